@@ -1,0 +1,26 @@
+# Compiler settings that hold for every target.
+
+find_program(QV_CCACHE ccache)
+if(QV_CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${QV_CCACHE})
+endif()
+
+if(MSVC)
+  add_compile_options(/W4 /WX /utf-8 /permissive-)
+else()
+  # Contracted multiply-adds would make the sign of an exact side test depend on the machine.
+  add_compile_options(-Wall -Wextra -Werror -ffp-contract=off)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+    # Reports joined std::strings as overlapping copies, which they are not.
+    add_compile_options(-Wno-restrict)
+  endif()
+endif()
+
+if(QV_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+if(QV_FUZZ)
+  add_compile_options(-fsanitize=fuzzer-no-link,address,undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()

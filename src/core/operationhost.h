@@ -1,0 +1,40 @@
+// How long or risky work speaks with the user without knowing any window. The program shows dialogs and the
+// status bar; tests answer from a script.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+
+#include <string_view>
+
+namespace qv {
+
+enum class Answer { Yes, No, Cancel };
+enum class Choices { YesNo, YesNoCancel, OkCancel };
+
+class OperationHost
+{
+public:
+    virtual ~OperationHost() = default;
+
+    // Names the step that runs now and sets the bar back to 0.
+    virtual void BeginStep(std::string_view title) = 0;
+    // May be called often; a host keeps it cheap. False when the user wants to stop.
+    [[nodiscard]] virtual bool Progress(double percent) = 0;
+    virtual Answer Ask(std::string_view question, Choices choices, Answer defaultAnswer) = 0;
+    virtual void ShowMessage(const CQvError& message) = 0;
+    // A line for the log of the operation.
+    virtual void Log(std::string_view line) = 0;
+};
+
+// Answers every question with its default and shows nothing.
+class SilentHost : public OperationHost
+{
+public:
+    void BeginStep(std::string_view) override {}
+    bool Progress(double) override { return true; }
+    Answer Ask(std::string_view, Choices, Answer defaultAnswer) override { return defaultAnswer; }
+    void ShowMessage(const CQvError&) override {}
+    void Log(std::string_view) override {}
+};
+
+} // namespace qv

@@ -1,0 +1,8 @@
+// The numbered texts of the main program's windows.
+#pragma once
+
+namespace qv {
+
+const char* GuiText(int number);
+
+} // namespace qv

@@ -1,0 +1,74 @@
+#include "qvcommon/text/numbers.h"
+
+#include "qvcommon/geometry/gmround.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr std::string_view blanks = " \t\n\v\f\r";
+
+std::string_view WithoutLeadingBlanks(std::string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text;
+}
+
+// Reads a number and returns what stands behind it; from_chars knows no plus sign.
+template <typename Number>
+std::optional<Number> Read(std::string_view& text)
+{
+    std::string_view digits = WithoutLeadingBlanks(text);
+    if (digits.starts_with('+') && !digits.starts_with("+-"))
+        digits.remove_prefix(1);
+    Number value{};
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (error != std::errc())
+        return std::nullopt;
+    text = digits.substr(static_cast<std::size_t>(end - digits.data()));
+    return value;
+}
+
+template <typename Number>
+std::optional<Number> ReadWhole(std::string_view text)
+{
+    const std::optional<Number> value = Read<Number>(text);
+    return WithoutLeadingBlanks(text).empty() ? value : std::nullopt;
+}
+
+} // namespace
+
+std::string qv::FormatGeneral(double value, int digits)
+{
+    char buffer[64];
+    const auto result = std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::general, digits);
+    return {buffer, result.ptr};
+}
+
+std::string qv::FormatFixed(double value, int decimals)
+{
+    // A double has at most 309 digits before the point.
+    char buffer[400];
+    double rounded = GMRound(value, -decimals);
+    if (rounded == 0 || !std::isfinite(rounded))
+        rounded = std::isfinite(value) ? rounded + 0.0 : value;
+    const auto result = std::to_chars(buffer, buffer + sizeof buffer, rounded, std::chars_format::fixed, decimals);
+    return result.ec == std::errc() ? std::string(buffer, result.ptr) : FormatGeneral(value);
+}
+
+std::optional<double> qv::ParseReal(std::string_view text)
+{
+    const std::optional<double> value = ReadWhole<double>(text);
+    return value && std::isfinite(*value) ? value : std::nullopt;
+}
+
+std::optional<long long> qv::ParseInteger(std::string_view text) { return ReadWhole<long long>(text); }
+
+double qv::LeadingReal(std::string_view text)
+{
+    const double value = Read<double>(text).value_or(0);
+    return std::isfinite(value) ? value : 0;
+}
+
+long long qv::LeadingInteger(std::string_view text) { return Read<long long>(text).value_or(0); }

@@ -1,0 +1,22 @@
+// Numbers as text and back, always with a decimal point, whatever the locale of the process.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace qv {
+
+// The shortest form with at most `digits` significant digits, as files hold it; may use an exponent.
+std::string FormatGeneral(double value, int digits = 15);
+// Exactly `decimals` decimals, rounded by GMRound and never written as "-0".
+std::string FormatFixed(double value, int decimals);
+
+// The whole text as a number, blanks around it allowed; nothing else may follow.
+std::optional<double> ParseReal(std::string_view text);
+std::optional<long long> ParseInteger(std::string_view text);
+// The number at the beginning of the text, 0 without one, as the older files were read.
+double LeadingReal(std::string_view text);
+long long LeadingInteger(std::string_view text);
+
+} // namespace qv
