@@ -46,8 +46,7 @@ public:
     }
 
     template <typename Number>
-        requires std::is_arithmetic_v<Number>
-    Number Read()
+    requires std::is_arithmetic_v<Number> Number Read()
     {
         static_assert(std::endian::native == std::endian::little, "records are little-endian");
         Number value{};

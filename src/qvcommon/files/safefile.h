@@ -11,7 +11,11 @@
 
 namespace qv {
 
-enum class Backup { None, KeepOldAsBak };
+enum class Backup
+{
+    None,
+    KeepOldAsBak
+};
 
 class SafeFile
 {

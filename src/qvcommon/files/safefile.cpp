@@ -1,0 +1,147 @@
+#include "qvcommon/files/safefile.h"
+
+#include "qvcommon/files/filemessage.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QFile>
+#include <QSaveFile>
+
+#ifdef __unix__
+#include <unistd.h>
+#endif
+
+#include <cerrno>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Network disks report a full disk only here, and QSaveFile passes over that.
+bool ReachedTheDisk(const QSaveFile& file)
+{
+#ifdef __unix__
+    return fsync(file.handle()) == 0 || errno == EINVAL || errno == ENOTSUP;
+#else
+    return file.handle() != -1;
+#endif
+}
+
+// The backup appears whole or not at all; until then the one before it stays.
+std::error_code KeepAsBak(const fs::path& target)
+{
+    std::error_code error;
+    const fs::path old = fs::canonical(target, error);
+    if (error)
+        return error == std::errc::no_such_file_or_directory ? std::error_code() : error;
+    const fs::path backup = fs::path(target) += ".bak";
+    const fs::path unfinished = fs::path(target) += ".bak~";
+    fs::remove(unfinished, error);
+    // The target is replaced, never written into, so a second name for the old file is as good as a copy.
+    fs::create_hard_link(old, unfinished, error);
+    if (error)
+        fs::copy_file(old, unfinished, fs::copy_options::overwrite_existing, error);
+    if (!error)
+        fs::rename(unfinished, backup, error);
+    if (std::error_code ignored; error)
+        fs::remove(unfinished, ignored);
+    return error;
+}
+
+} // namespace
+
+namespace qv {
+
+struct SafeFile::State
+{
+    State(fs::path path, Backup wanted) : target(std::move(path)), backup(wanted), file(PathToQt(target)) {}
+
+    void NoteFailure()
+    {
+        if (!failure.IsError())
+            failure = CQvError(FilledText(3213, target), FromQt(file.errorString()));
+    }
+
+    fs::path target;
+    Backup backup;
+    QSaveFile file;
+    CQvError failure; // the first one; what comes later is only its consequence
+};
+
+SafeFile::SafeFile(fs::path target, Backup backup) : state_(std::make_unique<State>(std::move(target), backup)) {}
+SafeFile::~SafeFile() = default;
+SafeFile::SafeFile(SafeFile&&) noexcept = default;
+SafeFile& SafeFile::operator=(SafeFile&&) noexcept = default;
+
+CQvError SafeFile::Open()
+{
+    if (!state_->file.open(QIODevice::WriteOnly))
+        state_->failure = CQvError(FilledText(3200, state_->target), FromQt(state_->file.errorString()));
+    return CQvError(state_->failure).SetErrFileAndLine();
+}
+
+void SafeFile::Write(std::string_view bytes)
+{
+    const auto size = static_cast<qint64>(bytes.size());
+    if (!state_->failure.IsError() && state_->file.write(bytes.data(), size) != size)
+        state_->NoteFailure();
+}
+
+void SafeFile::Write(std::span<const std::byte> bytes)
+{
+    Write(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+void SafeFile::Seek(std::uint64_t position)
+{
+    if (!state_->file.seek(static_cast<qint64>(position)))
+        state_->NoteFailure();
+}
+
+std::uint64_t SafeFile::Position() const
+{
+    return static_cast<std::uint64_t>(state_->file.pos());
+}
+
+CQvError SafeFile::Commit()
+{
+    auto& [target, backup, file, failure] = *state_;
+    if (!file.isOpen() || !file.flush() || !ReachedTheDisk(file))
+        state_->NoteFailure();
+    if (!failure.IsError() && backup == Backup::KeepOldAsBak)
+        if (const std::error_code error = KeepAsBak(target))
+            failure = CQvError(FilledText(3214, target), SystemMessage(error));
+    if (failure.IsError())
+        file.cancelWriting();
+    if (file.isOpen() && !file.commit())
+        state_->NoteFailure();
+    return CQvError(failure).SetErrFileAndLine();
+}
+
+CQvError WriteWholeFile(const fs::path& target, std::string_view content, Backup backup)
+{
+    SafeFile file(target, backup);
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    file.Write(content);
+    return file.Commit().SetErrFileAndLine();
+}
+
+CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t sizeLimit)
+{
+    content.clear();
+    QFile file(PathToQt(path));
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return CQvError(FilledText(3200, path), FromQt(file.errorString())).SetErrFileAndLine();
+    const qint64 size = file.size();
+    if (static_cast<std::uint64_t>(size) > sizeLimit)
+        return CQvError(FilledText(3212, path)).SetErrFileAndLine();
+    content.resize(static_cast<std::size_t>(size));
+    if (file.read(content.data(), size) != size) {
+        content.clear();
+        return CQvError(FilledText(3211, path), FromQt(file.errorString())).SetErrFileAndLine();
+    }
+    return {};
+}
+
+} // namespace qv

@@ -1,0 +1,100 @@
+#include "scratch.h"
+
+#include "qvcommon/text/codepage.h"
+
+namespace fs = std::filesystem;
+using qv::Backup;
+using qv::SafeFile;
+
+class SafeFileTest : public ScratchTest
+{
+};
+class SafeFileOnFullDisk : public FullDiskTest
+{
+};
+
+TEST_F(SafeFileTest, TheOldFileStaysUntilCommit)
+{
+    Put("a.txt", "old");
+    {
+        SafeFile abandoned(Path("a.txt"));
+        ASSERT_FALSE(abandoned.Open().IsError());
+        abandoned.Write("half of the ne");
+    }
+    EXPECT_EQ(ContentOf(Path("a.txt")), "old");
+
+    SafeFile file(Path("a.txt"));
+    ASSERT_FALSE(file.Open().IsError());
+    file.Write("count=?;body");
+    file.Seek(6);
+    file.Write("7");
+    EXPECT_EQ(file.Position(), 7u);
+    EXPECT_EQ(ContentOf(Path("a.txt")), "old");
+    EXPECT_FALSE(file.Commit().IsError());
+    EXPECT_EQ(ContentOf(Path("a.txt")), "count=7;body");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 1) << "nothing is left beside the file";
+}
+
+TEST_F(SafeFileTest, EachFileHasItsOwnBackup)
+{
+    for (const char* content : {"1", "2", "3"}) {
+        EXPECT_FALSE(qv::WriteWholeFile(Path("a.pqf"), content, Backup::KeepOldAsBak).IsError());
+        EXPECT_FALSE(qv::WriteWholeFile(Path("a.pqv"), "other", Backup::KeepOldAsBak).IsError());
+    }
+    EXPECT_EQ(ContentOf(Path("a.pqf")), "3");
+    EXPECT_EQ(ContentOf(Path("a.pqf.bak")), "2");
+    EXPECT_EQ(ContentOf(Path("a.pqv.bak")), "other");
+}
+
+TEST_F(SafeFileTest, ALinkStaysALinkAndItsOldContentIsBackedUp)
+{
+    Put("real.pqf", "old");
+    fs::create_symlink("real.pqf", Path("link.pqf"));
+    EXPECT_FALSE(qv::WriteWholeFile(Path("link.pqf"), "new", Backup::KeepOldAsBak).IsError());
+    EXPECT_TRUE(fs::is_symlink(Path("link.pqf")));
+    EXPECT_EQ(ContentOf(Path("real.pqf")), "new");
+    EXPECT_EQ(ContentOf(Path("link.pqf.bak")), "old");
+}
+
+TEST_F(SafeFileTest, AFailedBackupReplacesNothing)
+{
+    Put("a.pqf", "old");
+    fs::create_directories(Path("a.pqf.bak/occupied"));
+    EXPECT_TRUE(qv::WriteWholeFile(Path("a.pqf"), "new", Backup::KeepOldAsBak).IsError());
+    EXPECT_EQ(ContentOf(Path("a.pqf")), "old");
+}
+
+TEST_F(SafeFileTest, SaysWhatIsWrong)
+{
+    EXPECT_EQ(qv::WriteWholeFile(Path("none/a.txt"), "x").GetMessage(),
+              "Błąd otwarcia pliku:\n'"_pl + Path("none/a.txt").string() + "'");
+    SafeFile neverOpened(Path("b.txt"));
+    neverOpened.Write("x");
+    EXPECT_TRUE(neverOpened.Commit().IsError());
+    EXPECT_FALSE(fs::exists(Path("b.txt")));
+
+    std::string content = "before";
+    EXPECT_TRUE(qv::ReadWholeFile(Path("missing"), content).IsError());
+    EXPECT_EQ(content, "");
+    Put("big", "12345");
+    EXPECT_TRUE(qv::ReadWholeFile(Path("big"), content, 4).IsError());
+    EXPECT_FALSE(qv::ReadWholeFile(Path("big"), content, 5).IsError());
+}
+
+TEST_F(SafeFileOnFullDisk, KeepsTheOldFile)
+{
+    Put("job.pqf", "old");
+    Put("job.pqf.bak", "older");
+    const std::string tooMuch(2 << 20, 'x');
+    EXPECT_TRUE(qv::WriteWholeFile(Path("job.pqf"), tooMuch, Backup::KeepOldAsBak).IsError());
+
+    SafeFile inPieces(Path("job.pqf"), Backup::KeepOldAsBak);
+    ASSERT_FALSE(inPieces.Open().IsError());
+    for (std::size_t at = 0; at < tooMuch.size(); at += 1000)
+        inPieces.Write(std::string_view(tooMuch).substr(at, 1000));
+    const CQvError error = inPieces.Commit();
+    EXPECT_TRUE(error.IsError());
+    EXPECT_NE(error.GetExplanation(), "");
+    EXPECT_EQ(ContentOf(Path("job.pqf")), "old");
+    EXPECT_EQ(ContentOf(Path("job.pqf.bak")), "older");
+}
