@@ -8,8 +8,18 @@
 
 namespace qv {
 
-enum class Answer { Yes, No, Cancel };
-enum class Choices { YesNo, YesNoCancel, OkCancel };
+enum class Answer
+{
+    Yes,
+    No,
+    Cancel
+};
+enum class Choices
+{
+    YesNo,
+    YesNoCancel,
+    OkCancel
+};
 
 class OperationHost
 {

@@ -23,8 +23,17 @@ class CGCodeRegister
 {
 public:
     // What exchange files and dialogs name a field by.
-    enum class FieldKey { Name, Label };
-    enum class Side { First, Second, Either };
+    enum class FieldKey
+    {
+        Name,
+        Label
+    };
+    enum class Side
+    {
+        First,
+        Second,
+        Either
+    };
 
     struct LoadOptions
     {

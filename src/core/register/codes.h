@@ -16,7 +16,8 @@
 struct CODESTC;
 struct TABLESTC;
 
-enum class CodeType : std::uint8_t {
+enum class CodeType : std::uint8_t
+{
     None = 0,
     Point = 1,
     Line = 2,
@@ -27,7 +28,8 @@ enum class CodeType : std::uint8_t {
 };
 
 // What a line or area of a code may look like; other bits are kept as read.
-enum class CodeFlag : std::uint32_t {
+enum class CodeFlag : std::uint32_t
+{
     EdgesPrimary = 0x1,
     PlainPrimary = 0x2,
     Arcs = 0x4,
@@ -47,7 +49,8 @@ enum class CodeFlag : std::uint32_t {
 QV_FLAG_OPERATORS(CodeFlag)
 using CodeFlags = qv::Flags<CodeFlag>;
 
-enum class CodeRight : std::uint32_t {
+enum class CodeRight : std::uint32_t
+{
     Insert = 0x01000000,
     Edit = 0x02000000,
     Remove = 0x04000000,
@@ -58,7 +61,8 @@ enum class CodeRight : std::uint32_t {
 QV_FLAG_OPERATORS(CodeRight)
 using CodeRights = qv::Flags<CodeRight>;
 
-enum class FieldType : std::uint8_t {
+enum class FieldType : std::uint8_t
+{
     Text = 1,
     List = 2,
     Real = 3,
@@ -70,7 +74,8 @@ enum class FieldType : std::uint8_t {
     Dictionary = 9, // values come from the addresses or other objects of the job; the name ends in ".n"
 };
 
-enum class FieldFlag : std::uint16_t {
+enum class FieldFlag : std::uint16_t
+{
     NotOffered = 0x01,
     Required = 0x02,
     RequiredWithWarning = 0x04,
@@ -122,7 +127,13 @@ struct ADDCODESTC
 // One label of a code. Measures are metres of ground in the current scale.
 struct CODEDESCSTC
 {
-    enum class Flag : std::uint8_t { Shown = 0x01, UpperCase = 0x04, ShownByDefault = 0x08, ShownNow = 0x80 };
+    enum class Flag : std::uint8_t
+    {
+        Shown = 0x01,
+        UpperCase = 0x04,
+        ShownByDefault = 0x08,
+        ShownNow = 0x80
+    };
 
     std::string attribute; // "0.0": the name of the object
     std::string label;
@@ -130,7 +141,8 @@ struct CODEDESCSTC
     int verticalAlignment = 0;
     double offsetX = 0;
     double offsetY = 0;
-    int placement = 1;  // 1 label point, 2 second label point, 3 first segment, 4 last, 5 middle of the first, 6 none, 15 each
+    int placement =
+        1; // 1 label point, 2 second label point, 3 first segment, 4 last, 5 middle of the first, 6 none, 15 each
     int offsetMode = 2; // 1, 4, 6 turned with the text, 2 horizontal, 3 none, 5 angle 0
     double height = 1.5;
     qv::Flags<Flag> flags;
@@ -140,7 +152,8 @@ struct CODEDESCSTC
 QV_FLAG_OPERATORS(CODEDESCSTC::Flag)
 
 // Where the symbols of a code stand.
-enum class SymbolPlacement : std::uint32_t {
+enum class SymbolPlacement : std::uint32_t
+{
     LabelPoint = 0x1,
     Start = 0x2,
     End = 0x4,
@@ -248,11 +261,23 @@ struct TABLESTC
 };
 
 // How many partners a side of a relation takes.
-enum class HowMany : std::uint8_t { Any = 1, AtMostOne = 2, ExactlyOne = 3, AtLeastOne = 4 };
+enum class HowMany : std::uint8_t
+{
+    Any = 1,
+    AtMostOne = 2,
+    ExactlyOne = 3,
+    AtLeastOne = 4
+};
 
 struct RELATIONSTC
 {
-    enum class Flag : std::uint32_t { FirstExempt = 0x80, SecondExempt = 0x100, SecondNilReasons = 0x200, FirstNilReasons = 0x400 };
+    enum class Flag : std::uint32_t
+    {
+        FirstExempt = 0x80,
+        SecondExempt = 0x100,
+        SecondNilReasons = 0x200,
+        FirstNilReasons = 0x400
+    };
 
     std::string name;
     std::string secondName;

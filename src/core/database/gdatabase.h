@@ -1,0 +1,199 @@
+// The object database: every map object of the open job, with the indexes that keep look-ups fast, the original
+// versions of changed objects, and one notice for each finished change.
+//
+// Records are read in place and changed only through the operations below. Every operation is a transaction of
+// its own unless one is open; then it joins that one. Nothing here shows a window.
+#pragma once
+
+#include "core/database/jobdata.h"
+#include "core/database/jobdrawing.h"
+#include "core/database/mapobject.h"
+#include "qvcommon/base/qverror.h"
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+class CGCodeRegister;
+
+enum class OBJSEL : std::uint8_t
+{
+    Info = 1,
+    Points = 2,
+    Lines = 3,
+    Areas = 4,
+    LinesAndAreas = 5,
+    All = 6
+};
+
+// What one transaction did; each object stands once, in table order.
+struct ChangeNotice
+{
+    std::vector<OBJHANDLE> added;
+    std::vector<OBJHANDLE> changed;
+    std::vector<OBJHANDLE> removed; // no longer live
+    bool everything = false;        // a job was opened or closed: the lists are empty then
+    bool jobData = false;
+};
+
+struct Extent
+{
+    double minX = qv::NotSet, minY = qv::NotSet, maxX = -qv::NotSet, maxY = -qv::NotSet;
+
+    bool IsEmpty() const { return minX > maxX; }
+    void Add(const CQvPoint2& point);
+    void Add(const Extent& other);
+    bool Meets(const Extent& other) const
+    {
+        return minX <= other.maxX && other.minX <= maxX && minY <= other.maxY && other.minY <= maxY;
+    }
+};
+
+// How AddObject treats an object that the store would rather not take.
+struct AddMode
+{
+    bool refuseDuplicates = false; // a line or area that stands there already
+    bool checkPosition = false;    // a point outside the working area
+};
+
+class CGDatabase
+{
+public:
+    using Listener = std::function<void(const ChangeNotice&)>;
+    // Gives the reason when a position is not allowed for the job.
+    using PositionCheck = std::function<CQvError(const CODESTC& code, const CQvPoint2& position)>;
+
+    // An open transaction; ends taken back unless it was committed. Inner ones join the outermost.
+    class Transaction
+    {
+    public:
+        explicit Transaction(CGDatabase& database);
+        ~Transaction();
+        Transaction(const Transaction&) = delete;
+        Transaction& operator=(const Transaction&) = delete;
+        void Commit();
+
+    private:
+        CGDatabase& database_;
+        bool committed_ = false;
+    };
+
+    // The register stays the caller's; it must live until another one takes its place.
+    explicit CGDatabase(const CGCodeRegister& codeRegister, DatabaseSettings settings = {});
+    ~CGDatabase();
+    CGDatabase(const CGDatabase&) = delete;
+    CGDatabase& operator=(const CGDatabase&) = delete;
+
+    const CGCodeRegister& GetRegister() const;
+    // Binds every object to the codes of another register by name. Fails without a change when one is missing.
+    CQvError SetRegister(const CGCodeRegister& codeRegister);
+    const DatabaseSettings& GetSettings() const;
+    void SetSettings(const DatabaseSettings& settings);
+
+    qv::TextPool& Texts() const;
+    const JobData& GetJob() const;
+    void SetJob(JobData job); // notifies
+    JobDrawing& Drawing();
+    const JobDrawing& Drawing() const;
+    void SetPositionCheck(PositionCheck check);
+    // Called after every transaction, in the order of subscription. The number ends the subscription.
+    int AddListener(Listener listener);
+    void RemoveListener(int subscription);
+
+    // --- Look-ups. Null or empty for what is not there.
+    const MapObject* GetObjectByHandle(OBJHANDLE handle) const; // erased and original ones too
+    const MapObject* GetLiveObject(OBJHANDLE handle) const;     // all but erased ones
+    const MapObject* GetVertexPoint(const VERTSTC& vertex) const;
+    const MapObject* FindByIdentifier(std::string_view identifier, bool original = false) const;
+    OBJHANDLE ResolveDeletedHandle(OBJHANDLE handle) const;
+    const MapObject* GetLiveVersion(const MapObject& object) const;
+    std::size_t TableSize(ObjectKind kind) const; // slots, erased ones included
+    std::size_t CountObjects(OBJSEL selector, bool withVertexPoints = false) const;
+    std::size_t CountChangedObjects() const;
+
+    // Live objects in table order; `visit` may return false to stop.
+    template <typename Visit>
+    void ForEachObject(OBJSEL selector, Visit visit, bool withOriginals = false) const;
+    std::span<const OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const; // live, in table order
+
+    // --- Places
+    Extent GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
+    Extent GetWholeExtent() const;
+    std::vector<OBJHANDLE> FindInExtent(const Extent& window, OBJSEL selector = OBJSEL::All) const;
+    // The live point of the code at exactly this place, the lowest index first.
+    const MapObject* FindVertexPoint(const CODESTC& code, const CQvPoint2& position) const;
+    std::vector<OBJHANDLE> FindPointsNear(const CQvPoint2& position, double tolerance) const; // lowest index first
+    // Lines, then areas, that stand on the point; originals on request.
+    std::vector<OBJHANDLE> FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector = OBJSEL::LinesAndAreas,
+                                              CodeRights rights = {}, bool withOriginals = false) const;
+    std::vector<OBJHANDLE> FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b, OBJSEL selector = OBJSEL::LinesAndAreas,
+                                                CodeRights rights = {}) const;
+
+    // --- Changes
+    // Stores a copy and gives its handle; a plain vertex point that stands there already is used again.
+    // No handle: refused, see AddMode.
+    OBJHANDLE AddObject(MapObject object, AddMode mode = {});
+    OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
+    // Writes an edited copy back over the object it was made from, keeping the original version.
+    CQvError CommitObjectChange(MapObject edited);
+    CQvError MovePoint(OBJHANDLE point, const CQvPoint2& position);
+    CQvError RemoveObject(OBJHANDLE handle);  // stays, marked as removed, for the centre
+    CQvError RestoreObject(OBJHANDLE handle); // takes the removal back
+    CQvError EraseObject(OBJHANDLE handle, bool withVertexPoints = true);
+    // Everything that goes back together with the object when its changes are dropped.
+    std::vector<OBJHANDLE> CollectRevertSet(OBJHANDLE handle) const;
+    CQvError RevertObjects(std::span<const OBJHANDLE> objects);
+    void SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags set);
+    // After an export: changed becomes exported for all objects, or back.
+    void SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set);
+
+    CodeRights GetObjectRights(const MapObject& object) const;
+    CQvError CheckRemoveObject(const MapObject& object) const;
+    CQvError CheckEraseObject(const MapObject& object, bool checkRights) const;
+    CQvError CheckRestoreObject(const MapObject& object) const;
+
+    // While off, changes leave no change flags and no dates: for reading files.
+    void SetChangeTracking(bool on);
+    // While on, changes count as exported already.
+    void SetExportState(bool on);
+
+    // --- Whole jobs
+    // Takes records as a file holds them: the position in `objects` of each kind becomes the index. References
+    // among them were checked by the reader. All indexes are built once at the end, in parallel.
+    CQvError Load(JobData job, std::vector<MapObject> objects);
+    void Clear();
+
+private:
+    const MapObject* Slot(ObjectKind kind, std::size_t index) const;
+
+    struct Content;
+    std::unique_ptr<Content> content_;
+};
+
+template <typename Visit>
+void CGDatabase::ForEachObject(OBJSEL selector, Visit visit, bool withOriginals) const
+{
+    const auto selects = [selector](ObjectKind kind) {
+        return selector == OBJSEL::All || static_cast<int>(selector) == static_cast<int>(kind) ||
+               (selector == OBJSEL::LinesAndAreas && kind >= ObjectKind::Line);
+    };
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
+        if (!selects(kind))
+            continue;
+        for (std::size_t i = 0; i < TableSize(kind); ++i) {
+            const MapObject* object = Slot(kind, i);
+            if (!object->code || object->flags.Has(ObjectFlag::Erased) ||
+                (!withOriginals && object->flags.Has(ObjectFlag::Original)))
+                continue;
+            if constexpr (std::is_same_v<std::invoke_result_t<Visit, const MapObject&>, bool>) {
+                if (!visit(*object))
+                    return;
+            } else {
+                visit(*object);
+            }
+        }
+    }
+}

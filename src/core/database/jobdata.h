@@ -1,0 +1,61 @@
+// What a job knows besides its objects and its drawing. Files carry all of it.
+#pragma once
+
+#include "qvcommon/base/qvdatetime.h"
+#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/ucs/qvucs.h"
+
+#include <string>
+#include <vector>
+
+struct CCityStreetsDictionary
+{
+    std::string city;
+    std::string secondText;
+    std::vector<std::string> streets;
+};
+
+// The window of the map when the job was saved.
+struct JobView
+{
+    std::string name;
+    double originX = 0;
+    double originY = 0;
+    double zoom = 0; // 0: the whole map
+};
+
+struct JobData
+{
+    CQvUcs ucs;
+    int mapScale = 2; // scale bit: 1 = 1:250, 2 = 1:500, 4 = 1:1000, 8 = 1:2000, 16 = 1:5000, 32 = 1:10000
+
+    std::string cadastralUnit;
+    std::string cadastralPrecinct;
+    std::string cadastralSheet;
+    std::string jobIdentifier; // in the work register of the documentation centre
+
+    std::string serviceAddress; // of the centre; with the two numbers below it binds the job to the centre
+    int materialCode = 0;
+    int stage = -1;
+    int state = 0;
+    CQvDateTime lastExport; // issued by the centre
+    CQvDateTime lastUpdate;
+    CQvDateTime lastSubmission; // the twelve-hour rule counts from here
+    bool takesUpdates = false;
+
+    std::string printStamp;
+    JobView view;
+
+    std::vector<std::string> rightsLines;
+    std::vector<std::string> optionLines;
+    std::vector<CCityStreetsDictionary> addresses;
+};
+
+// Settings of the user that the database and its texts follow.
+struct DatabaseSettings
+{
+    int coordinateDecimals = 2;
+    int heightDecimals = 2;
+    double checkPrecision = 0.1; // metres
+    bool fullPrecision = false;
+};

@@ -1,0 +1,124 @@
+// The drawing of the job: free elements that belong to no object (imported drawings, frames, construction
+// lines), with their layers, blocks and line patterns.
+#pragma once
+
+#include "core/register/symbol.h"
+#include "qvcommon/base/colour.h"
+#include "qvcommon/base/qvpoint.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+struct PrimitiveLayer
+{
+    std::string name;
+    bool visible = true;
+};
+
+struct CPrimElement
+{
+    qv::Colour colour;
+    const PrimitiveLayer* layer = nullptr;
+};
+
+struct CPrimPolyline : CPrimElement
+{
+    QvPoints3 points;
+    int kind = 1;      // 2 directional, 3 a frame line
+    double width = -1; // millimetres of paper; negative: pixels
+    const LINEPATTERNDEFSTC* pattern = nullptr;
+};
+
+struct CPrimText : CPrimElement
+{
+    std::string text; // at most 63 characters
+    CQvPoint2 position;
+    double height = 1.5;
+    double angle = 0;
+    int verticalAlignment = 4;
+    int horizontalAlignment = 1;
+};
+
+struct CPrimPoint : CPrimElement
+{
+    int style = 0;
+    CQvPoint2 position;
+};
+
+struct CPrimBlock : CPrimElement
+{
+    int style = 0;
+    CQvPoint2 position;
+    const def_symbol* block = nullptr;
+    int style2 = 0;
+    double angle = 0;
+    double scaleX = 1;
+    double scaleY = 1;
+};
+
+// Names one element as long as it lives: its index, times 16, plus its kind; 0 is none.
+class PRIMHANDLE
+{
+public:
+    enum class Kind : std::uint8_t
+    {
+        None = 0,
+        Polyline = 1,
+        Text = 2,
+        Point = 3,
+        Block = 4
+    };
+
+    constexpr PRIMHANDLE() = default;
+    constexpr PRIMHANDLE(Kind kind, std::uint32_t index) : value_(index << 4 | static_cast<std::uint32_t>(kind)) {}
+    constexpr Kind GetKind() const { return static_cast<Kind>(value_ & 15); }
+    constexpr std::uint32_t Index() const { return value_ >> 4; }
+    explicit constexpr operator bool() const { return value_ != 0; }
+    friend constexpr auto operator<=>(PRIMHANDLE, PRIMHANDLE) = default;
+
+private:
+    std::uint32_t value_ = 0;
+};
+
+class JobDrawing
+{
+public:
+    using Element = std::variant<CPrimPolyline, CPrimText, CPrimPoint, CPrimBlock>;
+
+    JobDrawing();
+    ~JobDrawing();
+    JobDrawing(JobDrawing&&) noexcept;
+    JobDrawing& operator=(JobDrawing&&) noexcept;
+
+    // Takes the lowest freed place of the kind.
+    PRIMHANDLE Add(Element element);
+    void Remove(PRIMHANDLE handle);
+    const Element* Find(PRIMHANDLE handle) const;
+    bool Replace(PRIMHANDLE handle, Element element);
+    // Every live element in table order: polylines, texts, points, blocks.
+    std::vector<PRIMHANDLE> Elements() const;
+    // Grows with every change, so that the map knows when to draw anew.
+    std::uint64_t Revision() const;
+
+    // Names are compared without case. Adding a known name changes nothing and gives null.
+    const PrimitiveLayer* FindOrAddLayer(std::string_view name);
+    bool SetLayerVisible(std::string_view name, bool visible);
+    const def_symbol* AddBlockDef(def_symbol block);
+    const def_symbol* FindBlockDef(std::string_view name) const;
+    const LINEPATTERNDEFSTC* AddLinePattern(LINEPATTERNDEFSTC pattern);
+    const LINEPATTERNDEFSTC* FindLinePattern(std::string_view name) const;
+    std::span<const std::unique_ptr<PrimitiveLayer>> Layers() const;
+    std::vector<const def_symbol*> BlockDefs() const;           // by name
+    std::vector<const LINEPATTERNDEFSTC*> LinePatterns() const; // by name
+
+    void Clear();
+
+private:
+    struct Content;
+    std::unique_ptr<Content> content_;
+};

@@ -1,0 +1,60 @@
+// One record of the object database: a value. To edit an object, copy it, change the copy and hand it back to
+// the database. Names, labels, symbols and colours are derived elsewhere and never stored here.
+//
+// A county job holds a million plain vertex points: they keep code, position and flags, and no further parts.
+#pragma once
+
+#include "core/database/objecttypes.h"
+#include "core/database/ownprimitives.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+struct ObjectParts
+{
+    std::vector<VERTSTC> visible; // the geometry as shown
+    std::vector<VERTSTC> primary; // the primary outline, when the object has one of its own
+    std::vector<ATTRVALSTC> attributes;
+    std::vector<OBJRELSTC> relations;
+    std::vector<NILREASONSTC> nilReasons;
+    std::vector<DESCPLACESTC> descriptionPlacements;
+    std::vector<SYMBPLACESTC> symbolPlacements;
+    std::shared_ptr<const CPrimObjContainer> ownPrimitives; // shared by the copies of an object, never changed
+};
+
+class MapObject
+{
+public:
+    MapObject() = default;
+    explicit MapObject(const CODESTC& objectCode, const CQvPoint2& place = {}) : code(&objectCode), position(place) {}
+    MapObject(const MapObject& other);
+    MapObject(MapObject&&) noexcept = default;
+    MapObject& operator=(const MapObject& other);
+    MapObject& operator=(MapObject&&) noexcept = default;
+
+    const CODESTC* code = nullptr; // none: an empty slot
+    OBJHANDLE handle;              // none: not stored
+    OBJHANDLE original;            // the hidden copy from before the first change
+    ObjectFlags flags;
+    bool active = true; // false: removed, but kept so that the centre hears of it
+    CQvPoint2 position; // of point-like objects
+
+    ObjectKind Kind() const { return code ? CodeTypeToKind(code->type) : ObjectKind::None; }
+    bool IsLive() const { return code && !flags.HasAny(ObjectFlag::Erased | ObjectFlag::Original); }
+    bool IsVertexPoint() const { return code && code->type == CodeType::Vertex; }
+
+    // Reading an object without further parts gives empty lists; writing makes them.
+    const ObjectParts& Parts() const;
+    ObjectParts& EditParts();
+
+    // The vertices that tie the object to its neighbours: the primary ones when there are any.
+    std::span<const VERTSTC> TopologyVertices() const;
+    // The vertices that the map draws.
+    std::span<const VERTSTC> DrawnVertices() const;
+    // The vertices that area and length are measured on.
+    std::span<const VERTSTC> MeasuredVertices() const;
+
+private:
+    std::unique_ptr<ObjectParts> parts_;
+};
