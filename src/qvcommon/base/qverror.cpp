@@ -1,6 +1,7 @@
 #include "qvcommon/base/qverror.h"
 
 #include "qvcommon/text/texttable.h"
+#include "qvcommon/text/trim.h"
 
 #include <algorithm>
 
@@ -24,15 +25,6 @@ std::string_view ShortPath(std::string_view path)
     return cut == std::string_view::npos ? path : path.substr(cut + 1);
 }
 
-std::string Trimmed(std::string_view text)
-{
-    constexpr std::string_view blanks = " \t\n\v\f\r";
-    const std::size_t first = text.find_first_not_of(blanks);
-    return first == std::string_view::npos
-               ? std::string()
-               : std::string(text.substr(first, text.find_last_not_of(blanks) - first + 1));
-}
-
 } // namespace
 
 CQvError::CQvError(std::string_view message, std::string_view explanation, int code, bool warning)
@@ -45,7 +37,10 @@ CQvError CQvError::Warning(std::string_view message, std::string_view explanatio
     return CQvError(message, explanation, code, true);
 }
 
-CQvError CQvError::Cancelled() { return CQvError({}, {}, CodeCancelled); }
+CQvError CQvError::Cancelled()
+{
+    return CQvError({}, {}, CodeCancelled);
+}
 
 std::string CQvError::GetMessageExt() const
 {
@@ -67,9 +62,8 @@ std::vector<std::string> CQvError::GetMessageArray() const
             for (std::size_t at; (at = piece.find(GetMessageSeparator())) != std::string::npos;)
                 piece.erase(at, GetMessageSeparator().size());
         std::ranges::replace(piece, '\n', ' ');
-        piece = Trimmed(piece);
-        if (!piece.empty())
-            messages.push_back(std::move(piece));
+        if (const std::string_view trimmed = qv::Trim(piece); !trimmed.empty())
+            messages.emplace_back(trimmed);
         start = end + bullet.size();
     }
     return messages;

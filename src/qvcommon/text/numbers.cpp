@@ -1,25 +1,19 @@
 #include "qvcommon/text/numbers.h"
 
 #include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/trim.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
 namespace {
 
-constexpr std::string_view blanks = " \t\n\v\f\r";
-
-std::string_view WithoutLeadingBlanks(std::string_view text)
-{
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text;
-}
-
 // Reads a number and returns what stands behind it; from_chars knows no plus sign.
 template <typename Number>
 std::optional<Number> Read(std::string_view& text)
 {
-    std::string_view digits = WithoutLeadingBlanks(text);
+    std::string_view digits = qv::TrimLeft(text);
     if (digits.starts_with('+') && !digits.starts_with("+-"))
         digits.remove_prefix(1);
     Number value{};
@@ -34,7 +28,7 @@ template <typename Number>
 std::optional<Number> ReadWhole(std::string_view text)
 {
     const std::optional<Number> value = Read<Number>(text);
-    return WithoutLeadingBlanks(text).empty() ? value : std::nullopt;
+    return qv::TrimLeft(text).empty() ? value : std::nullopt;
 }
 
 } // namespace
@@ -57,13 +51,25 @@ std::string qv::FormatFixed(double value, int decimals)
     return result.ec == std::errc() ? std::string(buffer, result.ptr) : FormatGeneral(value);
 }
 
+std::string qv::FormatPadded(long long value, int width)
+{
+    std::string text = std::to_string(value);
+    const std::size_t digits = text.size(), wanted = static_cast<std::size_t>(std::max(width, 0));
+    if (digits < wanted)
+        text.insert(value < 0 ? 1 : 0, wanted - digits, '0');
+    return text;
+}
+
 std::optional<double> qv::ParseReal(std::string_view text)
 {
     const std::optional<double> value = ReadWhole<double>(text);
     return value && std::isfinite(*value) ? value : std::nullopt;
 }
 
-std::optional<long long> qv::ParseInteger(std::string_view text) { return ReadWhole<long long>(text); }
+std::optional<long long> qv::ParseInteger(std::string_view text)
+{
+    return ReadWhole<long long>(text);
+}
 
 double qv::LeadingReal(std::string_view text)
 {
@@ -71,4 +77,7 @@ double qv::LeadingReal(std::string_view text)
     return std::isfinite(value) ? value : 0;
 }
 
-long long qv::LeadingInteger(std::string_view text) { return Read<long long>(text).value_or(0); }
+long long qv::LeadingInteger(std::string_view text)
+{
+    return Read<long long>(text).value_or(0);
+}

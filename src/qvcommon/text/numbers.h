@@ -11,6 +11,8 @@ namespace qv {
 std::string FormatGeneral(double value, int digits = 15);
 // Exactly `decimals` decimals, rounded by GMRound and never written as "-0".
 std::string FormatFixed(double value, int decimals);
+// With leading zeros up to `width` characters, the minus sign among them.
+std::string FormatPadded(long long value, int width);
 
 // The whole text as a number, blanks around it allowed; nothing else may follow.
 std::optional<double> ParseReal(std::string_view text);

@@ -58,21 +58,50 @@ std::string Mapped(std::string_view text, const ByteTable& table)
 
 } // namespace
 
-char qv::ToUpper(char character) { return static_cast<char>(upperTable[static_cast<unsigned char>(character)]); }
-char qv::ToLower(char character) { return static_cast<char>(lowerTable[static_cast<unsigned char>(character)]); }
-std::string qv::ToUpper(std::string_view text) { return Mapped(text, upperTable); }
-std::string qv::ToLower(std::string_view text) { return Mapped(text, lowerTable); }
-unsigned char qv::SortWeight(char character) { return weightTable[static_cast<unsigned char>(character)]; }
+char qv::ToUpper(char character)
+{
+    return static_cast<char>(upperTable[static_cast<unsigned char>(character)]);
+}
+char qv::ToLower(char character)
+{
+    return static_cast<char>(lowerTable[static_cast<unsigned char>(character)]);
+}
+std::string qv::ToUpper(std::string_view text)
+{
+    return Mapped(text, upperTable);
+}
+std::string qv::ToLower(std::string_view text)
+{
+    return Mapped(text, lowerTable);
+}
+unsigned char qv::SortWeight(char character)
+{
+    return weightTable[static_cast<unsigned char>(character)];
+}
 
 std::strong_ordering qv::ComparePolish(std::string_view a, std::string_view b)
 {
-    return std::lexicographical_compare_three_way(
-        a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return SortWeight(x) <=> SortWeight(y); });
+    return std::lexicographical_compare_three_way(a.begin(), a.end(), b.begin(), b.end(),
+                                                  [](char x, char y) { return SortWeight(x) <=> SortWeight(y); });
+}
+
+std::weak_ordering qv::Collate(std::string_view a, std::string_view b)
+{
+    const std::strong_ordering order = ComparePolish(a, b);
+    return order != 0 ? order : b <=> a; // in the code page every capital stands before its small letter
+}
+
+std::size_t qv::FindNoCase(std::string_view text, std::string_view pattern)
+{
+    const auto found = std::ranges::search(text, pattern, {}, SortWeight, SortWeight);
+    return pattern.empty() || found.empty() ? std::string_view::npos
+                                            : static_cast<std::size_t>(found.begin() - text.begin());
 }
 
 bool qv::EqualNoCase(std::string_view a, std::string_view b)
 {
-    return std::ranges::equal(a, b, {}, [](char c) { return ToUpper(c); }, [](char c) { return ToUpper(c); });
+    return std::ranges::equal(
+        a, b, {}, [](char c) { return ToUpper(c); }, [](char c) { return ToUpper(c); });
 }
 
 bool qv::StartsWithNoCase(std::string_view text, std::string_view beginning)

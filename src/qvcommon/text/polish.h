@@ -17,6 +17,10 @@ unsigned char SortWeight(char character);
 
 // Alphabetical order without regard to case; a text that begins another one stands first.
 std::strong_ordering ComparePolish(std::string_view a, std::string_view b);
+// The same order, but where only the case differs small letters come first.
+std::weak_ordering Collate(std::string_view a, std::string_view b);
+// Where the pattern first stands in the text, without regard to case; npos when it does not, or is empty.
+std::size_t FindNoCase(std::string_view text, std::string_view pattern);
 bool EqualNoCase(std::string_view a, std::string_view b);
 bool StartsWithNoCase(std::string_view text, std::string_view beginning);
 
