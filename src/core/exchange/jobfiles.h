@@ -1,0 +1,64 @@
+// Opening, saving and importing jobs; the format follows from the extension.
+//
+// Opening makes a new register and a new database, so the job that is open stays as it is until the caller puts
+// the new one in its place. A failed import takes itself back.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/base/qverror.h"
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+
+namespace qv {
+
+class OperationHost;
+
+enum class JobFormat
+{
+    Job,    // "pqf", the program's own
+    Export, // "pqv", of the centre's system
+    Sorta,  // "stq"
+    Batch,  // "wsd", "eks"
+    Points, // "txt"
+    Unknown,
+};
+JobFormat FormatOfFile(const std::filesystem::path& path);
+
+// Asked when no code register lies beside a data file, with what the file says of it; nothing: the user gave up.
+struct CodeSetWish
+{
+    std::filesystem::path registerFile;
+    int officeIndex = 0;
+};
+using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
+
+struct OpenedJob
+{
+    std::unique_ptr<CGCodeRegister> codeRegister;
+    std::unique_ptr<CGDatabase> database; // stands on the register
+    // Only a complete job may be saved over its file. What a stopped or damaged reading gave is still here.
+    bool complete = false;
+    CQvError error;
+};
+OpenedJob OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
+                      const CodeSetChooser& chooseCodeSet, OperationHost& host);
+
+CQvError ImportFile(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
+
+struct SaveOptions
+{
+    bool keepBackup = true;
+    bool fullPrecision = true; // of coordinates in exchange files
+    // Asked for the objects first; a refusal ends the saving.
+    std::function<CQvError(const CGDatabase&)> check;
+    std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
+};
+CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+                     OperationHost& host);
+
+} // namespace qv
