@@ -1,0 +1,55 @@
+// Conformal projections of an ellipsoid onto the plane: Gauss-Krüger, and the quasi-stereographic projection that
+// bends it about a point. A projection is prepared once and serves any number of points from any thread.
+#pragma once
+
+#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/ucs/ellipsoid.h"
+
+namespace qv {
+
+class Projection
+{
+public:
+    // Projects nothing: every result is unset.
+    Projection() = default;
+    // `origin` holds the plane coordinates of the point where the central meridian meets the equator.
+    static Projection GaussKrueger(const Ellipsoid& ellipsoid, double centralMeridian, double scale, CQvPoint2 origin);
+    // `origin` holds the plane coordinates of `centre`.
+    static Projection QuasiStereographic(const Ellipsoid& ellipsoid, GeodeticPoint centre, double scale,
+                                         CQvPoint2 origin);
+
+    // Unset input gives unset results.
+    CQvPoint2 Forward(GeodeticPoint point) const;
+    GeodeticPoint Inverse(CQvPoint2 point) const;
+    // The angle from grid north to true north in grads, 0 without a projection.
+    double Convergence(GeodeticPoint point) const;
+
+private:
+    enum class Kind
+    {
+        None,
+        GaussKrueger,
+        QuasiStereographic
+    };
+
+    // Gauss-Krüger coordinates on the unit sphere: along the central meridian and away from it.
+    struct Transverse
+    {
+        double along;
+        double away;
+    };
+    Projection(Kind kind, const Ellipsoid& ellipsoid, double centralMeridian, CQvPoint2 origin);
+    Transverse ToTransverse(GeodeticPoint point) const;
+    GeodeticPoint FromTransverse(Transverse point) const;
+
+    Kind kind_ = Kind::None;
+    KruegerSeries series_;
+    double eccentricity_ = 0;
+    double centralMeridian_ = 0;
+    CQvPoint2 origin_;
+    double metres_ = 1;      // plane metres for one unit of the sphere
+    double centreAlong_ = 0; // quasi-stereographic: the centre on the central meridian
+    double halfSphere_ = 1;  // quasi-stereographic: units of the sphere in twice the Gaussian radius of the centre
+};
+
+} // namespace qv

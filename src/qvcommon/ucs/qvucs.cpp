@@ -1,0 +1,211 @@
+#include "qvcommon/ucs/qvucs.h"
+
+#include "qvcommon/ucs/ucstext.h"
+
+#include <algorithm>
+
+using qv::MapEmblemType;
+using qv::MapProjectionType;
+using qv::UcsDefinition;
+
+namespace {
+
+// Windows of the systems without a projection, in map sections from the origin of their sheets.
+struct SectionWindow
+{
+    MapEmblemType emblemType;
+    int bottom;
+    int top;
+    int left;
+    int right;
+};
+
+constexpr SectionWindow SectionWindows[] = {
+    {MapEmblemType::Local, -20000, 20000, -12500, 12500},
+    {MapEmblemType::Poznan, -50, 50, -50, 50},
+    {MapEmblemType::Opm, 0, 100, 0, 100},
+    {MapEmblemType::ZielonaGora, 0, 30, 0, 20},
+    {MapEmblemType::Radom, -20, 20, -20, 20},
+    {MapEmblemType::Warszawa, -70, 65, -70, 45},
+    {MapEmblemType::Szczecin, 0, 80, -30, 10},
+    {MapEmblemType::Lodz, -40, 50, -50, 50},
+    {MapEmblemType::Pyrzyce, 0, 50, 0, 50},
+    {MapEmblemType::Olsztyn, 0, 60, 0, 50},
+    {MapEmblemType::Opole, -40, 0, 0, 30},
+    {MapEmblemType::Sgrow, 0, 73, 0, 43},
+    {MapEmblemType::Rauenberg, -20, 0, 0, 10},
+    {MapEmblemType::OstrowWlkp, -16, 0, 0, 14},
+    {MapEmblemType::BielskoBiala, 0, 30, 0, 30},
+    {MapEmblemType::Krakow, -19, 0, 0, 20},
+};
+
+bool Is1965Zone(MapEmblemType type)
+{
+    return type >= MapEmblemType::System1965Zone1 && type <= MapEmblemType::System1965Zone5;
+}
+
+// Systems whose zone is named by its central meridian.
+bool IsMeridianZone(MapEmblemType type)
+{
+    switch (type) {
+    case MapEmblemType::System2000:
+    case MapEmblemType::System1942By3:
+    case MapEmblemType::System1942By6:
+    case MapEmblemType::Utm:
+    case MapEmblemType::LibyanUtm:
+    case MapEmblemType::LibyanEld:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool HasGeodeticExtent(MapEmblemType type)
+{
+    return IsMeridianZone(type) || Is1965Zone(type) || type == MapEmblemType::System1992 ||
+           type == MapEmblemType::Topographic;
+}
+
+qv::Projection MakeProjection(const UcsDefinition& definition)
+{
+    const auto& parameters = definition.parameters;
+    const qv::GeodeticPoint centre{parameters[UcsDefinition::OriginLatitude],
+                                   parameters[UcsDefinition::CentralMeridian]};
+    const double scale = parameters[UcsDefinition::Scale];
+    CQvPoint2 origin{parameters[UcsDefinition::FalseNorthing], parameters[UcsDefinition::FalseEasting]};
+
+    switch (definition.projectionType) {
+    case MapProjectionType::Series:
+        if (Is1965Zone(definition.emblemType))
+            return qv::Projection::QuasiStereographic(definition.ellipsoid, centre, scale, origin);
+        // The Libyan system that takes this way counts its false northing southward.
+        origin.x = -origin.x;
+        [[fallthrough]];
+    case MapProjectionType::GaussKrueger:
+        return qv::Projection::GaussKrueger(definition.ellipsoid, centre.longitude, scale, origin);
+    case MapProjectionType::QuasiStereographic:
+        return qv::Projection::QuasiStereographic(definition.ellipsoid, centre, scale, origin);
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+CQvUcs::CQvUcs(const UcsDefinition& definition) : definition_(definition), projection_(MakeProjection(definition))
+{
+    // A system without a window accepts no point, which says enough.
+    window_ = UcsWindow().value;
+}
+
+qv::Result<CQvUcs> CQvUcs::GetQvUcs(std::string_view name)
+{
+    const auto systems = qv::BuiltInSystems();
+    const auto found = std::ranges::find(systems, name, &UcsDefinition::name);
+    if (found == systems.end())
+        return CQvError(qv::UcsText(6001, {name})).SetErrFileAndLine();
+    return CQvUcs(*found);
+}
+
+std::vector<CQvUcs::CNameDescription> CQvUcs::GetNameUcsArr()
+{
+    std::vector<CNameDescription> names;
+    for (const UcsDefinition& system : qv::BuiltInSystems())
+        names.push_back({std::string(system.name), std::string(system.description)});
+    return names;
+}
+
+bool CQvUcs::IsSameAs(const CQvUcs& other) const
+{
+    const UcsDefinition& a = definition_;
+    const UcsDefinition& b = other.definition_;
+    return a.ellipsoid.semiMajorAxis == b.ellipsoid.semiMajorAxis &&
+           a.ellipsoid.inverseFlattening == b.ellipsoid.inverseFlattening && a.primeMeridian == b.primeMeridian &&
+           a.allowedScales == b.allowedScales && a.emblemType == b.emblemType && a.projectionType == b.projectionType &&
+           a.parameters == b.parameters && a.xSectionSize == b.xSectionSize && a.ySectionSize == b.ySectionSize &&
+           a.xFrameSize == b.xFrameSize && a.yFrameSize == b.yFrameSize;
+}
+
+bool CQvUcs::IsCorrection() const
+{
+    const MapEmblemType type = definition_.emblemType;
+    if (type == MapEmblemType::Topographic)
+        return definition_.projectionType == MapProjectionType::GaussKrueger;
+    return HasGeodeticExtent(type);
+}
+
+bool CQvUcs::IsGeodesic() const
+{
+    const MapEmblemType type = definition_.emblemType;
+    return (type >= MapEmblemType::Local && type <= MapEmblemType::System2000) || Is1965Zone(type) ||
+           type >= MapEmblemType::LibyanEld;
+}
+
+bool CQvUcs::IsTopography() const
+{
+    switch (definition_.emblemType) {
+    case MapEmblemType::System1992:
+    case MapEmblemType::System1942By3:
+    case MapEmblemType::System1942By6:
+    case MapEmblemType::Utm:
+    case MapEmblemType::LibyanUtm:
+        return true;
+    default:
+        return false;
+    }
+}
+
+int CQvUcs::GetZone() const
+{
+    const MapEmblemType type = definition_.emblemType;
+    if (Is1965Zone(type))
+        return static_cast<int>(type) - static_cast<int>(MapEmblemType::System1965Zone1) + 1;
+    if (IsMeridianZone(type))
+        return static_cast<int>(definition_.parameters[UcsDefinition::CentralMeridian] / 3600);
+    return 0;
+}
+
+CQvUcs::Window CQvUcs::ProjectedExtent() const
+{
+    // Meridians converge and parallels bend, so the extremes lie at the corners or on the central meridian.
+    const double central =
+        std::clamp(definition_.parameters[UcsDefinition::CentralMeridian], definition_.fromL, definition_.toL);
+    Window window{qv::NotSet, -qv::NotSet, qv::NotSet, -qv::NotSet};
+    for (const double latitude : {definition_.fromB, definition_.toB})
+        for (const double longitude : {definition_.fromL, central, definition_.toL}) {
+            const CQvPoint2 point = GeodesicBLH2XYZ({latitude, longitude});
+            window.bottom = std::min(window.bottom, point.x);
+            window.top = std::max(window.top, point.x);
+            window.left = std::min(window.left, point.y);
+            window.right = std::max(window.right, point.y);
+        }
+    return window;
+}
+
+qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
+{
+    const UcsDefinition& d = definition_;
+    if (d.xSectionSize == 0 || d.ySectionSize == 0)
+        return CQvError(qv::UcsText(3012)).SetErrFileAndLine();
+
+    const auto sections = std::ranges::find(SectionWindows, d.emblemType, &SectionWindow::emblemType);
+    if (sections != std::end(SectionWindows)) {
+        const double x = GetFalseNorthing();
+        const double y = GetFalseEasting();
+        return Window{x + sections->bottom * d.xSectionSize, x + sections->top * d.xSectionSize,
+                      y + sections->left * d.ySectionSize, y + sections->right * d.ySectionSize};
+    }
+    const bool emptyExtent = d.fromB == 0 && d.toB == 0 && d.fromL == 0 && d.toL == 0;
+    if (!HasGeodeticExtent(d.emblemType) || emptyExtent)
+        return CQvError(qv::UcsText(3042)).SetErrFileAndLine();
+    return ProjectedExtent();
+}
+
+CQvError CQvUcs::CheckCoordinates(const CQvPoint2& point) const
+{
+    const bool inside =
+        point.x >= window_.bottom && point.x <= window_.top && point.y >= window_.left && point.y <= window_.right;
+    if (inside)
+        return {};
+    return CQvError(qv::UcsText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
+}

@@ -1,0 +1,106 @@
+// A coordinate system of maps: its name, ellipsoid, projection, window of valid coordinates and map scales.
+// A system is a small value; make it once per job or per transformation and use it from any thread.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/base/result.h"
+#include "qvcommon/ucs/projection.h"
+#include "qvcommon/ucs/ucsdefinition.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CQvUcs
+{
+public:
+    using MapEmblemType = qv::MapEmblemType;
+    using MapProjectionType = qv::MapProjectionType;
+
+    struct CNameDescription
+    {
+        std::string name;
+        std::string description;
+    };
+
+    // x runs north: `top` is the largest x, `right` the largest y.
+    struct Window
+    {
+        double bottom = 0;
+        double top = 0;
+        double left = 0;
+        double right = 0;
+    };
+
+    static constexpr int CodeOutsideWindow = 12;
+
+    // No system chosen yet.
+    CQvUcs() = default;
+    explicit CQvUcs(const qv::UcsDefinition& definition);
+
+    // The built-in system of exactly that name.
+    static qv::Result<CQvUcs> GetQvUcs(std::string_view name);
+    static std::vector<CNameDescription> GetNameUcsArr();
+
+    bool IsSet() const { return definition_.emblemType != MapEmblemType::None; }
+    std::string_view GetName() const { return definition_.name; }
+    std::string_view GetDescription() const { return definition_.description; }
+    MapEmblemType GetMapEmblemType() const { return definition_.emblemType; }
+    MapProjectionType GetMapProjectionType() const { return definition_.projectionType; }
+    const qv::Ellipsoid& GetEllipsoid() const { return definition_.ellipsoid; }
+    std::string_view GetSpheroidName() const { return definition_.ellipsoid.name; }
+    double GetSemiMajorAxis() const { return definition_.ellipsoid.semiMajorAxis; }
+    double GetInverseFlattening() const { return definition_.ellipsoid.inverseFlattening; }
+    int GetAllowedScales() const { return definition_.allowedScales; }
+    double GetXSectionSize() const { return definition_.xSectionSize; }
+    double GetYSectionSize() const { return definition_.ySectionSize; }
+    double GetXFrameSize() const { return definition_.xFrameSize; }
+    double GetYFrameSize() const { return definition_.yFrameSize; }
+    double GetFromB() const { return definition_.fromB; }
+    double GetToB() const { return definition_.toB; }
+    double GetFromL() const { return definition_.fromL; }
+    double GetToL() const { return definition_.toL; }
+    std::span<const double, 7> GetParams() const { return definition_.parameters; }
+    double GetFalseEasting() const { return definition_.parameters[qv::UcsDefinition::FalseEasting]; }
+    double GetFalseNorthing() const { return definition_.parameters[qv::UcsDefinition::FalseNorthing]; }
+    int GetEpsgCode() const { return definition_.epsgCode; }
+
+    double GetTop() const { return window_.top; }
+    double GetBottom() const { return window_.bottom; }
+    double GetLeft() const { return window_.left; }
+    double GetRight() const { return window_.right; }
+    // Callers narrow the window to their working area.
+    void SetTop(double x) { window_.top = x; }
+    void SetBottom(double x) { window_.bottom = x; }
+    void SetLeft(double y) { window_.left = y; }
+    void SetRight(double y) { window_.right = y; }
+
+    // The same geometry and sheets; names, extents and windows may differ.
+    bool IsSameAs(const CQvUcs& other) const;
+    // Plane lengths and areas differ from those on the ellipsoid by a known correction.
+    bool IsCorrection() const;
+    bool IsGeodesic() const;
+    // The sheets follow the international topographic scheme.
+    bool IsTopography() const;
+    bool IsLocal() const { return definition_.projectionType == MapProjectionType::Local; }
+    // The zone of a 1965 system, the central meridian in degrees of the other zoned systems, otherwise 0.
+    int GetZone() const;
+
+    qv::Result<Window> UcsWindow() const;
+    CQvError CheckCoordinates(const CQvPoint2& point) const;
+
+    // Results are unset for an unset point and for a system without a projection.
+    CQvPoint2 GeodesicBLH2XYZ(qv::GeodeticPoint point) const { return projection_.Forward(point); }
+    qv::GeodeticPoint GeodesicXYZ2BLH(CQvPoint2 point) const { return projection_.Inverse(point); }
+    // The angle from grid north to true north, grads.
+    double Convergence(qv::GeodeticPoint point) const { return projection_.Convergence(point); }
+
+private:
+    Window ProjectedExtent() const;
+
+    qv::UcsDefinition definition_;
+    qv::Projection projection_;
+    Window window_;
+};

@@ -1,0 +1,86 @@
+#include "reference.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <numbers>
+#include <random>
+
+namespace {
+
+CQvUcs System(std::string_view name)
+{
+    return CQvUcs::GetQvUcs(name).value;
+}
+
+double Distance(CQvPoint2 a, CQvPoint2 b)
+{
+    return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+} // namespace
+
+TEST(Projection, KnownPoints)
+{
+    struct
+    {
+        const char* system;
+        double latitude, longitude, x, y;
+    } const cases[] = {
+        {"2000_18", 52, 19, 5763372.0289, 6568671.8876},
+        {"1992", 52, 19, 459309.2094, 500000.0000},
+        {"1942_21_6", 52, 19, 5765334.1516, 4362648.4097},
+        {"1965_5", 52, 19, 1063347.6055, 239861.5829},
+        {"1965_1", 50, 20, 5398055.0944, 4559343.3317},
+        {"1965_4", 51.1, 17.03, 5563563.7963, 3728057.1011},
+        {"LUCS04", 30, 18, 2000000, 2000000},
+    };
+    for (const auto& c : cases) {
+        const CQvPoint2 point = System(c.system).GeodesicBLH2XYZ({c.latitude * 3600, c.longitude * 3600});
+        const double tolerance = c.latitude == 30 ? 0.01 : 0.0001;
+        EXPECT_NEAR(point.x, c.x, tolerance) << c.system;
+        EXPECT_NEAR(point.y, c.y, tolerance) << c.system;
+    }
+}
+
+TEST(Projection, AgreesWithTheReferenceAndComesBack)
+{
+    std::mt19937 random(7);
+    for (const qv::UcsDefinition& definition : qv::BuiltInSystems()) {
+        const CQvUcs ucs(definition);
+        if (ucs.IsLocal())
+            continue;
+        const Reference reference(ucs);
+        ASSERT_TRUE(reference.IsValid()) << ucs.GetName();
+        // The reference bends the 1965 zones through another sphere. The two part with the fourth power of the
+        // distance from the centre, 2 cm in the corners of the extent.
+        const bool bent = IsBent(ucs);
+        const double reach = bent ? 200'000 : 1e9;
+        double worst = 0;
+        double worstBack = 0;
+        std::uniform_real_distribution<double> latitude(ucs.GetFromB(), ucs.GetToB());
+        std::uniform_real_distribution<double> longitude(ucs.GetFromL(), ucs.GetToL());
+        for (int i = 0; i < 1000; ++i) {
+            const qv::GeodeticPoint point{latitude(random), longitude(random)};
+            const CQvPoint2 found = ucs.GeodesicBLH2XYZ(point);
+            const CQvPoint2 back = ucs.GeodesicBLH2XYZ(ucs.GeodesicXYZ2BLH(found));
+            worstBack = std::max(worstBack, Distance(found, back));
+            if (Distance(found, {ucs.GetFalseNorthing(), ucs.GetFalseEasting()}) < reach)
+                worst = std::max(worst, Distance(found, reference.Forward(point)));
+        }
+        EXPECT_LT(worst, bent ? 0.005 : 0.0001) << ucs.GetName();
+        EXPECT_LT(worstBack, 0.00001) << ucs.GetName();
+    }
+}
+
+TEST(Projection, ConvergenceIsTheDirectionOfTheMeridian)
+{
+    EXPECT_NEAR(System("2000_18").Convergence({52 * 3600, 19 * 3600}), -0.8756, 0.00005);
+    for (const char* name : {"2000_18", "1965_1", "1965_4", "1992"}) {
+        const CQvUcs ucs = System(name);
+        const qv::GeodeticPoint point{51 * 3600, 18.5 * 3600};
+        const CQvPoint2 south = ucs.GeodesicBLH2XYZ({point.latitude - 1, point.longitude});
+        const CQvPoint2 north = ucs.GeodesicBLH2XYZ({point.latitude + 1, point.longitude});
+        const double grads = std::atan2(north.y - south.y, north.x - south.x) * 200 / std::numbers::pi;
+        EXPECT_NEAR(ucs.Convergence(point), grads, 1e-6) << name;
+    }
+}
