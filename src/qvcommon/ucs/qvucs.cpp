@@ -1,6 +1,7 @@
 #include "qvcommon/ucs/qvucs.h"
 
-#include "qvcommon/ucs/ucstext.h"
+#include "qvcommon/files/filemessage.h"
+#include "qvcommon/text/texttable.h"
 
 #include <algorithm>
 
@@ -103,7 +104,7 @@ qv::Result<CQvUcs> CQvUcs::GetQvUcs(std::string_view name)
     const auto systems = qv::BuiltInSystems();
     const auto found = std::ranges::find(systems, name, &UcsDefinition::name);
     if (found == systems.end())
-        return CQvError(qv::UcsText(6001, {name})).SetErrFileAndLine();
+        return CQvError(qv::FilledText(6001, {name})).SetErrFileAndLine();
     return CQvUcs(*found);
 }
 
@@ -186,7 +187,7 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
 {
     const UcsDefinition& d = definition_;
     if (d.xSectionSize == 0 || d.ySectionSize == 0)
-        return CQvError(qv::UcsText(3012)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(3012)).SetErrFileAndLine();
 
     const auto sections = std::ranges::find(SectionWindows, d.emblemType, &SectionWindow::emblemType);
     if (sections != std::end(SectionWindows)) {
@@ -197,7 +198,7 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
     }
     const bool emptyExtent = d.fromB == 0 && d.toB == 0 && d.fromL == 0 && d.toL == 0;
     if (!HasGeodeticExtent(d.emblemType) || emptyExtent)
-        return CQvError(qv::UcsText(3042)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(3042)).SetErrFileAndLine();
     return ProjectedExtent();
 }
 
@@ -207,5 +208,5 @@ CQvError CQvUcs::CheckCoordinates(const CQvPoint2& point) const
         point.x >= window_.bottom && point.x <= window_.top && point.y >= window_.left && point.y <= window_.right;
     if (inside)
         return {};
-    return CQvError(qv::UcsText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
+    return CQvError(qv::CommonText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
 }

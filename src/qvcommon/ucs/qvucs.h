@@ -53,7 +53,7 @@ public:
     std::string_view GetSpheroidName() const { return definition_.ellipsoid.name; }
     double GetSemiMajorAxis() const { return definition_.ellipsoid.semiMajorAxis; }
     double GetInverseFlattening() const { return definition_.ellipsoid.inverseFlattening; }
-    int GetAllowedScales() const { return definition_.allowedScales; }
+    QvScaleSet GetAllowedScales() const { return definition_.allowedScales; }
     double GetXSectionSize() const { return definition_.xSectionSize; }
     double GetYSectionSize() const { return definition_.ySectionSize; }
     double GetXFrameSize() const { return definition_.xFrameSize; }

@@ -1,6 +1,7 @@
 // What defines a coordinate system, and the list of the built-in ones.
 #pragma once
 
+#include "qvcommon/base/qvscale.h"
 #include "qvcommon/ucs/ellipsoid.h"
 
 #include <array>
@@ -72,7 +73,7 @@ struct UcsDefinition
     MapProjectionType projectionType = MapProjectionType::None;
     Ellipsoid ellipsoid;
     double primeMeridian = NotSet; // radians
-    int allowedScales = 0;         // bits of CQvBaseScale
+    QvScaleSet allowedScales;
     std::array<double, 7> parameters{};
     double xSectionSize = 0;
     double ySectionSize = 0;
