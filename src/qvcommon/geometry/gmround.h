@@ -4,3 +4,10 @@
 // Rounds to a multiple of 10^exponent: -2 gives hundredths, 0 whole numbers, 2 hundreds. Halves go up, and
 // a fraction just below a half counts as one, since 1.005 is stored as 1.00499999999999989.
 double GMRound(double value, int exponent);
+
+// Stands for "do not round" as an exponent.
+inline constexpr int GMNoRounding = 32767;
+
+// The value less its correction (none when it is not set). Both are rounded first, so that the figures of a printed
+// table add up.
+double GMValueWithCorrection(double value, double correction, int exponent);

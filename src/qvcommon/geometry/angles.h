@@ -1,0 +1,27 @@
+// Angle units. The geometry computes in radians; grads (400 to the circle) belong to dialogs and reports.
+#pragma once
+
+#include <numbers>
+
+namespace qv {
+inline constexpr double Pi = std::numbers::pi;
+inline constexpr double FullCircle = 2 * Pi;
+inline constexpr double Degree = Pi / 180;
+} // namespace qv
+
+enum class GMUnitAngle
+{
+    Degrees = 1,
+    Radians = 2,
+    Grads = 3
+};
+
+// Both keep the sign: -100 grads are -pi/2.
+double GMGrad2Rad(double grads);
+double GMRad2Grad(double radians);
+
+// Brings an angle into 0 <= angle < full circle.
+double GMNormalizeAngle(double angle, GMUnitAngle unit = GMUnitAngle::Radians);
+
+// The same for grads, where less than a thousandth counts as 0.
+double GMNormalizeGradAngle(double grads);
