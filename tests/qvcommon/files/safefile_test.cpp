@@ -1,6 +1,5 @@
-#include "scratch.h"
-
 #include "qvcommon/text/codepage.h"
+#include "scratch.h"
 
 namespace fs = std::filesystem;
 using qv::Backup;
