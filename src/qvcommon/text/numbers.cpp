@@ -44,9 +44,9 @@ std::string qv::FormatFixed(double value, int decimals)
 {
     // A double has at most 309 digits before the point.
     char buffer[400];
-    double rounded = GMRound(value, -decimals);
-    if (rounded == 0 || !std::isfinite(rounded))
-        rounded = std::isfinite(value) ? rounded + 0.0 : value;
+    // With more decimals than a double holds there is no half to round, only a last digit to spoil.
+    const bool hasHalves = std::abs(value) * std::pow(10.0, decimals) < 0x1p52;
+    const double rounded = (hasHalves ? GMRound(value, -decimals) : value) + 0.0; // turns -0 into 0
     const auto result = std::to_chars(buffer, buffer + sizeof buffer, rounded, std::chars_format::fixed, decimals);
     return result.ec == std::errc() ? std::string(buffer, result.ptr) : FormatGeneral(value);
 }

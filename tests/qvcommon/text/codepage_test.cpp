@@ -40,6 +40,7 @@ TEST(Numbers, FixedDecimalsRoundHalvesUp)
     EXPECT_EQ(qv::FormatFixed(-0.001, 2), "0.00");
     EXPECT_EQ(qv::FormatFixed(5600000.125, 2), "5600000.13");
     EXPECT_EQ(qv::FormatFixed(1e300, 2).size(), 304U);
+    EXPECT_EQ(qv::ParseReal(qv::FormatFixed(5600000.1234567, 15)), 5600000.1234567);
 }
 
 TEST(Numbers, ReadingTakesTheWholeTextOrNothing)
