@@ -1,0 +1,168 @@
+#include "qvcontrols/dialogs/binder.h"
+
+#include "qvcommon/text/numbers.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QLineEdit>
+#include <QSpinBox>
+#include <QTabWidget>
+#include <QValidator>
+
+#include <limits>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Keeps out letters that the program's texts cannot hold.
+class CodePageValidator : public QValidator
+{
+public:
+    using QValidator::QValidator;
+    State validate(QString& text, int&) const override { return IsInCodePage(text) ? Acceptable : Invalid; }
+};
+
+// Users type the decimal comma as well as the point.
+std::string NumberText(const QLineEdit* edit)
+{
+    return FromQt(edit->text().trimmed().replace(u',', u'.'));
+}
+
+std::optional<int> ParseInt(std::string_view text)
+{
+    const std::optional<long long> number = qv::ParseInteger(text);
+    return number && std::in_range<int>(*number) ? std::optional(static_cast<int>(*number)) : std::nullopt;
+}
+
+template <typename Value>
+QString RangeProblem(const QString& kind, Value min, Value max, const std::function<QString(Value)>& format)
+{
+    const bool hasMin = min > std::numeric_limits<Value>::lowest();
+    const bool hasMax = max < std::numeric_limits<Value>::max();
+    if (hasMin && hasMax)
+        return u"Podaj %1 od %2 do %3."_s.arg(kind, format(min), format(max));
+    if (hasMin)
+        return u"Podaj %1 nie mniejszą niż %2."_s.arg(kind, format(min));
+    if (hasMax)
+        return u"Podaj %1 nie większą niż %2."_s.arg(kind, format(max));
+    return u"Podaj %1."_s.arg(kind);
+}
+
+// The message names the field by its label.
+QString FullMessage(const QWidget* control, const QString& problem)
+{
+    const QString name = control->accessibleName();
+    return name.isEmpty() ? problem : name + u":\n"_s + problem;
+}
+
+} // namespace
+
+void qv::LeadTo(QWidget* control)
+{
+    for (QWidget* page = control; page->parentWidget(); page = page->parentWidget())
+        // The pages of a tab widget lie in a stack of its own.
+        if (auto* tabs = qobject_cast<QTabWidget*>(page->parentWidget()->parentWidget()))
+            tabs->setCurrentWidget(page);
+    control->setFocus(Qt::OtherFocusReason);
+    if (auto* edit = qobject_cast<QLineEdit*>(control))
+        edit->selectAll();
+}
+
+void qv::Binder::Add(QWidget* control, std::function<void()> show, std::function<Reading()> read)
+{
+    show();
+    bindings_.push_back({control, std::move(show), std::move(read)});
+}
+
+void qv::Binder::Text(QLineEdit* edit, std::string& value, const TextRules& rules)
+{
+    edit->setMaxLength(rules.maxLength);
+    edit->setValidator(new CodePageValidator(edit));
+    Add(
+        edit, [=, &value] { edit->setText(ToQt(value)); },
+        [=, &value]() -> Reading {
+            const QString text = edit->text();
+            if (rules.required && text.trimmed().isEmpty())
+                return {u"Wypełnij to pole."_s};
+            if (text == ToQt(value))
+                return {};
+            return {{}, [text, &value] { value = FromQt(text.trimmed()); }};
+        });
+}
+
+template <typename Value, typename Rules>
+void qv::Binder::Number(QLineEdit* edit, Value& value, const Rules& rules, std::function<QString(Value)> format,
+                        std::optional<Value> (*parse)(std::string_view), const QString& kind)
+{
+    const auto shown = [=, &value] { return rules.empty == value ? QString() : format(value); };
+    Add(
+        edit, [=] { edit->setText(shown()); },
+        [=, &value]() -> Reading {
+            // A field that nobody changed keeps the decimals that it does not show.
+            const std::string text = NumberText(edit);
+            const std::optional<Value> number = edit->text() == shown() ? value
+                                                : text.empty()          ? rules.empty
+                                                                        : parse(text);
+            const bool inRange = number && *number >= rules.min && *number <= rules.max;
+            if (!number || (!inRange && number != rules.empty))
+                return {RangeProblem(kind, rules.min, rules.max, format)};
+            return {{}, [number, &value] { value = *number; }};
+        });
+}
+
+void qv::Binder::Real(QLineEdit* edit, double& value, const RealRules& rules)
+{
+    Number<double>(
+        edit, value, rules, [=](double number) { return ToQt(FormatFixed(number, rules.decimals)); }, ParseReal,
+        u"liczbę"_s);
+}
+
+void qv::Binder::Integer(QLineEdit* edit, int& value, const IntegerRules& rules)
+{
+    Number<int>(
+        edit, value, rules, [](int number) { return QString::number(number); }, ParseInt, u"liczbę całkowitą"_s);
+}
+
+void qv::Binder::Integer(QSpinBox* edit, int& value)
+{
+    Add(
+        edit, [=, &value] { edit->setValue(value); },
+        [=, &value]() -> Reading {
+            return {{}, [number = edit->value(), &value] { value = number; }};
+        });
+}
+
+void qv::Binder::Check(QAbstractButton* box, bool& value)
+{
+    Add(
+        box, [=, &value] { box->setChecked(value); },
+        [=, &value]() -> Reading {
+            return {{}, [checked = box->isChecked(), &value] { value = checked; }};
+        });
+}
+
+void qv::Binder::Load()
+{
+    for (const Binding& binding : bindings_)
+        binding.show();
+}
+
+bool qv::Binder::Store()
+{
+    std::vector<std::function<void()>> steps;
+    for (const Binding& binding : bindings_) {
+        if (!binding.control->isEnabled())
+            continue;
+        Reading reading = binding.read();
+        if (!reading.problem.isEmpty()) {
+            QvMessageBox(FullMessage(binding.control, reading.problem), {.parent = binding.control->window()});
+            LeadTo(binding.control);
+            return false;
+        }
+        if (reading.take)
+            steps.push_back(std::move(reading.take));
+    }
+    for (const auto& take : steps)
+        take();
+    return true;
+}

@@ -1,0 +1,168 @@
+#include "qvcontrols/dialogs/boxdlg.h"
+
+#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QStyle>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool Has(const QvBoxOptions& options, QvButton answer)
+{
+    return std::ranges::find(options.buttons, answer, &QvBoxButton::answer) != options.buttons.end();
+}
+
+QStyle::StandardPixmap Sign(const QvBoxOptions& options)
+{
+    switch (options.icon) {
+    case QvIcon::Error:
+        return QStyle::SP_MessageBoxCritical;
+    case QvIcon::Question:
+        return QStyle::SP_MessageBoxQuestion;
+    case QvIcon::Warning:
+        return QStyle::SP_MessageBoxWarning;
+    case QvIcon::Information:
+        return QStyle::SP_MessageBoxInformation;
+    case QvIcon::Automatic:
+        break;
+    }
+    return Has(options, QvButton::Yes) ? QStyle::SP_MessageBoxQuestion : QStyle::SP_MessageBoxInformation;
+}
+
+} // namespace
+
+qv::BoxDlg::BoxDlg(const QString& text, const QvBoxOptions& options, const QString& explanation,
+                   const std::function<void()>& report)
+    : QDialog(ParentFor(options.parent)), options_(options)
+{
+    setObjectName("messageBox"_L1);
+    setWindowTitle(options.title.isEmpty() ? Program().name : options.title);
+
+    auto* sign = new QLabel(this);
+    const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize, nullptr, this);
+    sign->setPixmap(style()->standardIcon(Sign(options), nullptr, this).pixmap(size));
+    auto* top = new QHBoxLayout;
+    top->addWidget(sign, 0, Qt::AlignTop);
+    top->addSpacing(size / 4);
+    top->addWidget(MakeText(text), 1);
+
+    auto* rows = new QVBoxLayout(this);
+    // The window follows its content, also when the explanation unfolds.
+    rows->setSizeConstraint(QLayout::SetFixedSize);
+    rows->addLayout(top);
+    rows->addSpacing(size / 4);
+    if (options.checked) {
+        auto* box = new QCheckBox(
+            options.checkText.isEmpty() ? u"Nie wyświetlaj tego okna w przyszłości"_s : options.checkText, this);
+        box->setObjectName("check"_L1);
+        box->setChecked(*options.checked);
+        connect(box, &QCheckBox::toggled, this, [this](bool checked) { *options_.checked = checked; });
+        rows->addWidget(box);
+    }
+    rows->addLayout(MakeButtons(!explanation.isEmpty(), report));
+
+    if (!explanation.isEmpty()) {
+        explanation_ = new QGroupBox(u"Objaśnienie:"_s, this);
+        auto* details = new QPlainTextEdit(explanation, explanation_);
+        details->setObjectName("explanation"_L1);
+        details->setReadOnly(true);
+        details->setTabChangesFocus(true);
+        (new QVBoxLayout(explanation_))->addWidget(details);
+        rows->addWidget(explanation_);
+        explanation_->hide();
+        more_->setFocus();
+    }
+}
+
+// Wraps the text at a width that reads well, and lets very long lists scroll.
+QWidget* qv::BoxDlg::MakeText(const QString& text)
+{
+    auto* label = new QLabel(this);
+    label->setObjectName("text"_L1);
+    label->setTextFormat(Qt::PlainText);
+    label->setText(text);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    label->setWordWrap(true);
+
+    const QSize screenSize = screen()->availableSize();
+    const int widest = std::min(fontMetrics().averageCharWidth() * 80, screenSize.width() * 2 / 3);
+    const QRect space(0, 0, widest, QWIDGETSIZE_MAX);
+    const QSize needed = fontMetrics().boundingRect(space, Qt::TextWordWrap, text).size() + QSize(4, 2);
+    label->setMinimumSize(needed);
+    if (needed.height() <= screenSize.height() * 2 / 3)
+        return label;
+
+    auto* area = new QScrollArea(this);
+    area->setWidget(label);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFixedHeight(screenSize.height() * 2 / 3);
+    area->setMinimumWidth(needed.width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) + 4);
+    return area;
+}
+
+QLayout* qv::BoxDlg::MakeButtons(bool explained, const std::function<void()>& report)
+{
+    auto* row = new QHBoxLayout;
+    row->addStretch();
+    const auto add = [&](const QString& text, const QString& name) {
+        auto* button = new QPushButton(text, this);
+        button->setObjectName(name);
+        row->addWidget(button);
+        return button;
+    };
+    const QvButton usual =
+        Has(options_, options_.defaultButton) ? options_.defaultButton : options_.buttons.front().answer;
+    for (const QvBoxButton& choice : options_.buttons) {
+        QPushButton* button = add(choice.text, u"answer%1"_s.arg(int(choice.answer)));
+        connect(button, &QPushButton::clicked, this, [this, answer = choice.answer] { done(int(answer)); });
+        if (choice.answer == usual) {
+            button->setDefault(true);
+            button->setFocus();
+        }
+    }
+    if (explained) {
+        more_ = add(u"&Więcej >>"_s, u"more"_s);
+        connect(more_, &QPushButton::clicked, this, &BoxDlg::Unfold);
+    }
+    if (report)
+        connect(add(u"&Raportuj..."_s, u"report"_s), &QPushButton::clicked, this, report);
+    return row;
+}
+
+void qv::BoxDlg::Unfold()
+{
+    explanation_->show();
+    explanation_->findChild<QPlainTextEdit*>()->setFocus();
+    more_->setEnabled(false);
+}
+
+void qv::BoxDlg::reject()
+{
+    if (Has(options_, QvButton::Cancel))
+        done(int(QvButton::Cancel));
+    else if (options_.buttons.size() == 1)
+        done(int(options_.buttons.front().answer));
+}
+
+QvButton qv::ShowBox(const QString& text, const QvBoxOptions& options, const QString& explanation,
+                     const std::function<void()>& report)
+{
+    if (const auto& answer = Program().answerBoxes)
+        return answer(text, options);
+    const NormalCursor normalCursor;
+    return QvButton(BoxDlg(text, options, explanation, report).exec());
+}

@@ -1,0 +1,41 @@
+// The window behind message boxes and the error dialog.
+#pragma once
+
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QDialog>
+
+#include <functional>
+
+class QCheckBox;
+class QGroupBox;
+class QLayout;
+class QPushButton;
+
+namespace qv {
+
+// The explanation stays folded until asked for; `report` is what the button "Raportuj" does, none hides it.
+QvButton ShowBox(const QString& text, const QvBoxOptions& options, const QString& explanation = {},
+                 const std::function<void()>& report = {});
+
+class BoxDlg : public QDialog
+{
+    Q_OBJECT
+
+public:
+    BoxDlg(const QString& text, const QvBoxOptions& options, const QString& explanation,
+           const std::function<void()>& report);
+
+    void reject() override;
+
+private:
+    QWidget* MakeText(const QString& text);
+    QLayout* MakeButtons(bool explained, const std::function<void()>& report);
+    void Unfold();
+
+    QvBoxOptions options_;
+    QPushButton* more_ = nullptr;
+    QGroupBox* explanation_ = nullptr;
+};
+
+} // namespace qv

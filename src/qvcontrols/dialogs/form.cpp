@@ -1,0 +1,97 @@
+#include "qvcontrols/dialogs/form.h"
+
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+// The text of a label as a name: without the mark of the letter and the colon.
+QString PlainName(QString label)
+{
+    label.remove(u'&');
+    if (label.endsWith(u':'))
+        label.chop(1);
+    return label;
+}
+
+QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
+{
+    auto* row = new QHBoxLayout;
+    for (QWidget* control : controls) {
+        row->addWidget(control);
+        // Enter in the field beside such a button means OK, not the button.
+        if (auto* button = qobject_cast<QPushButton*>(control))
+            button->setAutoDefault(false);
+    }
+    return row;
+}
+
+} // namespace
+
+qv::Form::Form(QWidget* window) : window_(window), rows_(new QFormLayout(window))
+{
+    rows_->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    rows_->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+}
+
+void qv::Form::AddRow(const QString& label, const QList<QWidget*>& controls)
+{
+    auto* text = new QLabel(label, window_);
+    text->setBuddy(controls.front());
+    for (QWidget* control : controls)
+        if (control->accessibleName().isEmpty())
+            control->setAccessibleName(PlainName(label));
+    if (controls.size() == 1)
+        rows_->addRow(text, controls.front());
+    else
+        rows_->addRow(text, SideBySide(controls));
+}
+
+void qv::Form::AddRow(const QList<QWidget*>& controls)
+{
+    if (controls.size() == 1)
+        rows_->addRow(controls.front());
+    else
+        rows_->addRow(SideBySide(controls));
+}
+
+QLabel* qv::Form::Text(const QString& text)
+{
+    auto* label = new QLabel(text, window_);
+    label->setWordWrap(true);
+    rows_->addRow(label);
+    return label;
+}
+
+qv::Form qv::Form::Group(const QString& title)
+{
+    auto* group = new QGroupBox(title, window_);
+    rows_->addRow(group);
+    return Form(group);
+}
+
+QList<qv::Form> qv::Form::Columns(int count)
+{
+    auto* row = new QHBoxLayout;
+    QList<Form> columns;
+    for (int i = 0; i < count; ++i) {
+        auto* column = new QWidget(window_);
+        row->addWidget(column, 1);
+        columns.append(Form(column));
+        columns.back().rows_->setContentsMargins({});
+    }
+    rows_->addRow(row);
+    return columns;
+}
+
+void qv::Form::Buttons(const QList<QAbstractButton*>& buttons)
+{
+    auto* row = new QHBoxLayout;
+    row->addStretch();
+    for (QAbstractButton* button : buttons)
+        row->addWidget(button);
+    rows_->addRow(row);
+}

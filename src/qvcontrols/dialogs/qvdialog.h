@@ -1,0 +1,60 @@
+// The base of all dialogs. Deriving from it gives a window its parent, its remembered placement, help on F1 and
+// fields that are read and checked when the user presses OK.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+#include "qvcontrols/dialogs/binder.h"
+#include "qvcontrols/dialogs/form.h"
+
+#include <QDialog>
+
+#include <utility>
+
+class QPushButton;
+
+class CQvDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // `name` tells this dialog from all others: tests find it by that name, and its placement is remembered under it.
+    CQvDialog(const char* name, const QString& title, QWidget* parent = nullptr);
+    ~CQvDialog() override;
+
+    void SetHelpPage(int context) { helpPage_ = context; }
+
+    int exec() override;
+    void setVisible(bool visible) override;
+
+public slots:
+    // Reads the bound fields, then calls Apply; the dialog stays open when either finds a fault.
+    void accept() override;
+
+protected:
+    // What OK does once all fields are read. An error is shown and keeps the dialog open.
+    virtual CQvError Apply() { return {}; }
+
+    // Creates a control of this dialog. The order of creation is the order of the Tab key.
+    template <typename Control, typename... Arguments>
+    Control* Make(const char* name, Arguments&&... arguments)
+    {
+        auto* control = new Control(std::forward<Arguments>(arguments)..., this);
+        control->setObjectName(QLatin1StringView(name));
+        return control;
+    }
+    // The usual buttons, named "ok" and "cancel".
+    QPushButton* MakeOk(const QString& text = QStringLiteral("OK"));
+    QPushButton* MakeCancel(const QString& text = QStringLiteral("Anuluj"));
+
+    qv::Binder& Fields() { return fields_; }
+
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void OpenHelp() const;
+    void KeepPlacement() const;
+
+    qv::Binder fields_;
+    int helpPage_ = 0;
+};

@@ -1,0 +1,94 @@
+#include "qvcontrols/kit/busy.h"
+
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWindow>
+
+namespace {
+
+// Often enough for a bar that moves smoothly, seldom enough to cost nothing.
+constexpr int pauseOfEvents = 30;
+
+bool IsInput(QEvent::Type type)
+{
+    switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride:
+    case QEvent::Shortcut:
+    case QEvent::ContextMenu:
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TabletPress:
+    case QEvent::TabletRelease:
+    case QEvent::TabletMove:
+    case QEvent::DragEnter:
+    case QEvent::Drop:
+    case QEvent::Close:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+qv::Busy::Busy(QWidget* progress) : progress_(progress), modalBefore_(QApplication::activeModalWidget())
+{
+    ++Program().busy;
+    sinceEvents_.start();
+    qApp->installEventFilter(this);
+}
+
+qv::Busy::~Busy()
+{
+    // What was clicked during the last moments must not take effect after the work.
+    QApplication::processEvents();
+    --Program().busy;
+}
+
+bool qv::Busy::Active()
+{
+    return Program().busy > 0;
+}
+
+bool qv::Busy::KeepGoing()
+{
+    if (sinceEvents_.elapsed() >= pauseOfEvents) {
+        QApplication::processEvents();
+        sinceEvents_.start();
+    }
+    return !stop_;
+}
+
+bool qv::Busy::MayReact(const QObject* receiver) const
+{
+    // Qt itself keeps all other windows quiet while such a dialog is open.
+    const QWidget* modal = QApplication::activeModalWidget();
+    if (modal && modal != modalBefore_)
+        return true;
+    if (!progress_)
+        return false;
+    if (const auto* widget = qobject_cast<const QWidget*>(receiver))
+        return widget->window() == progress_;
+    return receiver == progress_->windowHandle();
+}
+
+bool qv::Busy::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (!IsInput(event->type()) || MayReact(receiver))
+        return false;
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
+        stop_ = true;
+    // An accepted ShortcutOverride keeps menu shortcuts from firing; a closing window must stay.
+    event->setAccepted(event->type() != QEvent::Close);
+    return true;
+}

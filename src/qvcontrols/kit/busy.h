@@ -1,0 +1,45 @@
+// Long work on the window's thread. While a Busy lives, windows repaint but take no clicks and keys, so that nothing
+// else starts in the middle of the work; Esc asks it to stop. Timers and answers of workers still arrive:
+// whoever changes data then asks Busy::Active first.
+//
+//     qv::Busy busy;
+//     for (const auto& object : objects) {
+//         if (!busy.KeepGoing())
+//             return CQvError::Cancelled();
+#pragma once
+
+#include <QElapsedTimer>
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+namespace qv {
+
+class Busy : public QObject
+{
+    Q_OBJECT
+
+public:
+    // `progress` is a window that stays alive to clicks and keys. So do dialogs that the work itself opens.
+    explicit Busy(QWidget* progress = nullptr);
+    ~Busy() override;
+
+    static bool Active();
+
+    // Cheap enough for every object of a million. False when the user wants to stop.
+    bool KeepGoing();
+    // After the user was asked and chose to go on.
+    void Resume() { stop_ = false; }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    bool MayReact(const QObject* receiver) const;
+
+    QPointer<QWidget> progress_;
+    QPointer<QWidget> modalBefore_;
+    QElapsedTimer sinceEvents_;
+    bool stop_ = false;
+};
+
+} // namespace qv

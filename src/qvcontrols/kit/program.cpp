@@ -1,0 +1,64 @@
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+#include <QLibraryInfo>
+#include <QLocale>
+#include <QTranslator>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class ProgramHolder : public QObject
+{
+    Q_OBJECT
+
+public:
+    using QObject::QObject;
+    qv::ProgramData data;
+};
+
+} // namespace
+
+qv::ProgramData& qv::Program()
+{
+    auto* holder = qApp->findChild<ProgramHolder*>(QString(), Qt::FindDirectChildrenOnly);
+    if (!holder)
+        holder = new ProgramHolder(qApp);
+    return holder->data;
+}
+
+QWidget* qv::ParentFor(QWidget* given)
+{
+    if (given)
+        return given;
+    // While a modal window is open, a dialog of any other window could not be reached.
+    if (QWidget* modal = QApplication::activeModalWidget())
+        return modal;
+    if (QWidget* active = QApplication::activeWindow())
+        return active;
+    return Program().mainWindow;
+}
+
+bool qv::InstallPolishTexts()
+{
+    QLocale polish(QLocale::Polish, QLocale::Poland);
+    polish.setNumberOptions(QLocale::OmitGroupSeparator);
+    QLocale::setDefault(polish);
+
+    auto* translator = new QTranslator(qApp);
+    for (const QString& folder :
+         {QLibraryInfo::path(QLibraryInfo::TranslationsPath), QApplication::applicationDirPath() + u"/translations"_s})
+        if (translator->load(u"qtbase_pl"_s, folder))
+            return QApplication::installTranslator(translator);
+    delete translator;
+    return false;
+}
+
+void QvCtrl_SetMainAppData(const QString& name, QWidget* mainWindow)
+{
+    qv::Program().name = name;
+    qv::Program().mainWindow = mainWindow;
+}
+
+#include "program.moc"

@@ -1,0 +1,46 @@
+// What the running program tells this library once at its start, and what all dialogs share while it runs.
+// The application object owns it, so a second application object (in tests) begins afresh.
+#pragma once
+
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QPointer>
+#include <QString>
+#include <QWidget>
+
+#include <functional>
+#include <map>
+
+namespace qv {
+
+struct ProgramData
+{
+    // The title of message boxes that have none of their own.
+    QString name;
+    // The parent of dialogs that are opened while no window is active.
+    QPointer<QWidget> mainWindow;
+    // Opens the help page of a context number; 0 is the first page.
+    std::function<void(int)> openHelp;
+    // Error reports are offered only when there is an address; the line tells the program and its version.
+    QString supportAddress;
+    QString reportLine;
+    // When set, answers message boxes in place of the user.
+    std::function<QvButton(const QString&, const QvBoxOptions&)> answerBoxes;
+
+    int busy = 0;
+    int runningCommands = 0;
+    std::map<QString, QByteArray> placements;
+};
+
+ProgramData& Program();
+
+// The window that a dialog without a given parent belongs to.
+QWidget* ParentFor(QWidget* given);
+
+// Makes Qt's own dialogs and calendars Polish; call it once after the application object. False when the
+// translation is not installed.
+bool InstallPolishTexts();
+
+} // namespace qv
+
+void QvCtrl_SetMainAppData(const QString& name, QWidget* mainWindow);

@@ -1,0 +1,34 @@
+// Gives the tests of a program an application object. Stands in one source of each folder of tests with windows:
+//
+//     const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+#pragma once
+
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+
+#include <clocale>
+#include <gtest/gtest.h>
+#include <memory>
+
+namespace qv::testing {
+
+class Application : public ::testing::Environment
+{
+public:
+    void SetUp() override
+    {
+        static int count = 1;
+        static char name[] = "test";
+        static char* arguments[] = {name, nullptr};
+        application_ = std::make_unique<QApplication>(count, arguments);
+        std::setlocale(LC_NUMERIC, "C");
+        InstallPolishTexts();
+    }
+    void TearDown() override { application_.reset(); }
+
+private:
+    std::unique_ptr<QApplication> application_;
+};
+
+} // namespace qv::testing

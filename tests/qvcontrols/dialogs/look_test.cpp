@@ -1,0 +1,47 @@
+#include "qvcontrols/dialogs/boxdlg.h"
+#include "qvcontrols/progress/progressdlg.h"
+#include "qvcontrols/testing/application.h"
+#include "qvcontrols/testing/windows.h"
+#include "stationdlg.h"
+
+#include <gmock/gmock.h>
+
+using testing::IsEmpty;
+using namespace Qt::StringLiterals;
+
+const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+
+TEST(Look, NothingIsCutOff)
+{
+    using qv::testing::CheckLook;
+
+    Station station;
+    EXPECT_THAT(CheckLook(u"station"_s, [&] { return std::make_unique<StationDlg>(station); }), IsEmpty());
+
+    const auto progress = [] {
+        auto window =
+            std::make_unique<CQvProgressDlg>(u"Eksport"_s, CQvProgressDlg::Options{.twoBars = true, .showTimes = true});
+        window->show();
+        window->SetProgressLabel(u"Zapisywanie działek..."_s);
+        window->SetPos(30);
+        window->SetAnimation(qv::Motion::Exchange, CQvProgressDlg::Lower);
+        return window;
+    };
+    EXPECT_THAT(CheckLook(u"progress"_s, progress), IsEmpty());
+
+    bool checked = true;
+    const QvBoxOptions question{.title = u"Zapis"_s,
+                                .buttons = {{QvButton::Yes, u"&Zapisz zmiany"_s}, QvButton::No, QvButton::Cancel},
+                                .checked = &checked};
+    const auto box = [&](const QString& text, const QString& explanation) {
+        return [=] { return std::make_unique<qv::BoxDlg>(text, question, explanation, [] {}); };
+    };
+    EXPECT_THAT(CheckLook(u"box-short"_s, box(u"Zapisać?"_s, {})), IsEmpty());
+    EXPECT_THAT(CheckLook(u"box-long"_s,
+                          box(u"Praca „Gmina Żółwin” zawiera zmiany, których nie zapisano. Czy zapisać je teraz, zanim "
+                              "zostanie otwarta inna praca?"_s,
+                              u"Zmieniono 12 obiektów."_s)),
+                IsEmpty());
+    EXPECT_THAT(CheckLook(u"box-list"_s, box(u"* Działka 141201_1.0001.12/3 nie ma użytków.\n"_s.repeated(100), {})),
+                IsEmpty());
+}

@@ -1,0 +1,172 @@
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/program.h"
+#include "qvcontrols/kit/runningcommand.h"
+#include "stationdlg.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTest>
+#include <QTimer>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Answers every message box and keeps the texts.
+struct Answers
+{
+    Answers()
+    {
+        qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
+            texts.push_back(text.toStdString());
+            return QvButton::Ok;
+        };
+    }
+    ~Answers() { qv::Program().answerBoxes = {}; }
+    std::vector<std::string> texts;
+};
+
+struct StationTest : testing::Test
+{
+    void SetUp() override
+    {
+        dialog.show();
+        QApplication::setActiveWindow(&dialog);
+    }
+    QLineEdit* Edit(const char* name) { return dialog.findChild<QLineEdit*>(QLatin1StringView(name)); }
+
+    Station station;
+    StationDlg dialog{station};
+    Answers answers;
+};
+
+} // namespace
+
+TEST_F(StationTest, TakesOverWhatWasTyped)
+{
+    Edit("name")->setText(u" Żuraw 7 "_s);
+    Edit("east")->setText(u"6501234,25"_s);
+    dialog.findChild<QComboBox*>()->setCurrentIndex(1);
+    Edit("height")->setText(u"12.5"_s);
+    QTest::keyClick(Edit("name"), Qt::Key_Return);
+
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(station.name, "Żuraw 7"_pl);
+    // Shown with 3 decimals, but nobody changed it.
+    EXPECT_EQ(station.north, 5788123.456789);
+    EXPECT_EQ(station.east, 6501234.25);
+    EXPECT_EQ(station.height, 12.5);
+    EXPECT_EQ(station.kind, StationKind::Tower);
+}
+
+TEST_F(StationTest, TheFirstFaultGetsTheFocusAndNothingIsChanged)
+{
+    Edit("name")->setText(u"1002"_s);
+    Edit("north")->setText(u"12x"_s);
+    Edit("east")->clear();
+    QTest::mouseClick(dialog.findChild<QPushButton*>(u"ok"_s), Qt::LeftButton);
+
+    EXPECT_THAT(answers.texts, ElementsAre("X:\nPodaj liczbę od 5400000.000 do 6100000.000."));
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(dialog.focusWidget(), Edit("north"));
+    EXPECT_EQ(station.name, "1001");
+
+    Edit("north")->setText(u"5400000"_s);
+    Edit("east")->setText(u"1"_s);
+    dialog.findChild<QComboBox*>()->setCurrentIndex(1);
+    dialog.accept();
+    EXPECT_THAT(answers.texts.back(), HasSubstr("wysokość wieży"));
+    EXPECT_TRUE(dialog.isVisible());
+}
+
+TEST_F(StationTest, RefusesLettersThatNoTextCanHold)
+{
+    Edit("name")->clear();
+    for (const QChar letter : u"aжą"_s)
+        QTest::sendKeyEvent(QTest::Click, Edit("name"), Qt::Key_unknown, letter, Qt::NoModifier);
+    EXPECT_EQ(Edit("name")->text(), u"aą"_s);
+}
+
+TEST_F(StationTest, EnterPressesTheFocusedButton)
+{
+    dialog.findChild<QPushButton*>(u"cancel"_s)->setFocus();
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Rejected);
+    EXPECT_FALSE(dialog.isVisible());
+}
+
+TEST_F(StationTest, F1OpensTheHelpPageOfTheDialog)
+{
+    int page = 0;
+    qv::Program().openHelp = [&](int context) { page = context; };
+    dialog.SetHelpPage(174);
+    QTest::keyClick(Edit("name"), Qt::Key_F1);
+    EXPECT_EQ(page, 174);
+}
+
+TEST(CQvDialog, ReopensWhereItWasClosed)
+{
+    Station station;
+    {
+        StationDlg first(station);
+        first.show();
+        first.setGeometry(50, 60, 700, 500);
+        first.reject();
+    }
+    StationDlg second(station);
+    second.show();
+    EXPECT_EQ(second.geometry(), QRect(50, 60, 700, 500));
+}
+
+TEST(CQvDialog, BelongsToTheActiveWindowElseToTheMainWindow)
+{
+    QWidget mainWindow;
+    QvCtrl_SetMainAppData({}, &mainWindow);
+    Station station;
+    EXPECT_EQ(StationDlg(station).parentWidget(), &mainWindow);
+
+    StationDlg active(station);
+    active.show();
+    QApplication::setActiveWindow(&active);
+    EXPECT_EQ(StationDlg(station).parentWidget(), &active);
+}
+
+TEST(Binder, OpensThePageOfTheFault)
+{
+    CQvDialog dialog("pages", {});
+    auto* pages = new QTabWidget(&dialog);
+    auto* first = new QWidget;
+    auto* second = new QWidget;
+    pages->addTab(first, u"1"_s);
+    pages->addTab(second, u"2"_s);
+    auto* edit = new QLineEdit;
+    qv::Form(second).Row(u"&Liczba:"_s, edit);
+    dialog.show();
+
+    int value = 0;
+    qv::Binder fields;
+    fields.Integer(edit, value, {.min = 1});
+    Answers answers;
+    EXPECT_FALSE(fields.Store());
+    EXPECT_EQ(pages->currentWidget(), second);
+    EXPECT_THAT(answers.texts, ElementsAre("Liczba:\nPodaj liczbę całkowitą nie mniejszą niż 1."));
+}
+
+TEST(OpenModeless, CountsAsACommandUntilItCloses)
+{
+    Station station;
+    QPointer<StationDlg> dialog = qv::OpenModeless<StationDlg>(station);
+    EXPECT_EQ(qv::RunningCommand::Count(), 1);
+    dialog->reject();
+    QTest::qWait(0);
+    EXPECT_FALSE(dialog);
+    EXPECT_EQ(qv::RunningCommand::Count(), 0);
+}
