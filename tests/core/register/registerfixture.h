@@ -3,6 +3,7 @@
 
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/files/paths.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -24,6 +25,5 @@ public:
 
 inline std::filesystem::path DemonstrationRegister()
 {
-    const char* source = std::getenv("QV_SOURCE_DIR");
-    return std::filesystem::path(source ? source : ".") / "data/System_cfg/Demo/QvOrvex.ini";
+    return qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini";
 }
