@@ -7,12 +7,14 @@
 #include "core/database/gdatabase.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/base/result.h"
 
 #include <filesystem>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 
 namespace qv {
 
@@ -58,6 +60,8 @@ struct SaveOptions
     std::function<CQvError(const CGDatabase&)> check;
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
 };
+// The bytes of a job file, for an autosave that writes them while the user goes on.
+Result<std::string> PackJobFile(const CGDatabase& database);
 CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);
 

@@ -1,7 +1,13 @@
-// The main window: menus, toolbars and status bar around the map.
+// The main window: menus, toolbars and status bar around the map of the open job.
 #pragma once
 
+#include "gui/shell/commandtable.h"
+#include "gui/shell/statuspanes.h"
+
 #include <QMainWindow>
+#include <QTimer>
+
+#include <functional>
 
 class CMainFrame : public QMainWindow
 {
@@ -9,4 +15,37 @@ class CMainFrame : public QMainWindow
 
 public:
     CMainFrame();
+
+    CommandTable& Commands() { return commands_; }
+    CommandCount& Running() { return running_; }
+    StatusPanes& Status() { return *status_; }
+
+    // Shows the program, the documentation centre, the job, and whether it has unsaved changes.
+    void SetTitle(const QString& officePhrase, const QString& jobName, bool modified);
+    // Every so many minutes while there is unsaved work; 0 switches it off.
+    void SetAutoSaveInterval(int minutes);
+    void SetRecentJobs(const QStringList& paths);
+
+    // Asked before the window closes; false keeps it open.
+    std::function<bool()> mayClose;
+
+signals:
+    void autoSaveDue();
+    void recentJobChosen(const QString& path);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    QMenu* createPopupMenu() override;
+
+private:
+    void CreateToolbars();
+    void AddToolbarMenu();
+    void RestoreLayout();
+    void KeepLayout() const;
+
+    CommandCount running_;
+    CommandTable commands_;
+    StatusPanes* status_;
+    QMenu* recentJobs_ = nullptr;
+    QTimer autoSaveTimer_;
 };

@@ -1,0 +1,35 @@
+// Keeps a copy of unsaved work beside the job file while the surveyor goes on working.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+
+#include <QFuture>
+
+#include <filesystem>
+#include <string>
+
+namespace qv {
+
+class AutoSaver
+{
+public:
+    ~AutoSaver();
+
+    // Writes the bytes in the background, under the same name until the copy is dropped.
+    void Write(std::string bytes, const std::filesystem::path& jobFile);
+    bool IsWriting() const { return writing_.isRunning(); }
+    // False while writing and after a failure: the work is then not safe yet.
+    bool Succeeded() const;
+    // The job was saved or closed: the copy is no longer needed.
+    void DropCopy();
+
+private:
+    std::filesystem::path copy_;
+    QFuture<CQvError> writing_;
+};
+
+// The first free name "az$", "az1" ... "az9" beside the job file. The name after it is freed for the next job, so
+// that old copies go one by one.
+std::filesystem::path NextAutoSaveName(const std::filesystem::path& jobFile);
+
+} // namespace qv

@@ -1,0 +1,74 @@
+#include "gui/shell/statuspanes.h"
+
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QFontMetrics>
+#include <QLabel>
+#include <QProgressBar>
+#include <QStatusBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QLabel* AddPane(QStatusBar& bar, const char* name, const QString& widestText)
+{
+    auto* pane = new QLabel(&bar);
+    pane->setObjectName(QLatin1StringView(name));
+    pane->setMinimumWidth(pane->fontMetrics().horizontalAdvance(widestText));
+    bar.addPermanentWidget(pane);
+    return pane;
+}
+
+QString Coordinate(const QString& label, double value, int decimals)
+{
+    return qv::IsSet(value) ? label + ToQt(qv::FormatFixed(value, decimals)) : QString();
+}
+
+} // namespace
+
+StatusPanes::StatusPanes(QStatusBar& bar)
+    : QObject(&bar), bar_(bar), progress_(new QProgressBar(&bar)),
+      mode_(AddPane(bar, "mode", u"Wybierz pojedynczo "_s)), x_(AddPane(bar, "x", u"x: +00000000.000 "_s)),
+      y_(AddPane(bar, "y", u"y: +00000000.000 "_s))
+{
+    progress_->setObjectName("progress"_L1);
+    progress_->setMaximumWidth(300);
+    progress_->setTextVisible(false);
+    bar.insertPermanentWidget(0, progress_);
+    progress_->hide();
+    mode_->hide();
+}
+
+void StatusPanes::ShowPosition(const CQvPoint2& position, int decimals)
+{
+    x_->setText(Coordinate(u"x: "_s, position.x, decimals));
+    y_->setText(Coordinate(u"y: "_s, position.y, decimals));
+}
+
+void StatusPanes::ShowMode(const QString& mode)
+{
+    mode_->setText(mode);
+    mode_->setVisible(!mode.isEmpty());
+}
+
+void StatusPanes::BeginProgress(const QString& text)
+{
+    bar_.showMessage(text.isEmpty() ? u"Proszę czekać..."_s : text);
+    progress_->setValue(0);
+    progress_->show();
+}
+
+void StatusPanes::StepProgress(double percent)
+{
+    const int whole = static_cast<int>(percent);
+    if (whole > progress_->value())
+        progress_->setValue(whole);
+}
+
+void StatusPanes::EndProgress()
+{
+    bar_.clearMessage();
+    progress_->hide();
+}
