@@ -41,6 +41,8 @@ constexpr CommandRow rows[] = {
     {Command::Print, file, u"&Drukuj...", u"Ctrl+P", u"print", u"Drukuj mapę"},
     Line(file),
     {Command::Configuration, file, u"Kon&figuracja...", u"", u"settings", u"Konfiguracja roboty i programu"},
+    Line(file),
+    {Command::Exit, file, u"Za&kończ", u"Ctrl+Q", u"", u"Zakończ pracę z programem"},
 
     {Command::ZoomIn, view, u"Po&większ", u"Ctrl++", u"zoom-in", u"Powiększ"},
     {Command::ZoomOut, view, u"Po&mniejsz", u"Ctrl+-", u"zoom-out", u"Pomniejsz"},

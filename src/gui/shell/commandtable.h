@@ -16,9 +16,9 @@ class QToolBar;
 
 struct CommandHandler
 {
-    std::function<void()> run;
-    std::function<bool()> isEnabled; // none: always
-    std::function<bool()> isTicked;  // none: the command cannot be ticked
+    std::function<void()> run = {};
+    std::function<bool()> isEnabled = {}; // none: always
+    std::function<bool()> isTicked = {};  // none: the command cannot be ticked
 };
 
 class CommandTable : public QObject
