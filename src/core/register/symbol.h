@@ -8,18 +8,11 @@
 #include <string>
 #include <vector>
 
-namespace qv {
-
-// Hides what lies beneath: the colour of the paper.
-inline constexpr Colour MaskingColour{0xFFFFFFFE};
-
-} // namespace qv
-
-// One stroke of a symbol; places in symbols are in metres of ground, x up and y right like the map.
+// One stroke of a symbol; all measures of symbols are in symbol units, x up and y right like the map.
 struct def_symbolline
 {
     qv::Colour colour;
-    double width = 0; // millimetres of paper; -1: that of the object, below that: pixels
+    double width = 0;
     QvPoints2 points;
 };
 

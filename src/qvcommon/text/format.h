@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 
 namespace qv {
@@ -25,8 +26,11 @@ public:
     }
     FormatValue(double value) : value_(value) {}
     FormatValue(const char* text) : value_(text ? std::string_view(text) : std::string_view("(null)")) {}
-    FormatValue(std::string_view text) : value_(text) {}
-    FormatValue(const std::string& text) : value_(std::string_view(text)) {}
+    template <typename Text>
+    requires std::is_class_v<Text> && std::convertible_to<const Text&, std::string_view> FormatValue(const Text& text)
+        : value_(static_cast<std::string_view>(text))
+    {
+    }
 
     template <typename Visitor>
     auto Visit(Visitor visitor) const

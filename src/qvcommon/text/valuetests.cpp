@@ -93,14 +93,19 @@ int qv::DaysInMonth(int year, int month)
     return month == 2 && IsLeapYear(year) ? 29 : days[static_cast<std::size_t>(month - 1)];
 }
 
-bool IsDateText(std::string_view text)
+bool qv::IsCalendarDate(std::string_view text, int firstYear, int lastYear)
 {
     const TwoParts year(text, '-');
     const TwoParts month(year.second.value_or(std::string_view()), '-');
     const int yearValue = DigitsValue(year.first);
     const int day = DigitsValue(month.second.value_or(std::string_view()));
-    return yearValue >= 1800 && yearValue <= 2100 && day >= 1 &&
-           day <= qv::DaysInMonth(yearValue, DigitsValue(month.first));
+    return yearValue >= firstYear && yearValue <= lastYear && day >= 1 &&
+           day <= DaysInMonth(yearValue, DigitsValue(month.first));
+}
+
+bool IsDateText(std::string_view text)
+{
+    return qv::IsCalendarDate(text, 1800, 2100);
 }
 
 std::optional<std::string> DateTextToIso(std::string_view text)

@@ -36,5 +36,7 @@ constexpr bool IsLeapYear(int year)
 }
 // 0 for a number that is no month.
 int DaysInMonth(int year, int month);
+// Year-month-day, each written with any number of digits.
+bool IsCalendarDate(std::string_view text, int firstYear, int lastYear);
 
 } // namespace qv

@@ -1,3 +1,4 @@
+#include "qvcommon/base/envelopes.h"
 #include "qvcommon/base/qvarray.h"
 #include "qvcommon/base/qvdatetime.h"
 #include "qvcommon/base/qvscale.h"
@@ -80,4 +81,15 @@ TEST(RoundValue, HalvesGoUp)
     EXPECT_EQ(RoundValue(1250, 2), 1300);
     EXPECT_EQ(RoundValue(1234, 2), 1200);
     EXPECT_NEAR(RoundValue(0.125, -2), 0.12, 1e-12);
+}
+
+TEST(Envelopes, ContoursThatEncloseNothingAreLeftOut)
+{
+    QvPoints3 structure(12, CQvPoint3(1, 2));
+    structure[4].flags = VertexFlag::OuterContour;
+    structure[9].flags = VertexFlag::Hole;
+    const std::vector<QvPoints3> envelopes = GMStructure2Envelopes(structure);
+    ASSERT_EQ(envelopes.size(), 2U);
+    EXPECT_EQ(envelopes[0].size(), 4U);
+    EXPECT_EQ(envelopes[1].size(), 5U);
 }

@@ -1,0 +1,9 @@
+// Texts of the program (code page 1250) to and from UTF-8.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+std::string EncodeToUTF8(std::string_view text);
+// Characters that the code page lacks, and bytes that are no UTF-8, become "?".
+std::string DecodeFromUTF8(std::string_view text);
