@@ -1,23 +1,25 @@
 #include "qvcommon/files/filemessage.h"
 
 #include "qvcommon/files/paths.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcommon/text/texttable.h"
+
+#include <vector>
+
+CQvError qv::FileError(int text, const std::filesystem::path& path, const QString& reason, std::source_location where)
+{
+    return CQvError(FilledText(text, path), FromQt(reason)).SetErrFileAndLine(where);
+}
+
+CQvError qv::FileError(int text, const std::filesystem::path& path, const std::error_code& reason,
+                       std::source_location where)
+{
+    return CQvError(FilledText(text, path), SystemMessage(reason)).SetErrFileAndLine(where);
+}
 
 std::string qv::FilledText(int number, std::initializer_list<std::string_view> values)
 {
-    const std::string_view pattern = CommonText(number);
-    std::string text;
-    for (std::size_t i = 0; i < pattern.size(); ++i) {
-        const std::size_t place = pattern[i] == '%' && i + 1 < pattern.size() ? std::size_t(pattern[i + 1] - '1') : 9;
-        if (place < values.size()) {
-            text += values.begin()[place];
-            ++i;
-        } else {
-            text += pattern[i];
-        }
-    }
-    return text;
+    return FormatInsertValues(CommonText(number), std::vector<FormatValue>(values.begin(), values.end()));
 }
 
 std::string qv::FilledText(int number, const std::filesystem::path& path)

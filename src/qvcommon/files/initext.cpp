@@ -1,14 +1,13 @@
 #include "qvcommon/files/initext.h"
 
 #include "qvcommon/text/polish.h"
+#include "qvcommon/text/trim.h"
 
 #include <algorithm>
 
 namespace qv {
 
 namespace {
-
-constexpr std::string_view blanks = " \t\r\n\v\f";
 
 std::size_t NextLine(std::string_view text, std::size_t position)
 {
@@ -24,12 +23,6 @@ bool IsHeader(std::string_view text, std::size_t lineStart)
 }
 
 } // namespace
-
-std::string_view TrimBlanks(std::string_view text)
-{
-    const std::size_t first = std::min(text.find_first_not_of(blanks), text.size());
-    return text.substr(first, text.find_last_not_of(blanks) + 1 - first);
-}
 
 IniText::IniText(std::string text) : text_(std::move(text))
 {
@@ -58,15 +51,15 @@ std::string_view IniText::Preamble() const
 
 std::string_view IniText::Name(const Section& section) const
 {
-    const std::string_view header = TrimBlanks(Header(section)).substr(1);
+    const std::string_view header = Trim(Header(section)).substr(1);
     // The last bracket ends the name, since names chosen by users may hold brackets themselves.
-    return TrimBlanks(header.substr(0, header.rfind(']')));
+    return Trim(header.substr(0, header.rfind(']')));
 }
 
 const IniText::Section* IniText::Find(std::string_view name) const
 {
-    const auto found = std::ranges::find_if(
-        sections_, [&](const Section& section) { return EqualNoCase(Name(section), TrimBlanks(name)); });
+    const auto found =
+        std::ranges::find_if(sections_, [&](const Section& section) { return EqualNoCase(Name(section), Trim(name)); });
     return found == sections_.end() ? nullptr : &*found;
 }
 
@@ -74,7 +67,7 @@ void IniText::ReplaceBody(std::string_view name, std::string_view body)
 {
     if (const Section* section = Find(name)) {
         const std::string_view old = Body(*section);
-        const std::size_t lastText = old.find_last_not_of(blanks);
+        const std::size_t lastText = old.find_last_not_of(WhiteSpace);
         const std::size_t used = lastText == std::string_view::npos ? 0 : NextLine(old, lastText);
         const bool headerEnds = Header(*section).ends_with('\n');
         text_.replace(section->body, used, (headerEnds ? "" : "\n") + std::string(body));
@@ -95,8 +88,8 @@ void IniText::Remove(std::string_view name)
 }
 
 IniLine::IniLine(std::string_view line)
-    : text(TrimBlanks(line)), key(text.substr(0, text.find('='))),
-      value(text.substr(std::min(key.size() + 1, text.size()))), hasValue(key.size() < text.size())
+    : text(Trim(line)), key(text.substr(0, text.find('='))), value(text.substr(std::min(key.size() + 1, text.size()))),
+      hasValue(key.size() < text.size())
 {
 }
 

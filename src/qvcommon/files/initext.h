@@ -63,6 +63,4 @@ struct IniLine
     bool hasValue;
 };
 
-std::string_view TrimBlanks(std::string_view text);
-
 } // namespace qv

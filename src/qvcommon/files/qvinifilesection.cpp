@@ -5,6 +5,7 @@
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/textfile.h"
+#include "qvcommon/text/trim.h"
 
 #include <algorithm>
 
@@ -65,8 +66,7 @@ CQvError CQvIniFileSection::Load(std::string_view newSection)
         const qv::IniLine line(next);
         if (line.text.empty() || line.IsComment())
             continue;
-        lines_.push_back(line.hasValue ? JoinedLine(qv::TrimBlanks(line.key), qv::TrimBlanks(line.value))
-                                       : std::string(line.text));
+        lines_.push_back(line.hasValue ? JoinedLine(qv::Trim(line.key), qv::Trim(line.value)) : std::string(line.text));
     }
     return {};
 }

@@ -2,7 +2,6 @@
 
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/paths.h"
-#include "qvcommon/text/qttext.h"
 
 #include <QFile>
 #include <QSaveFile>
@@ -59,7 +58,7 @@ struct SafeFile::State
     void NoteFailure()
     {
         if (!failure.IsError())
-            failure = CQvError(FilledText(3213, target), FromQt(file.errorString()));
+            failure = FileError(3213, target, file.errorString());
     }
 
     fs::path target;
@@ -76,7 +75,7 @@ SafeFile& SafeFile::operator=(SafeFile&&) noexcept = default;
 CQvError SafeFile::Open()
 {
     if (!state_->file.open(QIODevice::WriteOnly))
-        state_->failure = CQvError(FilledText(3200, state_->target), FromQt(state_->file.errorString()));
+        state_->failure = FileError(3200, state_->target, state_->file.errorString());
     return CQvError(state_->failure).SetErrFileAndLine();
 }
 
@@ -110,7 +109,7 @@ CQvError SafeFile::Commit()
         state_->NoteFailure();
     if (!failure.IsError() && backup == Backup::KeepOldAsBak)
         if (const std::error_code error = KeepAsBak(target))
-            failure = CQvError(FilledText(3214, target), SystemMessage(error));
+            failure = FileError(3214, target, error);
     if (failure.IsError())
         file.cancelWriting();
     if (file.isOpen() && !file.commit())
@@ -132,14 +131,14 @@ CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t
     content.clear();
     QFile file(PathToQt(path));
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        return CQvError(FilledText(3200, path), FromQt(file.errorString())).SetErrFileAndLine();
+        return FileError(3200, path, file.errorString());
     const qint64 size = file.size();
     if (static_cast<std::uint64_t>(size) > sizeLimit)
-        return CQvError(FilledText(3212, path)).SetErrFileAndLine();
+        return FileError(3212, path);
     content.resize(static_cast<std::size_t>(size));
     if (file.read(content.data(), size) != size) {
         content.clear();
-        return CQvError(FilledText(3211, path), FromQt(file.errorString())).SetErrFileAndLine();
+        return FileError(3211, path, file.errorString());
     }
     return {};
 }

@@ -7,6 +7,7 @@
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcommon/text/trim.h"
 
 #include <QFileDevice>
 #include <QStandardPaths>
@@ -28,7 +29,7 @@ constexpr std::string_view textMark = "text:";
 bool IsPlain(std::string_view text)
 {
     const auto isControl = [](char character) { return static_cast<unsigned char>(character) < ' '; };
-    return text == TrimBlanks(text) && std::ranges::none_of(text, isControl) && !text.starts_with(numberMark) &&
+    return text == Trim(text) && std::ranges::none_of(text, isControl) && !text.starts_with(numberMark) &&
            !text.starts_with(bytesMark) && !text.starts_with(textMark);
 }
 
@@ -67,8 +68,7 @@ bool ReadValues(QIODevice& device, QSettings::SettingsMap& values)
         LineReader lines(ini.Body(section));
         for (std::string_view next; lines.Next(next);)
             if (const IniLine line(next); line.hasValue && !line.IsComment())
-                values.insert(ToQt(ini.Name(section)) + u'/' + ToQt(TrimBlanks(line.key)),
-                              Decoded(TrimBlanks(line.value)));
+                values.insert(ToQt(ini.Name(section)) + u'/' + ToQt(Trim(line.key)), Decoded(Trim(line.value)));
     }
     return true;
 }
@@ -164,7 +164,7 @@ CQvError Settings::Save()
 {
     store_->sync();
     if (store_->status() != QSettings::NoError)
-        return CQvError(FilledText(3213, PathFromQt(store_->fileName()))).SetErrFileAndLine();
+        return FileError(3213, PathFromQt(store_->fileName()));
     return {};
 }
 

@@ -1,0 +1,128 @@
+#include "qvcommon/files/crc32.h"
+
+#include "qvcommon/files/fileblocks.h"
+#include "qvcommon/files/linereader.h"
+#include "qvcommon/files/textfile.h"
+#include "qvcommon/text/trim.h"
+
+#include <algorithm>
+#include <charconv>
+#include <zlib.h>
+
+void CCRC32::CalculateCRC32(std::string_view bytes)
+{
+    sum_ = static_cast<std::uint32_t>(crc32_z(sum_, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+}
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view tailBytes = "\x4F\x56\x37";
+
+void AddMarker(CCRC32& sum, std::string_view marker, ChecksumTail tail)
+{
+    sum.CalculateCRC32(marker);
+    if (tail == ChecksumTail::Extra)
+        sum.CalculateCRC32(tailBytes);
+}
+
+} // namespace
+
+ChecksummedFile::ChecksummedFile(std::filesystem::path target, Backup backup) : file_(std::move(target), backup) {}
+
+void ChecksummedFile::Write(std::string_view text)
+{
+    // The sum is much faster over one long run than over the pieces between line ends.
+    withoutLineEnds_.clear();
+    for (std::size_t from = 0; from < text.size();) {
+        const std::size_t end = std::min(text.find('\n', from), text.size());
+        withoutLineEnds_.append(text.substr(from, end - from));
+        from = end + 1;
+    }
+    sum_.CalculateCRC32(withoutLineEnds_);
+    file_.Write(WithCarriageReturns(text));
+}
+
+CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)
+{
+    const bool html = place == ChecksumPlace::Html;
+    Write(html ? "\n<!--\n" : "\n");
+    AddMarker(sum_, ChecksumMarker, tail);
+    char digits[8];
+    const char* end = std::to_chars(digits, std::end(digits), sum_.StopCRC32(), 16).ptr;
+    file_.Write(ChecksumMarker);
+    file_.Write(std::string_view(digits, end));
+    file_.Write(html ? "\r\n-->\r\n" : "\r\n\r\n");
+    return file_.Commit().SetErrFileAndLine();
+}
+
+void ChecksumReader::Add(std::string_view piece)
+{
+    const std::size_t lastEnd = piece.rfind('\n');
+    if (lastEnd == std::string_view::npos) {
+        unfinishedLine_.append(piece);
+        return;
+    }
+    std::string_view wholeLines = piece.substr(0, lastEnd + 1);
+    if (!unfinishedLine_.empty()) {
+        const std::size_t firstEnd = wholeLines.find('\n') + 1;
+        AddLines(unfinishedLine_.append(wholeLines.substr(0, firstEnd)));
+        wholeLines.remove_prefix(firstEnd);
+    }
+    AddLines(wholeLines);
+    unfinishedLine_ = piece.substr(lastEnd + 1);
+}
+
+ChecksumState ChecksumReader::Finish()
+{
+    AddLines(unfinishedLine_);
+    unfinishedLine_.clear();
+    return state_;
+}
+
+void ChecksumReader::AddLines(std::string_view wholeLines)
+{
+    withoutLineEnds_.clear();
+    LineReader lines(wholeLines);
+    for (std::string_view line; state_ != ChecksumState::Mismatch && lines.Next(line);) {
+        ++lineCount_;
+        if (line.starts_with(options_.marker)) {
+            sum_.CalculateCRC32(withoutLineEnds_);
+            withoutLineEnds_.clear();
+            TestLine(line);
+        } else {
+            withoutLineEnds_.append(line);
+        }
+    }
+    sum_.CalculateCRC32(withoutLineEnds_);
+}
+
+void ChecksumReader::TestLine(std::string_view line)
+{
+    const std::string_view rest = line.substr(options_.marker.size());
+    const std::string_view digits = TrimLeft(rest);
+    std::uint32_t written = 0;
+    const bool readable = std::from_chars(digits.begin(), digits.end(), written, options_.radix).ec == std::errc();
+    AddMarker(sum_, options_.marker, options_.tail);
+    state_ = readable && written == sum_.StopCRC32() ? ChecksumState::Match : ChecksumState::Mismatch;
+    sum_.CalculateCRC32(rest);
+}
+
+ChecksumState CheckTextChecksum(std::string_view text, const ChecksumOptions& options)
+{
+    ChecksumReader reader(options);
+    constexpr std::size_t piece = std::size_t(1) << 20; // so that little is copied at once
+    for (; !text.empty(); text.remove_prefix(std::min(piece, text.size())))
+        reader.Add(text.substr(0, piece));
+    return reader.Finish();
+}
+
+ChecksumState CheckFileChecksum(const std::filesystem::path& file, const ChecksumOptions& options)
+{
+    ChecksumReader reader(options);
+    const CQvError error = ReadInBlocks(file, [&](std::string_view block) { reader.Add(block); });
+    return error.IsError() ? ChecksumState::Unreadable : reader.Finish();
+}
+
+} // namespace qv
