@@ -30,7 +30,7 @@ TEST_F(ChecksumTest, WritesTheLineAndAcceptsIt)
 {
     EXPECT_EQ(Sealed("abc\n"), "abc\r\n\r\n; Crc32Sum=5c9e3b43\r\n\r\n");
     EXPECT_EQ(CheckFileChecksum(Path("sealed.txt")), ChecksumState::Match);
-    EXPECT_EQ(Sealed("<p>\n", ChecksumPlace::Html).substr(0, 23), "<p>\r\n\r\n<!--\r\n; Crc32Su");
+    EXPECT_EQ(Sealed("<p>\n", ChecksumPlace::Html).substr(0, 22), "<p>\r\n\r\n<!--\r\n; Crc32Su");
     EXPECT_EQ(CheckFileChecksum(Path("sealed.txt")), ChecksumState::Match);
 }
 
