@@ -1,0 +1,118 @@
+// What the map draws, as plain geometry in map coordinates. One producer makes these items from objects; the
+// screen, the printer, hit tests, snapping and drawing exports all read the same ones.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/register/symbol.h"
+#include "qvcommon/base/colour.h"
+#include "qvcommon/base/qvpoint.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace qv {
+
+// The paper or screen behind the map, for masks.
+inline constexpr Colour BackgroundColour{0xFFFFFFFE};
+
+struct ItemPen
+{
+    Colour colour;
+    double width = 0;           // millimetres of paper; negative: pixels; 0: as thin as can be
+    std::vector<double> dashes; // metres of ground: dash, gap ...; empty: solid
+};
+
+// Points carry their marks: gaps are left out and arcs are drawn as arcs.
+struct StrokeItem
+{
+    QvPoints3 points;
+    ItemPen pen;
+    std::uint32_t lineStyle = 0; // of the code's line definition, for exports
+};
+
+// Every contour of the points, filled by the odd-even rule, without an outline.
+struct FillItem
+{
+    QvPoints3 points;
+    Colour colour;
+};
+
+struct SymbolItem
+{
+    const def_symbol* symbol = nullptr;
+    CQvPoint2 position;
+    double angle = 0;
+    double scaleX = 1;
+    double scaleY = 1;
+    Colour colour;        // of the parts that have none of their own
+    double lineWidth = 0; // likewise, millimetres of paper
+};
+
+// A small sign with a size on paper, where nothing better stands for a point.
+struct FigureItem
+{
+    int figure = 7; // 1 to 10
+    CQvPoint2 position;
+    Colour colour;
+    bool onPaper = true;
+};
+
+// One line of text.
+struct TextItem
+{
+    enum class Vertical : std::uint8_t
+    {
+        Top,
+        Middle,
+        Baseline,
+        Bottom
+    };
+    enum class Horizontal : std::uint8_t
+    {
+        Left,
+        Centre,
+        Right
+    };
+
+    std::string text;
+    CQvPoint2 position;
+    double height = 0; // metres
+    double angle = 0;  // radians from east towards south, as texts are read
+    Vertical vertical = Vertical::Baseline;
+    Horizontal horizontal = Horizontal::Left;
+    Colour colour;
+    int label = -1; // the object's label that it belongs to
+};
+
+using DisplayItem = std::variant<StrokeItem, FillItem, SymbolItem, FigureItem, TextItem>;
+
+// The items of one object. Masks and texts of labels are drawn after the bodies of all objects.
+struct DisplayList
+{
+    std::vector<DisplayItem> body;
+    std::vector<FillItem> blanking; // hides what lies below the object; left out while the map is transparent
+    std::vector<FillItem> labelMasks;
+    std::vector<DisplayItem> labels; // texts, their bars and leaders
+    Extent extent;                   // of everything above
+};
+
+// Low keys are drawn first.
+struct DrawKey
+{
+    std::int32_t order = 0;
+    std::uint8_t kind = 0; // at equal order originals, blanking, areas, lines, points
+    OBJHANDLE object;
+
+    friend constexpr auto operator<=>(const DrawKey&, const DrawKey&) = default;
+};
+
+struct DrawnObject
+{
+    DrawKey key;
+    std::shared_ptr<const DisplayList> list;
+};
+
+} // namespace qv

@@ -1,0 +1,58 @@
+// Everything that the map of one job shows, ready to draw: a display list for each object, made when it is first
+// needed, and an index over the drawn extents. Follows the changes of the database.
+//
+// Belongs to the thread of the windows. The lists that it hands out never change, so workers may draw them.
+#pragma once
+
+#include "core/presentation/displaylist.h"
+#include "core/presentation/objectpresentation.h"
+
+#include <memory>
+#include <vector>
+
+namespace qv {
+
+struct MapOptions
+{
+    bool pointNames = false; // in place of the labels of points
+    double pointNameHeight = 1.8;
+    bool pointCoordinates = false; // crosses at plain vertex points
+    bool invisibleEdges = false;
+
+    // Colours for changed objects; unset categories keep their own colour.
+    bool colourChanges = false;
+    bool colourEntered = false, colourChanged = false, colourRemoved = false, colourOriginal = false;
+    Colour entered, changed{0xFF0000}, removed{0x009600}, original{0x0000FF};
+
+    friend bool operator==(const MapOptions&, const MapOptions&) = default;
+};
+
+class MapContent
+{
+public:
+    MapContent(const CGDatabase& database, const TextMeasure& measure);
+    ~MapContent();
+    MapContent(const MapContent&) = delete;
+    MapContent& operator=(const MapContent&) = delete;
+
+    void SetOptions(const MapOptions& options);
+    // After a change of the objects; gives the part of the map that looks different now.
+    Extent Update(const ChangeNotice& notice);
+    // After a change of scale, code set, visibility or options.
+    void Reset();
+
+    // What lies in the window, by rising key. Missing lists are made on all cores.
+    std::vector<DrawnObject> Query(const Extent& window) const;
+    // Of everything visible; empty when there is nothing.
+    Extent GetWholeExtent() const;
+    std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const;
+    const ObjectPresentation& GetPresentation(OBJHANDLE object) const;
+    // The job's own drawing: its polylines, blocks and points as a body, its texts as labels.
+    std::shared_ptr<const DisplayList> GetDrawing() const;
+
+private:
+    struct Content;
+    std::unique_ptr<Content> content_;
+};
+
+} // namespace qv
