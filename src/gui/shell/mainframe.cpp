@@ -52,6 +52,9 @@ void CMainFrame::CreateToolbars()
         bar->setObjectName(row.name.toString());
         bar->setIconSize(QSize(20, 20));
         CommandTable::FillToolbar(*bar, row, commands_);
+        // Eleven bars are too long for one line of most screens.
+        if (row.name == u"mapLabels")
+            addToolBarBreak();
         addToolBar(bar);
     }
 }
