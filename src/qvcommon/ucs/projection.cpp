@@ -1,5 +1,6 @@
 #include "qvcommon/ucs/projection.h"
 
+#include <algorithm>
 #include <cmath>
 #include <complex>
 #include <numbers>
@@ -156,6 +157,16 @@ GeodeticPoint Projection::Inverse(CQvPoint2 point) const
         return FromTransverse({plane.re, plane.im});
     const Complex straight = ArcTangent(plane);
     return FromTransverse({straight.re * halfSphere_ + centreAlong_, straight.im * halfSphere_});
+}
+
+void Projection::Forward(std::span<const GeodeticPoint> points, std::span<CQvPoint2> results) const
+{
+    std::ranges::transform(points, results.begin(), [this](const GeodeticPoint& point) { return Forward(point); });
+}
+
+void Projection::Inverse(std::span<const CQvPoint2> points, std::span<GeodeticPoint> results) const
+{
+    std::ranges::transform(points, results.begin(), [this](const CQvPoint2& point) { return Inverse(point); });
 }
 
 double Projection::Convergence(GeodeticPoint point) const

@@ -5,6 +5,8 @@
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/ellipsoid.h"
 
+#include <span>
+
 namespace qv {
 
 class Projection
@@ -21,6 +23,9 @@ public:
     // Unset input gives unset results.
     CQvPoint2 Forward(GeodeticPoint point) const;
     GeodeticPoint Inverse(CQvPoint2 point) const;
+    // Many points at once; both spans have the same length.
+    void Forward(std::span<const GeodeticPoint> points, std::span<CQvPoint2> results) const;
+    void Inverse(std::span<const CQvPoint2> points, std::span<GeodeticPoint> results) const;
     // The angle from grid north to true north in grads, 0 without a projection.
     double Convergence(GeodeticPoint point) const;
 

@@ -1,9 +1,13 @@
 #include "qvcommon/ucs/qvucs.h"
 
 #include "qvcommon/files/filemessage.h"
+#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/texttable.h"
 
 #include <algorithm>
+#include <cmath>
 
 using qv::MapEmblemType;
 using qv::MapProjectionType;
@@ -158,12 +162,16 @@ bool CQvUcs::IsTopography() const
 
 int CQvUcs::GetZone() const
 {
-    const MapEmblemType type = definition_.emblemType;
-    if (Is1965Zone(type))
-        return static_cast<int>(type) - static_cast<int>(MapEmblemType::System1965Zone1) + 1;
-    if (IsMeridianZone(type))
+    if (IsMeridianZone(definition_.emblemType))
         return static_cast<int>(definition_.parameters[UcsDefinition::CentralMeridian] / 3600);
-    return 0;
+    return GetUcsZone();
+}
+
+int CQvUcs::GetUcsZone() const
+{
+    if (!Is1965Zone(definition_.emblemType))
+        return 0;
+    return static_cast<int>(definition_.emblemType) - static_cast<int>(MapEmblemType::System1965Zone1) + 1;
 }
 
 CQvUcs::Window CQvUcs::ProjectedExtent() const
@@ -209,4 +217,25 @@ CQvError CQvUcs::CheckCoordinates(const CQvPoint2& point) const
     if (inside)
         return {};
     return CQvError(qv::CommonText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
+}
+
+std::string CQvUcs::Sec2DegMinSecStr(double seconds)
+{
+    // Rounded before it is split, so that no 60 seconds appear.
+    const long long parts = std::llround(std::abs(GMRound(seconds, -4)) * 10000);
+    const auto twoDigits = [](long long number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+    const long long minutes = parts / 600000;
+    return (seconds < 0 && parts != 0 ? "-" : "") + std::to_string(minutes / 60) + "° "_pl + twoDigits(minutes % 60) +
+           "' " + twoDigits(parts % 600000 / 10000) + "." + std::to_string(10000 + parts % 10000).substr(1) + "\"";
+}
+
+CQvUcs::GeodeticTexts CQvUcs::GeodesicXYZ2BLHStr(const CQvPoint2& point, bool asDegMinSec) const
+{
+    const qv::GeodeticPoint place = GeodesicXYZ2BLH(point);
+    if (place.IsNull())
+        return {};
+    const auto text = [&](double seconds) {
+        return asDegMinSec ? Sec2DegMinSecStr(seconds) : qv::FormatGeneral(seconds / 3600);
+    };
+    return {text(place.latitude), text(place.longitude)};
 }

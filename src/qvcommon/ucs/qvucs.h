@@ -87,6 +87,8 @@ public:
     bool IsLocal() const { return definition_.projectionType == MapProjectionType::Local; }
     // The zone of a 1965 system, the central meridian in degrees of the other zoned systems, otherwise 0.
     int GetZone() const;
+    // 1 to 5 for the systems of 1965, otherwise 0.
+    int GetUcsZone() const;
 
     qv::Result<Window> UcsWindow() const;
     CQvError CheckCoordinates(const CQvPoint2& point) const;
@@ -94,11 +96,41 @@ public:
     // Results are unset for an unset point and for a system without a projection.
     CQvPoint2 GeodesicBLH2XYZ(qv::GeodeticPoint point) const { return projection_.Forward(point); }
     qv::GeodeticPoint GeodesicXYZ2BLH(CQvPoint2 point) const { return projection_.Inverse(point); }
+    // Many points at once; both spans have the same length.
+    void GeodesicBLH2XYZ(std::span<const qv::GeodeticPoint> points, std::span<CQvPoint2> results) const
+    {
+        projection_.Forward(points, results);
+    }
+    void GeodesicXYZ2BLH(std::span<const CQvPoint2> points, std::span<qv::GeodeticPoint> results) const
+    {
+        projection_.Inverse(points, results);
+    }
     // The angle from grid north to true north, grads.
     double Convergence(qv::GeodeticPoint point) const { return projection_.Convergence(point); }
 
+    // What a plane length or area at that place has too much against the ellipsoid; 0 where no correction applies.
+    double LenCorrection(const CQvPoint2& point, double length) const;
+    double AreaCorrection(const CQvPoint2& point, double area) const;
+    // The point from which map sheets are counted.
+    CQvPoint2 LeftUpUcs() const;
+    // The azimuth of the upper edge of the topographic sheet that holds the point, radians; a right angle where there
+    // is no such sheet.
+    double GetAngleToFrame(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+
+    // "52° 10' 15.5000"" of arc-seconds.
+    static std::string Sec2DegMinSecStr(double seconds);
+    // Latitude and longitude of a plane point as texts, in that form or in decimal degrees; empty when unset.
+    struct GeodeticTexts
+    {
+        std::string latitude;
+        std::string longitude;
+    };
+    GeodeticTexts GeodesicXYZ2BLHStr(const CQvPoint2& point, bool asDegMinSec) const;
+
 private:
     Window ProjectedExtent() const;
+    // Scale of the projection at that place, less one.
+    double ScaleDeviation(const CQvPoint2& point) const;
 
     qv::UcsDefinition definition_;
     qv::Projection projection_;

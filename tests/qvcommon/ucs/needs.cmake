@@ -1,2 +1,2 @@
-# The reference for projections and changes of datum.
+#The reference for projections and changes of datum.
 target_link_libraries(${QV_TARGET} PRIVATE proj)

@@ -1,0 +1,103 @@
+#include "qvcommon/ucs/geocentric.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr GeocentricMap Moved(double x, double y, double z)
+{
+    return GeocentricMap({{{1, 0, 0, x}, {0, 1, 0, y}, {0, 0, 1, z}}});
+}
+
+constexpr GeocentricMap KrasowskiFromGrs80({{
+    {1 + 8.407644e-07, 4.08960694e-06, 2.5613907e-07, -33.4297},
+    {-4.0896065e-06, 1 + 8.4076292e-07, -1.73888787e-06, 146.5746},
+    {-2.5614618e-07, 1.73888682e-06, 1 + 8.4077125e-07, 76.2865},
+}});
+
+// Published with factors of its own; it undoes the map above to a micrometre.
+constexpr GeocentricMap Grs80FromKrasowski = Moved(33.4297, -146.5746, -76.2865)
+                                                 .Then(GeocentricMap({{
+                                                     {1 - 8.4078048e-07, -4.08959962e-06, -2.5614575e-07, 0},
+                                                     {4.08960007e-06, 1 - 8.4078196e-07, 1.73888389e-06, 0},
+                                                     {2.5613864e-07, -1.73888494e-06, 1 - 8.4077363e-07, 0},
+                                                 }}));
+
+constexpr GeocentricMap HayfordFromGrs80 = Moved(69.06, 90.71, 142.56);
+constexpr GeocentricMap Grs80FromHayford = Moved(-69.06, -90.71, -142.56);
+
+bool AllSet(std::span<const double> parameters, std::size_t count)
+{
+    return parameters.size() >= count && std::ranges::all_of(parameters.first(count), IsSet);
+}
+
+} // namespace
+
+GeocentricPoint ToGeocentric(const GeodeticPosition& position, const Ellipsoid& ellipsoid)
+{
+    const double latitude = position.point.latitude * SecondsToRadians;
+    const double longitude = position.point.longitude * SecondsToRadians;
+    const double sine = std::sin(latitude);
+    const double squaredRatio = ellipsoid.AxisRatio() * ellipsoid.AxisRatio();
+    const double normal = ellipsoid.semiMajorAxis / std::sqrt(1 - (1 - squaredRatio) * sine * sine);
+    const double parallel = (normal + position.height) * std::cos(latitude);
+    return {parallel * std::cos(longitude), parallel * std::sin(longitude),
+            (squaredRatio * normal + position.height) * sine};
+}
+
+GeodeticPosition FromGeocentric(const GeocentricPoint& point, const Ellipsoid& ellipsoid)
+{
+    // Bowring's formula; near the ground a single step is exact to far below a micrometre.
+    const double a = ellipsoid.semiMajorAxis;
+    const double ratio = ellipsoid.AxisRatio();
+    const double squaredEccentricity = 1 - ratio * ratio;
+    const double parallel = std::hypot(point.x, point.y);
+    const double reducedUp = point.z;
+    const double reducedOut = parallel * ratio;
+    const double reducedLength = std::hypot(reducedUp, reducedOut);
+    const double sinReduced = reducedUp / reducedLength;
+    const double cosReduced = reducedOut / reducedLength;
+    const double up = point.z + squaredEccentricity / ratio * a * sinReduced * sinReduced * sinReduced;
+    const double out = parallel - squaredEccentricity * a * cosReduced * cosReduced * cosReduced;
+    const double length = std::hypot(up, out);
+    const double sine = up / length;
+    const double height =
+        parallel * out / length + point.z * sine - a * std::sqrt(1 - squaredEccentricity * sine * sine);
+    return {{std::atan2(up, out) * RadiansToSeconds, std::atan2(point.y, point.x) * RadiansToSeconds}, height};
+}
+
+GeocentricMap GeocentricMap::BetweenDatums(const Ellipsoid& source, const Ellipsoid& target)
+{
+    // WGS-84 and GRS-80 share their datum.
+    const auto toGrs80 = source.name == Krasowski.name ? Grs80FromKrasowski
+                         : source.name == Hayford.name ? Grs80FromHayford
+                                                       : GeocentricMap();
+    const auto fromGrs80 = target.name == Krasowski.name ? KrasowskiFromGrs80
+                           : target.name == Hayford.name ? HayfordFromGrs80
+                                                         : GeocentricMap();
+    return source.name == target.name ? GeocentricMap() : toGrs80.Then(fromGrs80);
+}
+
+std::optional<GeocentricMap> GeocentricMap::Shift(std::span<const double> p)
+{
+    if (!AllSet(p, 3))
+        return {};
+    return Moved(p[0], p[1], p[2]);
+}
+
+std::optional<GeocentricMap> GeocentricMap::Helmert7(std::span<const double> p)
+{
+    if (!AllSet(p, 7))
+        return {};
+    const double m = p[3];
+    return GeocentricMap({{
+        {m, -m * p[6], m * p[5], p[0]},
+        {m * p[6], m, -m * p[4], p[1]},
+        {-m * p[5], m * p[4], m, p[2]},
+    }});
+}
+
+} // namespace qv

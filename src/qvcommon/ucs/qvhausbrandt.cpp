@@ -1,0 +1,80 @@
+#include "qvcommon/ucs/qvhausbrandt.h"
+
+#include "qvcommon/files/qvinifilesection.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t BlockSize = 256;
+
+// A point this close to a common point in both directions takes its correction, in metres.
+constexpr double SamePlace = 1e-5;
+
+} // namespace
+
+CQvHausbrandt::CQvHausbrandt(std::span<const CQvPoint2> points, std::span<const CQvPoint2> corrections)
+{
+    for (std::size_t i = 0; i < std::min(points.size(), corrections.size()); ++i)
+        params_.push_back({points[i], corrections[i], {}});
+}
+
+std::vector<CQvHausbrandt::CUsrNameFileName> CQvHausbrandt::LoadParamFileArr(const std::filesystem::path& iniFile,
+                                                                             std::string_view transformation)
+{
+    std::vector<CUsrNameFileName> files;
+    CQvIniFileSection section("HAUSBRANDT." + std::string(transformation), iniFile);
+    if (section.Load().IsError())
+        return files;
+    for (int i = 0; i < section.GetCount(); ++i)
+        files.push_back({section.GetKey(i), section.GetValue(i)});
+    return files;
+}
+
+CQvPoint2 CQvHausbrandt::HausbrandtProcedure(CQvPoint2 point) const
+{
+    CorrectBlock({&point, 1});
+    return point;
+}
+
+void CQvHausbrandt::HausbrandtProcedure(std::span<CQvPoint2> points) const
+{
+    for (std::size_t i = 0; i < points.size(); i += BlockSize)
+        CorrectBlock(points.subspan(i, std::min(BlockSize, points.size() - i)));
+}
+
+void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) const
+{
+    if (params_.empty())
+        return;
+    // The inner loop runs over the points: each keeps sums of its own, so the compiler can take several at once.
+    std::array<double, BlockSize> x;
+    std::array<double, BlockSize> y;
+    std::array<double, BlockSize> weights{};
+    std::array<double, BlockSize> sumsX{};
+    std::array<double, BlockSize> sumsY{};
+    const std::size_t count = points.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        x[i] = points[i].x;
+        y[i] = points[i].y;
+    }
+    for (const CParams& common : params_) {
+        const CQvPoint2 place = common.point;
+        const CQvPoint2 correction = common.correction;
+        for (std::size_t i = 0; i < count; ++i) {
+            const double dx = x[i] - place.x;
+            const double dy = y[i] - place.y;
+            const double distance = dx * dx + dy * dy;
+            const bool same = std::max(std::abs(dx), std::abs(dy)) <= SamePlace;
+            const double weight = 1 / (same ? 2 * SamePlace * SamePlace : distance);
+            weights[i] += weight;
+            sumsX[i] += weight * correction.x;
+            sumsY[i] += weight * correction.y;
+        }
+    }
+    for (std::size_t i = 0; i < count; ++i)
+        if (!points[i].IsNull())
+            points[i] = {x[i] + sumsX[i] / weights[i], y[i] + sumsY[i] / weights[i]};
+}

@@ -1,0 +1,120 @@
+// Corrections of lengths and areas, the origin of the map sheets and the angle of their frames.
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/ucs/qvucs.h"
+
+#include <cmath>
+#include <numbers>
+
+using qv::MapEmblemType;
+using qv::UcsDefinition;
+
+namespace {
+
+// 1/(2R²) at the centre of each quasi-stereographic zone, per square kilometre.
+constexpr double ZoneCurvature[] = {6.13184706e-9, 6.13514556e-9, 6.13434346e-9, 6.13699929e-9};
+// 1/(2R²) for all Gauss-Krüger systems, per square kilometre.
+constexpr double Curvature = 1.227e-8;
+
+// Scale of an area in the zones of the 2000 system, less one.
+double AreaScale2000(double x, double yFromMeridian)
+{
+    constexpr double scale = 0.999923;
+    const double u = (x / scale - 5800000) * 2e-6;
+    const double v = yFromMeridian / scale * 2e-6;
+    const double m =
+        1 + 1e-5 * ((306.752873 - 0.312616 * u + 0.006382 * u * u + 0.158591 * v * v) * scale * v * v - 7.7);
+    return m * m - 1;
+}
+
+// Sides of a sheet of the international topographic scheme, in sheets of 1:10 000; 0 for other scales.
+double SheetSize(CQvBaseScale::QvScales scale)
+{
+    switch (scale) {
+    case CQvBaseScale::Scale5000:
+        return 0.5;
+    case CQvBaseScale::Scale10000:
+        return 1;
+    case CQvBaseScale::Scale25000:
+        return 2;
+    case CQvBaseScale::Scale50000:
+        return 4;
+    case CQvBaseScale::Scale100000:
+        return 8;
+    case CQvBaseScale::Scale200000:
+        return 16;
+    case CQvBaseScale::Scale500000:
+        return 48;
+    case CQvBaseScale::Scale1000000:
+        return 96;
+    default:
+        return 0;
+    }
+}
+
+} // namespace
+
+double CQvUcs::ScaleDeviation(const CQvPoint2& point) const
+{
+    if (!IsCorrection())
+        return 0;
+    const double x = (point.x - GetFalseNorthing()) / 1000;
+    const double y = (point.y - GetFalseEasting()) / 1000;
+    const double scale = definition_.parameters[UcsDefinition::Scale];
+    const int zone = GetUcsZone();
+    if (zone >= 1 && zone <= std::ssize(ZoneCurvature))
+        return (x * x + y * y) * ZoneCurvature[zone - 1] + scale - 1;
+    return y * y * Curvature + scale - 1;
+}
+
+double CQvUcs::LenCorrection(const CQvPoint2& point, double length) const
+{
+    return ScaleDeviation(point) * length;
+}
+
+double CQvUcs::AreaCorrection(const CQvPoint2& point, double area) const
+{
+    if (definition_.emblemType == MapEmblemType::System2000)
+        return AreaScale2000(point.x, point.y - GetFalseEasting()) * area;
+    return 2 * ScaleDeviation(point) * area;
+}
+
+CQvPoint2 CQvUcs::LeftUpUcs() const
+{
+    switch (definition_.emblemType) {
+    case MapEmblemType::System1992:
+        return {0, 500000};
+    case MapEmblemType::System1965Zone1:
+        return {5680000, 4352000};
+    case MapEmblemType::System1965Zone2:
+        return {6000000, 4352000};
+    case MapEmblemType::System1965Zone3:
+        return {6160000, 3264000};
+    case MapEmblemType::System1965Zone4:
+        return {5800000, 3520000};
+    case MapEmblemType::System1965Zone5:
+        return {1000000, 128000};
+    case MapEmblemType::Topographic:
+        return {0, 0};
+    default:
+        return {GetFalseNorthing(), GetFalseEasting()};
+    }
+}
+
+double CQvUcs::GetAngleToFrame(const CQvPoint2& point, CQvBaseScale::QvScales scale) const
+{
+    constexpr double rightAngle = std::numbers::pi / 2;
+    const double size = SheetSize(scale);
+    if (!IsTopography() || size == 0)
+        return rightAngle;
+    const qv::GeodeticPoint place = GeodesicXYZ2BLH(point);
+    const bool inside = place.latitude >= GetFromB() && place.latitude <= GetToB() && place.longitude >= GetFromL() &&
+                        place.longitude <= GetToL();
+    if (!inside)
+        return rightAngle;
+    // Sheets are counted from the equator and from Greenwich; the frame is the northern parallel.
+    const double height = size * GetXFrameSize();
+    const double width = size * GetYFrameSize();
+    const double north = (std::floor(place.latitude / height) + 1) * height;
+    const double west = std::floor(place.longitude / width) * width;
+    return GMVectAngle(GeodesicBLH2XYZ({north, west}), GeodesicBLH2XYZ({north, west + width}));
+}
