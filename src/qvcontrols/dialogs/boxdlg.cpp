@@ -5,6 +5,7 @@
 
 #include <QCheckBox>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -148,6 +149,16 @@ void qv::BoxDlg::Unfold()
     explanation_->show();
     explanation_->findChild<QPlainTextEdit*>()->setFocus();
     more_->setEnabled(false);
+}
+
+// The underlined letter alone is enough, since nothing can be typed here.
+void qv::BoxDlg::keyPressEvent(QKeyEvent* event)
+{
+    if (event->modifiers() == Qt::NoModifier)
+        for (auto* button : findChildren<QPushButton*>())
+            if (QKeySequence::mnemonic(button->text()) == QKeySequence(Qt::ALT | Qt::Key(event->key())))
+                return button->click();
+    QDialog::keyPressEvent(event);
 }
 
 void qv::BoxDlg::reject()

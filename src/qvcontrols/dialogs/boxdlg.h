@@ -28,6 +28,9 @@ public:
 
     void reject() override;
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     QWidget* MakeText(const QString& text);
     QLayout* MakeButtons(bool explained, const std::function<void()>& report);

@@ -1,5 +1,7 @@
 #include "qvcontrols/dialogs/qvdialog.h"
 
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
@@ -7,6 +9,14 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QWhatsThis>
+
+#include <span>
+
+namespace {
+
+constexpr std::string_view placementSection = "Okna";
+
+} // namespace
 
 CQvDialog::CQvDialog(const char* name, const QString& title, QWidget* parent) : QDialog(qv::ParentFor(parent))
 {
@@ -28,19 +38,20 @@ int CQvDialog::exec()
 
 void CQvDialog::setVisible(bool visible)
 {
-    if (visible != isVisible()) {
-        auto& placements = qv::Program().placements;
-        if (!visible)
-            KeepPlacement();
-        else if (const auto placement = placements.find(objectName()); placement != placements.end())
-            restoreGeometry(placement->second);
+    if (visible && !isVisible()) {
+        const auto placement = qv::Settings().GetBytes(placementSection, FromQt(objectName()));
+        if (placement)
+            restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
+    } else if (!visible && isVisible()) {
+        KeepPlacement();
     }
     QDialog::setVisible(visible);
 }
 
 void CQvDialog::KeepPlacement() const
 {
-    qv::Program().placements[objectName()] = saveGeometry();
+    const QByteArray placement = saveGeometry();
+    qv::Settings().SetBytes(placementSection, FromQt(objectName()), std::as_bytes(std::span(placement)));
 }
 
 void CQvDialog::accept()

@@ -9,7 +9,6 @@
 #include <QWidget>
 
 #include <functional>
-#include <map>
 
 namespace qv {
 
@@ -28,8 +27,6 @@ struct ProgramData
     std::function<QvButton(const QString&, const QvBoxOptions&)> answerBoxes;
 
     int busy = 0;
-    int runningCommands = 0;
-    std::map<QString, QByteArray> placements;
 };
 
 ProgramData& Program();

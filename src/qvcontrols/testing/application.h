@@ -1,4 +1,5 @@
-// Gives the tests of a program an application object. Stands in one source of each folder of tests with windows:
+// Gives the tests of a program an application object and settings of their own. Stands in one source of each folder of
+// tests with windows:
 //
 //     const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
 #pragma once
@@ -6,6 +7,7 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QTemporaryDir>
 
 #include <clocale>
 #include <gtest/gtest.h>
@@ -22,12 +24,14 @@ public:
         static char name[] = "test";
         static char* arguments[] = {name, nullptr};
         application_ = std::make_unique<QApplication>(count, arguments);
+        qputenv("QV_SETTINGS_DIR", settings_.path().toLocal8Bit());
         std::setlocale(LC_NUMERIC, "C");
         InstallPolishTexts();
     }
     void TearDown() override { application_.reset(); }
 
 private:
+    QTemporaryDir settings_;
     std::unique_ptr<QApplication> application_;
 };
 

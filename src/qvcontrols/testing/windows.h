@@ -55,7 +55,6 @@ std::vector<std::string> CheckLook(const QString& name, Open open)
             font.setPointSizeF(usualFont.pointSizeF() * percent / 100);
             QApplication::setFont(font);
             QApplication::setPalette(dark ? DarkPalette() : usualPalette);
-            Program().placements.clear();
             const auto window = open();
             window->show();
             QApplication::processEvents();

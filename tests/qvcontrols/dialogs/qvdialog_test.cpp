@@ -1,7 +1,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/program.h"
-#include "qvcontrols/kit/runningcommand.h"
 #include "stationdlg.h"
 
 #include <QApplication>
@@ -160,13 +160,15 @@ TEST(Binder, OpensThePageOfTheFault)
     EXPECT_THAT(answers.texts, ElementsAre("Liczba:\nPodaj liczbę całkowitą nie mniejszą niż 1."));
 }
 
-TEST(OpenModeless, CountsAsACommandUntilItCloses)
+TEST(OpenModeless, LetsGoWhenItCloses)
 {
     Station station;
-    QPointer<StationDlg> dialog = qv::OpenModeless<StationDlg>(station);
-    EXPECT_EQ(qv::RunningCommand::Count(), 1);
+    auto command = std::make_shared<int>();
+    const std::weak_ptr<int> running = command;
+    const QPointer<StationDlg> dialog = qv::OpenModeless<StationDlg>(std::move(command), station);
+    EXPECT_FALSE(running.expired());
     dialog->reject();
     QTest::qWait(0);
     EXPECT_FALSE(dialog);
-    EXPECT_EQ(qv::RunningCommand::Count(), 0);
+    EXPECT_TRUE(running.expired());
 }

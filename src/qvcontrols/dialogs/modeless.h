@@ -1,0 +1,24 @@
+// Tool windows that work beside the map.
+#pragma once
+
+#include <QWidget>
+
+#include <concepts>
+#include <memory>
+#include <utility>
+
+namespace qv {
+
+// Opens a window that deletes itself when closed. `held` is let go together with the window: the guard, say, that
+// counts it as a running command.
+template <std::derived_from<QWidget> Window, typename... Arguments>
+Window* OpenModeless(std::shared_ptr<const void> held, Arguments&&... arguments)
+{
+    auto* window = new Window(std::forward<Arguments>(arguments)...);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(window, &QObject::destroyed, [held] {});
+    window->show();
+    return window;
+}
+
+} // namespace qv

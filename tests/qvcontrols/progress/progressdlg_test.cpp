@@ -1,0 +1,137 @@
+#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/progress/progressdlg.h"
+#include "qvcontrols/testing/application.h"
+
+#include <QLabel>
+#include <QMainWindow>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+
+TEST(CQvProgressDlg, TitleFollowsWholePercentages)
+{
+    CQvProgressDlg window(u"Eksport"_s);
+    window.SetRange(0, 1000);
+    std::vector<std::string> titles;
+    for (const int position : {0, 9, 10, 25, 12, 30}) {
+        window.SetPos(position);
+        titles.push_back(window.windowTitle().toStdString());
+    }
+    EXPECT_EQ(titles, (std::vector<std::string>{"Eksport [0%]", "Eksport [0%]", "Eksport [1%]", "Eksport [2%]",
+                                                "Eksport [2%]", "Eksport [3%]"}));
+    EXPECT_EQ(window.SetPos(30), 30);
+    EXPECT_EQ(window.OffsetPos(5), 30);
+    EXPECT_EQ(window.SetStep(7), 1);
+    EXPECT_EQ(window.StepIt(), 35);
+    EXPECT_EQ(window.SetPos(0), 42);
+
+    window.SetRange(5, 5);
+    window.SetPos(6);
+    EXPECT_EQ(window.Percentage(), 0);
+}
+
+TEST(CQvProgressDlg, LowerBarIsAPartOfOneUpperStep)
+{
+    CQvProgressDlg window({}, {.twoBars = true});
+    EXPECT_EQ(window.windowTitle(), u"Postęp [0%]"_s);
+    window.SetRange(0, 10);
+    window.SetPos(3);
+    window.SetPos(50, CQvProgressDlg::Lower);
+    EXPECT_DOUBLE_EQ(window.Percentage(), 35);
+    window.SetPos(4);
+    EXPECT_DOUBLE_EQ(window.Percentage(), 40);
+    EXPECT_EQ(window.SetPos(1, CQvProgressDlg::Lower), 0);
+}
+
+TEST(CQvProgressDlg, CancelIsAWishThatTheWorkMayRefuse)
+{
+    CQvProgressDlg window;
+    window.show();
+    window.findChild<QPushButton*>(u"cancel"_s)->click();
+    window.close();
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(window.Cancelled());
+    window.ResetCancelled();
+    window.SetPos(1);
+    EXPECT_FALSE(window.Cancelled());
+}
+
+namespace {
+
+struct BusyTest : testing::Test
+{
+    void SetUp() override
+    {
+        auto* menu = window.menuBar()->addMenu(u"&Plik"_s);
+        auto* save = menu->addAction(u"Zapisz"_s, [this] { ++saved; });
+        save->setShortcut(u"Ctrl+S"_s);
+        button.setText(u"Licz"_s);
+        QObject::connect(&button, &QPushButton::clicked, [this] { ++clicked; });
+        window.setCentralWidget(&button);
+        window.show();
+        QApplication::setActiveWindow(&window);
+        button.setFocus();
+    }
+    void TearDown() override { window.takeCentralWidget(); }
+    // By the road of real input, through the window.
+    void Type(Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+    {
+        QTest::keyClick(window.windowHandle(), key, modifiers);
+    }
+
+    QPushButton button;
+    QMainWindow window;
+    int saved = 0;
+    int clicked = 0;
+};
+
+} // namespace
+
+TEST_F(BusyTest, NothingElseStartsDuringTheWork)
+{
+    Type(Qt::Key_S, Qt::ControlModifier);
+    Type(Qt::Key_Space);
+    ASSERT_EQ(saved, 1);
+    ASSERT_EQ(clicked, 1);
+    {
+        qv::Busy busy;
+        EXPECT_TRUE(qv::Busy::Active());
+        Type(Qt::Key_S, Qt::ControlModifier);
+        Type(Qt::Key_Space);
+        QTest::mouseClick(&button, Qt::LeftButton);
+        window.close();
+        EXPECT_TRUE(window.isVisible());
+        EXPECT_TRUE(busy.KeepGoing());
+
+        Type(Qt::Key_Escape);
+        EXPECT_FALSE(busy.KeepGoing());
+        busy.Resume();
+        EXPECT_TRUE(busy.KeepGoing());
+
+        // A question of the work itself can be answered.
+        QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget()->windowHandle(), Qt::Key_N); });
+        EXPECT_FALSE(QvAskYesNo(u"Dalej?"_s));
+    }
+    EXPECT_FALSE(qv::Busy::Active());
+    EXPECT_EQ(saved, 1);
+    EXPECT_EQ(clicked, 1);
+    QApplication::setActiveWindow(&window);
+    Type(Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(saved, 2);
+}
+
+TEST_F(BusyTest, OnlyTheProgressWindowReacts)
+{
+    CQvProgressDlg progress(u"Praca"_s);
+    progress.show();
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_EQ(clicked, 0);
+    QTest::mouseClick(progress.findChild<QPushButton*>(), Qt::LeftButton);
+    EXPECT_TRUE(progress.Cancelled());
+}
