@@ -105,6 +105,8 @@ public:
     void ApplyDescriptionVisibility(const CODESTC* code);
     void ResetCodeRights(bool grant);
 
+    // Where settings are kept; empty for those of a job that has no file yet.
+    static std::filesystem::path GetConfigFileName(std::string_view name, const std::filesystem::path& jobFile);
     const std::string& GetConfigurationName() const;
     // False when there are no such settings.
     bool LoadVisibilityConfig(std::string_view name, const std::filesystem::path& jobFile);

@@ -8,11 +8,18 @@
 #include <string>
 #include <vector>
 
-// One stroke of a symbol; all measures of symbols are in symbol units, x up and y right like the map.
+namespace qv {
+
+// Hides what lies beneath: the colour of the paper.
+inline constexpr Colour MaskingColour{0xFFFFFFFE};
+
+} // namespace qv
+
+// One stroke of a symbol; places in symbols are in metres of ground, x up and y right like the map.
 struct def_symbolline
 {
     qv::Colour colour;
-    double width = 0;
+    double width = 0; // millimetres of paper; -1: that of the object, below that: pixels
     QvPoints2 points;
 };
 

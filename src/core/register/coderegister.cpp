@@ -1,0 +1,249 @@
+#include "core/register/coderegister.h"
+
+#include "core/register/registercontent.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+using FieldSet = qv::CatalogueIndex::FieldSet;
+
+// The code when it grants every right that is asked for.
+const CODESTC* WithRights(const CODESTC* code, CodeRights required)
+{
+    return code && code->settings.rights.Has(required) ? code : nullptr;
+}
+
+// "ULI.n" and "ULI.d" are the stored and the shown form of one value.
+bool EqualNameStem(std::string_view a, std::string_view b)
+{
+    const std::size_t endA = a.find('.');
+    const std::size_t endB = b.find('.');
+    return a.substr(0, endA) == b.substr(0, endB) && (endA == a.npos) == (endB == b.npos);
+}
+
+bool HoldsName(const std::vector<const CODESTC*>& codes, const CODESTC& code)
+{
+    return std::ranges::any_of(codes, [&](const CODESTC* listed) { return qv::EqualNoCase(listed->name, code.name); });
+}
+
+} // namespace
+
+const char* CGCodeRegister::CurrentJobConfiguration()
+{
+    return "<bieżąca praca>"_pl;
+}
+
+CGCodeRegister::CGCodeRegister() : content_(std::make_unique<Content>()) {}
+CGCodeRegister::~CGCodeRegister() = default;
+
+int CGCodeRegister::GetMapScale() const
+{
+    return content_->mapScale;
+}
+const std::filesystem::path& CGCodeRegister::GetRegisterFile() const
+{
+    return content_->registerFile;
+}
+const std::string& CGCodeRegister::GetSystemText() const
+{
+    return content_->catalogue.systemText;
+}
+int CGCodeRegister::GetVersion() const
+{
+    return content_->catalogue.version;
+}
+int CGCodeRegister::GetOffice() const
+{
+    return content_->office;
+}
+void CGCodeRegister::SetOffice(int officeIndex)
+{
+    content_->office = officeIndex;
+}
+
+std::span<const std::unique_ptr<CODESTC>> CGCodeRegister::GetCodes() const
+{
+    return content_->catalogue.codes;
+}
+std::span<const std::unique_ptr<TABLESTC>> CGCodeRegister::GetTables() const
+{
+    return content_->catalogue.tables;
+}
+std::span<const std::unique_ptr<CATEGORYSTC>> CGCodeRegister::GetCategories() const
+{
+    return content_->catalogue.categories;
+}
+std::span<const std::unique_ptr<RELATIONSTC>> CGCodeRegister::GetRelations() const
+{
+    return content_->catalogue.relations;
+}
+
+const CODESTC* CGCodeRegister::GetCodeByNumber(int number, CodeRights required) const
+{
+    return WithRights(content_->index.FindCode(number), required);
+}
+const CODESTC* CGCodeRegister::GetCodeByName(std::string_view name, CodeRights required) const
+{
+    return WithRights(content_->index.FindCode(name), required);
+}
+const CODESTC* CGCodeRegister::GetVertexPointCode() const
+{
+    return content_->catalogue.vertexPointCode;
+}
+const TABLESTC* CGCodeRegister::GetTable(std::string_view name) const
+{
+    return content_->index.FindTable(name);
+}
+const CATEGORYSTC* CGCodeRegister::GetCategory(std::string_view name) const
+{
+    return content_->index.FindCategory(name);
+}
+
+std::vector<const TABLESTC*> CGCodeRegister::GetTablesByIdentifier(std::string_view identifier) const
+{
+    std::vector<const TABLESTC*> tables;
+    for (const auto& table : content_->catalogue.tables)
+        if (qv::EqualNoCase(table->identifier, identifier))
+            tables.push_back(table.get());
+    return tables;
+}
+
+std::vector<const TABLESTC*> CGCodeRegister::GetCategoryTables(std::string_view category) const
+{
+    std::vector<const TABLESTC*> tables;
+    for (const auto& table : content_->catalogue.tables)
+        if (table->category && qv::EqualNoCase(table->category->name, category))
+            tables.push_back(table.get());
+    return tables;
+}
+
+bool CGCodeRegister::IsSkippedCode(std::string_view name) const
+{
+    return content_->catalogue.skippedCodes.contains(name);
+}
+
+const FIELDDEFSTC* CGCodeRegister::GetCodeFieldDef(std::string_view name, const CODESTC* code, FieldKey key) const
+{
+    if (!code)
+        return nullptr;
+    const bool isLabel = key == FieldKey::Label;
+    const FIELDDEFSTC* own = content_->index.FindField(FieldSet::OfCode, code, name, isLabel);
+    return own ? own : content_->index.FindField(FieldSet::OfAllCodesInTable, code->table, name, isLabel);
+}
+
+const FIELDDEFSTC* CGCodeRegister::GetTableFieldDef(std::string_view name, const TABLESTC* table, FieldKey key) const
+{
+    return table ? content_->index.FindField(FieldSet::OfTable, table, name, key == FieldKey::Label) : nullptr;
+}
+
+const CODEDESCSTC* CGCodeRegister::GetCodeDescDef(std::string_view attribute, const CODESTC* code) const
+{
+    if (!code)
+        return nullptr;
+    const std::vector<CODEDESCSTC>& descriptions = code->presentation.descriptions;
+    auto found = std::ranges::find(descriptions, attribute, &CODEDESCSTC::attribute);
+    if (found == descriptions.end())
+        found = std::ranges::find_if(descriptions, [&](const CODEDESCSTC& description) {
+            return description.flags.Has(CODEDESCSTC::Flag::ShownNow) &&
+                   EqualNameStem(description.attribute, attribute);
+        });
+    return found == descriptions.end() ? nullptr : &*found;
+}
+
+const RELATIONSTC* CGCodeRegister::GetRelation(std::string_view name) const
+{
+    return content_->index.FindRelation(name);
+}
+
+std::vector<const RELATIONSTC*> CGCodeRegister::GetCodeRelations(const CODESTC& code, Side side) const
+{
+    const qv::CatalogueIndex::Relations& relations = content_->index.FindRelationsOf(code);
+    return side == Side::First ? relations.first : side == Side::Second ? relations.second : relations.either;
+}
+
+bool CGCodeRegister::IsRelationAllowed(const CODESTC& first, const CODESTC& second, const RELATIONSTC& relation) const
+{
+    const auto holds = [&](const std::vector<const RELATIONSTC*>& list) {
+        return std::ranges::find(list, &relation) != list.end();
+    };
+    return holds(content_->index.FindRelationsOf(first).first) && holds(content_->index.FindRelationsOf(second).second);
+}
+
+bool CGCodeRegister::CanHaveNilReason(const CODESTC& code, const RELATIONSTC& relation)
+{
+    return (relation.Has(RELATIONSTC::Flag::SecondNilReasons) && HoldsName(relation.secondCodes, code)) ||
+           (relation.Has(RELATIONSTC::Flag::FirstNilReasons) && HoldsName(relation.firstCodes, code));
+}
+
+const def_symbol* CGCodeRegister::GetScaleSymbolDef(std::string_view name) const
+{
+    const auto found = content_->scaleSymbols.find(name);
+    return found == content_->scaleSymbols.end() ? nullptr : &found->second;
+}
+const def_symbol* CGCodeRegister::GetCommonSymbolDef(std::string_view name) const
+{
+    const auto found = content_->commonSymbols.find(name);
+    return found == content_->commonSymbols.end() ? nullptr : &found->second;
+}
+const LINEPATTERNDEFSTC* CGCodeRegister::GetLinePatternDef(std::string_view name) const
+{
+    const auto found = name == "BYLAYER" ? content_->patterns.end() : content_->patterns.find(name);
+    return found == content_->patterns.end() ? nullptr : &found->second;
+}
+
+bool CGCodeRegister::HasNameDescriptions() const
+{
+    return content_->hasNameDescriptions;
+}
+
+int CGCodeRegister::GetHeatPipeMode() const
+{
+    return GetTable("Przewody cieplne") ? 2 : GetTable("Oś odcinka cieplnego"_pl) ? 1 : 0;
+}
+
+CodeSettings* CGCodeRegister::GetSettings(const CODESTC* code)
+{
+    const std::ptrdiff_t position = content_->index.PositionOf(code);
+    return position < 0 ? nullptr : &content_->catalogue.codes[static_cast<std::size_t>(position)]->settings;
+}
+
+void CGCodeRegister::ApplyDescriptionVisibility(const CODESTC* code)
+{
+    const std::ptrdiff_t position = content_->index.PositionOf(code);
+    if (position >= 0)
+        content_->ShowDescriptions(*content_->catalogue.codes[static_cast<std::size_t>(position)]);
+}
+
+void CGCodeRegister::Content::ShowDescriptions(CODESTC& code)
+{
+    using Flag = CODEDESCSTC::Flag;
+    for (CODEDESCSTC& description : code.presentation.descriptions)
+        description.flags.Set(Flag::ShownNow,
+                              code.settings.descriptionsVisible && description.flags.Has(Flag::ShownByDefault));
+}
+
+void CGCodeRegister::ResetCodeRights(bool grant)
+{
+    for (std::size_t i = 0; i < content_->catalogue.codes.size(); ++i) {
+        CODESTC& code = *content_->catalogue.codes[i];
+        const CodeRights given = content_->fileSettings[i].rights;
+        if (!code.flags.Has(CodeFlag::FromSystemFile))
+            code.settings.rights = grant ? given : CodeRights();
+        else if (grant)
+            code.settings.rights |= given;
+    }
+}
+
+CQvError CGCodeRegister::RestoreNameFormats()
+{
+    for (std::size_t i = 0; i < content_->catalogue.codes.size(); ++i) {
+        CODESTC& code = *content_->catalogue.codes[i];
+        const CodeRights rights = code.settings.rights;
+        code.settings = content_->fileSettings[i];
+        code.settings.rights = rights;
+        content_->ShowDescriptions(code);
+    }
+    return {};
+}

@@ -1,0 +1,167 @@
+// Loading of a code register, its change of scale, and the copying of its files.
+#include "core/coretext.h"
+#include "core/register/cataloguereader.h"
+#include "core/register/registercontent.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+#include <array>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view linesFile = "Lines.def";
+constexpr std::string_view commonSymbolsFile = "Symbols.def";
+
+fs::path SystemFile(std::string_view name)
+{
+    return qv::FindWithoutCase(qv::DataFolder() / "System_cfg" / name);
+}
+
+bool Exists(const fs::path& path)
+{
+    std::error_code error;
+    return fs::exists(path, error);
+}
+
+std::string SymbolsFile(std::string_view beginning, int scaleBit)
+{
+    return std::string(beginning) + std::to_string(qv::ScaleDenominator(scaleBit)) + ".def";
+}
+
+qv::Result<qv::LinePatterns> ReadLinePatterns(const fs::path& path, int scaleBit)
+{
+    constexpr std::uint64_t sizeLimit = 16 << 20;
+    std::string text;
+    if (const CQvError error = qv::ReadWholeFile(path, text, sizeLimit); error.IsError())
+        return CQvError(qv::CoreText(1051) + (":\n" + qv::TextFromPath(path)), error.GetMessageExt())
+            .SetErrFileAndLine();
+    return qv::ParseLinePatterns(text, qv::GroundPerMillimetre(scaleBit));
+}
+
+CQvError CopyFile(const fs::path& source, const fs::path& folder)
+{
+    std::string content;
+    CQvError error = qv::ReadWholeFile(source, content);
+    if (!error.IsError())
+        error = qv::WriteWholeFile(folder / source.filename(), content);
+    if (!error.IsError())
+        return {};
+    return CQvError("Błąd kopiowania pliku '"_pl + qv::TextFromPath(source) + "'\ndo katalogu '" +
+                        qv::TextFromPath(folder) + "'.",
+                    error.GetMessageExt())
+        .SetErrFileAndLine();
+}
+
+} // namespace
+
+CQvError CGCodeRegister::Content::ReadFiles(const fs::path& path, qv::OperationHost& host)
+{
+    using Origin = qv::CatalogueReader::Origin;
+    qv::Result<qv::RegisterFile> jobFile = qv::RegisterFile::Read(path);
+    if (jobFile.IsError())
+        return jobFile.error;
+    qv::CatalogueReader reader(catalogue, host);
+    CQvError error = reader.Read(jobFile.value, Origin::Job);
+    if (error.IsError())
+        return error;
+    const int version = catalogue.version;
+    std::vector<int> versions{version};
+    files.push_back(std::move(jobFile.value));
+
+    // The codes that belong to the program are an extra: without their file the register is complete.
+    if (qv::Result<qv::RegisterFile> systemFile = qv::RegisterFile::Read(SystemFile("QvOrvexOG.ini"));
+        !systemFile.IsError()) {
+        error = reader.Read(systemFile.value, Origin::System);
+        if (error.IsError())
+            return error;
+        versions.push_back(catalogue.version);
+        files.push_back(std::move(systemFile.value));
+        catalogue.version = version;
+    }
+    reader.ResolveRelations();
+    catalogue.tables.push_back(qv::MakeAllGroupsTable(catalogue));
+    qv::CompleteCatalogue(catalogue);
+    for (std::size_t i = 0; i < files.size(); ++i)
+        presentationLines.Gather(files[i], versions[i], catalogue);
+    return {};
+}
+
+qv::Result<std::unique_ptr<CGCodeRegister>> CGCodeRegister::Load(const fs::path& registerFile,
+                                                                 const LoadOptions& options, qv::OperationHost& host)
+{
+    auto loaded = std::make_unique<CGCodeRegister>();
+    Content& content = *loaded->content_;
+    content.registerFile = registerFile;
+    content.office = options.officeIndex;
+    if (CQvError error = content.ReadFiles(registerFile, host); error.IsError())
+        return error.SetErrFileAndLine();
+    const fs::path symbols = qv::FindWithoutCase(registerFile.parent_path() / commonSymbolsFile);
+    if (CQvError error = qv::AddSymbolFile(symbols, content.commonSymbols); error.IsError())
+        return error.SetErrFileAndLine();
+    content.index = qv::CatalogueIndex(content.catalogue);
+    for (const auto& code : content.catalogue.codes)
+        content.fileSettings.push_back(code->settings);
+    // Most jobs have no settings of their own.
+    static_cast<void>(loaded->LoadVisibilityConfig(options.configurationName, options.jobFile));
+    return loaded;
+}
+
+CQvError CGCodeRegister::SetMapScale(int scaleBit, double nameHeight)
+{
+    if (qv::ScaleDenominator(scaleBit) == 0)
+        return CQvError("Błędna skala mapy!"_pl).SetErrFileAndLine();
+    const fs::path folder = content_->registerFile.parent_path();
+    qv::Result<qv::LinePatterns> patterns = ReadLinePatterns(qv::FindWithoutCase(folder / linesFile), scaleBit);
+    if (patterns.IsError())
+        return patterns.error;
+    qv::SymbolSet symbols;
+    CQvError error = qv::AddSymbolFile(qv::FindWithoutCase(folder / SymbolsFile("Symbols", scaleBit)), symbols);
+    if (error.IsError())
+        return error;
+    // A damaged file of further symbols costs only these.
+    CQvError warning;
+    if (const fs::path further = SystemFile(SymbolsFile("SymbolsOG", scaleBit)); Exists(further))
+        if (const CQvError problem = qv::AddSymbolFile(further, symbols); problem.IsError())
+            warning = CQvError::Warning(problem.GetMessage());
+
+    qv::ScalePresentation made =
+        content_->presentationLines.Read(scaleBit, nameHeight, content_->catalogue, patterns.value);
+    content_->patterns = std::move(patterns.value);
+    content_->scaleSymbols = std::move(symbols);
+    content_->hasNameDescriptions = made.hasNameDescriptions;
+    content_->mapScale = scaleBit;
+    for (std::size_t i = 0; i < made.codes.size(); ++i) {
+        content_->catalogue.codes[i]->presentation = std::move(made.codes[i]);
+        content_->ShowDescriptions(*content_->catalogue.codes[i]);
+    }
+    return warning;
+}
+
+CQvError CGCodeRegister::CopyRegisterFiles(const fs::path& folder, bool adopt)
+{
+    const fs::path source = content_->registerFile.parent_path();
+    std::error_code error;
+    if (fs::equivalent(source, folder, error))
+        return {};
+
+    std::vector<fs::path> names = {content_->registerFile.filename(), commonSymbolsFile, linesFile};
+    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
+        names.push_back(SymbolsFile("Symbols", scaleBit));
+    const std::size_t required = names.size();
+    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
+        names.push_back(SymbolsFile("SymbolsOG", scaleBit));
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        const fs::path file = qv::FindWithoutCase(source / names[i]);
+        if (i >= required && !Exists(file))
+            continue;
+        if (CQvError failure = CopyFile(file, folder); failure.IsError())
+            return failure;
+    }
+    if (adopt)
+        content_->registerFile = folder / content_->registerFile.filename();
+    return {};
+}
