@@ -1,0 +1,12 @@
+// Splits the edges of rings where they cross or touch, so that afterwards they meet in vertices only.
+#pragma once
+
+#include "qvcommon/clip/rings.h"
+
+namespace qv::clip {
+
+// A crossing becomes a vertex at the nearest grid point, and every edge that passes a vertex by less than half a grid
+// step is led through it. Edges bent in this way never begin to cross each other (snap rounding; J. Hobby, 1999).
+Rings SplitAtCrossings(Rings rings);
+
+} // namespace qv::clip

@@ -1,0 +1,9 @@
+// Between areas, as objects and files hold them, and the polygons of the Boolean operations.
+#pragma once
+
+#include "qvcommon/clip/polygonclip.h"
+
+PO_POLYGON POGetPolygon(std::span<const CQvPoint3> area);
+
+// One contour, closed, its first vertex marked OuterContour or Hole.
+QvPoints3 POGetPointArr4SingleRing(const PO_VERTEX_LIST& contour);

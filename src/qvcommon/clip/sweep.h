@@ -1,0 +1,15 @@
+// Finds the boundary of what a polygon operation leaves.
+#pragma once
+
+#include "qvcommon/clip/polygonclip.h"
+#include "qvcommon/clip/rings.h"
+
+namespace qv::clip {
+
+inline constexpr std::uint8_t SubjectBit = 1;
+inline constexpr std::uint8_t ClipBit = 2;
+
+// The rings meet in vertices only. Coordinates of the result are whole grid steps too.
+PO_POLYGON SweepRings(QvPoOp operation, const Rings& rings);
+
+} // namespace qv::clip

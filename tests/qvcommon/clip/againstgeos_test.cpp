@@ -1,0 +1,82 @@
+// Thousands of random pairs of areas, compared with another library. QV_PAIRS=100000 in the environment runs more.
+#include "geos.h"
+#include "randomareas.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+namespace {
+
+int PairCount()
+{
+    const char* wanted = std::getenv("QV_PAIRS");
+    return wanted ? std::atoi(wanted) : 600;
+}
+
+// Triangles between the points of a small lattice, united: full of shared edges, touching corners and holes.
+PO_POLYGON LatticeArea(RandomAreas& random, const CQvPoint2& origin, double step)
+{
+    constexpr int Size = 6;
+    std::vector<GEOSGeometry*> triangles;
+    const std::size_t count = random.Whole(1, 9);
+    while (triangles.size() < count) {
+        QvPoints2 corners(3);
+        for (CQvPoint2& corner : corners) {
+            corner.x = origin.x + step * random.Whole(0, Size);
+            corner.y = origin.y + step * random.Whole(0, Size);
+        }
+        Geos::Geometry triangle = Geos::FromPolygon({{corners}});
+        if (Geos::Area(triangle) > 0)
+            triangles.push_back(triangle.release());
+    }
+    const auto all = Geos::Own(
+        GEOSGeom_createCollection(GEOS_GEOMETRYCOLLECTION, triangles.data(), static_cast<unsigned>(triangles.size())));
+    return Geos::ToPolygon(Geos::Own(GEOSUnaryUnion(all.get())).get());
+}
+
+class AgainstGeos : public testing::Test
+{
+protected:
+    static constexpr CQvPoint2 Origin{5600000, 7500000};
+
+    static void Compare(const PO_POLYGON& subject, const PO_POLYGON& clip)
+    {
+        const auto geosSubject = Geos::FromPolygon(subject);
+        const auto geosClip = Geos::FromPolygon(clip);
+        const double tolerance = 1e-6 * (Geos::Area(geosSubject) + Geos::Area(geosClip));
+        for (const auto operation : {QvPoOp::Difference, QvPoOp::Intersection, QvPoOp::Xor, QvPoOp::Union}) {
+            SCOPED_TRACE("operation " + std::to_string(static_cast<int>(operation)));
+            const PO_POLYGON result = POPolygonClip(operation, subject, clip);
+            const auto expected = Geos::Clip(operation, geosSubject.get(), geosClip.get());
+            const auto found = Geos::FromPolygon(result);
+            EXPECT_NEAR(Geos::Area(found), Geos::Area(expected), tolerance);
+            EXPECT_NEAR(Geos::DifferingArea(found, expected), 0, tolerance);
+            EXPECT_EQ(POPolygonClip(QvPoOp::Union, result, {}), result) << "repeating changes the result";
+        }
+    }
+
+    Geos geos_;
+    RandomAreas random_{1};
+};
+
+TEST_F(AgainstGeos, WindingAreasWithHoles)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        SCOPED_TRACE("pair " + std::to_string(i));
+        const CQvPoint2 centre{Origin.x + random_.Between(-1000, 1000), Origin.y + random_.Between(-1000, 1000)};
+        const PO_POLYGON subject = random_.Area(Origin, 1000, random_.Whole(5, 60));
+        Compare(subject, random_.Area(centre, 1000, random_.Whole(5, 60)));
+    }
+}
+
+TEST_F(AgainstGeos, SharedEdgesAndTouchingCorners)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        SCOPED_TRACE("pair " + std::to_string(i));
+        const double step = i % 2 == 0 ? 100 : 123.457;
+        const PO_POLYGON subject = LatticeArea(random_, Origin, step);
+        Compare(subject, LatticeArea(random_, Origin, step));
+    }
+}
+
+} // namespace

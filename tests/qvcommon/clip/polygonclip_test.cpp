@@ -1,0 +1,124 @@
+#include "qvcommon/clip/polygonclip.h"
+#include "qvcommon/geometry/measures.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr VertexFlag Outer = VertexFlag::OuterContour;
+constexpr VertexFlag Hole = VertexFlag::Hole;
+
+QvPoints3 Box(double x1, double y1, double x2, double y2, VertexFlag start = Outer)
+{
+    return {{x1, y1, start}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
+}
+
+QvPoints3 operator+(QvPoints3 a, const QvPoints3& b)
+{
+    a.insert(a.end(), b.begin(), b.end());
+    return a;
+}
+
+QvPoints3 Moved(QvPoints3 points, const CQvPoint2& by)
+{
+    for (CQvPoint3& point : points) {
+        point.x += by.x;
+        point.y += by.y;
+    }
+    return points;
+}
+
+std::vector<VertexFlags> ContourFlags(const QvPoints3& area)
+{
+    std::vector<VertexFlags> flags;
+    for (const CQvPoint3& point : area)
+        if (!point.flags.IsEmpty())
+            flags.push_back(point.flags);
+    return flags;
+}
+
+struct ClipCase
+{
+    const char* name;
+    QvPoints3 subject;
+    QvPoints3 clip;
+    double areas[4]; // by the number of the operation
+    std::size_t contours[4];
+};
+
+void PrintTo(const ClipCase& clipCase, std::ostream* out)
+{
+    *out << clipCase.name;
+}
+
+class PolygonClip : public testing::TestWithParam<ClipCase>
+{
+};
+
+} // namespace
+
+TEST_P(PolygonClip, GivesTheSameEverywhere)
+{
+    for (const CQvPoint2 origin : {CQvPoint2{0, 0}, CQvPoint2{-15, -15}, CQvPoint2{5600000, 7500000}}) {
+        const QvPoints3 subject = Moved(GetParam().subject, origin);
+        const QvPoints3 clip = Moved(GetParam().clip, origin);
+        for (int i = 0; i < 4; ++i) {
+            const QvPoints3 result = POPolygonClip(static_cast<QvPoOp>(i), subject, clip);
+            EXPECT_NEAR(GMPolyArea(result), GetParam().areas[i], 1e-6) << "operation " << i << " at " << origin.x;
+            EXPECT_EQ(ContourFlags(result).size(), GetParam().contours[i]) << "operation " << i << " at " << origin.x;
+            EXPECT_EQ(POPolygonClip(QvPoOp::Union, result, result), result) << "operation " << i << " at " << origin.x;
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Shapes, PolygonClip,
+    testing::Values(
+        ClipCase{
+            "overlap", Box(0, 0, 10, 10) + Box(4, 4, 6, 6, Hole), Box(5, 5, 20, 20), {72, 24, 273, 297}, {1, 1, 3, 2}},
+        ClipCase{"apart", Box(0, 0, 10, 10), Box(20, 0, 30, 10), {100, 0, 200, 200}, {1, 0, 2, 2}},
+        ClipCase{"equal", Box(0, 0, 10, 10), Box(0, 0, 10, 10), {0, 100, 0, 100}, {0, 1, 0, 1}},
+        ClipCase{"sharedEdge", Box(0, 0, 10, 10), Box(10, 2, 20, 8), {100, 0, 160, 160}, {1, 0, 1, 1}},
+        ClipCase{"touchingCorner", Box(0, 0, 10, 10), Box(10, 10, 20, 20), {100, 0, 200, 200}, {1, 0, 2, 2}},
+        ClipCase{
+            "holeFilled", Box(0, 0, 10, 10) + Box(4, 4, 6, 6, Hole), Box(4, 4, 6, 6), {96, 0, 100, 100}, {2, 0, 1, 1}},
+        ClipCase{"island",
+                 Box(0, 0, 9, 9) + Box(1, 1, 8, 8, Hole) + Box(2, 2, 7, 7),
+                 Box(3, 3, 4, 4),
+                 {56, 1, 56, 57},
+                 {4, 1, 4, 3}},
+        ClipCase{"sliver", Box(0, 0, 10, 10), Box(0, 0, 10, 9.9995), {0, 99.995, 0, 100}, {0, 1, 0, 1}}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST(PolygonClipEmpty, TheOtherOperandComesBackUnchanged)
+{
+    const QvPoints3 area{{0, 0, 101.5, Outer}, {10, 0, 102.5}, {10, 10, 103.5, VertexFlag::ArcStart}, {0, 0, 101.5}};
+    const QvPoints3 nothing;
+    EXPECT_EQ(POPolygonClip(QvPoOp::Union, nothing, area), area);
+    EXPECT_EQ(POPolygonClip(QvPoOp::Difference, area, nothing), area);
+    EXPECT_THAT(POPolygonClip(QvPoOp::Difference, nothing, area), IsEmpty());
+    EXPECT_THAT(POPolygonClip(QvPoOp::Intersection, area, nothing), IsEmpty());
+    EXPECT_THAT(POPolygonClip(QvPoOp::Xor, nothing, nothing), IsEmpty());
+}
+
+TEST(PolygonClipInput, PointsWithoutCoordinatesAreLeftOut)
+{
+    QvPoints3 area = Box(0, 0, 10, 10);
+    area.insert(area.begin() + 2, CQvPoint3());
+    EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, area, Box(5, 0, 20, 10))), 50, 1e-6);
+}
+
+TEST(PolygonClipOrder, TheContourThatBeginsFarthestEastComesFirst)
+{
+    const PO_POLYGON west{{{{0, 0}, {10, 0}, {10, 10}, {0, 10}}}};
+    const PO_POLYGON east{{{{0, 20}, {10, 20}, {10, 30}, {0, 30}}}};
+    const PO_POLYGON united = POPolygonClip(QvPoOp::Union, west, east);
+    ASSERT_EQ(united.size(), 2u);
+    EXPECT_THAT(united[0].vertices,
+                ElementsAre(CQvPoint2{10, 20}, CQvPoint2{0, 20}, CQvPoint2{0, 30}, CQvPoint2{10, 30}));
+    EXPECT_THAT(united[1].vertices,
+                ElementsAre(CQvPoint2{10, 0}, CQvPoint2{0, 0}, CQvPoint2{0, 10}, CQvPoint2{10, 10}));
+}
