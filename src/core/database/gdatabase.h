@@ -5,6 +5,7 @@
 // its own unless one is open; then it joins that one. Nothing here shows a window.
 #pragma once
 
+#include "core/database/extent.h"
 #include "core/database/jobdata.h"
 #include "core/database/jobdrawing.h"
 #include "core/database/mapobject.h"
@@ -13,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 #include <type_traits>
 #include <vector>
@@ -29,6 +31,12 @@ enum class OBJSEL : std::uint8_t
     All = 6
 };
 
+constexpr bool Selects(OBJSEL selector, ObjectKind kind)
+{
+    return selector == OBJSEL::All || static_cast<int>(selector) == static_cast<int>(kind) ||
+           (selector == OBJSEL::LinesAndAreas && kind >= ObjectKind::Line);
+}
+
 // What one transaction did; each object stands once, in table order.
 struct ChangeNotice
 {
@@ -39,34 +47,22 @@ struct ChangeNotice
     bool jobData = false;
 };
 
-struct Extent
-{
-    double minX = qv::NotSet, minY = qv::NotSet, maxX = -qv::NotSet, maxY = -qv::NotSet;
-
-    bool IsEmpty() const { return minX > maxX; }
-    void Add(const CQvPoint2& point);
-    void Add(const Extent& other);
-    bool Meets(const Extent& other) const
-    {
-        return minX <= other.maxX && other.minX <= maxX && minY <= other.maxY && other.minY <= maxY;
-    }
-};
-
 // How AddObject treats an object that the store would rather not take.
 struct AddMode
 {
     bool refuseDuplicates = false; // a line or area that stands there already
-    bool checkPosition = false;    // a point outside the working area
+    bool checkPosition = false;    // a point that CheckObjectCoordinates refuses
 };
 
 class CGDatabase
 {
 public:
     using Listener = std::function<void(const ChangeNotice&)>;
-    // Gives the reason when a position is not allowed for the job.
-    using PositionCheck = std::function<CQvError(const CODESTC& code, const CQvPoint2& position)>;
+    // Gives an object the name that messages call it by.
+    using Namer = std::function<std::string(const MapObject& object)>;
 
-    // An open transaction; ends taken back unless it was committed. Inner ones join the outermost.
+    // An open transaction; it is taken back at its end unless it was committed. What an inner one did becomes
+    // part of the outer one, and only the outermost tells the listeners.
     class Transaction
     {
     public:
@@ -98,7 +94,9 @@ public:
     void SetJob(JobData job); // notifies
     JobDrawing& Drawing();
     const JobDrawing& Drawing() const;
-    void SetPositionCheck(PositionCheck check);
+    // Of the current map scale, as placements and own primitives name it.
+    std::string_view GetScaleName() const;
+    void SetNamer(Namer namer); // none: the number of the object
     // Called after every transaction, in the order of subscription. The number ends the subscription.
     int AddListener(Listener listener);
     void RemoveListener(int subscription);
@@ -108,8 +106,11 @@ public:
     const MapObject* GetLiveObject(OBJHANDLE handle) const;     // all but erased ones
     const MapObject* GetVertexPoint(const VERTSTC& vertex) const;
     const MapObject* FindByIdentifier(std::string_view identifier, bool original = false) const;
-    OBJHANDLE ResolveDeletedHandle(OBJHANDLE handle) const;
+    // Of an original version; any other object is its own.
     const MapObject* GetLiveVersion(const MapObject& object) const;
+    // Live objects of a code with this value in "_number" or, on request, in "NRI"; in any case of letters.
+    std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number,
+                                        bool previousNumber = false) const;
     std::size_t TableSize(ObjectKind kind) const; // slots, erased ones included
     std::size_t CountObjects(OBJSEL selector, bool withVertexPoints = false) const;
     std::size_t CountChangedObjects() const;
@@ -134,8 +135,11 @@ public:
 
     // --- Changes
     // Stores a copy and gives its handle; a plain vertex point that stands there already is used again.
-    // No handle: refused, see AddMode.
+    // No handle: refused, see AddMode; or a vertex names no point of the job.
     OBJHANDLE AddObject(MapObject object, AddMode mode = {});
+    // An original version that a file brings along. It stays as it is, and is tied to the live object, which may
+    // come later, by their common identifier.
+    OBJHANDLE AddOriginalVersion(MapObject original);
     OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
     // Writes an edited copy back over the object it was made from, keeping the original version.
     CQvError CommitObjectChange(MapObject edited);
@@ -143,14 +147,20 @@ public:
     CQvError RemoveObject(OBJHANDLE handle);  // stays, marked as removed, for the centre
     CQvError RestoreObject(OBJHANDLE handle); // takes the removal back
     CQvError EraseObject(OBJHANDLE handle, bool withVertexPoints = true);
-    // Everything that goes back together with the object when its changes are dropped.
+    // Plain vertex points that no line or area uses, not even in its original version. Gives their number.
+    std::size_t EraseUnusedVertexPoints();
+    // Everything that goes back together with the object when its changes are dropped; empty when it has none.
     std::vector<OBJHANDLE> CollectRevertSet(OBJHANDLE handle) const;
+    // The objects keep their handles.
     CQvError RevertObjects(std::span<const OBJHANDLE> objects);
     void SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags set);
     // After an export: changed becomes exported for all objects, or back.
     void SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set);
 
     CodeRights GetObjectRights(const MapObject& object) const;
+    std::string GetObjectName(const MapObject& object) const; // see SetNamer
+    // Live, and active with all of `rights` when any are asked for.
+    CQvError CheckObjectRights(const MapObject& object, CodeRights rights) const;
     CQvError CheckRemoveObject(const MapObject& object) const;
     CQvError CheckEraseObject(const MapObject& object, bool checkRights) const;
     CQvError CheckRestoreObject(const MapObject& object) const;
@@ -167,21 +177,20 @@ public:
     void Clear();
 
 private:
-    const MapObject* Slot(ObjectKind kind, std::size_t index) const;
-
     struct Content;
+
+    const MapObject* Slot(ObjectKind kind, std::size_t index) const;
+    bool HasRights(const MapObject& object, CodeRights rights) const;
+    CQvError Refusal(int text, const MapObject& object, std::size_t users = 0) const;
+
     std::unique_ptr<Content> content_;
 };
 
 template <typename Visit>
 void CGDatabase::ForEachObject(OBJSEL selector, Visit visit, bool withOriginals) const
 {
-    const auto selects = [selector](ObjectKind kind) {
-        return selector == OBJSEL::All || static_cast<int>(selector) == static_cast<int>(kind) ||
-               (selector == OBJSEL::LinesAndAreas && kind >= ObjectKind::Line);
-    };
     for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
-        if (!selects(kind))
+        if (!Selects(selector, kind))
             continue;
         for (std::size_t i = 0; i < TableSize(kind); ++i) {
             const MapObject* object = Slot(kind, i);

@@ -1,5 +1,34 @@
 #include "core/database/mapobject.h"
 
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view field, std::uint32_t occurrence)
+{
+    const auto entry = std::ranges::find_if(values, [&](const ATTRVALSTC& value) {
+        return value.occurrence == occurrence && value.field->name.size() == field.size() &&
+               qv::EqualNoCase(value.field->name, field);
+    });
+    return entry == values.end() ? nullptr : &*entry;
+}
+
+void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value, std::uint32_t occurrence,
+              qv::PooledText description)
+{
+    const ATTRVALSTC* found = FindEntry(values, field.name, occurrence);
+    const auto place = found ? values.begin() + (found - values.data()) : values.end();
+    const ATTRVALSTC entry{&field, value, description, occurrence};
+    if (value.IsEmpty()) {
+        if (found)
+            values.erase(place);
+    } else if (found) {
+        *place = entry;
+    } else {
+        values.push_back(entry);
+    }
+}
+
 MapObject::MapObject(const MapObject& other)
     : code(other.code), handle(other.handle), original(other.original), flags(other.flags), active(other.active),
       position(other.position), parts_(other.parts_ ? std::make_unique<ObjectParts>(*other.parts_) : nullptr)
@@ -24,6 +53,12 @@ ObjectParts& MapObject::EditParts()
     if (!parts_)
         parts_ = std::make_unique<ObjectParts>();
     return *parts_;
+}
+
+std::string_view MapObject::ValueOf(std::string_view field) const
+{
+    const ATTRVALSTC* entry = FindEntry(Parts().attributes, field);
+    return entry ? entry->value.View() : std::string_view();
 }
 
 std::span<const VERTSTC> MapObject::TopologyVertices() const

@@ -9,7 +9,14 @@
 
 #include <memory>
 #include <span>
+#include <string_view>
 #include <vector>
+
+// Single entries of an object's values; field names are compared without case.
+const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view field, std::uint32_t occurrence = 0);
+// An empty text takes the entry away.
+void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value,
+              std::uint32_t occurrence = 0, qv::PooledText description = {});
 
 struct ObjectParts
 {
@@ -47,6 +54,9 @@ public:
     // Reading an object without further parts gives empty lists; writing makes them.
     const ObjectParts& Parts() const;
     ObjectParts& EditParts();
+
+    // The stored text of a field, empty without one.
+    std::string_view ValueOf(std::string_view field) const;
 
     // The vertices that tie the object to its neighbours: the primary ones when there are any.
     std::span<const VERTSTC> TopologyVertices() const;

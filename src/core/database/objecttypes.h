@@ -80,6 +80,7 @@ enum class ObjectFlag : std::uint32_t
     EdgeLengths = 0x10, // the map shows the lengths of its edges
     Changed = 0x80,
     ChangedExported = 0x100,
+    Accepted = 0x200,        // the centre took the exported change
     RelationChanged = 0x400, // by an edit of another object
     RelationChangedExported = 0x800,
     Original = 0x1000, // a hidden copy from before the first change

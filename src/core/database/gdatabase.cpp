@@ -1,0 +1,300 @@
+#include "core/database/gdatabase.h"
+
+#include "core/database/gdatabasecontent.h"
+#include "core/register/coderegister.h"
+
+#include <algorithm>
+
+// --- Transactions
+
+CGDatabase::Transaction::Transaction(CGDatabase& database) : database_(database)
+{
+    database_.content_->jobBefore.emplace_back();
+    database_.content_->store.OpenFrame();
+}
+
+CGDatabase::Transaction::~Transaction()
+{
+    if (committed_)
+        return;
+    Content& content = *database_.content_;
+    content.store.TakeBackFrame();
+    if (std::optional<JobData>& before = content.jobBefore.back())
+        content.job = std::move(*before);
+    content.jobBefore.pop_back();
+}
+
+void CGDatabase::Transaction::Commit()
+{
+    Content& content = *database_.content_;
+    committed_ = true;
+    std::optional<JobData> jobBefore = std::move(content.jobBefore.back());
+    content.jobBefore.pop_back();
+    qv::ObjectStore::Changes changes = content.store.CloseFrame();
+    if (!content.jobBefore.empty()) {
+        if (jobBefore && !content.jobBefore.back())
+            content.jobBefore.back() = std::move(jobBefore);
+        return;
+    }
+    ChangeNotice notice;
+    notice.added = std::move(changes.added);
+    notice.changed = std::move(changes.changed);
+    notice.removed = std::move(changes.removed);
+    notice.jobData = jobBefore.has_value();
+    content.Notify(notice);
+}
+
+void CGDatabase::Content::Notify(const ChangeNotice& notice) const
+{
+    if (notice.added.empty() && notice.changed.empty() && notice.removed.empty() && !notice.everything &&
+        !notice.jobData)
+        return;
+    // A listener may end subscriptions, its own too.
+    std::vector<int> subscriptions;
+    for (const auto& [subscription, listener] : listeners)
+        subscriptions.push_back(subscription);
+    for (const int subscription : subscriptions)
+        if (const auto found = listeners.find(subscription); found != listeners.end())
+            Listener(found->second)(notice);
+}
+
+int CGDatabase::AddListener(Listener listener)
+{
+    content_->listeners.emplace(++content_->lastSubscription, std::move(listener));
+    return content_->lastSubscription;
+}
+
+void CGDatabase::RemoveListener(int subscription)
+{
+    content_->listeners.erase(subscription);
+}
+
+// --- The job
+
+CGDatabase::CGDatabase(const CGCodeRegister& codeRegister, DatabaseSettings settings)
+    : content_(std::make_unique<Content>(*this, codeRegister, settings))
+{
+}
+
+CGDatabase::~CGDatabase() = default;
+
+const CGCodeRegister& CGDatabase::GetRegister() const
+{
+    return *content_->codeRegister;
+}
+
+const DatabaseSettings& CGDatabase::GetSettings() const
+{
+    return content_->settings;
+}
+
+void CGDatabase::SetSettings(const DatabaseSettings& settings)
+{
+    content_->settings = settings;
+}
+
+qv::TextPool& CGDatabase::Texts() const
+{
+    return content_->texts;
+}
+
+const JobData& CGDatabase::GetJob() const
+{
+    return content_->job;
+}
+
+void CGDatabase::SetJob(JobData job)
+{
+    Transaction transaction(*this);
+    content_->jobBefore.back() = std::exchange(content_->job, std::move(job));
+    transaction.Commit();
+}
+
+JobDrawing& CGDatabase::Drawing()
+{
+    return content_->drawing;
+}
+
+const JobDrawing& CGDatabase::Drawing() const
+{
+    return content_->drawing;
+}
+
+std::string_view CGDatabase::GetScaleName() const
+{
+    static constexpr std::string_view Names[] = {"NMW250-K1",  "NMW500-K1",  "NMW1000-K1",
+                                                 "NMW2000-K1", "NMW5000-K1", "NMW10000-K1"};
+    constexpr std::size_t OldEnding = 3;
+    for (std::size_t i = 0; i < std::size(Names); ++i)
+        if (content_->job.mapScale == 1 << i)
+            return content_->codeRegister->GetVersion() < 4 ? Names[i]
+                                                            : Names[i].substr(0, Names[i].size() - OldEnding);
+    return {};
+}
+
+void CGDatabase::SetNamer(Namer namer)
+{
+    content_->namer = std::move(namer);
+}
+
+void CGDatabase::SetChangeTracking(bool on)
+{
+    content_->tracksChanges = on;
+}
+
+void CGDatabase::SetExportState(bool on)
+{
+    content_->isExporting = on;
+}
+
+void CGDatabase::Clear()
+{
+    content_->store = qv::ObjectStore();
+    content_->job = {};
+    content_->drawing.Clear();
+    content_->tracksChanges = true;
+    content_->isExporting = false;
+    ChangeNotice notice;
+    notice.everything = true;
+    content_->Notify(notice);
+}
+
+// --- Look-ups
+
+const MapObject* CGDatabase::Content::FindLive(OBJHANDLE handle) const
+{
+    const MapObject* object = store.Find(handle);
+    return object && object->IsLive() ? object : nullptr;
+}
+
+const MapObject* CGDatabase::GetObjectByHandle(OBJHANDLE handle) const
+{
+    return content_->store.Find(handle);
+}
+
+const MapObject* CGDatabase::GetLiveObject(OBJHANDLE handle) const
+{
+    const MapObject* object = content_->store.Find(handle);
+    return object && !object->flags.Has(ObjectFlag::Erased) ? object : nullptr;
+}
+
+const MapObject* CGDatabase::GetVertexPoint(const VERTSTC& vertex) const
+{
+    return GetLiveObject(OBJHANDLE(ObjectKind::Point, vertex.point));
+}
+
+const MapObject* CGDatabase::FindByIdentifier(std::string_view identifier, bool original) const
+{
+    return content_->store.FindByIdentifier(identifier, original);
+}
+
+std::vector<OBJHANDLE> CGDatabase::FindByNumber(const CODESTC& code, std::string_view number, bool previousNumber) const
+{
+    return content_->store.FindByNumber(code, number, previousNumber);
+}
+
+const MapObject* CGDatabase::GetLiveVersion(const MapObject& object) const
+{
+    return object.flags.Has(ObjectFlag::Original) ? content_->FindLive(content_->store.LiveVersionOf(object.handle))
+                                                  : &object;
+}
+
+std::size_t CGDatabase::TableSize(ObjectKind kind) const
+{
+    return content_->store.Table(kind).Size();
+}
+
+const MapObject* CGDatabase::Slot(ObjectKind kind, std::size_t index) const
+{
+    return &content_->store.Table(kind)[index];
+}
+
+std::size_t CGDatabase::CountObjects(OBJSEL selector, bool withVertexPoints) const
+{
+    std::size_t count = 0;
+    ForEachObject(selector, [&](const MapObject& object) { count += withVertexPoints || !object.IsVertexPoint(); });
+    return count;
+}
+
+std::size_t CGDatabase::CountChangedObjects() const
+{
+    return content_->store.CountChanged();
+}
+
+std::span<const OBJHANDLE> CGDatabase::GetObjectsOfCode(const CODESTC& code) const
+{
+    return content_->store.ObjectsOfCode(code);
+}
+
+// --- Places
+
+Extent CGDatabase::GetExtent(const MapObject& object) const
+{
+    return content_->store.ExtentOf(object);
+}
+
+Extent CGDatabase::GetWholeExtent() const
+{
+    Extent extent;
+    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.Kind() != ObjectKind::Info)
+            extent.Add(GetExtent(object));
+    });
+    return extent;
+}
+
+std::vector<OBJHANDLE> CGDatabase::FindInExtent(const Extent& window, OBJSEL selector) const
+{
+    std::vector<OBJHANDLE> found;
+    for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
+        if (!Selects(selector, kind))
+            continue;
+        const std::vector<OBJHANDLE> ofKind = content_->store.FindInWindow(kind, window);
+        found.insert(found.end(), ofKind.begin(), ofKind.end());
+    }
+    return found;
+}
+
+const MapObject* CGDatabase::FindVertexPoint(const CODESTC& code, const CQvPoint2& position) const
+{
+    return content_->store.FindPoint(code, position);
+}
+
+std::vector<OBJHANDLE> CGDatabase::FindPointsNear(const CQvPoint2& position, double tolerance) const
+{
+    return content_->store.FindInWindow(ObjectKind::Point, {position.x - tolerance, position.y - tolerance,
+                                                            position.x + tolerance, position.y + tolerance});
+}
+
+std::vector<OBJHANDLE> CGDatabase::FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector, CodeRights rights,
+                                                      bool withOriginals) const
+{
+    if (point.Kind() != ObjectKind::Point || !content_->FindLive(point))
+        return {};
+    std::vector<OBJHANDLE> users = content_->store.UsersOfPoint(point.Index());
+    std::erase_if(users, [&](OBJHANDLE handle) {
+        const MapObject& user = *GetObjectByHandle(handle);
+        const bool isWanted = withOriginals || (user.IsLive() && HasRights(user, rights));
+        return !Selects(selector, handle.Kind()) || !isWanted ||
+               std::ranges::none_of(user.TopologyVertices(),
+                                    [&](const VERTSTC& vertex) { return vertex.point == point.Index(); });
+    });
+    return users;
+}
+
+std::vector<OBJHANDLE> CGDatabase::FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b, OBJSEL selector,
+                                                        CodeRights rights) const
+{
+    std::vector<OBJHANDLE> users = FindObjectsOnPoint(a, selector, rights);
+    std::erase_if(users, [&](OBJHANDLE handle) {
+        const std::span<const VERTSTC> vertices = GetObjectByHandle(handle)->TopologyVertices();
+        for (std::size_t i = 0; i < vertices.size(); ++i) {
+            const std::uint32_t from = vertices[i].point;
+            const std::uint32_t to = vertices[(i + 1) % vertices.size()].point;
+            if ((from == a.Index() && to == b.Index()) || (from == b.Index() && to == a.Index()))
+                return vertices.size() < 2;
+        }
+        return true;
+    });
+    return content_->FindLive(b) ? users : std::vector<OBJHANDLE>();
+}

@@ -1,0 +1,84 @@
+// What the database consists of, and the steps that its operations share.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/database/objectstore.h"
+
+#include <map>
+#include <optional>
+
+// An operation is a transaction of its own, or a part of the open one. It checks everything before its first
+// change, so inside an open one it needs no way back.
+class Operation
+{
+public:
+    Operation(CGDatabase& database, bool isTransactionOpen)
+    {
+        if (!isTransactionOpen)
+            transaction_.emplace(database);
+    }
+    void Commit()
+    {
+        if (transaction_)
+            transaction_->Commit();
+    }
+
+private:
+    std::optional<CGDatabase::Transaction> transaction_;
+};
+
+struct CGDatabase::Content
+{
+    Content(CGDatabase& database, const CGCodeRegister& theRegister, const DatabaseSettings& theSettings)
+        : owner(database), codeRegister(&theRegister), settings(theSettings)
+    {
+    }
+
+    CGDatabase& owner;
+    const CGCodeRegister* codeRegister;
+    DatabaseSettings settings;
+    qv::TextPool texts;
+    JobData job;
+    JobDrawing drawing;
+    Namer namer;
+    std::map<int, Listener> listeners;
+    int lastSubscription = 0;
+    bool tracksChanges = true;
+    bool isExporting = false;
+    qv::ObjectStore store;
+    std::vector<std::optional<JobData>> jobBefore; // for each open transaction, when it changed the job
+
+    Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
+    const MapObject* FindLive(OBJHANDLE handle) const;
+    void Notify(const ChangeNotice& notice) const;
+
+    // --- Values that the program keeps itself. A code that lacks the field goes without.
+    void SetValue(MapObject& object, std::string_view field, std::string_view value);
+    void SetNow(MapObject& object, std::string_view field);
+
+    ObjectFlags ChangeMark() const;
+    ObjectFlags RelationMark() const;
+    static ObjectFlags Settled(ObjectFlags flags);
+    void AddFlags(OBJHANDLE handle, ObjectFlags flags);
+
+    CQvError CheckVertices(const MapObject& object) const;
+    bool IsDuplicate(const MapObject& object) const;
+
+    void MakeOriginal(OBJHANDLE handle);
+    // Original versions that name the point shall name its original, which stays where the point was.
+    void KeepOriginalsInPlace(const MapObject& point);
+    void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
+
+    // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.
+    std::vector<OBJRELSTC> ValidRelations(const MapObject& object) const;
+    // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.
+    bool UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before, const std::vector<OBJRELSTC>& after);
+
+    void SetActive(OBJHANDLE handle, bool active);
+    std::size_t CountUsers(const MapObject& point, bool withOriginals) const;
+    bool EraseIfUnused(OBJHANDLE vertexPoint);
+    void MarkErased(OBJHANDLE handle);
+    // The live points behind the vertices of an object and of its original version.
+    std::vector<OBJHANDLE> PointsOf(const MapObject& object) const;
+    void PutBackOriginal(OBJHANDLE handle);
+};

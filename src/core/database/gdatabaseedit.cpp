@@ -1,0 +1,410 @@
+// Storing, changing, removing and erasing objects.
+#include "core/coretext.h"
+#include "core/database/gdatabasecontent.h"
+#include "core/database/positioncheck.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/polish.h"
+
+#include <QUuid>
+
+#include <algorithm>
+
+namespace {
+
+// A shorter way does not count as a move: neighbours keep their original versions out of it.
+constexpr double SmallestMove = 0.001;
+constexpr int VertexGoneCode = 201;
+
+bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
+{
+    return std::abs(from.x - to.x) >= SmallestMove || std::abs(from.y - to.y) >= SmallestMove;
+}
+
+std::string NewIdentifier()
+{
+    std::string identifier = QUuid::createUuid().toString(QUuid::Id128).toStdString();
+    return qv::ToUpper(identifier);
+}
+
+// What is edited is drawn from its code again, in every scale.
+void DropOwnDrawing(MapObject& object, std::string_view scaleName)
+{
+    const auto isOwn = [](const SYMBPLACESTC& place) { return place.kind == SYMBPLACESTC::Kind::OwnPrimitives; };
+    const bool showsOwn = std::ranges::any_of(object.Parts().symbolPlacements, [&](const SYMBPLACESTC& place) {
+        return isOwn(place) && place.scaleName == scaleName;
+    });
+    if (!showsOwn)
+        return;
+    std::erase_if(object.EditParts().symbolPlacements, isOwn);
+    object.EditParts().ownPrimitives = nullptr;
+}
+
+} // namespace
+
+// --- Shared steps
+
+void CGDatabase::Content::SetValue(MapObject& object, std::string_view field, std::string_view value)
+{
+    if (const FIELDDEFSTC* definition = codeRegister->GetCodeFieldDef(field, object.code))
+        SetEntry(object.EditParts().attributes, *definition, texts.Add(value));
+}
+
+void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
+{
+    SetValue(object, field, CQvDateTime::GetCurrentDateTime());
+}
+
+ObjectFlags CGDatabase::Content::ChangeMark() const
+{
+    if (!tracksChanges)
+        return {};
+    return isExporting ? ObjectFlag::Changed | ObjectFlag::ChangedExported : ObjectFlags(ObjectFlag::Changed);
+}
+
+ObjectFlags CGDatabase::Content::RelationMark() const
+{
+    if (!tracksChanges)
+        return {};
+    return isExporting ? ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported
+                       : ObjectFlags(ObjectFlag::RelationChanged);
+}
+
+// "Only the drawing changed" says nothing beside a change of the data.
+ObjectFlags CGDatabase::Content::Settled(ObjectFlags flags)
+{
+    return flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed) ? flags.Without(ObjectFlag::Graphic) : flags;
+}
+
+void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)
+{
+    store.SetFlags(handle, Settled(store.Find(handle)->flags | flags));
+}
+
+CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
+{
+    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
+        for (const VERTSTC& vertex : *list)
+            if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
+                return CQvError(qv::CoreText(6065), {}, VertexGoneCode);
+    return {};
+}
+
+bool CGDatabase::Content::IsDuplicate(const MapObject& object) const
+{
+    const auto isSame = [&object](const MapObject& other) {
+        return other.IsLive() && other.code == object.code && other.Parts().visible == object.Parts().visible &&
+               qv::EqualNoCase(other.ValueOf("_number"), object.ValueOf("_number")) &&
+               qv::EqualNoCase(other.ValueOf("NRI"), object.ValueOf("NRI"));
+    };
+    const std::vector<VERTSTC>& vertices = object.Parts().visible;
+    if (object.Kind() < ObjectKind::Line)
+        return false;
+    if (!vertices.empty())
+        return std::ranges::any_of(store.UsersOfPoint(vertices.front().point),
+                                   [&](OBJHANDLE handle) { return isSame(*store.Find(handle)); });
+    return std::ranges::any_of(store.ObjectsOfCode(*object.code),
+                               [&](OBJHANDLE handle) { return isSame(*store.Find(handle)); });
+}
+
+// --- Adding
+
+OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
+{
+    Content& content = *content_;
+    if (object.Kind() == ObjectKind::None)
+        return {};
+    if (mode.checkPosition && CheckObjectCoordinates(*this, object).IsError())
+        return {};
+    if (object.IsVertexPoint())
+        if (const MapObject* there = content.store.FindPoint(*object.code, object.position))
+            return there->handle;
+    if (content.CheckVertices(object).IsError() || (mode.refuseDuplicates && content.IsDuplicate(object)))
+        return {};
+
+    object.handle = object.original = {};
+    object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
+    if (!object.IsVertexPoint()) {
+        const std::string_view identifier = object.ValueOf("_identifier");
+        if (identifier.empty()) {
+            content.SetValue(object, "_identifier", NewIdentifier());
+            object.flags |= ObjectFlag::Entered;
+        } else if (const MapObject* original = FindByIdentifier(identifier, true)) {
+            const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
+            object.original = isFree ? original->handle : OBJHANDLE();
+        }
+        if (content.tracksChanges) {
+            for (const std::string_view date : {"_creation_date", "_modification_date"})
+                if (object.ValueOf(date).empty())
+                    content.SetNow(object, date);
+            object.flags |= content.ChangeMark();
+        }
+    }
+    std::vector<OBJRELSTC> relations = content.ValidRelations(object);
+    if (object.Parts().relations != relations)
+        object.EditParts().relations = relations;
+    if (!relations.empty())
+        object.flags |= content.RelationMark();
+    object.flags = Content::Settled(object.flags);
+
+    Operation operation = content.Begin();
+    const OBJHANDLE handle = content.store.Append(std::move(object));
+    content.UpdatePartners(handle, {}, relations);
+    operation.Commit();
+    return handle;
+}
+
+OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
+{
+    const CODESTC* code = content_->codeRegister->GetVertexPointCode();
+    return code ? AddObject(MapObject(*code, position), mode) : OBJHANDLE();
+}
+
+OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
+{
+    Content& content = *content_;
+    if (original.Kind() == ObjectKind::None)
+        return {};
+    original.original = {};
+    original.flags = original.flags.Without(ObjectFlag::Erased) | ObjectFlag::Original;
+    const MapObject* live = FindByIdentifier(original.ValueOf("_identifier"));
+    Operation operation = content.Begin();
+    const OBJHANDLE handle = content.store.Append(std::move(original));
+    if (live && live->Kind() == handle.Kind() && !live->original) {
+        MapObject linked = *live;
+        linked.original = handle;
+        content.store.Replace(std::move(linked));
+    }
+    operation.Commit();
+    return handle;
+}
+
+// --- Original versions
+
+void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
+{
+    const MapObject& object = *store.Find(handle);
+    if (object.flags.Has(ObjectFlag::Entered) || object.original)
+        return;
+    MapObject copy = object;
+    copy.flags |= ObjectFlag::Original;
+    if (!copy.Parts().attributes.empty())
+        SetValue(copy, "_version_number", "0");
+    MapObject linked = object;
+    linked.original = store.Append(std::move(copy));
+    store.Replace(std::move(linked));
+}
+
+void CGDatabase::Content::KeepOriginalsInPlace(const MapObject& point)
+{
+    if (!point.original)
+        return;
+    const std::uint32_t from = point.handle.Index();
+    const std::uint32_t to = point.original.Index();
+    for (const OBJHANDLE user : store.UsersOfPoint(from)) {
+        if (!store.Find(user)->flags.Has(ObjectFlag::Original))
+            continue;
+        MapObject original = *store.Find(user);
+        for (std::vector<VERTSTC>* list : {&original.EditParts().visible, &original.EditParts().primary})
+            for (VERTSTC& vertex : *list)
+                if (vertex.point == from)
+                    vertex.point = to;
+        store.Replace(std::move(original));
+    }
+}
+
+void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except)
+{
+    // An export names the shape of a line by its plain vertex points, so their lines count as changed. Points with
+    // a record of their own are exported themselves; only the office of index 1 wants their lines as well.
+    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == 1);
+    for (const OBJHANDLE handle : store.UsersOfPoint(point.handle.Index())) {
+        if (!store.Find(handle)->IsLive() || std::ranges::binary_search(except, handle))
+            continue;
+        MapObject user = *store.Find(handle);
+        if (marksUsers) {
+            SetNow(user, "_modification_date");
+            user.flags = Settled(user.flags | ChangeMark());
+        }
+        store.Replace(std::move(user));
+    }
+}
+
+// --- Changing
+
+CQvError CGDatabase::CommitObjectChange(MapObject edited)
+{
+    Content& content = *content_;
+    const MapObject* stored = content.FindLive(edited.handle);
+    if (!stored || edited.Kind() != stored->Kind())
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    if (const CQvError error = content.CheckVertices(edited); error.IsError())
+        return error;
+
+    Operation operation = content.Begin();
+    content.MakeOriginal(edited.handle);
+    const std::vector<OBJRELSTC> oldRelations = stored->Parts().relations;
+    const std::vector<OBJRELSTC> relations = content.ValidRelations(edited);
+    const bool isMoved = edited.Kind() == ObjectKind::Point && IsMoved(stored->position, edited.position);
+    constexpr ObjectFlags kept = ObjectFlag::Entered | ObjectFlag::Erased | ObjectFlag::Original;
+    edited.original = stored->original;
+    edited.flags = edited.flags.Without(kept) | (stored->flags & kept) | content.ChangeMark();
+    if (edited.Parts().relations != relations)
+        edited.EditParts().relations = relations;
+    if (content.UpdatePartners(edited.handle, oldRelations, relations))
+        edited.flags |= content.RelationMark();
+    edited.flags = Content::Settled(edited.flags);
+    if (content.tracksChanges)
+        DropOwnDrawing(edited, GetScaleName());
+    if (!edited.IsVertexPoint()) {
+        if (content.tracksChanges && edited.ValueOf("_modification_date").empty())
+            content.SetNow(edited, "_modification_date");
+    }
+    if (isMoved) {
+        for (const OBJHANDLE user : content.store.UsersOfPoint(edited.handle.Index()))
+            if (content.store.Find(user)->IsLive())
+                content.MakeOriginal(user);
+        content.KeepOriginalsInPlace(*stored);
+    }
+    content.store.Replace(std::move(edited));
+    if (isMoved)
+        content.RefreshUsers(*stored);
+    operation.Commit();
+    return {};
+}
+
+CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
+{
+    const MapObject* stored = content_->FindLive(point);
+    if (!stored || stored->Kind() != ObjectKind::Point)
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    MapObject moved = *stored;
+    moved.position = position;
+    return CommitObjectChange(std::move(moved));
+}
+
+void CGDatabase::SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags set)
+{
+    Content& content = *content_;
+    const MapObject* object = content.store.Find(handle);
+    if (!object)
+        return;
+    Operation operation = content.Begin();
+    content.store.SetFlags(handle, Content::Settled(object->flags.Without(clear) | set));
+    operation.Commit();
+}
+
+void CGDatabase::SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set)
+{
+    Content& content = *content_;
+    Operation operation = content.Begin();
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        for (std::size_t i = 0; i < TableSize(kind); ++i)
+            content.store.SetFlags(Slot(kind, i)->handle, Content::Settled(Slot(kind, i)->flags.Without(clear) | set));
+    operation.Commit();
+}
+
+// --- Removing and restoring
+
+void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
+{
+    MakeOriginal(handle);
+    MapObject object = *store.Find(handle);
+    object.active = active;
+    if (tracksChanges && !object.IsVertexPoint())
+        SetNow(object, "_modification_date");
+    object.flags = Settled(object.flags | ChangeMark());
+    // Names and labels of related objects may speak of this one.
+    for (const OBJRELSTC& entry : object.Parts().relations)
+        store.Edit(entry.other);
+    store.Replace(std::move(object));
+}
+
+CQvError CGDatabase::RemoveObject(OBJHANDLE handle)
+{
+    if (!content_->FindLive(handle))
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    Operation operation = content_->Begin();
+    content_->SetActive(handle, false);
+    operation.Commit();
+    return {};
+}
+
+CQvError CGDatabase::RestoreObject(OBJHANDLE handle)
+{
+    if (!content_->FindLive(handle))
+        return CQvError(qv::CoreText(6063)).SetErrFileAndLine();
+    Operation operation = content_->Begin();
+    content_->SetActive(handle, true);
+    operation.Commit();
+    return {};
+}
+
+// --- Erasing
+
+std::vector<OBJHANDLE> CGDatabase::Content::PointsOf(const MapObject& object) const
+{
+    std::vector<OBJHANDLE> points;
+    const auto collect = [&](const MapObject* version) {
+        if (!version)
+            return;
+        for (const std::vector<VERTSTC>* list : {&version->Parts().visible, &version->Parts().primary})
+            for (const VERTSTC& vertex : *list) {
+                const OBJHANDLE point(ObjectKind::Point, vertex.point);
+                const OBJHANDLE live = store.LiveVersionOf(point);
+                points.push_back(live ? live : point);
+            }
+    };
+    collect(&object);
+    collect(store.Find(object.original));
+    std::ranges::sort(points);
+    points.erase(std::ranges::unique(points).begin(), points.end());
+    return points;
+}
+
+void CGDatabase::Content::MarkErased(OBJHANDLE handle)
+{
+    const OBJHANDLE original = store.Find(handle)->original;
+    store.SetFlags(handle, store.Find(handle)->flags | ObjectFlag::Erased);
+    if (original)
+        store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
+}
+
+bool CGDatabase::Content::EraseIfUnused(OBJHANDLE vertexPoint)
+{
+    const MapObject* point = FindLive(vertexPoint);
+    if (!point || !point->IsVertexPoint() || store.IsPointUsed(vertexPoint.Index()) ||
+        (point->original && store.IsPointUsed(point->original.Index())))
+        return false;
+    MarkErased(vertexPoint);
+    return true;
+}
+
+CQvError CGDatabase::EraseObject(OBJHANDLE handle, bool withVertexPoints)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(handle);
+    if (!object)
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    if (const CQvError error = CheckEraseObject(*object, false); error.IsError())
+        return error;
+    Operation operation = content.Begin();
+    content.UpdatePartners(handle, object->Parts().relations, {});
+    const std::vector<OBJHANDLE> points = content.PointsOf(*object);
+    content.MarkErased(handle);
+    if (withVertexPoints)
+        for (const OBJHANDLE point : points)
+            content.EraseIfUnused(point);
+    operation.Commit();
+    return {};
+}
+
+std::size_t CGDatabase::EraseUnusedVertexPoints()
+{
+    Content& content = *content_;
+    Operation operation = content.Begin();
+    std::size_t erased = 0;
+    for (std::uint32_t i = 0; i < TableSize(ObjectKind::Point); ++i)
+        erased += content.EraseIfUnused(OBJHANDLE(ObjectKind::Point, i));
+    operation.Commit();
+    return erased;
+}

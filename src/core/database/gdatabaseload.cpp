@@ -1,0 +1,166 @@
+// Taking a whole job at once, and binding it to another register.
+#include "core/database/gdatabasecontent.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+
+namespace {
+
+using Tables = std::array<qv::RecordTable, 5>;
+
+MapObject* FindIn(Tables& tables, OBJHANDLE handle)
+{
+    const auto kind = static_cast<std::size_t>(handle.Kind());
+    return kind < tables.size() && handle.Index() < tables[kind].Size() ? &tables[kind][handle.Index()] : nullptr;
+}
+
+template <typename Visit>
+void ForEachRecord(Tables& tables, Visit visit)
+{
+    for (qv::RecordTable& table : tables)
+        for (std::size_t i = 0; i < table.Size(); ++i)
+            visit(table[i]);
+}
+
+struct Link
+{
+    const RELATIONSTC* relation;
+    OBJHANDLE first, second;
+    OBJHANDLE owner; // whose list holds it
+
+    friend auto operator<=>(const Link&, const Link&) = default;
+};
+
+// Older files may hold a relation on one side only, or to an object that is gone.
+void CompleteRelations(Tables& tables)
+{
+    std::vector<Link> links;
+    ForEachRecord(tables, [&](MapObject& object) {
+        if (!object.IsLive() || object.Parts().relations.empty())
+            return;
+        std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
+            const MapObject* other = FindIn(tables, entry.other);
+            return !entry.relation || !other || !other->IsLive() || other == &object;
+        });
+        for (const OBJRELSTC& entry : object.Parts().relations)
+            links.push_back({entry.relation, entry.otherIsFirst ? entry.other : object.handle,
+                             entry.otherIsFirst ? object.handle : entry.other, object.handle});
+    });
+    std::ranges::sort(links);
+    for (std::size_t i = 0; i < links.size(); ++i) {
+        const Link& link = links[i];
+        const bool ownerIsFirst = link.owner == link.first;
+        const OBJHANDLE other = ownerIsFirst ? link.second : link.first;
+        const Link mirror{link.relation, link.first, link.second, other};
+        if (!std::ranges::binary_search(links, mirror))
+            FindIn(tables, other)->EditParts().relations.push_back({link.relation, link.owner, ownerIsFirst});
+    }
+}
+
+// Files of the centre name no original versions: the common identifier ties them to their live objects.
+void LinkOriginals(Tables& tables)
+{
+    std::unordered_map<std::string_view, OBJHANDLE> originals;
+    std::vector<OBJHANDLE> linked;
+    ForEachRecord(tables, [&](const MapObject& object) {
+        if (object.flags.Has(ObjectFlag::Original) && !object.flags.Has(ObjectFlag::Erased))
+            if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
+                originals[identifier] = object.handle;
+        if (object.original)
+            linked.push_back(object.original);
+    });
+    if (originals.empty())
+        return;
+    std::ranges::sort(linked);
+    ForEachRecord(tables, [&](MapObject& object) {
+        if (!object.IsLive() || object.original || object.Parts().attributes.empty())
+            return;
+        const auto found = originals.find(object.ValueOf("_identifier"));
+        if (found != originals.end() && found->second.Kind() == object.Kind() &&
+            !std::ranges::binary_search(linked, found->second))
+            object.original = found->second;
+    });
+}
+
+} // namespace
+
+CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
+{
+    Tables tables;
+    for (MapObject& object : objects) {
+        const ObjectKind kind = object.Kind();
+        if (kind == ObjectKind::None)
+            return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
+        qv::RecordTable& table = tables[static_cast<std::size_t>(kind)];
+        object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.Size()));
+        table.Append(std::move(object));
+    }
+    CompleteRelations(tables);
+    LinkOriginals(tables);
+    content_->store.Load(std::move(tables));
+    content_->job = std::move(job);
+    ChangeNotice notice;
+    notice.everything = true;
+    content_->Notify(notice);
+    return {};
+}
+
+// --- Another register
+
+namespace {
+
+// A copy of the object with everything from another register, or the name that is missing there.
+qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeRegister)
+{
+    const auto missing = [&object](const std::string& name) {
+        return CQvError(qv::Format("Kod '%s': w nowym rejestrze brak '%s'."_pl, object.code->name, name));
+    };
+    MapObject bound = object;
+    bound.code = codeRegister.GetCodeByName(object.code->name);
+    if (!bound.code || bound.code->type != object.code->type)
+        return missing(object.code->name);
+    const ObjectParts& parts = object.Parts();
+    if (parts.attributes.empty() && parts.relations.empty() && parts.nilReasons.empty())
+        return bound;
+    const auto bindField = [&](const FIELDDEFSTC*& field) {
+        return (field = codeRegister.GetCodeFieldDef(field->name, bound.code)) != nullptr;
+    };
+    const auto bindRelation = [&](const RELATIONSTC*& relation) {
+        return (relation = codeRegister.GetRelation(relation->name)) != nullptr;
+    };
+    for (ATTRVALSTC& value : bound.EditParts().attributes)
+        if (const std::string& name = value.field->name; !bindField(value.field))
+            return missing(name);
+    for (OBJRELSTC& entry : bound.EditParts().relations)
+        if (const std::string& name = entry.relation->name; !bindRelation(entry.relation))
+            return missing(name);
+    for (NILREASONSTC& reason : bound.EditParts().nilReasons)
+        if (const std::string& name = reason.field ? reason.field->name : reason.relation->name;
+            !(reason.field ? bindField(reason.field) : bindRelation(reason.relation)))
+            return missing(name);
+    return bound;
+}
+
+} // namespace
+
+CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
+{
+    Tables tables;
+    for (std::size_t kind = 1; kind < tables.size(); ++kind) {
+        const qv::RecordTable& table = content_->store.Table(static_cast<ObjectKind>(kind));
+        for (std::size_t i = 0; i < table.Size(); ++i) {
+            qv::Result<MapObject> bound = Bound(table[i], codeRegister);
+            if (bound.IsError())
+                return bound.error.SetErrFileAndLine();
+            tables[kind].Append(std::move(bound.value));
+        }
+    }
+    content_->store.Load(std::move(tables));
+    content_->codeRegister = &codeRegister;
+    ChangeNotice notice;
+    notice.everything = true;
+    content_->Notify(notice);
+    return {};
+}

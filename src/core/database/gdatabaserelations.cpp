@@ -1,0 +1,69 @@
+// Relations stand in the lists of both objects, with opposite marks for the side.
+#include "core/database/gdatabasecontent.h"
+
+#include <algorithm>
+
+namespace {
+
+bool IsSameLink(const OBJRELSTC& a, const OBJRELSTC& b)
+{
+    return a.relation == b.relation && a.other == b.other;
+}
+
+auto LinkKey(const OBJRELSTC& entry)
+{
+    return std::pair(entry.other, reinterpret_cast<std::uintptr_t>(entry.relation));
+}
+
+std::vector<OBJRELSTC> SortedByLink(std::vector<OBJRELSTC> entries)
+{
+    std::ranges::sort(entries, {}, LinkKey);
+    return entries;
+}
+
+} // namespace
+
+std::vector<OBJRELSTC> CGDatabase::Content::ValidRelations(const MapObject& object) const
+{
+    const std::vector<OBJRELSTC>& given = object.Parts().relations;
+    std::vector<OBJRELSTC> valid;
+    std::ranges::copy_if(given, std::back_inserter(valid), [&](const OBJRELSTC& entry) {
+        return entry.relation && entry.other != object.handle && FindLive(entry.other);
+    });
+    const std::vector<OBJRELSTC> sorted = SortedByLink(valid);
+    if (std::ranges::adjacent_find(sorted, IsSameLink) == sorted.end())
+        return valid;
+    std::vector<OBJRELSTC> once;
+    for (const OBJRELSTC& entry : valid)
+        if (std::ranges::none_of(once, [&](const OBJRELSTC& earlier) { return IsSameLink(earlier, entry); }))
+            once.push_back(entry);
+    return once;
+}
+
+bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before,
+                                         const std::vector<OBJRELSTC>& after)
+{
+    if (before == after)
+        return false;
+    const std::vector<OBJRELSTC> oldLinks = SortedByLink(before);
+    const std::vector<OBJRELSTC> newLinks = SortedByLink(after);
+    std::vector<OBJRELSTC> dropped, added;
+    // A changed side counts as one link dropped and another one added.
+    const auto key = [](const OBJRELSTC& entry) { return std::pair(LinkKey(entry), entry.otherIsFirst); };
+    std::ranges::set_difference(oldLinks, newLinks, std::back_inserter(dropped), {}, key, key);
+    std::ranges::set_difference(newLinks, oldLinks, std::back_inserter(added), {}, key, key);
+
+    for (const OBJRELSTC& link : dropped) {
+        if (!FindLive(link.other))
+            continue;
+        std::erase_if(store.Edit(link.other).EditParts().relations, [&](const OBJRELSTC& entry) {
+            return IsSameLink(entry, {link.relation, object, false});
+        });
+        AddFlags(link.other, RelationMark());
+    }
+    for (const OBJRELSTC& link : added) {
+        store.Edit(link.other).EditParts().relations.push_back({link.relation, object, !link.otherIsFirst});
+        AddFlags(link.other, RelationMark());
+    }
+    return !dropped.empty() || !added.empty();
+}

@@ -1,0 +1,120 @@
+// Going back to the original versions. A moved point takes the lines and areas on it along, and a line takes its
+// points; each object gets the content of its original back and keeps its handle.
+#include "core/coretext.h"
+#include "core/database/gdatabasecontent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace {
+
+bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
+{
+    constexpr double Tolerance = 0.001;
+    return std::abs(a.x - b.x) < Tolerance && std::abs(a.y - b.y) < Tolerance;
+}
+
+} // namespace
+
+std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
+{
+    const qv::ObjectStore& store = content_->store;
+    std::set<OBJHANDLE> found;
+    std::vector<OBJHANDLE> open{handle};
+    while (!open.empty()) {
+        const MapObject* object = content_->FindLive(open.back());
+        open.pop_back();
+        if (!object || !object->original || !found.insert(object->handle).second)
+            continue;
+        const MapObject& original = *store.Find(object->original);
+        if (object->Kind() == ObjectKind::Point && !IsSamePlace(object->position, original.position)) {
+            const std::vector<OBJHANDLE> users = store.UsersOfPoint(object->handle.Index());
+            open.insert(open.end(), users.begin(), users.end());
+        }
+        for (const std::vector<VERTSTC>* list : {&original.Parts().visible, &original.Parts().primary}) {
+            for (const VERTSTC& vertex : *list) {
+                const MapObject* point = GetVertexPoint(vertex);
+                const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
+                const MapObject* before = live ? store.Find(live->original) : nullptr;
+                const bool wasRemoved = before && before->active && !live->active;
+                if (before && (wasRemoved || (before == point && !IsSamePlace(live->position, before->position))))
+                    open.push_back(live->handle);
+            }
+        }
+    }
+    return {found.begin(), found.end()};
+}
+
+void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
+{
+    const MapObject& changed = *store.Find(handle);
+    const OBJHANDLE originalHandle = changed.original;
+    MapObject restored = *store.Find(originalHandle);
+    restored.handle = handle;
+    restored.original = {};
+    restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange);
+    if (!restored.Parts().attributes.empty())
+        SetValue(restored, "_version_number", changed.ValueOf("_version_number"));
+    for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
+        if ((restored.Parts().*list).empty())
+            continue;
+        for (VERTSTC& vertex : restored.EditParts().*list) {
+            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+            if (point.IsLive())
+                continue;
+            // A file may hold the original of a point without the point itself.
+            const OBJHANDLE live = store.LiveVersionOf(point.handle);
+            vertex.point = (live ? live : owner.AddObject(MapObject(*point.code, point.position))).Index();
+        }
+    }
+    const std::vector<OBJRELSTC> relations = ValidRelations(restored);
+    if (restored.Parts().relations != relations)
+        restored.EditParts().relations = relations;
+    UpdatePartners(handle, changed.Parts().relations, relations);
+    store.Replace(std::move(restored));
+
+    // Other originals may still stand on this one.
+    for (const OBJHANDLE user : store.UsersOfPoint(originalHandle.Index())) {
+        if (originalHandle.Kind() != ObjectKind::Point)
+            break;
+        MapObject other = *store.Find(user);
+        for (std::vector<VERTSTC>* list : {&other.EditParts().visible, &other.EditParts().primary})
+            for (VERTSTC& vertex : *list)
+                if (vertex.point == originalHandle.Index())
+                    vertex.point = handle.Index();
+        store.Replace(std::move(other));
+    }
+    store.SetFlags(originalHandle, store.Find(originalHandle)->flags | ObjectFlag::Erased);
+}
+
+CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
+{
+    std::vector<OBJHANDLE> all;
+    for (const OBJHANDLE handle : objects) {
+        const std::vector<OBJHANDLE> together = CollectRevertSet(handle);
+        all.insert(all.end(), together.begin(), together.end());
+    }
+    std::ranges::sort(all);
+    all.erase(std::ranges::unique(all).begin(), all.end());
+    if (all.empty())
+        return CQvError(qv::CoreText(6063));
+
+    Operation operation = content_->Begin();
+    std::vector<OBJHANDLE> points;
+    for (const OBJHANDLE handle : all)
+        if (handle.Kind() >= ObjectKind::Line)
+            for (const OBJHANDLE point : content_->PointsOf(*GetObjectByHandle(handle)))
+                points.push_back(point);
+    // Table order puts points before the lines and areas that stand on them.
+    for (const OBJHANDLE handle : all)
+        content_->PutBackOriginal(handle);
+    for (const OBJHANDLE handle : all)
+        if (handle.Kind() == ObjectKind::Point)
+            content_->RefreshUsers(*GetObjectByHandle(handle), all);
+    // Points that only the dropped shapes needed.
+    for (const OBJHANDLE point : points)
+        content_->EraseIfUnused(point);
+    operation.Commit();
+    return {};
+}

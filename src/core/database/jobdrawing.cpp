@@ -1,0 +1,198 @@
+#include "core/database/jobdrawing.h"
+
+#include "qvcommon/text/polish.h"
+
+#include <queue>
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <map>
+#include <optional>
+#include <unordered_map>
+
+namespace {
+
+// The elements of one kind; freed places are taken again, the lowest first.
+struct ElementTable
+{
+    std::vector<std::optional<JobDrawing::Element>> elements;
+    std::priority_queue<std::uint32_t, std::vector<std::uint32_t>, std::greater<>> freed;
+};
+
+template <typename Item>
+using ByName = std::map<std::string, std::unique_ptr<Item>, qv::LessPolish>;
+
+template <typename Item>
+const Item* Find(const ByName<Item>& items, std::string_view name)
+{
+    const auto found = items.find(name);
+    return found == items.end() ? nullptr : found->second.get();
+}
+
+template <typename Item>
+const Item* AddOnce(ByName<Item>& items, Item item)
+{
+    const auto [place, isNew] = items.try_emplace(item.name);
+    if (!isNew)
+        return nullptr;
+    place->second = std::make_unique<Item>(std::move(item));
+    return place->second.get();
+}
+
+template <typename Item>
+std::vector<const Item*> List(const ByName<Item>& items)
+{
+    std::vector<const Item*> list;
+    for (const auto& [name, item] : items)
+        list.push_back(item.get());
+    return list;
+}
+
+} // namespace
+
+struct JobDrawing::Content
+{
+    std::array<ElementTable, std::variant_size_v<Element>> tables;
+    std::uint64_t revision = 0;
+    std::vector<std::unique_ptr<PrimitiveLayer>> layers;
+    std::unordered_map<std::string, PrimitiveLayer*, qv::HashNoCase, qv::SameNoCase> layersByName;
+    ByName<def_symbol> blocks;
+    ByName<LINEPATTERNDEFSTC> patterns;
+
+    std::optional<Element>* Place(PRIMHANDLE handle)
+    {
+        const std::size_t table = static_cast<std::size_t>(handle.GetKind()) - 1;
+        if (!handle || table >= tables.size() || handle.Index() >= tables[table].elements.size())
+            return nullptr;
+        std::optional<Element>& place = tables[table].elements[handle.Index()];
+        return place ? &place : nullptr;
+    }
+};
+
+JobDrawing::JobDrawing() : content_(std::make_unique<Content>()) {}
+JobDrawing::~JobDrawing() = default;
+JobDrawing::JobDrawing(JobDrawing&&) noexcept = default;
+JobDrawing& JobDrawing::operator=(JobDrawing&&) noexcept = default;
+
+PRIMHANDLE JobDrawing::Add(Element element)
+{
+    ++content_->revision;
+    const std::size_t kind = element.index();
+    ElementTable& table = content_->tables[kind];
+    std::uint32_t index = static_cast<std::uint32_t>(table.elements.size());
+    if (table.freed.empty()) {
+        table.elements.emplace_back(std::move(element));
+    } else {
+        index = table.freed.top();
+        table.freed.pop();
+        table.elements[index] = std::move(element);
+    }
+    return {static_cast<PRIMHANDLE::Kind>(kind + 1), index};
+}
+
+void JobDrawing::Remove(PRIMHANDLE handle)
+{
+    std::optional<Element>* place = content_->Place(handle);
+    if (!place)
+        return;
+    ++content_->revision;
+    content_->tables[(*place)->index()].freed.push(handle.Index());
+    place->reset();
+}
+
+const JobDrawing::Element* JobDrawing::Find(PRIMHANDLE handle) const
+{
+    const std::optional<Element>* place = content_->Place(handle);
+    return place ? &**place : nullptr;
+}
+
+bool JobDrawing::Replace(PRIMHANDLE handle, Element element)
+{
+    std::optional<Element>* place = content_->Place(handle);
+    if (!place || (*place)->index() != element.index())
+        return false;
+    ++content_->revision;
+    *place = std::move(element);
+    return true;
+}
+
+std::vector<PRIMHANDLE> JobDrawing::Elements() const
+{
+    std::vector<PRIMHANDLE> handles;
+    for (std::size_t kind = 0; kind < content_->tables.size(); ++kind) {
+        const auto& elements = content_->tables[kind].elements;
+        for (std::uint32_t i = 0; i < elements.size(); ++i)
+            if (elements[i])
+                handles.emplace_back(static_cast<PRIMHANDLE::Kind>(kind + 1), i);
+    }
+    return handles;
+}
+
+std::uint64_t JobDrawing::Revision() const
+{
+    return content_->revision;
+}
+
+const PrimitiveLayer* JobDrawing::FindOrAddLayer(std::string_view name)
+{
+    if (const auto found = content_->layersByName.find(name); found != content_->layersByName.end())
+        return found->second;
+    ++content_->revision;
+    PrimitiveLayer& layer =
+        *content_->layers.emplace_back(std::make_unique<PrimitiveLayer>(PrimitiveLayer{std::string(name)}));
+    content_->layersByName.emplace(name, &layer);
+    return &layer;
+}
+
+bool JobDrawing::SetLayerVisible(std::string_view name, bool visible)
+{
+    const auto found = content_->layersByName.find(name);
+    if (found == content_->layersByName.end())
+        return false;
+    content_->revision += found->second->visible != visible;
+    found->second->visible = visible;
+    return true;
+}
+
+const def_symbol* JobDrawing::AddBlockDef(def_symbol block)
+{
+    return AddOnce(content_->blocks, std::move(block));
+}
+
+const def_symbol* JobDrawing::FindBlockDef(std::string_view name) const
+{
+    return ::Find(content_->blocks, name);
+}
+
+const LINEPATTERNDEFSTC* JobDrawing::AddLinePattern(LINEPATTERNDEFSTC pattern)
+{
+    return AddOnce(content_->patterns, std::move(pattern));
+}
+
+const LINEPATTERNDEFSTC* JobDrawing::FindLinePattern(std::string_view name) const
+{
+    return ::Find(content_->patterns, name);
+}
+
+std::span<const std::unique_ptr<PrimitiveLayer>> JobDrawing::Layers() const
+{
+    return content_->layers;
+}
+
+std::vector<const def_symbol*> JobDrawing::BlockDefs() const
+{
+    return List(content_->blocks);
+}
+
+std::vector<const LINEPATTERNDEFSTC*> JobDrawing::LinePatterns() const
+{
+    return List(content_->patterns);
+}
+
+void JobDrawing::Clear()
+{
+    const std::uint64_t revision = content_->revision;
+    *content_ = {};
+    content_->revision = revision + 1;
+}

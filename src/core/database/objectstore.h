@@ -1,0 +1,109 @@
+// The records of a job with all their indexes, and the journal that takes changes back. It keeps every index
+// right at every change, but knows no rules: those stand in CGDatabase.
+#pragma once
+
+#include "core/database/extent.h"
+#include "core/database/handlehash.h"
+#include "core/database/pointuse.h"
+#include "core/database/recordtable.h"
+#include "core/database/spatialgrid.h"
+
+#include <array>
+#include <span>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace qv {
+
+class ObjectStore
+{
+public:
+    const RecordTable& Table(ObjectKind kind) const { return tables_[static_cast<std::size_t>(kind)]; }
+    // Null for a handle that names no record.
+    const MapObject* Find(OBJHANDLE handle) const
+    {
+        const auto kind = static_cast<std::size_t>(handle.Kind());
+        return kind < tables_.size() && handle.Index() < tables_[kind].Size() ? &tables_[kind][handle.Index()]
+                                                                              : nullptr;
+    }
+
+    // --- Changes; a frame must be open.
+    OBJHANDLE Append(MapObject object);
+    // Puts `next` in the place of the record whose handle it carries.
+    void Replace(MapObject next);
+    void SetFlags(OBJHANDLE handle, ObjectFlags flags);
+    // For what no index covers: relations, nil reasons, placements. Alone it tells that the object looks different.
+    MapObject& Edit(OBJHANDLE handle);
+
+    // --- Journal. Frames nest; an inner one that is taken back leaves the outer one as it was.
+    struct Changes
+    {
+        std::vector<OBJHANDLE> added, changed, removed;
+    };
+    bool IsFrameOpen() const { return !frames_.empty(); }
+    void OpenFrame();
+    // What happened since, in table order; empty while an outer frame is open.
+    Changes CloseFrame();
+    void TakeBackFrame();
+
+    // Takes all records at once and builds the indexes in parallel.
+    void Load(std::array<RecordTable, 5> tables);
+
+    // --- Indexes
+    std::size_t CountChanged() const { return changedCount_; }
+    const MapObject* FindByIdentifier(std::string_view identifier, bool original) const;
+    // Live objects of the code with this value in "_number" (or "NRI"), in any case of letters.
+    std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number, bool previousNumber) const;
+    OBJHANDLE LiveVersionOf(OBJHANDLE original) const;
+    std::span<const OBJHANDLE> ObjectsOfCode(const CODESTC& code) const;
+    // All users that are not erased, originals included.
+    std::vector<OBJHANDLE> UsersOfPoint(std::uint32_t point) const { return pointUse_.UsersOf(point); }
+    bool IsPointUsed(std::uint32_t point) const { return pointUse_.IsUsed(point); }
+    Extent ExtentOf(const MapObject& object) const;
+    // Live objects of one kind whose extent meets the window, in table order.
+    std::vector<OBJHANDLE> FindInWindow(ObjectKind kind, const Extent& window) const;
+    const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position) const;
+
+private:
+    struct Frame
+    {
+        std::array<std::size_t, 5> sizes;
+        std::unordered_map<OBJHANDLE, MapObject> before;
+    };
+    struct CodeList
+    {
+        std::vector<OBJHANDLE> handles;
+        std::vector<OBJHANDLE> touched; // came or went
+    };
+
+    MapObject& Record(OBJHANDLE handle) { return tables_[static_cast<std::size_t>(handle.Kind())][handle.Index()]; }
+    void Save(const MapObject& record);
+    void IndexKeys(const MapObject& object, bool add);
+    void ListInCode(const MapObject& object);
+    void IndexIdentifier(const MapObject& object, bool add);
+    void IndexNumbers(const MapObject& object, bool add);
+    void IndexShape(const MapObject& object, bool add);
+    void IndexVertices(const MapObject& object, bool add);
+    void IndexExtent(const MapObject& object, bool add);
+    void ReshapeUsers(std::uint32_t point);
+    Extent ShapeOf(const MapObject& object) const;
+    void UpdateCodeList(const CODESTC& code, CodeList& list) const;
+    void UpdateCodeLists();
+
+    std::array<RecordTable, 5> tables_;
+    std::vector<Frame> frames_;
+
+    std::size_t changedCount_ = 0;
+    HandleHash identifiers_, originalIdentifiers_;
+    HandleHash numbers_, previousNumbers_;
+    PointUse pointUse_;
+    // By kind: points, lines, areas.
+    std::array<SpatialGrid, 3> grids_{SpatialGrid(2, true), SpatialGrid(4, false), SpatialGrid(4, false)};
+    std::array<std::vector<Extent>, 2> extents_;            // of lines and areas
+    std::unordered_map<OBJHANDLE, OBJHANDLE> liveVersions_; // by original
+    mutable std::unordered_map<const CODESTC*, CodeList> codeLists_;
+    std::vector<const CODESTC*> touchedCodes_;
+};
+
+} // namespace qv

@@ -1,0 +1,69 @@
+#include "core/database/positioncheck.h"
+
+#include "core/coretext.h"
+#include "core/database/gdatabase.h"
+#include "core/database/workingarea.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/geometry/inpoly.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+
+#include <array>
+
+namespace {
+
+constexpr int WrongPosition = 204;
+constexpr int WrongAuxPosition = 227;
+
+CQvError CheckPlace(const CGDatabase& database, const CQvPoint2& point)
+{
+    const CQvUcs& ucs = database.GetJob().ucs;
+    if (const CQvError error = ucs.CheckCoordinates(point); error.IsError())
+        return error;
+    const std::span<const CQvPoint3> area = qv::GetWorkingArea(database.GetRegister().GetOffice(), ucs.GetName());
+    if (!area.empty() && GMInPoly(area, point, 0.001) == GMPosition::Outside)
+        return CQvError(qv::CoreText(1231));
+    return {};
+}
+
+} // namespace
+
+CQvError CheckPointInUcs(const CGDatabase& database, const CQvPoint2& point)
+{
+    if (point.IsNull())
+        return CQvError("Nie przekazano punktu do kontroli!"_pl);
+    if (!database.GetJob().ucs.IsSet())
+        return CQvError("Nieprawidłowy układ współrzędnych!"_pl);
+    return CheckPlace(database, point);
+}
+
+CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& object)
+{
+    if (object.Kind() != ObjectKind::Point || !database.GetJob().ucs.IsSet())
+        return {};
+    const bool mayLackPlace = object.code->flags.Has(CodeFlag::NoGeometry);
+    const bool lacksPlace = !qv::IsSet(object.position.x) && !qv::IsSet(object.position.y);
+    if (!(mayLackPlace && lacksPlace))
+        if (const CQvError error = CheckPlace(database, object.position); error.IsError())
+            return CQvError(qv::CoreText(1162), error.GetMessage(), WrongPosition);
+    return object.code->type == CodeType::Point ? CheckAuxCoordinates(database, object) : CQvError();
+}
+
+CQvError CheckAuxCoordinates(const CGDatabase& database, const MapObject& object)
+{
+    static constexpr std::array<std::string_view, 3> Fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y"};
+    for (const std::string_view name : Fields) {
+        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
+        if (!field || field->flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable))
+            return {};
+    }
+    const std::string_view system = object.ValueOf(Fields[0]);
+    const std::string_view x = object.ValueOf(Fields[1]);
+    const std::string_view y = object.ValueOf(Fields[2]);
+    if (x.empty() && y.empty())
+        return {};
+    const qv::Result<CQvUcs> ucs = CQvUcs::GetQvUcs(system);
+    const bool isRight = !system.empty() && !x.empty() && !y.empty() && !ucs.IsError() &&
+                         !ucs.value.CheckCoordinates({qv::LeadingReal(x), qv::LeadingReal(y)}).IsError();
+    return isRight ? CQvError() : CQvError(qv::CoreText(6033), {}, WrongAuxPosition);
+}

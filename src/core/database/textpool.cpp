@@ -1,0 +1,141 @@
+#include "core/database/textpool.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+namespace qv {
+
+namespace {
+
+constexpr std::size_t WordsPerBlock = 4 * 1024;
+
+std::string_view TextAt(const std::uint32_t* text)
+{
+    return {reinterpret_cast<const char*>(text + 1), *text};
+}
+
+// A part of the texts with a lock of its own. The table is open: a text stands in the first free place behind
+// that of its hash.
+class Shard
+{
+public:
+    const std::uint32_t* Add(std::string_view text, std::size_t hash)
+    {
+        const std::lock_guard lock(guard_);
+        if ((count_ + 1) * 4 > places_.size() * 3)
+            Grow();
+        const std::uint32_t*& place = places_[PlaceOf(text, hash)];
+        if (!place) {
+            place = Store(text);
+            ++count_;
+        }
+        return place;
+    }
+
+    const std::uint32_t* Find(std::string_view text, std::size_t hash)
+    {
+        const std::lock_guard lock(guard_);
+        return places_.empty() ? nullptr : places_[PlaceOf(text, hash)];
+    }
+
+    std::size_t MemoryUse()
+    {
+        const std::lock_guard lock(guard_);
+        return words_ * sizeof(std::uint32_t) + places_.capacity() * sizeof(places_[0]);
+    }
+
+private:
+    std::size_t PlaceOf(std::string_view text, std::size_t hash) const
+    {
+        const std::size_t mask = places_.size() - 1;
+        std::size_t place = hash & mask;
+        while (places_[place] && TextAt(places_[place]) != text)
+            place = (place + 1) & mask;
+        return place;
+    }
+
+    void Grow()
+    {
+        std::vector<const std::uint32_t*> old(std::max<std::size_t>(16, places_.size() * 2));
+        old.swap(places_);
+        for (const std::uint32_t* text : old)
+            if (text)
+                places_[PlaceOf(TextAt(text), std::hash<std::string_view>()(TextAt(text)))] = text;
+    }
+
+    const std::uint32_t* Store(std::string_view text)
+    {
+        const std::size_t size = 1 + (text.size() + sizeof(std::uint32_t) - 1) / sizeof(std::uint32_t);
+        if (size > left_) {
+            // A long text gets a block to itself and leaves the open one to the others.
+            const bool isLong = size > WordsPerBlock / 8;
+            const std::size_t blockSize = isLong ? size : WordsPerBlock;
+            blocks_.push_back(std::make_unique_for_overwrite<std::uint32_t[]>(blockSize));
+            words_ += blockSize;
+            if (isLong)
+                return Write(blocks_.back().get(), text);
+            next_ = blocks_.back().get();
+            left_ = blockSize;
+        }
+        std::uint32_t* place = next_;
+        next_ += size;
+        left_ -= size;
+        return Write(place, text);
+    }
+
+    static const std::uint32_t* Write(std::uint32_t* place, std::string_view text)
+    {
+        *place = static_cast<std::uint32_t>(text.size());
+        std::memcpy(place + 1, text.data(), text.size());
+        return place;
+    }
+
+    std::mutex guard_;
+    std::vector<const std::uint32_t*> places_;
+    std::vector<std::unique_ptr<std::uint32_t[]>> blocks_;
+    std::uint32_t* next_ = nullptr;
+    std::size_t left_ = 0;
+    std::size_t count_ = 0;
+    std::size_t words_ = 0;
+};
+
+} // namespace
+
+struct TextPool::Content
+{
+    std::array<Shard, 64> shards;
+
+    // The upper bits choose the shard, since the lower ones choose the place inside.
+    Shard& Of(std::size_t hash) { return shards[hash >> (sizeof(hash) * 8 - 6)]; }
+};
+
+TextPool::TextPool() : content_(std::make_unique<Content>()) {}
+TextPool::~TextPool() = default;
+
+PooledText TextPool::Add(std::string_view text)
+{
+    if (text.empty())
+        return {};
+    const std::size_t hash = std::hash<std::string_view>()(text);
+    return PooledText(content_->Of(hash).Add(text, hash));
+}
+
+PooledText TextPool::Find(std::string_view text) const
+{
+    const std::size_t hash = std::hash<std::string_view>()(text);
+    return PooledText(text.empty() ? nullptr : content_->Of(hash).Find(text, hash));
+}
+
+std::size_t TextPool::MemoryUse() const
+{
+    std::size_t bytes = 0;
+    for (Shard& shard : content_->shards)
+        bytes += shard.MemoryUse();
+    return bytes;
+}
+
+} // namespace qv

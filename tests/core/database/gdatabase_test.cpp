@@ -1,0 +1,101 @@
+#include "databasefixture.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST_F(DatabaseTest, APlainVertexPointIsUsedAgainOnlyAtExactlyTheSamePlace)
+{
+    const OBJHANDLE first = AddCorner(10, 20);
+    EXPECT_EQ(first.Value(), 2u);
+    EXPECT_EQ(AddCorner(10, 20), first);
+    EXPECT_NE(AddCorner(std::nextafter(10, 11), 20), first);
+    // A point with a record of its own never is.
+    EXPECT_NE(database.AddObject(MapObject(Code("STONE"), {10, 20})), first);
+    EXPECT_EQ(database.TableSize(ObjectKind::Point), 3u);
+    EXPECT_EQ(database.CountObjects(OBJSEL::Points), 1u);
+    EXPECT_EQ(database.CountObjects(OBJSEL::Points, true), 3u);
+}
+
+TEST_F(DatabaseTest, OneNoticeTellsWhatATransactionDid)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(10, 10);
+    const OBJHANDLE fence = database.AddObject(Shape("FENCE", {a, b}));
+    std::vector<ChangeNotice> notices;
+    database.AddListener([&](const ChangeNotice& notice) { notices.push_back(notice); });
+    OBJHANDLE parcel;
+    {
+        CGDatabase::Transaction transaction(database);
+        parcel = database.AddObject(Shape("PARCEL", {a, b, c, a}));
+        EXPECT_FALSE(database.MovePoint(a, {-1, 0}).IsError());
+        EXPECT_FALSE(database.RemoveObject(fence).IsError());
+        transaction.Commit();
+    }
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_THAT(notices[0].added, ElementsAre(parcel));
+    EXPECT_THAT(notices[0].changed, ElementsAre(a, fence));
+    {
+        CGDatabase::Transaction transaction(database);
+        EXPECT_FALSE(database.EraseObject(parcel).IsError());
+        EXPECT_EQ(database.GetLiveObject(c), nullptr);
+    }
+    EXPECT_EQ(notices.size(), 1u);
+    EXPECT_TRUE(Get(parcel).IsLive());
+    EXPECT_THAT(database.FindObjectsOnPoint(c), ElementsAre(parcel));
+}
+
+TEST_F(DatabaseTest, RefusesALineThatStandsThereAlready)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10);
+    MapObject fence = Shape("FENCE", {a, b});
+    Set(fence, "_number", "7a");
+    EXPECT_TRUE(database.AddObject(fence));
+    Set(fence, "_number", "7A");
+    EXPECT_FALSE(database.AddObject(fence, {.refuseDuplicates = true}));
+    EXPECT_TRUE(database.AddObject(fence));
+    Set(fence, "_number", "8");
+    EXPECT_TRUE(database.AddObject(fence, {.refuseDuplicates = true}));
+    fence.EditParts().visible.back().point = 1000;
+    EXPECT_FALSE(database.AddObject(fence));
+}
+
+TEST_F(DatabaseTest, FindsObjectsByPlaceInTableOrder)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 3000), c = AddCorner(5, 5);
+    const OBJHANDLE stone = database.AddObject(MapObject(Code("STONE"), {5, 5}));
+    const OBJHANDLE road = database.AddObject(Shape("FENCE", {a, b}));
+    const OBJHANDLE yard = database.AddObject(Shape("PARCEL", {a, c, stone, a}));
+    MapObject arc = Shape("FENCE", {a, c, b});
+    arc.EditParts().visible[0].flags = VertexFlag::ArcStart;
+    const OBJHANDLE bow = database.AddObject(arc);
+    EXPECT_THAT(database.FindInExtent({-1, 1500, 1, 1501}), ElementsAre(road, bow));
+    EXPECT_THAT(database.FindInExtent({4, 4, 6, 6}), ElementsAre(c, stone, bow, yard));
+    EXPECT_THAT(database.FindPointsNear({5.05, 5}, 0.1), ElementsAre(c, stone));
+    EXPECT_THAT(database.FindObjectsOnSegment(stone, a), ElementsAre(yard));
+    EXPECT_THAT(database.FindObjectsOnSegment(a, b), ElementsAre(road, bow));
+    EXPECT_THAT(database.FindObjectsOnSegment(c, b, OBJSEL::Areas), IsEmpty());
+    EXPECT_NEAR(database.GetExtent(Get(bow)).maxX, 622.79, 0.01);
+}
+
+TEST_F(DatabaseTest, LoadingKeepsPositionsAndCompletesRelations)
+{
+    std::vector<MapObject> objects;
+    objects.emplace_back(Code("DEED"));
+    objects.emplace_back(Code("CORNER"), CQvPoint2{1, 1});
+    objects.emplace_back(Code("STONE"), CQvPoint2{2, 2});
+    objects.push_back(objects.back());
+    objects.back().flags = ObjectFlag::Original;
+    for (int i : {2, 3})
+        Set(objects[i], "_identifier", "A1");
+    const RELATIONSTC* deeds = codes->GetRelation("Deeds");
+    const OBJHANDLE deed(ObjectKind::Info, 0), stone(ObjectKind::Point, 1), original(ObjectKind::Point, 2);
+    objects[0].EditParts().relations = {{deeds, stone, false}, {deeds, OBJHANDLE(ObjectKind::Area, 9), false}};
+    ASSERT_FALSE(database.Load({}, objects).IsError());
+    EXPECT_THAT(Get(stone).Parts().relations, ElementsAre(OBJRELSTC{deeds, deed, true}));
+    EXPECT_THAT(Get(deed).Parts().relations, ElementsAre(OBJRELSTC{deeds, stone, false}));
+    EXPECT_EQ(Get(stone).original, original);
+    EXPECT_EQ(database.FindByIdentifier("A1")->handle, stone);
+    EXPECT_EQ(database.FindByIdentifier("A1", true)->handle, original);
+    EXPECT_EQ(database.GetLiveVersion(Get(original))->handle, stone);
+}
