@@ -148,3 +148,17 @@ bool GMIntersVect(const CQvPoint2& p1, const CQvPoint2& p2, std::span<const CQvP
     }
     return false;
 }
+
+std::optional<CQvPoint2> qv::CutByLine(const CQvPoint2& from, const CQvPoint2& to, const CQvPoint2& p1,
+                                       const CQvPoint2& p2)
+{
+    const CQvPoint2 direction = Difference(p1, p2);
+    const double side1 = Cross(direction, Difference(p1, from));
+    const double side2 = Cross(direction, Difference(p1, to));
+    const double reach = (SamePlace + CoordinateNoise(p1)) * Span(direction);
+    if ((side1 > reach && side2 > reach) || (side1 < -reach && side2 < -reach))
+        return {};
+    const GMIntersection cut = GMInters(from, to, p1, p2, GMLineMode::Lines);
+    const bool isPoint = cut.meeting == GMMeeting::Crossing || cut.meeting == GMMeeting::EndPoint;
+    return isPoint && GMCheckPntInLineSect(from, to, cut.point, SamePlace) ? std::optional(cut.point) : std::nullopt;
+}

@@ -44,3 +44,12 @@ GMMeeting GMIntersLines(std::span<const CQvPoint3> line1, std::span<const CQvPoi
 // `skipSegment` is left out.
 bool GMIntersVect(const CQvPoint2& p1, const CQvPoint2& p2, std::span<const CQvPoint3> line,
                   std::ptrdiff_t skipSegment = -1);
+
+namespace qv {
+
+// Where the line through p1 and p2 meets the segment from-to, which may end a millimetre short of it. Nothing for a
+// segment along the line.
+std::optional<CQvPoint2> CutByLine(const CQvPoint2& from, const CQvPoint2& to, const CQvPoint2& p1,
+                                   const CQvPoint2& p2);
+
+} // namespace qv
