@@ -14,10 +14,11 @@ protected:
     // What the system's own tools say; empty when they fail.
     std::string Output(const std::string& command) const
     {
-        const std::string whole = "cd '" + folder_.string() + "' && (" + command + ") > ../zip.out 2>&1";
+        const std::string file = folder_.string() + ".out"; // beside the folder, and no other test's
+        const std::string whole = "cd '" + folder_.string() + "' && (" + command + ") > '" + file + "' 2>&1";
         const int code = std::system(whole.c_str());
-        const std::string output = ContentOf(folder_ / "../zip.out");
-        fs::remove(folder_ / "../zip.out");
+        const std::string output = ContentOf(file);
+        fs::remove(file);
         return code == 0 ? output : std::string();
     }
     static std::vector<std::string> Names(const CQvZip& archive)
