@@ -1,9 +1,11 @@
 #include "core/register/offices.h"
 
+#include "core/coretext.h"
 #include "core/register/registerfile.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/qvinifilesection.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/tokenizer.h"
@@ -118,5 +120,33 @@ std::vector<CQvUcs::CNameDescription> GetAllowedUcsNames(int officeIndex)
                                          [&](std::string_view family) { return ucs.name.starts_with(family); })
                    : !office.FindUcs(ucs.name);
     });
+    return names;
+}
+
+qv::Result<CQvUcsTransformation> GetAllowedUcsTransformation(std::string_view source, std::string_view target,
+                                                             int officeIndex)
+{
+    if (!GetAllowedUcs(source, officeIndex) || !GetAllowedUcs(target, officeIndex))
+        return CQvError(qv::Format(qv::CoreText(6042), source, target)).SetErrFileAndLine();
+    return CQvUcsTransformation::GetQvUcsTransformation(source, target);
+}
+
+qv::Result<CQvUcsTransformation> GetAllowedUcsTransformationByName(std::string_view name, int officeIndex)
+{
+    qv::Result<CQvUcsTransformation> found = CQvUcsTransformation::GetQvUcsTransformation(name);
+    if (!found.IsError() && !(GetAllowedUcs(found.value.GetSrcCoordSystemName(), officeIndex) &&
+                              GetAllowedUcs(found.value.GetTrgCoordSystemName(), officeIndex)))
+        return CQvError(qv::Format(qv::CoreText(6041), name)).SetErrFileAndLine();
+    return found;
+}
+
+std::vector<CQvUcsTransformation::CNameUcsTransformation> GetAllowedUcsTransformationNames(std::string_view ucs,
+                                                                                           int officeIndex)
+{
+    if (!GetAllowedUcs(ucs, officeIndex))
+        return {};
+    auto names = CQvUcsTransformation::GetNameUcsTransformationArr(ucs).value;
+    std::erase_if(
+        names, [&](const auto& entry) { return GetAllowedUcsTransformationByName(entry.name, officeIndex).IsError(); });
     return names;
 }

@@ -2,7 +2,9 @@
 // centre 0 stands for none. They are described in the data file "Biura.ini", so that a county can add its own.
 #pragma once
 
+#include "qvcommon/base/result.h"
 #include "qvcommon/ucs/qvucs.h"
+#include "qvcommon/ucs/qvucstransformation.h"
 
 #include <filesystem>
 #include <optional>
@@ -45,3 +47,11 @@ int FindOfficeIndex(std::string_view name);
 std::optional<CQvUcs> GetAllowedUcs(std::string_view name, int officeIndex);
 // What a new job may choose from.
 std::vector<CQvUcs::CNameDescription> GetAllowedUcsNames(int officeIndex);
+
+// Transformations between systems that jobs of the centre may use.
+qv::Result<CQvUcsTransformation> GetAllowedUcsTransformation(std::string_view source, std::string_view target,
+                                                             int officeIndex);
+qv::Result<CQvUcsTransformation> GetAllowedUcsTransformationByName(std::string_view name, int officeIndex);
+// Those that begin at the system.
+std::vector<CQvUcsTransformation::CNameUcsTransformation> GetAllowedUcsTransformationNames(std::string_view ucs,
+                                                                                           int officeIndex);
