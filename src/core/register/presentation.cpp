@@ -150,7 +150,7 @@ qv::LinePatterns qv::ParseLinePatterns(std::string_view text, double groundPerMi
             continue;
         Tokenizer tokenizer(line);
         LINEPATTERNDEFSTC pattern;
-        pattern.name = ToUpper(tokenizer.StrTok(',')->substr(0, longestName));
+        pattern.name = ToUpper(tokenizer.StrTok(',', true)->substr(0, longestName));
         while (const auto value = tokenizer.StrTok(',', true))
             if (const auto length = ParseReal(*value); length && pattern.dashes.size() < mostDashes)
                 pattern.dashes.push_back(std::abs(*length) * groundPerMillimetre);

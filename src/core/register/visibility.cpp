@@ -90,5 +90,8 @@ CQvError CGCodeRegister::SaveVisibilityConfig(std::string_view name, const fs::p
                                    std::to_string(static_cast<std::int32_t>(settings.colour.value)) + "," +
                                    QuotStr(settings.nameFormat));
     }
+    // The user's own folder comes into being with the first settings; a failure shows when the file is written.
+    std::error_code ignored;
+    fs::create_directories(file.parent_path(), ignored);
     return section.Insert().SetErrFileAndLine();
 }
