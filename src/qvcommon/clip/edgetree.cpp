@@ -32,7 +32,7 @@ void Include(CQvRect& extent, const CQvRect& other)
 
 } // namespace
 
-EdgeTree::EdgeTree(std::span<const RingVertex> rings) : rings_(rings)
+EdgeTree::EdgeTree(std::span<const RingVertex> rings, double reach) : rings_(rings), reach_(reach)
 {
     if (rings.empty())
         return;

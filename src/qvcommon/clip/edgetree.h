@@ -18,7 +18,8 @@ inline CQvRect ExtentOf(const CQvPoint2& a, const CQvPoint2& b)
 class EdgeTree
 {
 public:
-    explicit EdgeTree(std::span<const RingVertex> rings);
+    // Edges no farther apart than `reach` count as touching.
+    explicit EdgeTree(std::span<const RingVertex> rings, double reach = 0);
 
     // Calls visit(i, j) once for every two edges whose extents touch.
     template <typename Visit>
@@ -61,7 +62,7 @@ private:
                              std::min(boxA.extent.maxX, boxB.extent.maxX),
                              std::min(boxA.extent.maxY, boxB.extent.maxY)};
         for (std::int32_t i = boxA.first; i < boxA.last; ++i) {
-            const CQvRect extent = level == 0 ? ExtentOfEdge(i) : levels_[level - 1][i].extent;
+            const CQvRect extent = (level == 0 ? ExtentOfEdge(i) : levels_[level - 1][i].extent).Enlarged(reach_);
             if (!extent.Overlaps(common))
                 continue;
             const bool isSelf = a == b;
@@ -91,6 +92,7 @@ private:
     }
 
     std::span<const RingVertex> rings_;
+    double reach_;
     std::vector<std::vector<Box>> levels_; // from the runs of edges up to one box
 };
 

@@ -1,5 +1,6 @@
 #include "qvcommon/clip/polygonpoints.h"
 
+#include "qvcommon/clip/closedcontours.h"
 #include "qvcommon/geometry/contours.h"
 
 PO_POLYGON POGetPolygon(std::span<const CQvPoint3> area)
@@ -30,5 +31,19 @@ QvPoints3 POGetPointArr4SingleRing(const PO_VERTEX_LIST& contour)
         points.emplace_back(vertex);
     points.push_back(points.front());
     points.front().flags = contour.isHole ? VertexFlag::Hole : VertexFlag::OuterContour;
+    return points;
+}
+
+QvPoints3 POGetPointArr(const PO_POLYGON& polygon)
+{
+    QvPoints3 points;
+    for (const PO_VERTEX_LIST& contour : polygon) {
+        QvPoints3 closed = GMArea2ClosedContours(POGetPointArr4SingleRing(contour));
+        if (contour.isHole)
+            for (CQvPoint3& point : closed)
+                if (!point.flags.IsEmpty())
+                    point.flags = point.flags.Has(VertexFlag::Hole) ? VertexFlag::OuterContour : VertexFlag::Hole;
+        points.insert(points.end(), closed.begin(), closed.end());
+    }
     return points;
 }

@@ -7,3 +7,6 @@ PO_POLYGON POGetPolygon(std::span<const CQvPoint3> area);
 
 // One contour, closed, its first vertex marked OuterContour or Hole.
 QvPoints3 POGetPointArr4SingleRing(const PO_VERTEX_LIST& contour);
+
+// All contours, closed and marked. One that touches itself becomes several.
+QvPoints3 POGetPointArr(const PO_POLYGON& polygon);

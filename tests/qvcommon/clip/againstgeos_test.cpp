@@ -1,6 +1,9 @@
 // Thousands of random pairs of areas, compared with another library. QV_PAIRS=100000 in the environment runs more.
 #include "geos.h"
+#include "qvcommon/clip/polydef.h"
+#include "qvcommon/clip/polygonpoints.h"
 #include "randomareas.h"
+#include "shapes.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -37,8 +40,6 @@ PO_POLYGON LatticeArea(RandomAreas& random, const CQvPoint2& origin, double step
 class AgainstGeos : public testing::Test
 {
 protected:
-    static constexpr CQvPoint2 Origin{5600000, 7500000};
-
     static void Compare(const PO_POLYGON& subject, const PO_POLYGON& clip)
     {
         const auto geosSubject = Geos::FromPolygon(subject);
@@ -63,9 +64,21 @@ TEST_F(AgainstGeos, WindingAreasWithHoles)
 {
     for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
         SCOPED_TRACE("pair " + std::to_string(i));
-        const CQvPoint2 centre{Origin.x + random_.Between(-1000, 1000), Origin.y + random_.Between(-1000, 1000)};
-        const PO_POLYGON subject = random_.Area(Origin, 1000, random_.Whole(5, 60));
+        const CQvPoint2 centre{National.x + random_.Between(-1000, 1000), National.y + random_.Between(-1000, 1000)};
+        const PO_POLYGON subject = random_.Area(National, 1000, random_.Whole(5, 60));
         Compare(subject, random_.Area(centre, 1000, random_.Whole(5, 60)));
+    }
+}
+
+TEST_F(AgainstGeos, ValidAreasHaveNoFault)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        const PO_POLYGON area = random_.Area(National, 1000, random_.Whole(5, 60));
+        const PO_POLYGON lattice = LatticeArea(random_, National, 100);
+        for (const PO_POLYGON& polygon : {area, POPolygonClip(QvPoOp::Union, area, lattice)}) {
+            const GMPolyDefinition found = GMCheckPolyDef(POGetPointArr(polygon));
+            EXPECT_EQ(found.fault, GMPolyFault::None) << "area " << i << " point " << found.index;
+        }
     }
 }
 
@@ -74,8 +87,8 @@ TEST_F(AgainstGeos, SharedEdgesAndTouchingCorners)
     for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
         SCOPED_TRACE("pair " + std::to_string(i));
         const double step = i % 2 == 0 ? 100 : 123.457;
-        const PO_POLYGON subject = LatticeArea(random_, Origin, step);
-        Compare(subject, LatticeArea(random_, Origin, step));
+        const PO_POLYGON subject = LatticeArea(random_, National, step);
+        Compare(subject, LatticeArea(random_, National, step));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "qvcommon/clip/polygonclip.h"
 #include "qvcommon/geometry/measures.h"
+#include "shapes.h"
 
 #include <gmock/gmock.h>
 
@@ -7,29 +8,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-constexpr VertexFlag Outer = VertexFlag::OuterContour;
-constexpr VertexFlag Hole = VertexFlag::Hole;
-
-QvPoints3 Box(double x1, double y1, double x2, double y2, VertexFlag start = Outer)
-{
-    return {{x1, y1, start}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
-}
-
-QvPoints3 operator+(QvPoints3 a, const QvPoints3& b)
-{
-    a.insert(a.end(), b.begin(), b.end());
-    return a;
-}
-
-QvPoints3 Moved(QvPoints3 points, const CQvPoint2& by)
-{
-    for (CQvPoint3& point : points) {
-        point.x += by.x;
-        point.y += by.y;
-    }
-    return points;
-}
 
 std::vector<VertexFlags> ContourFlags(const QvPoints3& area)
 {
@@ -62,7 +40,7 @@ class PolygonClip : public testing::TestWithParam<ClipCase>
 
 TEST_P(PolygonClip, GivesTheSameEverywhere)
 {
-    for (const CQvPoint2 origin : {CQvPoint2{0, 0}, CQvPoint2{-15, -15}, CQvPoint2{5600000, 7500000}}) {
+    for (const CQvPoint2 origin : {CQvPoint2{0, 0}, CQvPoint2{-15, -15}, National}) {
         const QvPoints3 subject = Moved(GetParam().subject, origin);
         const QvPoints3 clip = Moved(GetParam().clip, origin);
         for (int i = 0; i < 4; ++i) {

@@ -1,0 +1,11 @@
+// Brings areas into the form that the rest of the program expects: closed contours that do not touch themselves, each
+// outer one marked OuterContour and followed by its holes.
+#pragma once
+
+#include "qvcommon/base/qvpoint.h"
+
+#include <span>
+
+// Cuts a sequence of vertices into contours wherever it returns to an earlier point, drops what encloses nothing, and
+// finds out which contours are holes. Points are the same when x, y and z are.
+QvPoints3 GMArea2ClosedContours(std::span<const CQvPoint3> points);
