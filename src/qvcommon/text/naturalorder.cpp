@@ -4,29 +4,34 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-#include <array>
 
 namespace {
 
-constexpr std::string_view separators = "/.,;";
+constexpr int partCount = 3;
 
-std::array<std::string_view, 3> Parts(std::string_view text)
+// Removes the next part from the text, the last one with all separators that it may hold. Written out, because
+// sorting a long list spends its time here.
+std::string_view TakePart(std::string_view& text, int index)
 {
-    std::array<std::string_view, 3> parts;
-    for (std::size_t i = 0; i < 2; ++i) {
-        const std::size_t end = std::min(text.find_first_of(separators), text.size());
-        parts[i] = text.substr(0, end);
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    parts[2] = text;
-    return parts;
+    const auto isSeparator = [](char c) { return c == '/' || c == '.' || c == ',' || c == ';'; };
+    std::size_t end = 0;
+    while (end < text.size() && (index + 1 == partCount || !isSeparator(text[end])))
+        ++end;
+    const std::string_view part = text.substr(0, end);
+    text.remove_prefix(std::min(end + 1, text.size()));
+    return part;
 }
 
 // The digits at the beginning without leading zeros: the longer run is the larger number, however long it is.
 std::string_view LeadingNumber(std::string_view part)
 {
-    part = part.substr(0, static_cast<std::size_t>(std::ranges::find_if_not(part, qv::IsDigit) - part.begin()));
-    return part.substr(std::min(part.find_first_not_of('0'), part.size()));
+    std::size_t begin = 0;
+    while (begin < part.size() && part[begin] == '0')
+        ++begin;
+    std::size_t end = begin;
+    while (end < part.size() && qv::IsDigit(part[end]))
+        ++end;
+    return part.substr(begin, end - begin);
 }
 
 bool BeginsWithDigit(std::string_view part)
@@ -36,6 +41,8 @@ bool BeginsWithDigit(std::string_view part)
 
 std::weak_ordering CompareParts(std::string_view a, std::string_view b)
 {
+    if (a == b)
+        return std::weak_ordering::equivalent;
     if (BeginsWithDigit(a) && BeginsWithDigit(b)) {
         const std::string_view numberA = LeadingNumber(a), numberB = LeadingNumber(b);
         if (const auto order = numberA.size() <=> numberB.size(); order != 0)
@@ -50,35 +57,8 @@ std::weak_ordering CompareParts(std::string_view a, std::string_view b)
 
 std::weak_ordering CmpNumber(std::string_view a, std::string_view b)
 {
-    const auto partsA = Parts(a), partsB = Parts(b);
-    for (std::size_t i = 0; i < partsA.size(); ++i)
-        if (const auto order = CompareParts(partsA[i], partsB[i]); order != 0)
+    for (int i = 0; i < partCount; ++i)
+        if (const auto order = CompareParts(TakePart(a, i), TakePart(b, i)); order != 0)
             return order;
     return std::weak_ordering::equivalent;
-}
-
-std::string qv::NumberSortKey(std::string_view text)
-{
-    std::string key;
-    key.reserve(2 * text.size() + 12);
-    for (const std::string_view part : Parts(text)) {
-        if (BeginsWithDigit(part)) {
-            // A digit keeps numbers in their place among the other characters; then the length decides.
-            const std::string_view number = LeadingNumber(part);
-            key += '0';
-            key.append(number.size() / 255, '\xFF');
-            key += static_cast<char>(number.size() % 255);
-            key += number;
-        }
-        for (const char character : part)
-            key += static_cast<char>(SortWeight(character));
-        key += '\0';
-        // Capitals come behind small letters where nothing else differs.
-        std::size_t marks = key.size();
-        for (const char character : part)
-            key += ToLower(character) == character ? '\1' : '\2';
-        key.resize(std::max(key.find_last_of('\2') + 1, marks));
-        key += '\0';
-    }
-    return key;
 }

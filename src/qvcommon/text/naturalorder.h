@@ -2,7 +2,6 @@
 #pragma once
 
 #include <compare>
-#include <string>
 #include <string_view>
 
 // Compares the texts part by part, up to the first, between the first and second and behind the second "/", ".",
@@ -16,8 +15,5 @@ struct LessNumber
     using is_transparent = void;
     bool operator()(std::string_view a, std::string_view b) const { return CmpNumber(a, b) < 0; }
 };
-
-// A text whose plain byte order is the order of CmpNumber: lists of very many rows make it once for each row.
-std::string NumberSortKey(std::string_view text);
 
 } // namespace qv

@@ -2,8 +2,6 @@
 
 #include "qvcommon/text/codepage.h"
 
-#include <QList>
-
 #include <algorithm>
 
 QString ToQt(std::string_view text)
@@ -20,14 +18,15 @@ std::string FromQt(const QString& text)
 {
     std::string result;
     result.reserve(static_cast<std::size_t>(text.size()));
-    for (const uint character : text.toUcs4()) {
-        const int byte = qv::ByteFromUnicode(character);
-        result += byte < 0 ? '?' : static_cast<char>(byte);
+    for (const QChar character : text) {
+        const int byte = qv::ByteFromUnicode(character.unicode());
+        if (!character.isHighSurrogate()) // its other half gives the "?"
+            result += byte < 0 ? '?' : static_cast<char>(byte);
     }
     return result;
 }
 
 bool IsInCodePage(const QString& text)
 {
-    return std::ranges::all_of(text.toUcs4(), [](uint character) { return qv::ByteFromUnicode(character) >= 0; });
+    return std::ranges::all_of(text, [](QChar character) { return qv::ByteFromUnicode(character.unicode()) >= 0; });
 }

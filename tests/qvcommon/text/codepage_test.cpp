@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include <limits>
+#include <iconv.h>
 
 TEST(CodePage, EveryByteComesBackFromQt)
 {
@@ -14,6 +14,25 @@ TEST(CodePage, EveryByteComesBackFromQt)
         all += static_cast<char>(i);
     EXPECT_EQ(FromQt(ToQt(all)), all);
     EXPECT_FALSE(IsInCodePage(QString::fromUtf8("水")));
+    EXPECT_EQ(FromQt(QString::fromUtf8("a水b🗺c")), "a?b?c");
+}
+
+TEST(CodePage, AgreesWithTheSystem)
+{
+    const iconv_t converter = iconv_open("UTF-8", "CP1250");
+    ASSERT_NE(converter, reinterpret_cast<iconv_t>(-1));
+    int defined = 0;
+    for (int i = 1; i < 256; ++i) {
+        char byte = static_cast<char>(i), utf8[8] = {};
+        char *in = &byte, *out = utf8;
+        std::size_t inLeft = 1, outLeft = sizeof utf8;
+        if (iconv(converter, &in, &inLeft, &out, &outLeft) == static_cast<std::size_t>(-1))
+            continue;
+        ++defined;
+        EXPECT_EQ(ToQt(std::string(1, byte)), QString::fromUtf8(utf8)) << i;
+    }
+    iconv_close(converter);
+    EXPECT_EQ(defined, 250);
 }
 
 TEST(CodePage, LiteralIsConvertedByTheCompiler)

@@ -22,10 +22,7 @@ TEST(NaturalOrder, ListsStandInTheOrderOfParcelNumbers)
                                      "AB",       "ąb"_pl,
                                      "b"};
     for (const std::string& a : ascending)
-        for (const std::string& b : ascending) {
-            const std::strong_ordering expected = &a <=> &b;
-            EXPECT_TRUE(CmpNumber(a, b) == expected) << a << " and " << b;
-            EXPECT_TRUE((qv::NumberSortKey(a) <=> qv::NumberSortKey(b)) == expected) << "keys of " << a << " and " << b;
-        }
+        for (const std::string& b : ascending)
+            EXPECT_TRUE(CmpNumber(a, b) == (&a <=> &b)) << a << " and " << b;
     EXPECT_TRUE(CmpNumber("0001.123/4", "0001/123,4") == 0);
 }
