@@ -52,3 +52,10 @@ function(qv_program_per_folder prefix result)
   endforeach()
   set(${result} ${programs} PARENT_SCOPE)
 endfunction()
+
+# Makes Qt's signals and slots work in a target.
+function(qv_moc target)
+  # A new header alone does not start the moc again, but it changes the list of sources.
+  set_target_properties(${target} PROPERTIES AUTOMOC ON
+    AUTOGEN_TARGET_DEPENDS ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}_autogen.dir/AutogenInfo.json)
+endfunction()

@@ -1,5 +1,6 @@
 #include "qvcontrols/dialogs/boxdlg.h"
 
+#include "qvcontrols/dialogs/signs.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
@@ -25,21 +26,11 @@ bool Has(const QvBoxOptions& options, QvButton answer)
     return std::ranges::find(options.buttons, answer, &QvBoxButton::answer) != options.buttons.end();
 }
 
-QStyle::StandardPixmap Sign(const QvBoxOptions& options)
+QvIcon Sign(const QvBoxOptions& options)
 {
-    switch (options.icon) {
-    case QvIcon::Error:
-        return QStyle::SP_MessageBoxCritical;
-    case QvIcon::Question:
-        return QStyle::SP_MessageBoxQuestion;
-    case QvIcon::Warning:
-        return QStyle::SP_MessageBoxWarning;
-    case QvIcon::Information:
-        return QStyle::SP_MessageBoxInformation;
-    case QvIcon::Automatic:
-        break;
-    }
-    return Has(options, QvButton::Yes) ? QStyle::SP_MessageBoxQuestion : QStyle::SP_MessageBoxInformation;
+    if (options.icon != QvIcon::Automatic)
+        return options.icon;
+    return Has(options, QvButton::Yes) ? QvIcon::Question : QvIcon::Information;
 }
 
 } // namespace
@@ -52,8 +43,8 @@ qv::BoxDlg::BoxDlg(const QString& text, const QvBoxOptions& options, const QStri
     setWindowTitle(options.title.isEmpty() ? Program().name : options.title);
 
     auto* sign = new QLabel(this);
-    const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize, nullptr, this);
-    sign->setPixmap(style()->standardIcon(Sign(options), nullptr, this).pixmap(size));
+    const int size = fontMetrics().height() * 5 / 2;
+    sign->setPixmap(SignPicture(Sign(options), size, devicePixelRatioF()));
     auto* top = new QHBoxLayout;
     top->addWidget(sign, 0, Qt::AlignTop);
     top->addSpacing(size / 4);

@@ -23,8 +23,8 @@ class BoxDlg : public QDialog
     Q_OBJECT
 
 public:
-    BoxDlg(const QString& text, const QvBoxOptions& options, const QString& explanation,
-           const std::function<void()>& report);
+    BoxDlg(const QString& text, const QvBoxOptions& options, const QString& explanation = {},
+           const std::function<void()>& report = {});
 
     void reject() override;
 

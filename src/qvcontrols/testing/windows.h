@@ -37,6 +37,7 @@ inline QPalette DarkPalette()
 {
     QPalette palette(QColor(53, 53, 53));
     palette.setColor(QPalette::Base, QColor(35, 35, 35));
+    palette.setColor(QPalette::Link, QColor(100, 180, 255));
     palette.setColor(QPalette::Highlight, QColor(61, 174, 233));
     return palette;
 }

@@ -37,6 +37,10 @@ TEST(Look, NothingIsCutOff)
         return [=] { return std::make_unique<qv::BoxDlg>(text, question, explanation, [] {}); };
     };
     EXPECT_THAT(CheckLook(u"box-short"_s, box(u"Zapisać?"_s, {})), IsEmpty());
+    for (const QvIcon icon : {QvIcon::Error, QvIcon::Warning, QvIcon::Information}) {
+        const auto notice = [=] { return std::make_unique<qv::BoxDlg>(u"Gotowe."_s, QvBoxOptions{.icon = icon}); };
+        EXPECT_THAT(CheckLook(u"notice-%1"_s.arg(int(icon)), notice), IsEmpty());
+    }
     EXPECT_THAT(CheckLook(u"box-long"_s,
                           box(u"Praca „Gmina Żółwin” zawiera zmiany, których nie zapisano. Czy zapisać je teraz, zanim "
                               "zostanie otwarta inna praca?"_s,

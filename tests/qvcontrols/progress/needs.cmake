@@ -1,3 +1,3 @@
 find_package(Qt6 REQUIRED COMPONENTS Test)
-set_target_properties(${QV_TARGET} PROPERTIES AUTOMOC ON)
+qv_moc(${QV_TARGET})
 target_link_libraries(${QV_TARGET} PRIVATE Qt6::Test)

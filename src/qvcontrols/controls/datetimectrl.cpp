@@ -1,0 +1,93 @@
+#include "qvcontrols/controls/datetimectrl.h"
+
+#include <QCheckBox>
+#include <QDateTimeEdit>
+#include <QHBoxLayout>
+#include <QSignalBlocker>
+
+using namespace Qt::StringLiterals;
+
+// QDateTimeEdit always shows a date; this one can show nothing.
+class CQvDateTimeCtrl::Field : public QDateTimeEdit
+{
+public:
+    using QDateTimeEdit::QDateTimeEdit;
+    bool empty = false;
+
+protected:
+    QString textFromDateTime(const QDateTime& time) const override
+    {
+        return empty ? QString() : QDateTimeEdit::textFromDateTime(time);
+    }
+};
+
+CQvDateTimeCtrl::CQvDateTimeCtrl(FormatType format, bool optional, QWidget* parent) : QWidget(parent)
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    edit_ = new Field(QDateTime(QDate::currentDate(), {}), this);
+    edit_->setCalendarPopup(true);
+    if (optional) {
+        hasValue_ = new QCheckBox(this);
+        row->addWidget(hasValue_);
+        setTabOrder(hasValue_, edit_);
+        connect(hasValue_, &QCheckBox::toggled, this, [this](bool checked) {
+            UpdateState();
+            if (checked)
+                edit_->setFocus();
+            emit dateTimeChanged();
+        });
+    }
+    row->addWidget(edit_, 1);
+    connect(edit_, &QDateTimeEdit::dateTimeChanged, this, &CQvDateTimeCtrl::dateTimeChanged);
+    setFocusProxy(optional ? static_cast<QWidget*>(hasValue_) : edit_);
+    SetFormat(format);
+}
+
+void CQvDateTimeCtrl::SetFormat(FormatType format)
+{
+    format_ = format == Date ? u"yyyy-MM-dd"_s : u"yyyy-MM-dd HH:mm"_s;
+    UpdateState();
+}
+
+// Without a value the field keeps its width and is empty.
+void CQvDateTimeCtrl::UpdateState()
+{
+    const bool filled = !hasValue_ || hasValue_->isChecked();
+    edit_->empty = false;
+    edit_->setDisplayFormat(format_);
+    edit_->setMinimumWidth(edit_->sizeHint().width());
+    edit_->setEnabled(filled);
+    edit_->empty = !filled;
+    edit_->setDisplayFormat(format_);
+}
+
+void CQvDateTimeCtrl::SetDateTime(const CQvDateTime& value)
+{
+    const bool filled = !value.IsNull() && value.IsValid();
+    const QSignalBlocker quiet(this);
+    if (filled)
+        edit_->setDateTime(QDateTime(QDate(value.GetYear(), value.GetMonth(), value.GetDay()),
+                                     QTime(value.GetHour(), value.GetMinute(), value.GetSecond())));
+    if (hasValue_) {
+        const QSignalBlocker keepFocus(hasValue_);
+        hasValue_->setChecked(filled);
+    }
+    UpdateState();
+}
+
+CQvDateTime CQvDateTimeCtrl::GetDateTime() const
+{
+    if (hasValue_ && !hasValue_->isChecked())
+        return {};
+    const QDate date = edit_->date();
+    const QTime time = format_.size() > 10 ? edit_->time() : QTime(0, 0);
+    return CQvDateTime(date.year(), date.month(), date.day(), time.hour(), time.minute());
+}
+
+// A click on the empty field wants to fill it.
+void CQvDateTimeCtrl::mousePressEvent(QMouseEvent*)
+{
+    if (hasValue_ && isEnabled())
+        hasValue_->setChecked(true);
+}

@@ -1,0 +1,88 @@
+#include "qvcontrols/controls/menubutton.h"
+
+#include <QKeyEvent>
+
+CQvMenuButton::CQvMenuButton(Mode mode, QWidget* parent) : QToolButton(parent), mode_(mode)
+{
+    setMenu(&menu_);
+    setPopupMode(mode == Split ? MenuButtonPopup : InstantPopup);
+    setToolButtonStyle(Qt::ToolButtonTextOnly);
+    setFocusPolicy(Qt::StrongFocus);
+    setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+    connect(this, &QToolButton::clicked, this, &CQvMenuButton::Repeat);
+    connect(&menu_, &QMenu::triggered, this, [this](QAction* action) {
+        current_ = action;
+        ShowCurrent();
+        emit commandChosen(GetMenuItemCmdID());
+    });
+}
+
+void CQvMenuButton::AddCommand(int command, const QString& text)
+{
+    QAction* action = menu_.addAction(text);
+    action->setData(command);
+    if (!current_)
+        current_ = action;
+    ShowCurrent();
+}
+
+QAction* CQvMenuButton::Find(int command) const
+{
+    for (QAction* action : menu_.actions())
+        if (action->data() == command)
+            return action;
+    return nullptr;
+}
+
+void CQvMenuButton::DeleteMenuItem(int command)
+{
+    delete Find(command);
+    ShowCurrent();
+}
+
+void CQvMenuButton::EnableMenuItem(int command, bool enabled)
+{
+    if (QAction* action = Find(command))
+        action->setEnabled(enabled);
+}
+
+int CQvMenuButton::GetMenuItemCmdID() const
+{
+    return current_ ? current_->data().toInt() : 0;
+}
+
+void CQvMenuButton::SetMenuItemCmdID(int command)
+{
+    current_ = Find(command);
+    ShowCurrent();
+}
+
+void CQvMenuButton::ShowCurrent()
+{
+    if (mode_ == Split)
+        setText(current_ ? current_->text() : QString());
+}
+
+void CQvMenuButton::Repeat()
+{
+    if (mode_ == DropDown)
+        return;
+    if (current_ && current_->isEnabled())
+        emit commandChosen(GetMenuItemCmdID());
+    else
+        showMenu();
+}
+
+void CQvMenuButton::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Down:
+        return showMenu();
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        // Else Enter would press the default button of the dialog.
+        return mode_ == Split ? click() : showMenu();
+    default:
+        QToolButton::keyPressEvent(event);
+    }
+}

@@ -1,0 +1,161 @@
+#include "qvcontrols/dialogs/filedialog.h"
+
+#include "qvcommon/files/paths.h"
+#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QFileDialog>
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QStringList Filters(const std::vector<QvFileType>& types)
+{
+    QStringList filters;
+    for (const QvFileType& type : types)
+        filters.append(type.extension.isEmpty() ? type.text + u" (*)"_s
+                                                : u"%1 (*.%2)"_s.arg(type.text, type.extension));
+    return filters;
+}
+
+// The letters behind the last point. Numbers there belong to the name: "Działka 12.5".
+QString Extension(const QString& name)
+{
+    const QString file = name.mid(name.lastIndexOf(u'/') + 1);
+    const qsizetype point = file.lastIndexOf(u'.');
+    const QString extension = point > 0 ? file.mid(point + 1) : QString();
+    return std::ranges::all_of(extension, [](QChar letter) { return letter.isDigit(); }) ? QString() : extension;
+}
+
+bool SameExtension(const QString& a, const QString& b)
+{
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+void Begin(QFileDialog& dialog, const QvFileQuestion& question)
+{
+    dialog.setObjectName("chooseFile"_L1);
+    if (!question.types.empty())
+        dialog.setNameFilters(Filters(question.types));
+    if (question.proposed.empty())
+        return;
+    const QFileInfo proposed(qv::PathToQt(question.proposed));
+    if (proposed.isDir())
+        return dialog.setDirectory(proposed.filePath());
+    if (question.proposed.has_parent_path())
+        dialog.setDirectory(proposed.path());
+    dialog.selectFile(proposed.fileName());
+}
+
+int ChosenType(const QFileDialog& dialog)
+{
+    return int(std::max<qsizetype>(0, dialog.nameFilters().indexOf(dialog.selectedNameFilter())));
+}
+
+bool MayReplace(const QString& file)
+{
+    return !QFileInfo::exists(file) ||
+           QvAskYesNo(u"Plik „%1” już istnieje. Zastąpić go?"_s.arg(QFileInfo(file).fileName()), QvButton::No);
+}
+
+} // namespace
+
+int qv::TypeOfName(const QString& name, const std::vector<QvFileType>& types)
+{
+    const QString extension = Extension(name);
+    const auto type = std::ranges::find_if(types, [&](const QvFileType& candidate) {
+        return !extension.isEmpty() && SameExtension(candidate.extension, extension);
+    });
+    return type == types.end() ? 0 : int(type - types.begin());
+}
+
+QString qv::NameOfType(const QString& name, const QvFileType& type)
+{
+    const QString extension = Extension(name);
+    return extension.isEmpty() || type.extension.isEmpty() ? name : name.chopped(extension.size()) + type.extension;
+}
+
+QString qv::FinalName(const QString& name, const std::vector<QvFileType>& types, int type)
+{
+    if (types.empty() || types[std::size_t(type)].extension.isEmpty())
+        return name;
+    const QvFileType& wanted = types[std::size_t(type)];
+    const QString extension = Extension(name);
+    if (extension.isEmpty())
+        return name + (name.endsWith(u'.') ? u""_s : u"."_s) + wanted.extension;
+    const bool isListed = SameExtension(types[std::size_t(TypeOfName(name, types))].extension, extension);
+    return isListed && !SameExtension(extension, wanted.extension) ? NameOfType(name, wanted) : name;
+}
+
+std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)
+{
+    QFileDialog dialog(qv::ParentFor(question.parent), question.title);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    Begin(dialog, question);
+    const qv::NormalCursor normalCursor;
+    if (dialog.exec() != QDialog::Accepted)
+        return std::nullopt;
+    return qv::PathFromQt(dialog.selectedFiles().front());
+}
+
+std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
+{
+    const auto& types = question.types;
+    QFileDialog dialog(qv::ParentFor(question.parent), question.title);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    // The dialog would ask before the name has its extension.
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    Begin(dialog, question);
+    if (!types.empty())
+        dialog.selectNameFilter(dialog.nameFilters()[qv::TypeOfName(qv::PathToQt(question.proposed), types)]);
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&] {
+        if (const QStringList files = dialog.selectedFiles(); !files.isEmpty() && !QFileInfo(files.front()).isDir())
+            dialog.selectFile(
+                qv::NameOfType(QFileInfo(files.front()).fileName(), types[std::size_t(ChosenType(dialog))]));
+    });
+    const qv::NormalCursor normalCursor;
+    while (dialog.exec() == QDialog::Accepted) {
+        const int type = ChosenType(dialog);
+        const QString file = qv::FinalName(dialog.selectedFiles().front(), types, type);
+        if (MayReplace(file))
+            return QvFileAnswer{qv::PathFromQt(file), type};
+    }
+    return std::nullopt;
+}
+
+std::optional<std::filesystem::path> QvGetFolder(const QString& title, const std::filesystem::path& initial,
+                                                 QWidget* parent)
+{
+    const qv::NormalCursor normalCursor;
+    const QString folder = QFileDialog::getExistingDirectory(qv::ParentFor(parent), title, qv::PathToQt(initial));
+    if (folder.isEmpty())
+        return std::nullopt;
+    return qv::PathFromQt(folder);
+}
+
+std::optional<QvReportFile> QvSelectReportFile(const std::filesystem::path& proposed, QWidget* parent)
+{
+    struct Row
+    {
+        QvFileType type;
+        QvReportFormat format;
+    };
+    static const std::vector<Row> rows = {
+        {{u"Pliki html"_s, u"html"_s}, QvReportFormat::Html},
+        {{u"Arkusz kalkulacyjny Excel 2003"_s, u"xls"_s}, QvReportFormat::Xls},
+        {{u"Arkusz kalkulacyjny Excel 2007"_s, u"xlsx"_s}, QvReportFormat::Xlsx},
+        {{u"Plik tekstowy"_s, u"txt"_s}, QvReportFormat::Text},
+        {{u"Arkusz kalkulacyjny"_s, u"csv"_s}, QvReportFormat::Csv},
+    };
+    QvFileQuestion question{.title = u"Zapisz raport"_s, .proposed = proposed, .parent = parent};
+    std::ranges::transform(rows, std::back_inserter(question.types), &Row::type);
+    const std::optional<QvFileAnswer> answer = QvSaveFile(question);
+    if (!answer)
+        return std::nullopt;
+    return QvReportFile{answer->file, rows[std::size_t(answer->type)].format};
+}

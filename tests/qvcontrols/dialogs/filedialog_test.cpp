@@ -1,0 +1,70 @@
+#include "qvcommon/files/paths.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QFileDialog>
+#include <QTemporaryDir>
+#include <QTimer>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const std::vector<QvFileType> types = {
+    {u"Obraz PNG"_s, u"png"_s}, {u"Obraz JPEG"_s, u"jpg"_s}, {u"Wszystkie pliki"_s, u""_s}};
+
+} // namespace
+
+TEST(FileNames, FollowTheType)
+{
+    EXPECT_EQ(qv::TypeOfName(u"plan.JPG"_s, types), 1);
+    EXPECT_EQ(qv::TypeOfName(u"plan.doc"_s, types), 0);
+    EXPECT_EQ(qv::TypeOfName(u"plan"_s, types), 0);
+
+    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types[1]), u"plan.jpg"_s);
+    EXPECT_EQ(qv::NameOfType(u"plan"_s, types[1]), u"plan"_s);
+    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types[2]), u"plan.png"_s);
+
+    struct Case
+    {
+        QString typed;
+        int type;
+        QString written;
+    };
+    for (const Case& test : {Case{u"plan"_s, 1, u"plan.jpg"_s}, Case{u"plan."_s, 1, u"plan.jpg"_s},
+                             Case{u"plan.png"_s, 1, u"plan.jpg"_s}, Case{u"plan.PNG"_s, 0, u"plan.PNG"_s},
+                             Case{u"plan.old"_s, 0, u"plan.old"_s}, Case{u"a.b/plan"_s, 0, u"a.b/plan.png"_s},
+                             Case{u"Działka 12.5"_s, 0, u"Działka 12.5.png"_s}, Case{u"plan"_s, 2, u"plan"_s}})
+        EXPECT_EQ(qv::FinalName(test.typed, types, test.type), test.written);
+}
+
+TEST(QvSaveFile, AsksBeforeItReplacesTheFinalName)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath(u"wynik.csv"_s)).open(QIODevice::WriteOnly));
+
+    int questions = 0;
+    qv::Program().answerBoxes = [&](const QString&, const QvBoxOptions&) {
+        return ++questions == 1 ? QvButton::No : QvButton::Yes;
+    };
+    // The first answer is No, so the dialog comes back once.
+    const auto choose = [] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        dialog->selectNameFilter(dialog->nameFilters()[4]);
+        static_cast<QDialog*>(dialog)->accept();
+    };
+    QTimer::singleShot(0, qApp, [&] {
+        QTimer::singleShot(0, qApp, choose);
+        choose();
+    });
+    const auto answer = QvSelectReportFile(qv::PathFromQt(folder.filePath(u"wynik"_s)));
+    qv::Program().answerBoxes = {};
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->file.filename(), "wynik.csv");
+    EXPECT_EQ(answer->format, QvReportFormat::Csv);
+    EXPECT_EQ(questions, 2);
+}
