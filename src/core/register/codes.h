@@ -214,7 +214,7 @@ struct CodeSettings
 struct CodePresentation
 {
     int drawingOrder = 0;
-    std::uint32_t display = 1; // bit 0: objects are drawn in this scale
+    std::uint32_t display = 1; // bit 0 clear: an area hides what lies beneath it
     std::vector<CODEDESCSTC> descriptions;
     std::vector<CODEPRIMITIVESTC> primitives;
     std::vector<CODELINESTC> lines;
