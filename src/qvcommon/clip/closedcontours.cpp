@@ -119,11 +119,16 @@ void Append(QvPoints3& to, const QvPoints3& contour, VertexFlag kind)
 
 } // namespace
 
+std::vector<QvPoints3> qv::CutIntoRings(std::span<const CQvPoint3> way)
+{
+    return RingCutter().Cut(way);
+}
+
 QvPoints3 GMArea2ClosedContours(std::span<const CQvPoint3> points)
 {
     if (points.size() <= 2)
         return {points.begin(), points.end()};
-    std::vector<QvPoints3> contours = RingCutter().Cut(points);
+    std::vector<QvPoints3> contours = qv::CutIntoRings(points);
     for (QvPoints3& contour : contours)
         for (CQvPoint3& point : contour)
             point.flags.Set(ContourStart, false);
