@@ -150,6 +150,7 @@ void CGDatabase::SetExportState(bool on)
 void CGDatabase::Clear()
 {
     content_->store = qv::ObjectStore();
+    content_->relationsBefore.clear();
     content_->job = {};
     content_->drawing.Clear();
     content_->tracksChanges = true;

@@ -165,7 +165,7 @@ public:
     CQvError CheckEraseObject(const MapObject& object, bool checkRights) const;
     CQvError CheckRestoreObject(const MapObject& object) const;
 
-    // While off, changes leave no change flags and no dates: for reading files.
+    // While off, changes leave no change flags, no dates and no original versions: for what the centre sends.
     void SetChangeTracking(bool on);
     // While on, changes count as exported already.
     void SetExportState(bool on);

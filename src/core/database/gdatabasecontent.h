@@ -47,6 +47,11 @@ struct CGDatabase::Content
     bool isExporting = false;
     qv::ObjectStore store;
     std::vector<std::optional<JobData>> jobBefore; // for each open transaction, when it changed the job
+    // The relations of objects from before the first edit of a partner changed them. Such an edit makes no original
+    // version; one that is made later needs them.
+    std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> relationsBefore;
+
+    static constexpr ObjectFlags ChangedByPartner = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
 
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
     const MapObject* FindLive(OBJHANDLE handle) const;
@@ -69,6 +74,7 @@ struct CGDatabase::Content
     void KeepOriginalsInPlace(const MapObject& point);
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
 
+    void EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add);
     // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.
     std::vector<OBJRELSTC> ValidRelations(const MapObject& object) const;
     // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.

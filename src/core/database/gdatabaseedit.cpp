@@ -1,6 +1,7 @@
 // Storing, changing, removing and erasing objects.
 #include "core/coretext.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/geometry.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
@@ -132,6 +133,7 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
             const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
             object.original = isFree ? original->handle : OBJHANDLE();
         }
+        RefreshMeasures(*this, object);
         if (content.tracksChanges) {
             for (const std::string_view date : {"_creation_date", "_modification_date"})
                 if (object.ValueOf(date).empty())
@@ -183,12 +185,15 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
 {
     const MapObject& object = *store.Find(handle);
-    if (object.flags.Has(ObjectFlag::Entered) || object.original)
+    if (!tracksChanges || object.flags.Has(ObjectFlag::Entered) || object.original)
         return;
     MapObject copy = object;
     copy.flags |= ObjectFlag::Original;
     if (!copy.Parts().attributes.empty())
         SetValue(copy, "_version_number", "0");
+    if (const auto before = relationsBefore.find(handle);
+        before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner))
+        copy.EditParts().relations = before->second;
     MapObject linked = object;
     linked.original = store.Append(std::move(copy));
     store.Replace(std::move(linked));
@@ -221,6 +226,7 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
         if (!store.Find(handle)->IsLive() || std::ranges::binary_search(except, handle))
             continue;
         MapObject user = *store.Find(handle);
+        RefreshMeasures(owner, user);
         if (marksUsers) {
             SetNow(user, "_modification_date");
             user.flags = Settled(user.flags | ChangeMark());
@@ -256,6 +262,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     if (content.tracksChanges)
         DropOwnDrawing(edited, GetScaleName());
     if (!edited.IsVertexPoint()) {
+        RefreshMeasures(*this, edited);
         if (content.tracksChanges && edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }

@@ -99,6 +99,7 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
     }
     CompleteRelations(tables);
     LinkOriginals(tables);
+    content_->relationsBefore.clear();
     content_->store.Load(std::move(tables));
     content_->job = std::move(job);
     ChangeNotice notice;
@@ -157,6 +158,7 @@ CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
             tables[kind].Append(std::move(bound.value));
         }
     }
+    content_->relationsBefore.clear();
     content_->store.Load(std::move(tables));
     content_->codeRegister = &codeRegister;
     ChangeNotice notice;

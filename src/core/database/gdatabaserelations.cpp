@@ -40,6 +40,19 @@ std::vector<OBJRELSTC> CGDatabase::Content::ValidRelations(const MapObject& obje
     return once;
 }
 
+void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)
+{
+    const MapObject& object = *store.Find(partner);
+    if (!object.original && !object.flags.HasAny(ChangedByPartner))
+        relationsBefore[partner] = object.Parts().relations;
+    std::vector<OBJRELSTC>& relations = store.Edit(partner).EditParts().relations;
+    if (add)
+        relations.push_back(entry);
+    else
+        std::erase_if(relations, [&](const OBJRELSTC& there) { return IsSameLink(there, entry); });
+    AddFlags(partner, RelationMark());
+}
+
 bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before,
                                          const std::vector<OBJRELSTC>& after)
 {
@@ -53,17 +66,10 @@ bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJ
     std::ranges::set_difference(oldLinks, newLinks, std::back_inserter(dropped), {}, key, key);
     std::ranges::set_difference(newLinks, oldLinks, std::back_inserter(added), {}, key, key);
 
-    for (const OBJRELSTC& link : dropped) {
-        if (!FindLive(link.other))
-            continue;
-        std::erase_if(store.Edit(link.other).EditParts().relations, [&](const OBJRELSTC& entry) {
-            return IsSameLink(entry, {link.relation, object, false});
-        });
-        AddFlags(link.other, RelationMark());
-    }
-    for (const OBJRELSTC& link : added) {
-        store.Edit(link.other).EditParts().relations.push_back({link.relation, object, !link.otherIsFirst});
-        AddFlags(link.other, RelationMark());
-    }
+    for (const OBJRELSTC& link : dropped)
+        if (FindLive(link.other))
+            EditPartner(link.other, {link.relation, object, !link.otherIsFirst}, false);
+    for (const OBJRELSTC& link : added)
+        EditPartner(link.other, {link.relation, object, !link.otherIsFirst}, true);
     return !dropped.empty() || !added.empty();
 }

@@ -101,19 +101,23 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
         return CQvError(qv::CoreText(6063));
 
     Operation operation = content_->Begin();
-    std::vector<OBJHANDLE> points;
-    for (const OBJHANDLE handle : all)
-        if (handle.Kind() >= ObjectKind::Line)
-            for (const OBJHANDLE point : content_->PointsOf(*GetObjectByHandle(handle)))
-                points.push_back(point);
+    std::vector<OBJHANDLE> vertices, moved;
+    for (const OBJHANDLE handle : all) {
+        const MapObject& object = *GetObjectByHandle(handle);
+        const std::vector<OBJHANDLE> points = content_->PointsOf(object);
+        vertices.insert(vertices.end(), points.begin(), points.end());
+        if (handle.Kind() == ObjectKind::Point &&
+            !IsSamePlace(object.position, GetObjectByHandle(object.original)->position))
+            moved.push_back(handle);
+    }
     // Table order puts points before the lines and areas that stand on them.
     for (const OBJHANDLE handle : all)
         content_->PutBackOriginal(handle);
-    for (const OBJHANDLE handle : all)
-        if (handle.Kind() == ObjectKind::Point)
-            content_->RefreshUsers(*GetObjectByHandle(handle), all);
+    // What was drawn here on a moved point has nothing to go back to, and follows the point.
+    for (const OBJHANDLE point : moved)
+        content_->RefreshUsers(*GetObjectByHandle(point), all);
     // Points that only the dropped shapes needed.
-    for (const OBJHANDLE point : points)
+    for (const OBJHANDLE point : vertices)
         content_->EraseIfUnused(point);
     operation.Commit();
     return {};

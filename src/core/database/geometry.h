@@ -1,17 +1,12 @@
 // The shape of an object as points, and what is measured on it.
 #pragma once
 
-#include "core/database/mapobject.h"
-#include "qvcommon/base/qvpoint.h"
+#include "core/database/gdatabase.h"
+#include "qvcommon/geometry/angles.h"
 
+#include <optional>
 #include <span>
 #include <vector>
-
-class CGDatabase;
-
-namespace qv {
-inline constexpr double Degree = 0.017453292519943295;
-}
 
 // Which form of a line with two marked edges is meant.
 enum class EdgeMode
@@ -25,6 +20,11 @@ QvPoints3 VerticesToPolyline(const CGDatabase& database, std::span<const VERTSTC
                              double arcStep, EdgeMode mode = EdgeMode::Outline);
 QvPoints3 BuildArcPolyline(std::span<const CQvPoint3> vertices, ObjectKind kind, double arcStep,
                            EdgeMode mode = EdgeMode::Outline);
+// The visible geometry with coarse arcs, as labels need it; a point gives its place.
+QvPoints3 GetObjectPolyline(const CGDatabase& database, const MapObject& object, EdgeMode mode = EdgeMode::Outline);
+// Every contour of both vertex lists.
+std::vector<QvPoints2> GetObjectOutline(const CGDatabase& database, const MapObject& object,
+                                        double arcStep = 5 * qv::Degree);
 
 struct Measure
 {
@@ -32,6 +32,8 @@ struct Measure
     double correction = 0; // of the projection; value minus correction holds on the ground
 };
 Measure GetObjectArea(const CGDatabase& database, const MapObject& area);
+// Of a line that is drawn as an outline with two edges.
+Measure GetOutlineArea(const CGDatabase& database, const MapObject& line);
 Measure GetObjectLength(const CGDatabase& database, const MapObject& line);
 
 // Where a label of the object belongs, and the direction of a line there.
@@ -41,3 +43,18 @@ struct LabelPoint
     double angle = qv::NotSet;
 };
 LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object);
+
+// The vertex points at both ends of the visible segment nearest to a place.
+struct NearestSegment
+{
+    OBJHANDLE from, to;
+};
+std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, const MapObject& object,
+                                                 const CQvPoint2& place, double maximumDistance);
+
+// Live objects that share vertices: one with an object of the same kind, two between a line and an area.
+std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object,
+                                            OBJSEL selector = OBJSEL::LinesAndAreas, CodeRights rights = {});
+
+// Writes lengths, areas and the map sheet into the fields that the object's code has for them.
+void RefreshMeasures(const CGDatabase& database, MapObject& object);

@@ -1,0 +1,134 @@
+#include "core/database/geometry.h"
+#include "core/database/vertexlists.h"
+#include "databasefixture.h"
+#include "qvcommon/text/numbers.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// "0 1 2* 0" : point numbers with the marks of their vertices.
+std::string Text(const std::vector<VERTSTC>& list)
+{
+    std::string text;
+    for (const VERTSTC& vertex : list) {
+        text += text.empty() ? "" : " ";
+        text += std::to_string(vertex.point);
+        for (const auto& [flag, mark] : {std::pair(VertexFlag::Gap, '*'),
+                                         {VertexFlag::ArcStart, '('},
+                                         {VertexFlag::OuterContour, '+'},
+                                         {VertexFlag::Hole, '-'},
+                                         {VertexFlag::FirstEdge, 'a'},
+                                         {VertexFlag::SecondEdge, 'b'}})
+            if (vertex.flags.Has(flag))
+                text += mark;
+    }
+    return text;
+}
+
+std::vector<VERTSTC> List(std::string_view text)
+{
+    std::vector<VERTSTC> list;
+    for (const char character : text) {
+        if (character == ' ')
+            list.emplace_back();
+        else if (character >= '0' && character <= '9')
+            list.back().point = list.back().point * 10 + static_cast<std::uint32_t>(character - '0');
+        else
+            list.back().flags |= character == '*'   ? VertexFlag::Gap
+                                 : character == '(' ? VertexFlag::ArcStart
+                                 : character == '+' ? VertexFlag::OuterContour
+                                 : character == '-' ? VertexFlag::Hole
+                                 : character == 'a' ? VertexFlag::FirstEdge
+                                                    : VertexFlag::SecondEdge;
+    }
+    return list;
+}
+
+double Value(const MapObject& object, std::string_view field)
+{
+    return qv::ParseReal(object.ValueOf(field)).value_or(-1);
+}
+
+} // namespace
+
+TEST(VertexLists, ReversingKeepsTheMeaningOfTheMarks)
+{
+    for (const auto& [list, reversed] : {std::pair(" 0* 1 2 3", " 3 2 1* 0"),
+                                         {" 0 1 2( 3 4", " 4( 3 2 1 0"},
+                                         {" 0+ 1 2 0 5- 6 7 5", " 5- 7 6 5 0+ 2 1 0"},
+                                         {" 0a 1a 2ab 3b 4b", " 2a 1a 0a 4b 3b 2b"},
+                                         {" 0a 1 2b", " 2b 1 0a"}}) {
+        EXPECT_EQ(" " + Text(qv::Reversed(List(list))), reversed);
+        EXPECT_EQ(" " + Text(qv::Reversed(List(reversed))), list);
+    }
+}
+
+TEST_F(DatabaseTest, ContoursOfAnAreaAreSortedByWhatLiesInWhat)
+{
+    // Three squares inside each other, and one beside them.
+    for (const double size : {1.0, 2.0, 3.0}) {
+        AddCorner(10 - size, 10 - size);
+        AddCorner(10 - size, 10 + size);
+        AddCorner(10 + size, 10 + size);
+        AddCorner(10 + size, 10 - size);
+    }
+    for (const CQvPoint2 corner : {CQvPoint2{50, 0}, {50, 9}, {59, 9}})
+        AddCorner(corner.x, corner.y);
+    for (const auto& [list, normalized] :
+         {std::pair(" 4 5 6 7 4", "4+ 5 6 7 4"),
+          {" 4 5 6 7", "4+ 5 6 7 4"},
+          {" 4 4 5 6 7 7 4 4", "4+ 5 6 7 7 4"},
+          {" 0+ 1 2 3 0 4 5 6 7 4 8 9 10 11 8 12 13 14 12", "8+ 9 10 11 8 4- 5 6 7 4 0+ 1 2 3 0 12+ 13 14 12"},
+          {" 4 5 6 0 1 2 0 6 7 4", "4+ 5 6 7 4 0- 1 2 0"},
+          {" 0 1 2 3 4 2 5 0", "2+ 3 4 2 0+ 1 2 5 0"},
+          {" 4 5 4", "4 5 4"}})
+        EXPECT_EQ(Text(qv::NormalizedRings(database, List(list))), normalized) << list;
+}
+
+TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(10, 10), d = AddCorner(10, 0);
+    const OBJHANDLE parcel = database.AddObject(Shape("PARCEL", {a, b, c, d, a}));
+    const OBJHANDLE fence = database.AddObject(Shape("FENCE", {a, b, c}));
+    EXPECT_EQ(Get(parcel).ValueOf("_area"), "100");
+    EXPECT_EQ(Get(fence).ValueOf("_length"), "20");
+    EXPECT_FALSE(database.MovePoint(c, {20, 10}).IsError());
+    EXPECT_EQ(Get(parcel).ValueOf("_area"), "150");
+    EXPECT_EQ(Get(fence).ValueOf("_length"), "30");
+    // Half a circle between the second and the last corner.
+    MapObject round = Get(parcel);
+    round.EditParts().visible[1].flags = VertexFlag::ArcStart;
+    EXPECT_FALSE(database.CommitObjectChange(round).IsError());
+    EXPECT_GT(Value(Get(parcel), "_area"), 150);
+    EXPECT_EQ(Get(parcel).ValueOf("_area"), Get(parcel).ValueOf("_geodesy_area"));
+}
+
+TEST_F(DatabaseTest, AnArcAtTheEndOfAnAreaClosesItsRing)
+{
+    const std::vector<CQvPoint3> half{{0, 0}, {0, 20}, {10, 20, VertexFlag::ArcStart}, {17.0710678, 7.0710678}};
+    const QvPoints3 points = BuildArcPolyline(half, ObjectKind::Area, 30 * qv::Degree);
+    EXPECT_GT(points.size(), 6u);
+    EXPECT_NE(points.back(), points.front());
+    for (const CQvPoint3& point : std::span(points).subspan(3))
+        EXPECT_EQ(point.flags.Has(VertexFlag::OnArc), point != half[3]);
+}
+
+TEST_F(DatabaseTest, FindsNeighboursAndTheNearestSegment)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(10, 10), d = AddCorner(10, 0);
+    const OBJHANDLE fence = database.AddObject(Shape("FENCE", {a, b}));
+    const OBJHANDLE other = database.AddObject(Shape("FENCE", {b, c}));
+    const OBJHANDLE parcel = database.AddObject(Shape("PARCEL", {a, b, d, a}));
+    const OBJHANDLE next = database.AddObject(Shape("PARCEL", {d, b, c, d}));
+    EXPECT_THAT(FindConnectedObjects(database, Get(fence)), ElementsAre(other, parcel));
+    EXPECT_THAT(FindConnectedObjects(database, Get(parcel)), ElementsAre(fence, next));
+    const auto segment = FindNearestSegment(database, Get(parcel), {-1, 4}, 2);
+    ASSERT_TRUE(segment);
+    EXPECT_EQ(segment->from, a);
+    EXPECT_EQ(segment->to, b);
+    EXPECT_FALSE(FindNearestSegment(database, Get(parcel), {-1, 4}, 0.5));
+    EXPECT_FALSE(FindNearestSegment(database, Get(parcel), {-1, -1}, 5));
+}
