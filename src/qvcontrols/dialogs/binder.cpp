@@ -1,14 +1,18 @@
 #include "qvcontrols/dialogs/binder.h"
 
 #include "qvcommon/text/numbers.h"
+#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <QLineEdit>
+#include <QScrollArea>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QValidator>
 
 #include <limits>
+#include <memory>
 
 using namespace Qt::StringLiterals;
 
@@ -59,10 +63,14 @@ QString FullMessage(const QWidget* control, const QString& problem)
 
 void qv::LeadTo(QWidget* control)
 {
-    for (QWidget* page = control; page->parentWidget(); page = page->parentWidget())
-        // The pages of a tab widget lie in a stack of its own.
-        if (auto* tabs = qobject_cast<QTabWidget*>(page->parentWidget()->parentWidget()))
+    for (QWidget* page = control; page->parentWidget(); page = page->parentWidget()) {
+        // The pages of a tab widget lie in a stack of its own, and so does the content of a scroll area.
+        QWidget* owner = page->parentWidget()->parentWidget();
+        if (auto* tabs = qobject_cast<QTabWidget*>(owner))
             tabs->setCurrentWidget(page);
+        if (auto* area = qobject_cast<QScrollArea*>(owner))
+            area->ensureWidgetVisible(control);
+    }
     control->setFocus(Qt::OtherFocusReason);
     if (auto* edit = qobject_cast<QLineEdit*>(control))
         edit->selectAll();
@@ -138,6 +146,33 @@ void qv::Binder::Check(QAbstractButton* box, bool& value)
         box, [=, &value] { box->setChecked(value); },
         [=, &value]() -> Reading {
             return {{}, [checked = box->isChecked(), &value] { value = checked; }};
+        });
+}
+
+void qv::Binder::Date(CQvDateTimeCtrl* edit, CQvDateTime& value)
+{
+    // What the field cannot show, like seconds or a date without its day, stays as long as nobody changes the field.
+    const auto shown = std::make_shared<std::string>();
+    Add(
+        edit,
+        [=, &value] {
+            edit->SetDateTime(value);
+            *shown = edit->GetDateTime().ToText();
+        },
+        [=, &value]() -> Reading {
+            const CQvDateTime date = edit->GetDateTime();
+            if (date.ToText() == *shown)
+                return {};
+            return {{}, [date, &value] { value = date; }};
+        });
+}
+
+void qv::Binder::Colour(CQvColorButton* button, qv::Colour& value)
+{
+    Add(
+        button, [=, &value] { button->SetButtonColor(value); },
+        [=, &value]() -> Reading {
+            return {{}, [colour = button->GetButtonColor(), &value] { value = colour; }};
         });
 }
 

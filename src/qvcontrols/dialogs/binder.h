@@ -19,10 +19,15 @@
 #include <utility>
 #include <vector>
 
+class CQvColorButton;
+class CQvDateTimeCtrl;
+class CQvDateTime;
 class QLineEdit;
 class QSpinBox;
 
 namespace qv {
+
+struct Colour;
 
 struct TextRules
 {
@@ -63,6 +68,8 @@ public:
     void Integer(QLineEdit* edit, int& value, const IntegerRules& rules = {});
     void Integer(QSpinBox* edit, int& value);
     void Check(QAbstractButton* box, bool& value);
+    void Date(CQvDateTimeCtrl* edit, CQvDateTime& value);
+    void Colour(CQvColorButton* button, qv::Colour& value);
     // The value goes with the chosen item, not with its position. Items given here are added to the list.
     template <typename Value>
     void Choice(QComboBox* list, Value& value, const std::vector<std::pair<QString, Value>>& items = {});

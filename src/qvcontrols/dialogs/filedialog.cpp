@@ -77,7 +77,8 @@ int qv::TypeOfName(const QString& name, const std::vector<QvFileType>& types)
 QString qv::NameOfType(const QString& name, const QvFileType& type)
 {
     const QString extension = Extension(name);
-    return extension.isEmpty() || type.extension.isEmpty() ? name : name.chopped(extension.size()) + type.extension;
+    const bool stays = extension.isEmpty() || type.extension.isEmpty() || SameExtension(extension, type.extension);
+    return stays ? name : name.chopped(extension.size()) + type.extension;
 }
 
 QString qv::FinalName(const QString& name, const std::vector<QvFileType>& types, int type)
@@ -89,7 +90,7 @@ QString qv::FinalName(const QString& name, const std::vector<QvFileType>& types,
     if (extension.isEmpty())
         return name + (name.endsWith(u'.') ? u""_s : u"."_s) + wanted.extension;
     const bool isListed = SameExtension(types[std::size_t(TypeOfName(name, types))].extension, extension);
-    return isListed && !SameExtension(extension, wanted.extension) ? NameOfType(name, wanted) : name;
+    return isListed ? NameOfType(name, wanted) : name;
 }
 
 std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)

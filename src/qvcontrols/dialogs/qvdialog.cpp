@@ -8,6 +8,10 @@
 
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QStyle>
+#include <QVBoxLayout>
 #include <QWhatsThis>
 
 #include <span>
@@ -15,6 +19,7 @@
 namespace {
 
 constexpr std::string_view placementSection = "Okna";
+const QString scrolledContent = QStringLiteral("scrolledContent");
 
 } // namespace
 
@@ -39,6 +44,7 @@ int CQvDialog::exec()
 void CQvDialog::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
+        FitIntoScreen();
         const auto placement = qv::Settings().GetBytes(placementSection, FromQt(objectName()));
         if (placement)
             restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
@@ -46,6 +52,25 @@ void CQvDialog::setVisible(bool visible)
         KeepPlacement();
     }
     QDialog::setVisible(visible);
+}
+
+// With large letters on a small screen a dialog would hide its buttons below the edge: then its content scrolls.
+void CQvDialog::FitIntoScreen()
+{
+    const QSize space = screen()->availableSize();
+    if (!layout() || findChild<QScrollArea*>(scrolledContent) ||
+        QSize(layout()->minimumSize()).boundedTo(space) == layout()->minimumSize())
+        return;
+    auto* content = new QWidget;
+    content->setLayout(layout());
+    auto* area = new QScrollArea(this);
+    area->setObjectName(scrolledContent);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    (new QVBoxLayout(this))->addWidget(area);
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    resize((content->sizeHint() + QSize(2, 2) * scrollBar).boundedTo(space * 0.95));
 }
 
 void CQvDialog::KeepPlacement() const

@@ -54,6 +54,7 @@ protected:
 private:
     void OpenHelp() const;
     void KeepPlacement() const;
+    void FitIntoScreen();
 
     qv::Binder fields_;
     int helpPage_ = 0;

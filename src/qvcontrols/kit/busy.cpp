@@ -43,7 +43,7 @@ bool IsInput(QEvent::Type type)
 
 qv::Busy::Busy(QWidget* progress) : progress_(progress), modalBefore_(QApplication::activeModalWidget())
 {
-    ++Program().busy;
+    Program().busy.push_back(this);
     sinceEvents_.start();
     qApp->installEventFilter(this);
 }
@@ -52,12 +52,12 @@ qv::Busy::~Busy()
 {
     // What was clicked during the last moments must not take effect after the work.
     QApplication::processEvents();
-    --Program().busy;
+    std::erase(Program().busy, this);
 }
 
 bool qv::Busy::Active()
 {
-    return Program().busy > 0;
+    return !Program().busy.empty();
 }
 
 bool qv::Busy::KeepGoing()
@@ -84,7 +84,8 @@ bool qv::Busy::MayReact(const QObject* receiver) const
 
 bool qv::Busy::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (!IsInput(event->type()) || MayReact(receiver))
+    // Work inside of other work has a progress window of its own.
+    if (!IsInput(event->type()) || Program().busy.back() != this || MayReact(receiver))
         return false;
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
         stop_ = true;

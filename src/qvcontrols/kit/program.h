@@ -9,8 +9,11 @@
 #include <QWidget>
 
 #include <functional>
+#include <vector>
 
 namespace qv {
+
+class Busy;
 
 struct ProgramData
 {
@@ -26,7 +29,8 @@ struct ProgramData
     // When set, answers message boxes in place of the user.
     std::function<QvButton(const QString&, const QvBoxOptions&)> answerBoxes;
 
-    int busy = 0;
+    // The work that runs now, the innermost last.
+    std::vector<const Busy*> busy;
 };
 
 ProgramData& Program();

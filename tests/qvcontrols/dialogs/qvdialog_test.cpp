@@ -1,6 +1,9 @@
 #include "qvcommon/text/codepage.h"
+#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/kit/doubletext.h"
 #include "qvcontrols/kit/program.h"
 #include "stationdlg.h"
 
@@ -8,6 +11,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
@@ -139,6 +143,43 @@ TEST(CQvDialog, BelongsToTheActiveWindowElseToTheMainWindow)
     EXPECT_EQ(StationDlg(station).parentWidget(), &active);
 }
 
+TEST(CQvDialog, ScrollsWhatTheScreenCannotHold)
+{
+    CQvDialog dialog("tall", {});
+    qv::Form form(&dialog);
+    for (int i = 0; i < 100; ++i)
+        form.Row(u"Pole:"_s, new QLineEdit);
+    auto* ok = new QPushButton(u"OK"_s);
+    form.Buttons({ok});
+    dialog.show();
+    EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
+    qv::LeadTo(ok);
+    EXPECT_FALSE(ok->visibleRegion().isEmpty());
+}
+
+TEST(Binder, KeepsWhatAFieldCannotShow)
+{
+    CQvDateTime date(2024, 5, 6, 7, 8, 9);
+    CQvDateTime monthOnly(2024, 5, 0);
+    qv::Colour colour = qv::InheritedColour;
+    CQvDateTimeCtrl dateEdit;
+    CQvDateTimeCtrl monthEdit(CQvDateTimeCtrl::Date, true);
+    CQvColorButton button;
+    qv::Binder fields;
+    fields.Date(&dateEdit, date);
+    fields.Date(&monthEdit, monthOnly);
+    fields.Colour(&button, colour);
+    ASSERT_TRUE(fields.Store());
+    EXPECT_EQ(date.GetSecond(), 9);
+    EXPECT_EQ(monthOnly.GetMonth(), 5);
+
+    dateEdit.SetDateTime(CQvDateTime(2025, 1, 2));
+    button.SetButtonColor({0x0000FF});
+    ASSERT_TRUE(fields.Store());
+    EXPECT_EQ(date, CQvDateTime(2025, 1, 2));
+    EXPECT_EQ(colour.Red(), 255);
+}
+
 TEST(Binder, OpensThePageOfTheFault)
 {
     CQvDialog dialog("pages", {});
@@ -158,6 +199,20 @@ TEST(Binder, OpensThePageOfTheFault)
     EXPECT_FALSE(fields.Store());
     EXPECT_EQ(pages->currentWidget(), second);
     EXPECT_THAT(answers.texts, ElementsAre("Liczba:\nPodaj liczbę całkowitą nie mniejszą niż 1."));
+}
+
+TEST(QvDoubleText, HasTwoDecimalsAtLeast)
+{
+    struct Case
+    {
+        double value;
+        int decimals;
+        const char* text;
+    };
+    for (const Case& test : {Case{100, 0, "100.00"}, Case{-2.5, 0, "-2.00"}, Case{2.5, 1, "2.50"},
+                             Case{1.2346, 3, "1.235"}, Case{1.2, 3, "1.20"}, Case{0, 4, "0.00"},
+                             Case{5788123.1, 12, "5788123.10"}, Case{1e20, 2, "100000000000000000000.00"}})
+        EXPECT_EQ(QvDoubleText(test.value, test.decimals).toStdString(), test.text);
 }
 
 TEST(OpenModeless, LetsGoWhenItCloses)

@@ -1,5 +1,6 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/progress/progressdlg.h"
+#include "qvcontrols/progress/workwindow.h"
 #include "qvcontrols/testing/application.h"
 
 #include <QLabel>
@@ -126,8 +127,33 @@ TEST_F(BusyTest, NothingElseStartsDuringTheWork)
     EXPECT_EQ(saved, 2);
 }
 
+TEST_F(BusyTest, WorkMayGoOnAfterAQuestion)
+{
+    int questions = 0;
+    qv::Program().answerBoxes = [&](const QString&, const QvBoxOptions&) {
+        return ++questions == 1 ? QvButton::No : QvButton::Yes;
+    };
+    qv::WorkWindow work(u"Import"_s);
+    work.BeginStep(u"Czytanie"_s);
+    EXPECT_TRUE(work.Progress(1));
+    auto* progress = window.findChild<CQvProgressDlg*>();
+    EXPECT_FALSE(progress->isVisible());
+    Type(Qt::Key_Escape);
+    EXPECT_TRUE(work.Progress(2));
+    EXPECT_TRUE(work.Progress(3));
+    EXPECT_EQ(questions, 1);
+
+    QTest::qSleep(600);
+    EXPECT_TRUE(work.Progress(4));
+    ASSERT_TRUE(progress->isVisible());
+    QTest::mouseClick(progress->findChild<QPushButton*>(), Qt::LeftButton);
+    EXPECT_FALSE(work.Progress(5));
+    qv::Program().answerBoxes = {};
+}
+
 TEST_F(BusyTest, OnlyTheProgressWindowReacts)
 {
+    const qv::Busy outerWork;
     CQvProgressDlg progress(u"Praca"_s);
     progress.show();
     QTest::mouseClick(&button, Qt::LeftButton);

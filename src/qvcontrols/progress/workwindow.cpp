@@ -1,0 +1,43 @@
+#include "qvcontrols/progress/workwindow.h"
+
+#include "qvcontrols/dialogs/messagebox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int patience = 500; // milliseconds
+
+} // namespace
+
+qv::WorkWindow::WorkWindow(const QString& title, QWidget* parent)
+    : window_(title, {.showTimes = true, .parent = parent})
+{
+    quiet_.emplace();
+    sinceStart_.start();
+}
+
+void qv::WorkWindow::BeginStep(const QString& step)
+{
+    window_.SetProgressLabel(step);
+    window_.SetRange(0, 100);
+    window_.SetPos(0);
+}
+
+bool qv::WorkWindow::Progress(double percent)
+{
+    if (!window_.isVisible() && sinceStart_.elapsed() > patience) {
+        quiet_.reset();
+        window_.show();
+    }
+    window_.SetPos(int(percent));
+    const bool stop = window_.Cancelled() || (quiet_ && !quiet_->KeepGoing());
+    if (!stop)
+        return true;
+    if (QvAskYesNo(u"Przerwać tę operację?"_s))
+        return false;
+    window_.ResetCancelled();
+    if (quiet_)
+        quiet_->Resume();
+    return true;
+}
