@@ -82,7 +82,7 @@ void qv::Binder::Add(QWidget* control, std::function<void()> show, std::function
     bindings_.push_back({control, std::move(show), std::move(read)});
 }
 
-void qv::Binder::Text(QLineEdit* edit, std::string& value, const TextRules& rules)
+QLineEdit* qv::Binder::Text(QLineEdit* edit, std::string& value, const TextRules& rules)
 {
     edit->setMaxLength(rules.maxLength);
     edit->setValidator(new CodePageValidator(edit));
@@ -96,6 +96,7 @@ void qv::Binder::Text(QLineEdit* edit, std::string& value, const TextRules& rule
                 return {};
             return {{}, [text, &value] { value = FromQt(text.trimmed()); }};
         });
+    return edit;
 }
 
 template <typename Value, typename Rules>
@@ -118,38 +119,42 @@ void qv::Binder::Number(QLineEdit* edit, Value& value, const Rules& rules, std::
         });
 }
 
-void qv::Binder::Real(QLineEdit* edit, double& value, const RealRules& rules)
+QLineEdit* qv::Binder::Real(QLineEdit* edit, double& value, const RealRules& rules)
 {
     Number<double>(
         edit, value, rules, [=](double number) { return ToQt(FormatFixed(number, rules.decimals)); }, ParseReal,
         u"liczbę"_s);
+    return edit;
 }
 
-void qv::Binder::Integer(QLineEdit* edit, int& value, const IntegerRules& rules)
+QLineEdit* qv::Binder::Integer(QLineEdit* edit, int& value, const IntegerRules& rules)
 {
     Number<int>(
         edit, value, rules, [](int number) { return QString::number(number); }, ParseInt, u"liczbę całkowitą"_s);
+    return edit;
 }
 
-void qv::Binder::Integer(QSpinBox* edit, int& value)
+QSpinBox* qv::Binder::Integer(QSpinBox* edit, int& value)
 {
     Add(
         edit, [=, &value] { edit->setValue(value); },
         [=, &value]() -> Reading {
             return {{}, [number = edit->value(), &value] { value = number; }};
         });
+    return edit;
 }
 
-void qv::Binder::Check(QAbstractButton* box, bool& value)
+QAbstractButton* qv::Binder::Check(QAbstractButton* box, bool& value)
 {
     Add(
         box, [=, &value] { box->setChecked(value); },
         [=, &value]() -> Reading {
             return {{}, [checked = box->isChecked(), &value] { value = checked; }};
         });
+    return box;
 }
 
-void qv::Binder::Date(CQvDateTimeCtrl* edit, CQvDateTime& value)
+CQvDateTimeCtrl* qv::Binder::Date(CQvDateTimeCtrl* edit, CQvDateTime& value)
 {
     // What the field cannot show, like seconds or a date without its day, stays as long as nobody changes the field.
     const auto shown = std::make_shared<std::string>();
@@ -165,15 +170,17 @@ void qv::Binder::Date(CQvDateTimeCtrl* edit, CQvDateTime& value)
                 return {};
             return {{}, [date, &value] { value = date; }};
         });
+    return edit;
 }
 
-void qv::Binder::Colour(CQvColorButton* button, qv::Colour& value)
+CQvColorButton* qv::Binder::Colour(CQvColorButton* button, qv::Colour& value)
 {
     Add(
         button, [=, &value] { button->SetButtonColor(value); },
         [=, &value]() -> Reading {
             return {{}, [colour = button->GetButtonColor(), &value] { value = colour; }};
         });
+    return button;
 }
 
 void qv::Binder::Load()

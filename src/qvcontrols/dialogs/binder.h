@@ -62,17 +62,17 @@ public:
         std::function<void()> take = {};
     };
 
-    // The values must live as long as the controls.
-    void Text(QLineEdit* edit, std::string& value, const TextRules& rules = {});
-    void Real(QLineEdit* edit, double& value, const RealRules& rules = {});
-    void Integer(QLineEdit* edit, int& value, const IntegerRules& rules = {});
-    void Integer(QSpinBox* edit, int& value);
-    void Check(QAbstractButton* box, bool& value);
-    void Date(CQvDateTimeCtrl* edit, CQvDateTime& value);
-    void Colour(CQvColorButton* button, qv::Colour& value);
+    // The values must live as long as the controls. Each function returns its control, ready to be laid out.
+    QLineEdit* Text(QLineEdit* edit, std::string& value, const TextRules& rules = {});
+    QLineEdit* Real(QLineEdit* edit, double& value, const RealRules& rules = {});
+    QLineEdit* Integer(QLineEdit* edit, int& value, const IntegerRules& rules = {});
+    QSpinBox* Integer(QSpinBox* edit, int& value);
+    QAbstractButton* Check(QAbstractButton* box, bool& value);
+    CQvDateTimeCtrl* Date(CQvDateTimeCtrl* edit, CQvDateTime& value);
+    CQvColorButton* Colour(CQvColorButton* button, qv::Colour& value);
     // The value goes with the chosen item, not with its position. Items given here are added to the list.
     template <typename Value>
-    void Choice(QComboBox* list, Value& value, const std::vector<std::pair<QString, Value>>& items = {});
+    QComboBox* Choice(QComboBox* list, Value& value, const std::vector<std::pair<QString, Value>>& items = {});
     // The value is the number that the chosen button has in the group.
     template <typename Value>
     void Option(QButtonGroup* group, Value& value);
@@ -112,7 +112,7 @@ QVariant ItemData(const Value& value)
 }
 
 template <typename Value>
-void Binder::Choice(QComboBox* list, Value& value, const std::vector<std::pair<QString, Value>>& items)
+QComboBox* Binder::Choice(QComboBox* list, Value& value, const std::vector<std::pair<QString, Value>>& items)
 {
     for (const auto& [text, data] : items)
         list->addItem(text, ItemData(data));
@@ -126,6 +126,7 @@ void Binder::Choice(QComboBox* list, Value& value, const std::vector<std::pair<Q
                         value = static_cast<Value>(chosen);
                     }};
         });
+    return list;
 }
 
 template <typename Value>

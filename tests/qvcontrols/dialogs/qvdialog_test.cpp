@@ -78,13 +78,13 @@ TEST_F(StationTest, TheFirstFaultGetsTheFocusAndNothingIsChanged)
     Edit("east")->clear();
     QTest::mouseClick(dialog.findChild<QPushButton*>(u"ok"_s), Qt::LeftButton);
 
-    EXPECT_THAT(answers.texts, ElementsAre("X:\nPodaj liczbę od 5400000.000 do 6100000.000."));
+    EXPECT_THAT(answers.texts, ElementsAre("X:\nPodaj liczbę od 5400000.000 do 8600000.000."));
     EXPECT_TRUE(dialog.isVisible());
     EXPECT_EQ(dialog.focusWidget(), Edit("north"));
     EXPECT_EQ(station.name, "1001");
 
     Edit("north")->setText(u"5400000"_s);
-    Edit("east")->setText(u"1"_s);
+    Edit("east")->setText(u"6500000"_s);
     dialog.findChild<QComboBox*>()->setCurrentIndex(1);
     dialog.accept();
     EXPECT_THAT(answers.texts.back(), HasSubstr("wysokość wieży"));

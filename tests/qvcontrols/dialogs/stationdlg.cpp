@@ -12,35 +12,30 @@ using namespace Qt::StringLiterals;
 StationDlg::StationDlg(Station& station, QWidget* parent)
     : CQvDialog("station", u"Stanowisko"_s, parent), station_(station), edited_(station)
 {
-    // 1. The controls, in the order of the Tab key, each bound to its value.
-    auto* name = Make<QLineEdit>("name");
-    Fields().Text(name, edited_.name, {.maxLength = 12, .required = true});
-    auto* north = Make<QLineEdit>("north");
-    Fields().Real(north, edited_.north, {.decimals = 3, .min = 5'400'000, .max = 6'100'000});
-    auto* east = Make<QLineEdit>("east");
-    Fields().Real(east, edited_.east, {.decimals = 3});
+    // One line for each field: its label, its control and the value that it edits. The order is that of the Tab key.
+    qv::Form form(this);
+    form.Row(u"&Numer:"_s, Fields().Text(Make<QLineEdit>("name"), edited_.name, {.maxLength = 12, .required = true}));
+
+    qv::Form place = form.Group(u"Położenie"_s);
+    const qv::RealRules inPoland{.decimals = 3, .min = 5'400'000, .max = 8'600'000};
+    place.Row(u"&X:"_s, Fields().Real(Make<QLineEdit>("north"), edited_.north, inPoland));
+    place.Row(u"&Y:"_s, Fields().Real(Make<QLineEdit>("east"), edited_.east, inPoland));
+
+    // Controls that are needed later are kept; several may share a row.
     kind_ = Make<QComboBox>("kind");
     Fields().Choice(kind_, edited_.kind, {{u"Naziemne"_s, StationKind::Ground}, {u"Wieża"_s, StationKind::Tower}});
     height_ = Make<QLineEdit>("height");
     Fields().Real(height_, edited_.height, {.decimals = 2, .min = 0, .max = 500, .empty = 1e30});
-    auto* fixed = Make<QCheckBox>("fixed", u"&Punkt stały"_s);
-    Fields().Check(fixed, edited_.fixed);
-
-    // 2. Their places.
-    qv::Form form(this);
-    form.Row(u"&Numer:"_s, name);
-    qv::Form place = form.Group(u"Położenie"_s);
-    place.Row(u"&X:"_s, north);
-    place.Row(u"&Y:"_s, east);
     form.Row(u"&Rodzaj:"_s, kind_, height_);
-    form.Row(fixed);
+
+    form.Row(Fields().Check(Make<QCheckBox>("fixed", u"&Punkt stały"_s), edited_.fixed));
     form.Buttons({MakeOk(), MakeCancel()});
 
-    // 3. What depends on what.
     connect(kind_, &QComboBox::currentIndexChanged, this, &StationDlg::UpdateState);
     UpdateState();
 }
 
+// A disabled field is neither checked nor read.
 void StationDlg::UpdateState()
 {
     height_->setEnabled(kind_->currentData() == int(StationKind::Tower));
