@@ -56,7 +56,7 @@ std::vector<EdgeTree::Box> EdgeTree::Runs() const
 {
     const auto count = static_cast<std::int32_t>(rings_.size());
     std::vector<Box> runs;
-    runs.reserve(count / 4 + 1);
+    runs.reserve(count / Fan + 1);
     CQvRect whole;
     for (std::int32_t first = 0, last = 0; first < count; first = last) {
         Box run{{}, first, first};

@@ -5,6 +5,8 @@
 #include "qvcommon/clip/rings.h"
 #include "qvcommon/geometry/qvrect.h"
 
+#include <algorithm>
+#include <array>
 #include <span>
 #include <vector>
 
@@ -58,23 +60,40 @@ private:
     {
         const Box& boxA = levels_[level][a];
         const Box& boxB = levels_[level][b];
-        const CQvRect common{std::max(boxA.extent.minX, boxB.extent.minX), std::max(boxA.extent.minY, boxB.extent.minY),
-                             std::min(boxA.extent.maxX, boxB.extent.maxX),
-                             std::min(boxA.extent.maxY, boxB.extent.maxY)};
+        const CQvRect common = Common(boxA.extent, boxB.extent);
+        if (level == 0) {
+            VisitEdges(boxA, boxB, common, visit);
+            return;
+        }
         for (std::int32_t i = boxA.first; i < boxA.last; ++i) {
-            const CQvRect extent = (level == 0 ? ExtentOfEdge(i) : levels_[level - 1][i].extent).Enlarged(reach_);
+            const CQvRect extent = levels_[level - 1][i].extent.Enlarged(reach_);
             if (!extent.Overlaps(common))
                 continue;
-            const bool isSelf = a == b;
-            for (std::int32_t j = isSelf ? i + (level == 0) : boxB.first; j < boxB.last; ++j) {
-                if (level == 0) {
-                    if (extent.Overlaps(ExtentOfEdge(j)))
-                        visit(i, j);
-                } else if (extent.Overlaps(levels_[level - 1][j].extent)) {
+            for (std::int32_t j = a == b ? i : boxB.first; j < boxB.last; ++j)
+                if (extent.Overlaps(levels_[level - 1][j].extent))
                     VisitPairs(level - 1, i, j, visit);
-                }
-            }
         }
+    }
+
+    template <typename Visit>
+    void VisitEdges(const Box& a, const Box& b, const CQvRect& common, Visit& visit) const
+    {
+        std::array<CQvRect, Fan> extents;
+        for (std::int32_t j = b.first; j < b.last; ++j)
+            extents[j - b.first] = ExtentOfEdge(j);
+        for (std::int32_t i = a.first; i < a.last; ++i) {
+            const CQvRect extent = ExtentOfEdge(i).Enlarged(reach_);
+            if (!extent.Overlaps(common))
+                continue;
+            for (std::int32_t j = &a == &b ? i + 1 : b.first; j < b.last; ++j)
+                if (extent.Overlaps(extents[j - b.first]))
+                    visit(i, j);
+        }
+    }
+
+    static CQvRect Common(const CQvRect& a, const CQvRect& b)
+    {
+        return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
     }
 
     template <typename Visit>

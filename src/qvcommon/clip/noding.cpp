@@ -10,6 +10,8 @@ namespace qv::clip {
 
 namespace {
 
+constexpr std::int32_t LastOfRing = -1;
+
 struct Split
 {
     std::int32_t edge;
@@ -38,7 +40,7 @@ bool PassesCell(const CQvPoint2& from, const CQvPoint2& to, const CQvPoint2& poi
 class Splitter
 {
 public:
-    explicit Splitter(const Rings& rings) : rings_(rings), tree_(rings) {}
+    explicit Splitter(Rings& rings) : rings_(rings), tree_(rings) {}
 
     // True when an edge passes a vertex so closely that it may run into its cell once it is bent elsewhere.
     bool HasNarrowMiss() const { return hasNarrowMiss_; }
@@ -49,7 +51,7 @@ public:
         std::sort(crossings_.begin(), crossings_.end(), IsBefore);
         crossings_.erase(std::unique(crossings_.begin(), crossings_.end()), crossings_.end());
         for (const CQvPoint2& crossing : crossings_)
-            tree_.VisitAt(crossing, [&](std::int32_t edge) { SplitWhenNear(edge, crossing); });
+            tree_.VisitAt(crossing, [&](std::int32_t edge) { Meet(edge, crossing); });
         std::sort(splits_.begin(), splits_.end());
         splits_.erase(std::unique(splits_.begin(), splits_.end()), splits_.end());
         return std::move(splits_);
@@ -61,12 +63,14 @@ private:
 
     void Compare(std::int32_t a, std::int32_t b)
     {
-        for (const CQvPoint2& end : {From(a), To(a)})
-            if (ExtentOf(From(b), To(b)).Contains(end))
-                SplitWhenNear(b, end);
-        for (const CQvPoint2& end : {From(b), To(b)})
-            if (ExtentOf(From(a), To(a)).Contains(end))
-                SplitWhenNear(a, end);
+        if (LiesBeside(a, b))
+            return;
+        MeetVertex(b, a);
+        MeetVertex(b, rings_[a].next);
+        MeetVertex(a, b);
+        MeetVertex(a, rings_[b].next);
+        if (rings_[a].next == b || rings_[b].next == a)
+            return;
         if (Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
             Side(From(b), To(b), From(a)) * Side(From(b), To(b), To(a)) < 0) {
             const CQvPoint2 crossing = Crossing(a, b);
@@ -76,21 +80,49 @@ private:
         }
     }
 
-    void SplitWhenNear(std::int32_t edge, const CQvPoint2& point)
+    // How far to the right of the edge's line a point lies; beyond 1 and -1, bending the edge cannot reach it.
+    double OffsetFrom(std::int32_t edge, const CQvPoint2& point) const
+    {
+        constexpr double Margin = 2; // grid steps; bending moves an edge by less
+        const CQvPoint2& from = From(edge);
+        const double dx = To(edge).x - from.x;
+        const double dy = To(edge).y - from.y;
+        return (dx * (point.y - from.y) - dy * (point.x - from.x)) / (Margin * (std::abs(dx) + std::abs(dy)));
+    }
+
+    // True when the whole edge `b` lies on one side of `a`, as most do.
+    bool LiesBeside(std::int32_t a, std::int32_t b) const
+    {
+        const double from = OffsetFrom(a, From(b));
+        const double to = OffsetFrom(a, To(b));
+        return (from > 1 && to > 1) || (from < -1 && to < -1);
+    }
+
+    void MeetVertex(std::int32_t edge, std::int32_t vertex)
+    {
+        if (vertex != edge && vertex != rings_[edge].next && Meet(edge, rings_[vertex].point))
+            rings_[vertex].isNode = true;
+    }
+
+    // Leads the edge through the point when it passes that closely. Returns whether the edge runs through it then.
+    bool Meet(std::int32_t edge, const CQvPoint2& point)
     {
         const CQvPoint2& from = From(edge);
         const CQvPoint2& to = To(edge);
-        if (point == from || point == to)
-            return;
-        constexpr double Margin = 2; // grid steps; bending moves an edge by less
-        const CQvPoint2 along{to.x - from.x, to.y - from.y};
-        const double area = along.x * (point.y - from.y) - along.y * (point.x - from.x);
-        if (std::abs(area) > Margin * (std::abs(along.x) + std::abs(along.y)))
-            return;
-        if (PassesCell(from, to, point))
-            AddSplit(edge, point);
-        else
+        if (!ExtentOf(from, to).Contains(point))
+            return false;
+        if (point == from || point == to) {
+            rings_[point == from ? edge : rings_[edge].next].isNode = true;
+            return true;
+        }
+        if (std::abs(OffsetFrom(edge, point)) > 1)
+            return false;
+        if (!PassesCell(from, to, point)) {
             hasNarrowMiss_ = true;
+            return false;
+        }
+        AddSplit(edge, point);
+        return true;
     }
 
     void AddSplit(std::int32_t edge, const CQvPoint2& point)
@@ -115,31 +147,37 @@ private:
                            std::min(extentA.maxY, extentB.maxY))};
     }
 
-    const Rings& rings_;
+    Rings& rings_;
     EdgeTree tree_;
     std::vector<CQvPoint2> crossings_;
     std::vector<Split> splits_;
     bool hasNarrowMiss_ = false;
 };
 
-Rings Apply(const std::vector<Split>& splits, const Rings& rings)
+// From the last edge to the first, so that the vertices move within their place in memory.
+void Apply(const std::vector<Split>& splits, Rings& rings)
 {
-    Rings result;
-    result.reserve(rings.size() + splits.size());
-    auto split = splits.begin();
-    std::size_t start = 0;
-    for (std::int32_t i = 0; i < static_cast<std::int32_t>(rings.size()); ++i) {
-        result.push_back(rings[i]);
-        for (; split != splits.end() && split->edge == i; ++split) {
-            result.push_back(rings[i]);
-            result.back().point = split->point;
+    const std::size_t count = rings.size();
+    std::size_t to = count + splits.size();
+    auto split = splits.rbegin();
+    rings.resize(to);
+    for (std::size_t from = count; from-- > 0;) {
+        const RingVertex start = rings[from];
+        const std::size_t end = to;
+        for (; split != splits.rend() && split->edge == static_cast<std::int32_t>(from); ++split) {
+            rings[--to] = start;
+            rings[to].point = split->point;
+            rings[to].isNode = true;
         }
-        if (rings[i].next != i + 1) {
-            CloseRing(result, start);
-            start = result.size();
-        }
+        rings[--to] = start;
+        const bool isLast = start.next != static_cast<std::int32_t>(from) + 1;
+        rings[end - 1].next = isLast ? LastOfRing : 0;
     }
-    return result;
+    for (std::size_t i = 0, start = 0; i < rings.size(); ++i)
+        if (rings[i].next == LastOfRing) {
+            CloseRing(rings, start, i + 1);
+            start = i + 1;
+        }
 }
 
 } // namespace
@@ -150,7 +188,7 @@ Rings SplitAtCrossings(Rings rings)
         Splitter splitter(rings);
         const std::vector<Split> splits = splitter.Find();
         if (!splits.empty())
-            rings = Apply(splits, rings);
+            Apply(splits, rings);
         if (splits.empty() || !splitter.HasNarrowMiss())
             return rings;
     }

@@ -7,6 +7,7 @@ namespace qv::clip {
 
 // A crossing becomes a vertex at the nearest grid point, and every edge that passes a vertex by less than half a grid
 // step is led through it. Edges bent in this way never begin to cross each other (snap rounding; J. Hobby, 1999).
+// Vertices where rings meet are marked as nodes.
 Rings SplitAtCrossings(Rings rings);
 
 } // namespace qv::clip

@@ -47,7 +47,7 @@ void AddRing(qv::clip::Rings& rings, const Ring& ring, std::size_t number)
     const std::size_t start = rings.size();
     for (const CQvPoint3& point : ring.points)
         rings.push_back({.point = point, .source = static_cast<std::int32_t>(number)});
-    CloseRing(rings, start);
+    CloseRing(rings, start, rings.size());
 }
 
 GMMeeting Meeting(const qv::clip::Rings& rings, std::int32_t a, std::int32_t b)

@@ -28,6 +28,14 @@ double ToGrid(double coordinate)
     return std::trunc(coordinate / GridStep + (coordinate < 0 ? -0.5 : 0.5));
 }
 
+std::size_t CountVertices(const PO_POLYGON& polygon)
+{
+    std::size_t count = 0;
+    for (const PO_VERTEX_LIST& contour : polygon)
+        count += contour.vertices.size();
+    return count;
+}
+
 CQvRect ExtentOf(const PO_VERTEX_LIST& contour)
 {
     CQvRect extent;
@@ -57,7 +65,7 @@ void AddRing(Rings& rings, const QvPoints2& vertices, std::uint8_t polygon)
         rings.pop_back();
     if (rings.size() < start + 3)
         rings.resize(start);
-    CloseRing(rings, start);
+    CloseRing(rings, start, rings.size());
 }
 
 // Contours that lie beside `relevant` change nothing and are left out.
@@ -68,9 +76,9 @@ void AddPolygon(Rings& rings, const PO_POLYGON& polygon, std::uint8_t bit, const
             AddRing(rings, contour.vertices, bit);
 }
 
-PO_POLYGON Sweep(QvPoOp operation, const Rings& rings)
+PO_POLYGON Sweep(QvPoOp operation, Rings rings)
 {
-    PO_POLYGON result = SweepRings(operation, SplitAtCrossings(rings));
+    PO_POLYGON result = SweepRings(operation, SplitAtCrossings(std::move(rings)));
     for (PO_VERTEX_LIST& contour : result)
         for (CQvPoint2& vertex : contour.vertices)
             vertex = {vertex.x * GridStep, vertex.y * GridStep};
@@ -96,16 +104,18 @@ PO_POLYGON POPolygonClip(QvPoOp operation, const PO_POLYGON& subject, const PO_P
     const CQvRect clipExtent = ExtentOf(clip);
     const bool needsClipBesideSubject = operation == QvPoOp::Union || operation == QvPoOp::Xor;
     Rings rings;
+    const std::size_t vertices = CountVertices(subject) + CountVertices(clip);
+    rings.reserve(vertices + vertices / 8); // crossings add some
     AddPolygon(rings, subject, SubjectBit, operation == QvPoOp::Intersection ? &clipExtent : nullptr);
     AddPolygon(rings, clip, ClipBit, needsClipBesideSubject ? nullptr : &subjectExtent);
-    PO_POLYGON result = Sweep(operation, rings);
+    PO_POLYGON result = Sweep(operation, std::move(rings));
 
     // Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is swept once more.
     constexpr int MostRepetitions = 10;
     for (int left = MostRepetitions; Clean(result) && left > 0; --left) {
-        rings.clear();
-        AddPolygon(rings, result, SubjectBit, nullptr);
-        result = Sweep(QvPoOp::Union, rings);
+        Rings cleaned;
+        AddPolygon(cleaned, result, SubjectBit, nullptr);
+        result = Sweep(QvPoOp::Union, std::move(cleaned));
     }
     return result;
 }

@@ -28,167 +28,169 @@ Membership MembershipFor(QvPoOp operation)
     return {};
 }
 
-// An edge as the sweep meets it, from west to east. Edges of both polygons in one place are one segment.
-struct Segment
+// A stretch of a ring on which nothing happens to the sweep: it runs from west to east and meets other edges at its
+// ends only. Edges of both polygons in one place are one stretch.
+struct Stretch
 {
-    CQvPoint2 west;
-    CQvPoint2 east;
-    std::int32_t westVertex;
-    std::int32_t eastVertex;
-    std::array<std::int32_t, 2> sources{-1, -1}; // original edges of the subject and of the clip polygon
-    std::uint8_t polygons;                       // whose boundary this is
-    std::uint8_t south = 0;                      // the polygons that the place to its south lies in
-    bool isBoundary = false;                     // of the result
-    bool runsEast = false;                       // the result lies to the left of its boundary
-    bool startsAtTouch = false;                  // other parts of the boundary pass the start, too
-    std::int32_t next = -1;                      // the boundary goes on with this segment
+    std::int32_t west; // ring vertices
+    std::int32_t east;
+    bool isForward;                // runs along the ring from west to east
+    std::uint8_t polygons;         // whose boundary this is
+    std::uint8_t south = 0;        // the polygons that the place to its south lies in
+    bool isBoundary = false;       // of the result
+    bool runsEast = false;         // the result lies to the left of its boundary
+    bool startsAtTouch = false;    // other parts of the boundary pass the start, too
+    std::int32_t otherSource = -1; // the edge of the other polygon in the same place
+    std::int32_t westNode;
+    std::int32_t eastNode = -1;
+    std::int32_t next = -1; // the boundary goes on with this stretch
 
     std::uint8_t North() const { return south ^ polygons; }
-    std::int32_t StartVertex() const { return runsEast ? westVertex : eastVertex; }
-    const CQvPoint2& Start() const { return runsEast ? west : east; }
-    const CQvPoint2& End() const { return runsEast ? east : west; }
-    bool IsOneLineWith(const Segment& other) const
-    {
-        return (sources[0] >= 0 && sources[0] == other.sources[0]) ||
-               (sources[1] >= 0 && sources[1] == other.sources[1]) ||
-               (west.y == east.y && other.west.y == other.east.y);
-    }
+    std::int32_t StartNode() const { return runsEast ? westNode : eastNode; }
 };
 
-// Moves a line that runs from south to north over the plane from west to east, and keeps the segments that it crosses
-// in their order. Only the segments that begin or end in a vertex are touched there.
+// Moves a line that runs from south to north over the plane from west to east, and keeps the stretches that it crosses
+// in their order. Only those that begin or end in a node are touched there.
 class Sweep
 {
 public:
-    Sweep(Membership isInResult, const Rings& rings) : isInResult_(isInResult), rings_(rings)
-    {
-        segments_.reserve(rings.size());
-    }
+    Sweep(Membership isInResult, const Rings& rings) : isInResult_(isInResult), rings_(rings) {}
 
-    std::vector<Segment> Run()
+    std::vector<Stretch> Run()
     {
-        const std::vector<std::int32_t> order = SortVertices();
-        for (std::size_t first = 0, last = 0; first < order.size(); first = last) {
-            const std::int32_t vertex = vertexOf_[order[first]];
-            while (last < order.size() && vertexOf_[order[last]] == vertex)
+        const std::vector<std::int32_t> order = SortNodes();
+        std::int32_t node = 0;
+        for (std::size_t first = 0, last = 0; first < order.size(); first = last, ++node) {
+            while (last < order.size() && PointAt(order[last]) == PointAt(order[first]))
                 ++last;
-            PassVertex(vertex, {order.data() + first, last - first});
+            PassNode(node, {order.data() + first, last - first});
         }
         assert(crossed_.empty());
-        return std::move(segments_);
+        return std::move(stretches_);
     }
 
 private:
-    // Numbers the places of vertices in the order of the sweep.
-    std::vector<std::int32_t> SortVertices()
+    const CQvPoint2& PointAt(std::int32_t vertex) const { return rings_[vertex].point; }
+
+    // The vertices at which stretches begin or end, in the order of the sweep.
+    std::vector<std::int32_t> SortNodes() const
     {
         struct Entry
         {
             CQvPoint2 point;
-            std::int32_t index;
+            std::int32_t vertex;
         };
         std::vector<Entry> entries;
-        entries.reserve(rings_.size());
-        for (const RingVertex& vertex : rings_)
-            entries.push_back({vertex.point, static_cast<std::int32_t>(entries.size())});
+        for (const RingVertex& vertex : rings_) {
+            const bool comesFromWest = IsBefore(PointAt(vertex.previous), vertex.point);
+            const bool goesWest = IsBefore(PointAt(vertex.next), vertex.point);
+            if (vertex.isNode || comesFromWest == goesWest)
+                entries.push_back({vertex.point, static_cast<std::int32_t>(&vertex - rings_.data())});
+        }
         std::sort(entries.begin(), entries.end(),
                   [](const Entry& a, const Entry& b) { return IsBefore(a.point, b.point); });
         std::vector<std::int32_t> order;
         order.reserve(entries.size());
-        vertexOf_.resize(entries.size());
-        std::int32_t vertex = 0;
-        for (std::size_t i = 0; i < entries.size(); ++i) {
-            if (i > 0 && entries[i].point != entries[i - 1].point)
-                ++vertex;
-            vertexOf_[entries[i].index] = vertex;
-            order.push_back(entries[i].index);
-        }
+        for (const Entry& entry : entries)
+            order.push_back(entry.vertex);
         return order;
     }
 
-    void PassVertex(std::int32_t vertex, std::span<const std::int32_t> visits)
+    std::int32_t StepEast(const Stretch& stretch, std::int32_t vertex) const
     {
-        const CQvPoint2& point = rings_[visits[0]].point;
-        const auto ending = std::partition_point(crossed_.begin(), crossed_.end(), [&](std::int32_t segment) {
-            return Side(segments_[segment].west, segments_[segment].east, point) > 0;
+        return stretch.isForward ? rings_[vertex].next : rings_[vertex].previous;
+    }
+
+    // Moves the known east end on to the edge that the sweep has reached, which passes `point` or ends there.
+    int SideOf(Stretch& stretch, const CQvPoint2& point)
+    {
+        while (IsBefore(PointAt(stretch.east), point))
+            stretch.east = StepEast(stretch, stretch.east);
+        const std::int32_t west = stretch.isForward ? rings_[stretch.east].previous : rings_[stretch.east].next;
+        return Side(PointAt(west), PointAt(stretch.east), point);
+    }
+
+    void PassNode(std::int32_t node, std::span<const std::int32_t> vertices)
+    {
+        const CQvPoint2& point = PointAt(vertices[0]);
+        const auto ending = std::partition_point(crossed_.begin(), crossed_.end(), [&](std::int32_t stretch) {
+            return SideOf(stretches_[stretch], point) > 0;
         });
         auto endOfEnding = ending;
-        while (endOfEnding != crossed_.end() && segments_[*endOfEnding].eastVertex == vertex)
-            ++endOfEnding;
+        for (; endOfEnding != crossed_.end() && SideOf(stretches_[*endOfEnding], point) == 0; ++endOfEnding)
+            stretches_[*endOfEnding].eastNode = node;
 
-        const std::int32_t firstNew = AddBeginning(vertex, visits);
-        std::uint8_t inside = ending == crossed_.begin() ? 0 : segments_[ending[-1]].North();
-        for (std::size_t i = firstNew; i < segments_.size(); ++i) {
-            Segment& segment = segments_[i];
-            segment.south = inside;
-            inside = segment.North();
-            segment.isBoundary = isInResult_[segment.south] != isInResult_[inside];
-            segment.runsEast = isInResult_[inside];
+        const std::int32_t firstNew = AddBeginning(node, vertices);
+        std::uint8_t inside = ending == crossed_.begin() ? 0 : stretches_[ending[-1]].North();
+        for (std::size_t i = firstNew; i < stretches_.size(); ++i) {
+            Stretch& stretch = stretches_[i];
+            stretch.south = inside;
+            inside = stretch.North();
+            stretch.isBoundary = isInResult_[stretch.south] != isInResult_[inside];
+            stretch.runsEast = isInResult_[inside];
         }
         JoinBoundary(firstNew, {ending, endOfEnding});
         Replace(ending, endOfEnding, firstNew);
     }
 
-    // Adds the segments that begin in a vertex, from south to north.
-    std::int32_t AddBeginning(std::int32_t vertex, std::span<const std::int32_t> visits)
+    // Adds the stretches that begin in a node, from south to north.
+    std::int32_t AddBeginning(std::int32_t node, std::span<const std::int32_t> vertices)
     {
-        const auto firstNew = static_cast<std::int32_t>(segments_.size());
-        for (const std::int32_t visit : visits) {
-            const RingVertex& here = rings_[visit];
-            if (vertexOf_[here.next] > vertex)
-                AddSegment(firstNew, vertex, here, here.next, here.source);
-            if (vertexOf_[here.previous] > vertex)
-                AddSegment(firstNew, vertex, here, here.previous, rings_[here.previous].source);
+        const auto firstNew = static_cast<std::int32_t>(stretches_.size());
+        for (const std::int32_t vertex : vertices) {
+            const RingVertex& here = rings_[vertex];
+            for (const bool isForward : {true, false}) {
+                const std::int32_t east = isForward ? here.next : here.previous;
+                if (IsBefore(here.point, PointAt(east)))
+                    AddStretch(firstNew, {.west = vertex,
+                                          .east = east,
+                                          .isForward = isForward,
+                                          .polygons = here.polygon,
+                                          .westNode = node});
+            }
         }
         // Two edges of one polygon in one place take each other away.
-        segments_.erase(std::remove_if(segments_.begin() + firstNew, segments_.end(),
-                                       [](const Segment& segment) { return segment.polygons == 0; }),
-                        segments_.end());
+        stretches_.erase(std::remove_if(stretches_.begin() + firstNew, stretches_.end(),
+                                        [](const Stretch& stretch) { return stretch.polygons == 0; }),
+                         stretches_.end());
         return firstNew;
     }
 
-    void AddSegment(std::int32_t firstNew, std::int32_t vertex, const RingVertex& from, std::int32_t to,
-                    std::int32_t source)
+    void AddStretch(std::int32_t firstNew, const Stretch& added)
     {
-        Segment added{.west = from.point,
-                      .east = rings_[to].point,
-                      .westVertex = vertex,
-                      .eastVertex = vertexOf_[to],
-                      .polygons = from.polygon};
-        const std::size_t side = from.polygon == SubjectBit ? 0 : 1;
-        added.sources[side] = source;
-        auto place = segments_.end();
-        while (place != segments_.begin() + firstNew) {
-            Segment& southern = place[-1];
-            if (southern.eastVertex == added.eastVertex) {
+        auto place = stretches_.end();
+        while (place != stretches_.begin() + firstNew) {
+            Stretch& southern = place[-1];
+            const int side = Side(PointAt(southern.west), PointAt(southern.east), PointAt(added.east));
+            if (side == 0) {
                 southern.polygons ^= added.polygons;
-                southern.sources[side] = source;
+                southern.otherSource = rings_[added.isForward ? added.west : added.east].source;
                 return;
             }
-            if (Side(southern.west, southern.east, added.east) > 0)
+            if (side > 0)
                 break;
             --place;
         }
-        segments_.insert(place, added);
+        stretches_.insert(place, added);
     }
 
-    // Leads the boundary of the result through a vertex so that it turns left as far as it can: parts of the result
-    // that only touch there stay apart.
+    // Leads the boundary of the result through a node so that it turns left as far as it can: parts of the result that
+    // only touch there stay apart.
     void JoinBoundary(std::int32_t firstNew, std::span<const std::int32_t> ending)
     {
         around_.clear(); // counter-clockwise on the map
-        for (std::size_t i = firstNew; i < segments_.size(); ++i)
-            if (segments_[i].isBoundary)
+        for (std::size_t i = firstNew; i < stretches_.size(); ++i)
+            if (stretches_[i].isBoundary)
                 around_.push_back(static_cast<std::int32_t>(i));
         const std::size_t beginning = around_.size();
         for (std::size_t i = ending.size(); i-- > 0;)
-            if (segments_[ending[i]].isBoundary)
+            if (stretches_[ending[i]].isBoundary)
                 around_.push_back(ending[i]);
         for (std::size_t i = 0; i < around_.size(); ++i) {
-            const bool leavesVertex = segments_[around_[i]].runsEast == (i < beginning);
-            if (leavesVertex) {
-                segments_[around_[i]].startsAtTouch = around_.size() > 2;
-                segments_[around_[i + 1 < around_.size() ? i + 1 : 0]].next = around_[i];
+            const bool leavesNode = stretches_[around_[i]].runsEast == (i < beginning);
+            if (leavesNode) {
+                stretches_[around_[i]].startsAtTouch = around_.size() > 2;
+                stretches_[around_[i + 1 < around_.size() ? i + 1 : 0]].next = around_[i];
             }
         }
     }
@@ -197,7 +199,7 @@ private:
                  std::int32_t firstNew)
     {
         auto added = firstNew;
-        const auto end = static_cast<std::int32_t>(segments_.size());
+        const auto end = static_cast<std::int32_t>(stretches_.size());
         for (; first != last && added != end; ++first, ++added)
             *first = added;
         if (first != last)
@@ -208,31 +210,30 @@ private:
 
     Membership isInResult_;
     const Rings& rings_;
-    std::vector<std::int32_t> vertexOf_;
-    std::vector<Segment> segments_;
-    std::vector<std::int32_t> crossed_; // the segments that the line crosses now, from south to north
+    std::vector<Stretch> stretches_;
+    std::vector<std::int32_t> crossed_; // the stretches that the line crosses now, from south to north
     std::vector<std::int32_t> around_;
 };
 
-// Follows the boundary and cuts it wherever it comes back to a vertex, so that no contour touches itself.
+// Follows the boundary and cuts it wherever it comes back to a node, so that no contour touches itself.
 class ContourBuilder
 {
 public:
-    explicit ContourBuilder(std::vector<Segment> segments) : segments_(std::move(segments))
+    ContourBuilder(const Rings& rings, std::vector<Stretch> stretches) : rings_(rings), stretches_(std::move(stretches))
     {
-        std::int32_t vertices = 0;
-        for (const Segment& segment : segments_)
-            vertices = std::max(vertices, segment.eastVertex + 1);
-        placeInPath_.assign(vertices, -1);
+        std::int32_t nodes = 0;
+        for (const Stretch& stretch : stretches_)
+            nodes = std::max(nodes, stretch.eastNode + 1);
+        placeInPath_.assign(nodes, -1);
     }
 
     PO_POLYGON Build()
     {
-        for (std::size_t i = 0; i < segments_.size(); ++i)
-            if (segments_[i].isBoundary)
+        for (std::size_t i = 0; i < stretches_.size(); ++i)
+            if (stretches_[i].isBoundary)
                 Follow(static_cast<std::int32_t>(i));
         std::sort(contours_.begin(), contours_.end(),
-                  [](const Contour& a, const Contour& b) { return a.firstSegment > b.firstSegment; });
+                  [](const Contour& a, const Contour& b) { return a.firstStretch > b.firstStretch; });
         PO_POLYGON polygon;
         polygon.reserve(contours_.size());
         for (Contour& contour : contours_)
@@ -243,19 +244,28 @@ public:
 private:
     struct Contour
     {
-        std::int32_t firstSegment; // the southern one at its westernmost vertex
+        std::int32_t firstStretch; // the southern one at its westernmost vertex
         PO_VERTEX_LIST outline;
     };
 
-    void Follow(std::int32_t segment)
+    // An edge in the direction of the boundary.
+    struct Edge
+    {
+        CQvPoint2 from;
+        CQvPoint2 to;
+        std::int32_t source;
+        std::int32_t otherSource;
+    };
+
+    void Follow(std::int32_t stretch)
     {
         path_.clear();
-        while (segments_[segment].isBoundary) {
-            segments_[segment].isBoundary = false;
-            placeInPath_[segments_[segment].StartVertex()] = static_cast<std::int32_t>(path_.size());
-            path_.push_back(segment);
-            segment = segments_[segment].next;
-            const std::int32_t start = placeInPath_[segments_[segment].StartVertex()];
+        while (stretches_[stretch].isBoundary) {
+            stretches_[stretch].isBoundary = false;
+            placeInPath_[stretches_[stretch].StartNode()] = static_cast<std::int32_t>(path_.size());
+            path_.push_back(stretch);
+            stretch = stretches_[stretch].next;
+            const std::int32_t start = placeInPath_[stretches_[stretch].StartNode()];
             if (start >= 0) {
                 AddContour(std::span(path_).subspan(start));
                 path_.resize(start);
@@ -267,34 +277,83 @@ private:
     {
         std::size_t easternmost = 0;
         for (std::size_t i = 0; i < ring.size(); ++i) {
-            const std::int32_t vertex = segments_[ring[i]].StartVertex();
-            placeInPath_[vertex] = -1;
-            if (vertex > segments_[ring[easternmost]].StartVertex())
+            const std::int32_t node = stretches_[ring[i]].StartNode();
+            placeInPath_[node] = -1;
+            if (node > stretches_[ring[easternmost]].StartNode())
                 easternmost = i;
         }
         Contour contour{*std::min_element(ring.begin(), ring.end()), {}};
-        contour.outline.isHole = !segments_[contour.firstSegment].runsEast;
+        contour.outline.isHole = !stretches_[contour.firstStretch].runsEast;
         QvPoints2& vertices = contour.outline.vertices;
-        vertices.reserve(ring.size());
-        for (std::size_t i = 1; i <= ring.size(); ++i) {
-            const Segment& before = segments_[ring[(easternmost + i - 1) % ring.size()]];
-            const Segment& segment = segments_[ring[(easternmost + i) % ring.size()]];
-            if (segment.startsAtTouch || !GoesOnStraight(before, segment))
-                vertices.push_back(segment.Start());
+        AddBetween(vertices, stretches_[ring[easternmost]]);
+        for (std::size_t i = 1; i < ring.size(); ++i) {
+            const Stretch& before = stretches_[ring[(easternmost + i - 1) % ring.size()]];
+            const Stretch& stretch = stretches_[ring[(easternmost + i) % ring.size()]];
+            const Edge first = FirstEdge(stretch);
+            if (stretch.startsAtTouch || !GoesOnStraight(LastEdge(before), first))
+                vertices.push_back(first.from);
+            AddBetween(vertices, stretch);
         }
+        vertices.push_back(FirstEdge(stretches_[ring[easternmost]]).from);
         if (vertices.size() > 2)
             contours_.push_back(std::move(contour));
     }
 
-    // True when the vertex between the two is none of the result: another contour put it into the middle of an edge, or
-    // it lies on a line from south to north.
-    static bool GoesOnStraight(const Segment& before, const Segment& segment)
+    // Adds the vertices between the ends of a stretch.
+    void AddBetween(QvPoints2& vertices, const Stretch& stretch) const
     {
-        return segment.IsOneLineWith(before) && Side(before.Start(), segment.Start(), segment.End()) == 0;
+        const bool isForward = stretch.isForward == stretch.runsEast;
+        const std::int32_t end = stretch.runsEast ? stretch.east : stretch.west;
+        std::int32_t vertex = stretch.runsEast ? stretch.west : stretch.east;
+        for (;;) {
+            vertex = isForward ? rings_[vertex].next : rings_[vertex].previous;
+            if (vertex == end)
+                return;
+            const RingVertex& here = rings_[vertex];
+            if (!IsOnMeridian(rings_[here.previous].point, here.point, rings_[here.next].point))
+                vertices.push_back(here.point);
+        }
     }
 
-    std::vector<Segment> segments_;
-    std::vector<std::int32_t> placeInPath_; // of every vertex; -1 for those off the path
+    Edge EdgeBetween(const Stretch& stretch, std::int32_t from, std::int32_t to) const
+    {
+        const std::int32_t first = rings_[from].next == to ? from : to;
+        return {rings_[from].point, rings_[to].point, rings_[first].source, stretch.otherSource};
+    }
+
+    Edge FirstEdge(const Stretch& stretch) const
+    {
+        const std::int32_t from = stretch.runsEast ? stretch.west : stretch.east;
+        return EdgeBetween(stretch, from,
+                           stretch.isForward == stretch.runsEast ? rings_[from].next : rings_[from].previous);
+    }
+
+    Edge LastEdge(const Stretch& stretch) const
+    {
+        const std::int32_t to = stretch.runsEast ? stretch.east : stretch.west;
+        return EdgeBetween(stretch, stretch.isForward == stretch.runsEast ? rings_[to].previous : rings_[to].next, to);
+    }
+
+    // Vertices on a line from south to north are none of the result.
+    static bool IsOnMeridian(const CQvPoint2& a, const CQvPoint2& b, const CQvPoint2& c)
+    {
+        return a.y == b.y && b.y == c.y;
+    }
+
+    // True when another contour put the vertex between the two into the middle of an edge.
+    static bool GoesOnStraight(const Edge& before, const Edge& edge)
+    {
+        const auto isSourceOfEdge = [&](std::int32_t source) {
+            return source >= 0 && (source == edge.source || source == edge.otherSource);
+        };
+        return IsOnMeridian(before.from, edge.from, edge.to) ||
+               ((isSourceOfEdge(before.source) || isSourceOfEdge(before.otherSource)) &&
+                Side(before.from, edge.from, edge.to) == 0);
+    }
+
+    const Rings& rings_;
+    std::vector<Stretch> stretches_;
+    std::vector<std::int32_t> placeInPath_; // of every node; -1 for those off the path
     std::vector<std::int32_t> path_;
     std::vector<Contour> contours_;
 };
@@ -303,7 +362,7 @@ private:
 
 PO_POLYGON SweepRings(QvPoOp operation, const Rings& rings)
 {
-    return ContourBuilder(Sweep(MembershipFor(operation), rings).Run()).Build();
+    return ContourBuilder(rings, Sweep(MembershipFor(operation), rings).Run()).Build();
 }
 
 } // namespace qv::clip
