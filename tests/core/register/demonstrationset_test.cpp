@@ -101,6 +101,7 @@ TEST_F(DemonstrationSet, KeepsTheRulesOfAnalysis)
     ASSERT_TRUE(vertex);
     for (const auto& code : codes_->GetCodes()) {
         EXPECT_EQ(std::to_string(code->number).size(), 4u) << code->name; // all of one length
+        EXPECT_NE(code->type, CodeType::None) << code->name;
         for (const char* field : {"_code", "_identifier", "_status", "_creation_date", "_modification_date", "_counter",
                                   "_version_number", "_number"})
             EXPECT_TRUE(code->flags.Has(CodeFlag::FromSystemFile) || code.get() == vertex ||
