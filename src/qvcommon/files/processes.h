@@ -1,0 +1,29 @@
+// Other programs: started with a list of arguments, never through a shell, so that no name can become a command.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+
+#include <QStringList>
+#include <QUrl>
+
+#include <chrono>
+#include <filesystem>
+
+enum class QvWait
+{
+    UntilFinished,
+    No
+};
+
+// A program without a folder is looked for where the system keeps programs, never in the current folder. When it is
+// waited for, an exit code other than 0 and a program that does not end in time are failures.
+CQvError ExecuteCommand(const std::filesystem::path& program, const QStringList& arguments,
+                        QvWait wait = QvWait::UntilFinished, std::chrono::milliseconds limit = std::chrono::minutes(5));
+
+// Opens a web address in the user's browser; only http and https.
+CQvError QvOpenAddress(const QUrl& address);
+// Opens a file in the program that the user has for it.
+CQvError QvOpenFile(const std::filesystem::path& file);
+
+// Whether this computer has a way to the internet at all. Nothing is sent.
+bool IsInternetAvailable();
