@@ -33,15 +33,20 @@ ChecksummedFile::ChecksummedFile(std::filesystem::path target, Backup backup) : 
 
 void ChecksummedFile::Write(std::string_view text)
 {
-    // The sum is much faster over one long run than over the pieces between line ends.
-    withoutLineEnds_.clear();
-    for (std::size_t from = 0; from < text.size();) {
-        const std::size_t end = std::min(text.find('\n', from), text.size());
-        withoutLineEnds_.append(text.substr(from, end - from));
-        from = end + 1;
+    // In pieces that stay in the processor's cache. The sum is much faster over one long run than over the pieces
+    // between line ends.
+    constexpr std::size_t pieceSize = std::size_t(1) << 17;
+    for (; !text.empty(); text.remove_prefix(std::min(pieceSize, text.size()))) {
+        const std::string_view piece = text.substr(0, pieceSize);
+        withoutLineEnds_.clear();
+        for (std::size_t from = 0; from < piece.size();) {
+            const std::size_t end = std::min(piece.find('\n', from), piece.size());
+            withoutLineEnds_.append(piece.substr(from, end - from));
+            from = end + 1;
+        }
+        sum_.CalculateCRC32(withoutLineEnds_);
+        file_.Write(WithCarriageReturns(piece));
     }
-    sum_.CalculateCRC32(withoutLineEnds_);
-    file_.Write(WithCarriageReturns(text));
 }
 
 CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)

@@ -17,9 +17,9 @@ std::size_t NextLine(std::string_view text, std::size_t position)
 
 bool IsHeader(std::string_view text, std::size_t lineStart)
 {
-    while (lineStart < text.size() && (text[lineStart] == ' ' || text[lineStart] == '\t'))
-        ++lineStart;
-    return lineStart < text.size() && text[lineStart] == '[';
+    // The same blanks that are trimmed elsewhere, so that no line becomes a header by being written again.
+    const std::size_t first = text.find_first_not_of(" \t\v\f\r", lineStart);
+    return first != std::string_view::npos && text[first] == '[';
 }
 
 } // namespace

@@ -27,15 +27,15 @@ bool HasRoute(const Address& address, int family)
 
 bool IsInternetAvailable()
 {
-    // Addresses set aside for documentation: only a default route leads there.
+    // Root name servers: no company or home network has them inside, so only a default route leads there.
     sockaddr_in v4{};
     v4.sin_family = AF_INET;
     v4.sin_port = htons(80);
-    inet_pton(AF_INET, "192.0.2.1", &v4.sin_addr);
+    inet_pton(AF_INET, "198.41.0.4", &v4.sin_addr);
     sockaddr_in6 v6{};
     v6.sin6_family = AF_INET6;
     v6.sin6_port = htons(80);
-    inet_pton(AF_INET6, "2001:db8::1", &v6.sin6_addr);
+    inet_pton(AF_INET6, "2001:503:ba3e::2:30", &v6.sin6_addr);
     return HasRoute(v4, AF_INET) || HasRoute(v6, AF_INET6);
 }
 

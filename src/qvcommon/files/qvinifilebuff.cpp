@@ -32,6 +32,11 @@ std::string WithoutBrackets(std::string_view header)
     return name;
 }
 
+bool IsComment(std::string_view line)
+{
+    return line.empty() || line.starts_with(';');
+}
+
 } // namespace
 
 bool CQvIniFileBuff::LoadIniFile(const fs::path& newFile)
@@ -74,44 +79,42 @@ bool CQvIniFileBuff::StepIniBuffSections()
     return true;
 }
 
-bool CQvIniFileBuff::ReadNextLine(Comments comments)
+std::optional<std::string_view> CQvIniFileBuff::ReadNextLine(Comments comments)
 {
     const std::string_view text = ini_.Text();
     while (cursor_.position < text.size()) {
         const std::size_t end = std::min(text.find('\n', cursor_.position), text.size());
         const std::string_view line = qv::Trim(text.substr(cursor_.position, end - cursor_.position));
         if (line.starts_with('['))
-            return false;
+            break;
         cursor_ = {end + 1, cursor_.line + 1};
-        if (comments == Comments::Keep || !(line.empty() || line.starts_with(';'))) {
-            value_ = line;
-            return true;
-        }
+        if (comments == Comments::Keep || !IsComment(line))
+            return line;
     }
-    return false;
+    return {};
 }
 
 bool CQvIniFileBuff::StepIniBuffKeyVal(Comments comments)
 {
-    if (!ReadNextLine(comments))
+    const auto line = ReadNextLine(comments);
+    if (!line)
         return false;
-    if (IsCommentLine())
-        return true;
-    const std::size_t equals = value_.find('=');
-    key_.clear();
-    if (equals != 0 && equals != std::string::npos) {
-        key_.assign(value_, 0, equals);
-        value_.erase(0, equals + 1);
-    }
+    const std::size_t equals = line->find('=');
+    const bool hasKey = equals != 0 && equals != std::string_view::npos && !IsComment(*line);
+    if (hasKey || !IsComment(*line))
+        key_ = line->substr(0, hasKey ? equals : 0);
+    value_ = line->substr(hasKey ? equals + 1 : 0);
     return true;
 }
 
 bool CQvIniFileBuff::StepIniBuffLine(Comments comments)
 {
-    if (!ReadNextLine(comments))
+    const auto line = ReadNextLine(comments);
+    if (!line)
         return false;
-    if (const std::size_t equals = value_.find('='); !IsCommentLine() && equals != 0)
-        key_.assign(value_, 0, equals);
+    if (!IsComment(*line) && !line->starts_with('='))
+        key_ = line->substr(0, line->find('='));
+    value_ = *line;
     return true;
 }
 

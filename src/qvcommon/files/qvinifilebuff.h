@@ -10,6 +10,7 @@
 #include "qvcommon/files/initext.h"
 
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -80,7 +81,7 @@ private:
         std::size_t line = 0;
     };
 
-    bool ReadNextLine(Comments comments);
+    std::optional<std::string_view> ReadNextLine(Comments comments);
     void Rewind();
 
     std::filesystem::path file_;

@@ -1,9 +1,9 @@
 #include "qvcommon/files/safefile.h"
 
+#include "qvcommon/files/fileblocks.h"
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/paths.h"
 
-#include <QFile>
 #include <QSaveFile>
 
 #ifdef __unix__
@@ -129,18 +129,16 @@ CQvError WriteWholeFile(const fs::path& target, std::string_view content, Backup
 CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t sizeLimit)
 {
     content.clear();
-    QFile file(PathToQt(path));
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        return FileError(3200, path, file.errorString());
-    const qint64 size = file.size();
-    if (static_cast<std::uint64_t>(size) > sizeLimit)
+    std::error_code unknown;
+    const std::uintmax_t size = fs::file_size(path, unknown);
+    if (!unknown && size > sizeLimit)
         return FileError(3212, path);
-    content.resize(static_cast<std::size_t>(size));
-    if (file.read(content.data(), size) != size) {
+    // Appending touches each page of the memory once; filling a resized text would do it twice.
+    content.reserve(unknown ? 0 : size);
+    CQvError error = ReadInBlocks(path, [&](std::string_view block) { content.append(block); });
+    if (error.IsError())
         content.clear();
-        return FileError(3211, path, file.errorString());
-    }
-    return {};
+    return error.SetErrFileAndLine();
 }
 
 } // namespace qv
