@@ -33,26 +33,30 @@ ChecksummedFile::ChecksummedFile(std::filesystem::path target, Backup backup) : 
 
 void ChecksummedFile::Write(std::string_view text)
 {
-    // In pieces that stay in the processor's cache. The sum is much faster over one long run than over the pieces
-    // between line ends.
+    // Small enough to stay in the processor's cache, large enough for a fast sum.
     constexpr std::size_t pieceSize = std::size_t(1) << 17;
-    for (; !text.empty(); text.remove_prefix(std::min(pieceSize, text.size()))) {
-        const std::string_view piece = text.substr(0, pieceSize);
-        withoutLineEnds_.clear();
-        for (std::size_t from = 0; from < piece.size();) {
-            const std::size_t end = std::min(piece.find('\n', from), piece.size());
-            withoutLineEnds_.append(piece.substr(from, end - from));
-            from = end + 1;
-        }
-        sum_.CalculateCRC32(withoutLineEnds_);
-        file_.Write(WithCarriageReturns(piece));
+    while (!text.empty()) {
+        const std::size_t count = std::min(pieceSize - pending_.size(), text.size());
+        pending_.append(text.substr(0, count));
+        text.remove_prefix(count);
+        if (pending_.size() == pieceSize)
+            WritePending();
     }
+}
+
+void ChecksummedFile::WritePending()
+{
+    file_.Write(WithCarriageReturns(pending_));
+    std::erase(pending_, '\n');
+    sum_.CalculateCRC32(pending_);
+    pending_.clear();
 }
 
 CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)
 {
     const bool html = place == ChecksumPlace::Html;
     Write(html ? "\n<!--\n" : "\n");
+    WritePending();
     AddMarker(sum_, ChecksumMarker, tail);
     char digits[8];
     const char* end = std::to_chars(digits, std::end(digits), sum_.StopCRC32(), 16).ptr;

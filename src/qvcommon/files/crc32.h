@@ -52,9 +52,11 @@ public:
     CQvError Commit(ChecksumPlace place = ChecksumPlace::Text, ChecksumTail tail = ChecksumTail::None);
 
 private:
+    void WritePending();
+
     SafeFile file_;
     CCRC32 sum_;
-    std::string withoutLineEnds_;
+    std::string pending_;
 };
 
 enum class ChecksumState
