@@ -1,0 +1,55 @@
+#include "qvcommon/clip/buffer.h"
+#include "qvcommon/geometry/measures.h"
+#include "shapes.h"
+
+#include <gmock/gmock.h>
+#include <numbers>
+
+using testing::IsEmpty;
+
+namespace {
+
+using Geometries = std::vector<QvPoints3>;
+constexpr double Pi = std::numbers::pi;
+
+double ZoneArea(Geometries geometries, double width)
+{
+    for (QvPoints3& geometry : geometries)
+        geometry = Moved(geometry, National);
+    return GMPolyArea(GMBuffer(geometries, width));
+}
+
+} // namespace
+
+TEST(Buffer, HasTheAreaOfTheZone)
+{
+    constexpr double ChordShare = 0.002; // chords of 5 degrees lie inside the circle
+    const QvPoints3 square = Box(0, 0, 10, 10);
+    const struct
+    {
+        const char* what;
+        Geometries geometries;
+        double width;
+        double area;
+    } cases[] = {
+        {"point", {{{0, 0}}}, 1, Pi},
+        {"line", {{{0, 0}, {10, 0}}}, 2, 40 + 4 * Pi},
+        {"line with a repeated point and a gap",
+         {{{0, 0}, {0, 0}, {10, 0, VertexFlag::Gap}, {90, 0}, {100, 0}}},
+         2,
+         80 + 8 * Pi},
+        {"area", {square}, 1, 140 + Pi},
+        {"smaller area", {square}, -1, 64},
+        {"area left open", {{{0, 0, VertexFlag::FirstEdge}, {10, 0}, {10, 10}, {0, 10}}}, -1, 64},
+        {"area with hole", {square + Box(4, 4, 6, 6, Hole)}, -1, 64 - 12 - Pi},
+        {"apart", {{{0, 0}}, {}, {{100, 0}}, {{200, 0}}}, 1, 3 * Pi},
+    };
+    for (const auto& [what, geometries, width, area] : cases)
+        EXPECT_NEAR(ZoneArea(geometries, width), area, ChordShare * area) << what;
+}
+
+TEST(Buffer, AnEmptyFirstGeometryGivesNothing)
+{
+    EXPECT_THAT(GMBuffer({}, 1), IsEmpty());
+    EXPECT_THAT(GMBuffer(Geometries{{}, {{0, 0}}}, 1), IsEmpty());
+}
