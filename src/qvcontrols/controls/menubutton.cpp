@@ -65,6 +65,7 @@ void CQvMenuButton::ShowCurrent()
 
 void CQvMenuButton::Repeat()
 {
+    // The press alone has opened the menu already.
     if (mode_ == DropDown)
         return;
     if (current_ && current_->isEnabled())
@@ -81,7 +82,7 @@ void CQvMenuButton::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
         // Else Enter would press the default button of the dialog.
-        return mode_ == Split ? click() : showMenu();
+        return click();
     default:
         QToolButton::keyPressEvent(event);
     }

@@ -166,7 +166,8 @@ CQvDateTimeCtrl* qv::Binder::Date(CQvDateTimeCtrl* edit, CQvDateTime& value)
         },
         [=, &value]() -> Reading {
             const CQvDateTime date = edit->GetDateTime();
-            if (date.ToText() == *shown)
+            const bool wasShown = date.IsNull() || (!value.IsNull() && value.IsValid());
+            if (wasShown && date.ToText() == *shown)
                 return {};
             return {{}, [date, &value] { value = date; }};
         });

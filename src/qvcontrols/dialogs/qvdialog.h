@@ -1,5 +1,5 @@
 // The base of all dialogs. Deriving from it gives a window its parent, its remembered placement, help on F1 and
-// fields that are read and checked when the user presses OK.
+// fields that are read and checked when the user presses OK. StationDlg among the tests shows how a dialog is written.
 #pragma once
 
 #include "qvcommon/base/qverror.h"

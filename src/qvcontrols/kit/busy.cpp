@@ -44,6 +44,8 @@ bool IsInput(QEvent::Type type)
 qv::Busy::Busy(QWidget* progress) : progress_(progress), modalBefore_(QApplication::activeModalWidget())
 {
     Program().busy.push_back(this);
+    if (!progress)
+        waitCursor_.emplace();
     sinceEvents_.start();
     qApp->installEventFilter(this);
 }

@@ -8,10 +8,14 @@
 //             return CQvError::Cancelled();
 #pragma once
 
+#include "qvcontrols/kit/cursors.h"
+
 #include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
+
+#include <optional>
 
 namespace qv {
 
@@ -21,6 +25,7 @@ class Busy : public QObject
 
 public:
     // `progress` is a window that stays alive to clicks and keys. So do dialogs that the work itself opens.
+    // Without one the wait cursor shows.
     explicit Busy(QWidget* progress = nullptr);
     ~Busy() override;
 
@@ -39,6 +44,7 @@ private:
     QPointer<QWidget> progress_;
     QPointer<QWidget> modalBefore_;
     QElapsedTimer sinceEvents_;
+    std::optional<CQvWaitCursor> waitCursor_;
     bool stop_ = false;
 };
 

@@ -163,6 +163,27 @@ TEST(CQvMenuButton, RepeatsTheCommandChosenLast)
     EXPECT_THAT(chosen, testing::ElementsAre(1, 2, 2));
 }
 
+TEST(CQvMenuButton, DropDownOpensByMouseAndKeys)
+{
+    CQvMenuButton button(CQvMenuButton::DropDown);
+    button.setText(u"Zmiany"_s);
+    button.AddCommand(1, u"Cofnij"_s);
+    button.show();
+    int opened = 0;
+    QObject::connect(button.GetButtonMenu(), &QMenu::aboutToShow, &button, [&] {
+        ++opened;
+        QTimer::singleShot(0, button.GetButtonMenu(), &QMenu::close);
+    });
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_EQ(opened, 1);
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return, Qt::Key_Down}) {
+        opened = 0;
+        QTest::keyClick(&button, key);
+        EXPECT_EQ(opened, 1) << key;
+    }
+    EXPECT_EQ(button.text(), u"Zmiany"_s);
+}
+
 TEST(CQvCheckListBox, ChangesAllSelectedItems)
 {
     CQvCheckListBox list;

@@ -164,14 +164,19 @@ TEST(Binder, KeepsWhatAFieldCannotShow)
     qv::Colour colour = qv::InheritedColour;
     CQvDateTimeCtrl dateEdit;
     CQvDateTimeCtrl monthEdit(CQvDateTimeCtrl::Date, true);
+    CQvDateTime noDate;
+    CQvDateTimeCtrl mustHaveDate;
     CQvColorButton button;
     qv::Binder fields;
     fields.Date(&dateEdit, date);
     fields.Date(&monthEdit, monthOnly);
+    fields.Date(&mustHaveDate, noDate);
     fields.Colour(&button, colour);
     ASSERT_TRUE(fields.Store());
     EXPECT_EQ(date.GetSecond(), 9);
     EXPECT_EQ(monthOnly.GetMonth(), 5);
+    // This field cannot be empty, so the user saw a date and agreed.
+    EXPECT_FALSE(noDate.IsNull());
 
     dateEdit.SetDateTime(CQvDateTime(2025, 1, 2));
     button.SetButtonColor({0x0000FF});
