@@ -1,9 +1,11 @@
 #include "qvcontrols/dialogs/errordlg.h"
 
+#include "qvcommon/files/errorlog.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/boxdlg.h"
 #include "qvcontrols/kit/program.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QUrlQuery>
 
@@ -14,6 +16,23 @@ namespace {
 QString Title(const CQvError& error)
 {
     return error.IsError() ? u"Błąd"_s : error.IsWarning() ? u"Ostrzeżenie"_s : u"Informacja"_s;
+}
+
+QvButton ShowErrorBox(const CQvError& error, const QvBoxOptions& options)
+{
+    if (error.IsCancelled())
+        return QvButton::Ok;
+    QvBoxOptions box = options;
+    if (box.title.isEmpty())
+        box.title = Title(error);
+    if (box.icon == QvIcon::Automatic)
+        box.icon = error.GetCode() != 0 ? QvIcon::Warning : QvIcon::Information;
+
+    const QString receiver = qv::Program().supportAddress;
+    std::function<void()> report;
+    if (!receiver.isEmpty() && !error.GetStack().empty() && !options.checked)
+        report = [=] { QDesktopServices::openUrl(qv::ReportMail(error, receiver, qv::Program().reportLine)); };
+    return qv::ShowBox(ToQt(error.GetMessage()), box, ToQt(error.GetExplanation()), report);
 }
 
 } // namespace
@@ -36,19 +55,19 @@ QUrl qv::ReportMail(const CQvError& error, const QString& receiver, const QStrin
     return address;
 }
 
+void qv::ShowErrorsOfLibraries(std::filesystem::path logFile, std::function<std::string()> recordHead)
+{
+    // The library has written the log already.
+    const auto show = [](const CQvError& error) {
+        QMetaObject::invokeMethod(qApp, [error] { ShowErrorBox(error, {}); });
+    };
+    SetErrorReporting({.show = show, .logFile = std::move(logFile), .recordHead = std::move(recordHead)});
+}
+
 QvButton DisplayError(const CQvError& error, const QvBoxOptions& options)
 {
-    if (error.IsCancelled())
-        return QvButton::Ok;
-    QvBoxOptions box = options;
-    if (box.title.isEmpty())
-        box.title = Title(error);
-    if (box.icon == QvIcon::Automatic)
-        box.icon = error.GetCode() != 0 ? QvIcon::Warning : QvIcon::Information;
-
-    const QString receiver = qv::Program().supportAddress;
-    std::function<void()> report;
-    if (!receiver.isEmpty() && !error.GetStack().empty() && !options.checked)
-        report = [=] { QDesktopServices::openUrl(qv::ReportMail(error, receiver, qv::Program().reportLine)); };
-    return qv::ShowBox(ToQt(error.GetMessage()), box, ToQt(error.GetExplanation()), report);
+    if (!error.IsCancelled() && !options.checked)
+        if (const CQvError unwritten = qv::WriteToErrorLogFile(error); unwritten.IsError())
+            QvMessageBox(unwritten.GetMessage(), {.icon = QvIcon::Warning});
+    return ShowErrorBox(error, options);
 }

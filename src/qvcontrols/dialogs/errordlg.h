@@ -6,10 +6,19 @@
 
 #include <QUrl>
 
-// A cancelled operation shows nothing and answers Ok. The title follows the kind of the error when none is given.
+#include <filesystem>
+#include <functional>
+#include <string>
+
+// The error goes to the error log too, unless the box has a check box. A cancelled operation shows nothing and answers
+// Ok. The title follows the kind of the error when none is given.
 QvButton DisplayError(const CQvError& error, const QvBoxOptions& options = {});
 
 namespace qv {
+
+// Lets errors that the common library meets without a caller appear in this dialog, from whatever thread they come.
+// An empty path means no log; the head is a line above every record.
+void ShowErrorsOfLibraries(std::filesystem::path logFile = {}, std::function<std::string()> recordHead = {});
 
 // The address that opens the user's mail program with a report of the error.
 QUrl ReportMail(const CQvError& error, const QString& receiver, const QString& programLine);

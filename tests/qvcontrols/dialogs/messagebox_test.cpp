@@ -1,16 +1,22 @@
+#include "qvcommon/files/errorlog.h"
+#include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/boxdlg.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/program.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QUrlQuery>
 
 #include <gmock/gmock.h>
+#include <thread>
 
 using testing::ElementsAre;
 using namespace Qt::StringLiterals;
@@ -87,14 +93,44 @@ TEST(DisplayError, UnfoldsTheExplanation)
     EXPECT_EQ(DisplayError(CQvError::Cancelled()), QvButton::Ok);
 }
 
+TEST(DisplayError, WritesEveryErrorOnceToTheLog)
+{
+    std::vector<std::string> shown;
+    qv::Program().answerBoxes = [&](const QString& text, const QvBoxOptions&) {
+        shown.push_back(text.toStdString());
+        return QvButton::Ok;
+    };
+    const QTemporaryDir folder;
+    const QString log = folder.filePath(u"errors.log"_s);
+    qv::ShowErrorsOfLibraries(qv::PathFromQt(log));
+    DisplayError(CQvError("first"));
+    std::thread([] { qv::ShowError(CQvError("second")); }).join();
+    QTest::qWait(0);
+    bool checked = false;
+    DisplayError(CQvError("third"), {.checked = &checked});
+    EXPECT_THAT(shown, ElementsAre("first", "second", "third"));
+
+    qv::ShowErrorsOfLibraries("/no/such/folder/errors.log");
+    DisplayError(CQvError("fourth"));
+    EXPECT_EQ(shown.size(), 5U);
+
+    qv::SetErrorReporting({});
+    qv::Program().answerBoxes = {};
+    QFile file(log);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray content = file.readAll();
+    EXPECT_EQ(content.count("first"), 1);
+    EXPECT_EQ(content.count("second"), 1);
+    EXPECT_EQ(content.count("third"), 0);
+}
+
 TEST(ReportMail, DataCannotAddMailFields)
 {
-    const QUrl address = qv::ReportMail(CQvError("a&bcc=x@y#?%41\nb"), u"pomoc@example.org"_s, u"Wersja 7"_s);
+    const QUrl address = qv::ReportMail(CQvError("a&bcc=x@y#?%41+\nb"), u"pomoc@example.org"_s, u"Wersja 7"_s);
     EXPECT_EQ(address.path(), u"pomoc@example.org"_s);
     EXPECT_FALSE(address.hasFragment());
-    EXPECT_EQ(address.query(QUrl::FullyEncoded).count(u'&'), 1);
-    EXPECT_TRUE(
-        address.toEncoded().contains("Wersja%207%0D%0A---%0D%0AB%C5%82%C4%85d:%0D%0Aa%26bcc%3Dx%40y%23%3F%2541") ||
-        address.toEncoded().contains("B%C5%82%C4%85d%3A%0D%0Aa%26bcc%3Dx%40y%23%3F%2541"))
-        << address.toEncoded().toStdString();
+    const QUrlQuery fields(address);
+    ASSERT_EQ(fields.queryItems().size(), 2);
+    EXPECT_EQ(fields.queryItemValue(u"body"_s, QUrl::FullyDecoded),
+              u"Wersja 7\r\n---\r\nBłąd:\r\na&bcc=x@y#?%41+\r\nb\r\n---\r\n\r\nKomentarz:\r\n"_s);
 }
