@@ -35,6 +35,9 @@ inline std::vector<Vertices> ContoursOf(Vertices area)
     return contours;
 }
 
+// The stretches of a line between its gaps. A gap that begins with an arc covers the whole arc.
+std::vector<Vertices> VisibleRuns(Vertices line);
+
 // Calls visit(from, to) for every edge of every contour in order, the closing one included, until it returns false.
 // A contour stored with its first vertex repeated has a closing edge without length.
 template <typename Visit>

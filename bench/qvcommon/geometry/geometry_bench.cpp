@@ -1,5 +1,6 @@
-// A million points against one area of a thousand vertices, here and with the reference library's prepared geometry.
+// What the map does most often; a million points in an area also with the reference library's prepared geometry.
 #include "geosarea.h"
+#include "qvcommon/geometry/distbuffer.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
 #include "randomareas.h"
@@ -73,9 +74,19 @@ void CommonArea(benchmark::State& state)
         benchmark::DoNotOptimize(GMPolyIntArea(a, b));
 }
 
+void Parallel(benchmark::State& state)
+{
+    shapes::RandomAreas random(2);
+    const double vertices = static_cast<double>(state.range(0));
+    const QvPoints3 area = random.Area(centre, vertices, static_cast<int>(vertices)); // edges of about 6 m
+    for (auto _ : state)
+        benchmark::DoNotOptimize(GMDistBuffer(area, 2));
+}
+
 } // namespace
 
 BENCHMARK(Locator)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(GeosPrepared)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(InPoly)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(CommonArea)->RangeMultiplier(2)->Range(1000, 8000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Parallel)->Arg(10)->Arg(100)->Arg(1000)->Arg(2000)->Arg(4000)->Unit(benchmark::kMicrosecond);

@@ -1,0 +1,325 @@
+#include "qvcommon/geometry/parallel.h"
+
+#include "qvcommon/geometry/boxtree.h"
+#include "qvcommon/geometry/lines.h"
+#include "qvcommon/geometry/pointprobe.h"
+
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+#include <tuple>
+
+namespace qv {
+
+namespace {
+
+constexpr int cutVertex = -1; // as the arc of a vertex that came in by cutting
+
+struct Crossing
+{
+    CQvPoint2 point;
+    double share1;
+    double share2;
+
+    bool IsInner() const { return share1 > 0 && share1 < 1 && share2 > 0 && share2 < 1; }
+};
+
+std::optional<Crossing> CrossingOf(const CQvPoint2& p1, const CQvPoint2& p2, const CQvPoint2& p3, const CQvPoint2& p4)
+{
+    const CQvPoint2 u = Difference(p1, p2);
+    const CQvPoint2 v = Difference(p3, p4);
+    const double turn = Cross(u, v);
+    if (std::abs(turn) < SameCorner * SameCorner)
+        return {};
+    const CQvPoint2 offset = Difference(p1, p3);
+    const double share1 = Cross(offset, v) / turn;
+    return Crossing{{p1.x + share1 * u.x, p1.y + share1 * u.y}, share1, Cross(offset, u) / turn};
+}
+
+CQvRect BoxOf(std::span<const CQvPoint2> points)
+{
+    CQvRect box;
+    for (const CQvPoint2& point : points)
+        box.Include(point);
+    return box.Enlarged(SameCorner);
+}
+
+// A piece of the parallel between two cuts.
+struct Link
+{
+    OffsetVertex from;
+    OffsetVertex to;
+    std::size_t segment;
+    bool isUsed = false;
+};
+
+class LinkMaker
+{
+public:
+    explicit LinkMaker(const std::vector<Corner>& corners, std::size_t segments) : corners_(corners), cuts_(segments)
+    {
+        std::vector<CQvRect> boxes;
+        for (std::size_t i = 0; i < segments; ++i)
+            boxes.push_back(BoxOf(std::array{From(i), To(i)}));
+        const BoxTree tree(boxes);
+        for (std::size_t i = 0; i < segments; ++i)
+            tree.VisitTouching(boxes[i], [&](std::size_t j) {
+                if (i < j)
+                    Cut(i, j);
+            });
+    }
+
+    std::vector<Link> Links()
+    {
+        std::vector<Link> links;
+        for (std::size_t i = 0; i < cuts_.size(); ++i) {
+            std::vector<CQvPoint2>& cuts = cuts_[i];
+            std::sort(cuts.begin(), cuts.end(), [this, i](const CQvPoint2& a, const CQvPoint2& b) {
+                return GMVectLen(From(i), a) < GMVectLen(From(i), b);
+            });
+            OffsetVertex from = VertexAt(i);
+            const auto add = [&](const OffsetVertex& to) {
+                if (to.at != from.at)
+                    links.push_back({from, to, i});
+                from = to;
+            };
+            for (const CQvPoint2& cut : cuts)
+                add({cut, from.flags, cutVertex});
+            add(VertexAt((i + 1) % corners_.size()));
+        }
+        return links;
+    }
+
+private:
+    const CQvPoint2& From(std::size_t i) const { return corners_[i].at; }
+    const CQvPoint2& To(std::size_t i) const { return corners_[(i + 1) % corners_.size()].at; }
+    OffsetVertex VertexAt(std::size_t i) const
+    {
+        return {corners_[i].at, corners_[i].vertex.flags, corners_[i].vertex.arc};
+    }
+
+    // Where an end of one segment lies on the other, that is cut exactly there: recesses in a straight wall give
+    // parallels on one line, and their pieces must match.
+    void Cut(std::size_t i, std::size_t j)
+    {
+        const bool touches = CutAtEnds(i, j) | CutAtEnds(j, i);
+        if (touches)
+            return;
+        const auto crossing = CrossingOf(From(i), To(i), From(j), To(j));
+        if (crossing && crossing->IsInner()) {
+            cuts_[i].push_back(crossing->point);
+            cuts_[j].push_back(crossing->point);
+        }
+    }
+
+    bool CutAtEnds(std::size_t i, std::size_t j)
+    {
+        bool touches = false;
+        for (const CQvPoint2& end : {From(j), To(j)}) {
+            if (GMVectLen(end, From(i)) < SameCorner || GMVectLen(end, To(i)) < SameCorner) {
+                touches = true;
+            } else if (GMVectLen(end, GMPointProjectionOnSegment(From(i), To(i), end, false).point) < SameCorner) {
+                cuts_[i].push_back(end);
+                touches = true;
+            }
+        }
+        return touches;
+    }
+
+    const std::vector<Corner>& corners_;
+    std::vector<std::vector<CQvPoint2>> cuts_;
+};
+
+// Tells whether a place keeps its distance from the given line, and lies on the wanted side of a closed one.
+class Clearance
+{
+public:
+    Clearance(const OffsetLine& line, const Corners& corners, double distance)
+        : distance_(distance), segments_(SegmentsOf(line, corners)), nearSegments_(BoxesOf(segments_, distance)),
+          tips_(corners.tips), nearTips_(BoxesOf(tips_, 0))
+    {
+        if (!line.isClosed)
+            return;
+        QvPoints3 area;
+        for (const OffsetVertex& vertex : line.vertices)
+            area.emplace_back(vertex.at);
+        area_.emplace(area, SameCorner);
+    }
+
+    bool IsOnWantedSide(const CQvPoint2& point) const
+    {
+        return !area_ || area_->Locate(point) == (distance_ < 0 ? GMPosition::Inside : GMPosition::Outside);
+    }
+
+    bool IsFarEnough(const CQvPoint2& point) const
+    {
+        bool isFar = true;
+        const CQvRect box = BoxOf(std::array{point});
+        nearSegments_.VisitTouching(box, [&](std::size_t i) { isFar = isFar && !IsTooNear(segments_[i], point); });
+        nearTips_.VisitTouching(box, [&](std::size_t i) { isFar = isFar && !IsInside(tips_[i], point); });
+        return isFar;
+    }
+
+    // In a bay narrower than the distance, the parallel of one bank comes out behind the other.
+    bool IsBehind(const CQvPoint2& point, const CQvPoint2& from, const CQvPoint2& to) const
+    {
+        const CQvPoint2 foot = GMPointProjectionOnSegment(from, to, point, false).point;
+        bool isBehind = false;
+        nearSegments_.VisitTouching(BoxOf(std::array{foot, point}), [&](std::size_t i) {
+            const auto crossing = CrossingOf(foot, point, segments_[i][0], segments_[i][1]);
+            isBehind = isBehind || (crossing && crossing->share1 > SameCorner && crossing->share1 <= 1 &&
+                                    crossing->share2 >= 0 && crossing->share2 <= 1);
+        });
+        return isBehind;
+    }
+
+private:
+    using Segment = std::array<CQvPoint2, 2>;
+
+    // The sides between marked edges hold no parallel off.
+    static std::vector<Segment> SegmentsOf(const OffsetLine& line, const Corners& corners)
+    {
+        std::vector<Segment> segments;
+        for (std::size_t i = 0; i + (line.isClosed ? 0 : 1) < corners.list.size(); ++i) {
+            const Segment segment{corners.list[i].vertex.at, corners.list[(i + 1) % corners.list.size()].vertex.at};
+            if (corners.list[i].run != Corner::Run::Side && segment[0] != segment[1])
+                segments.push_back(segment);
+        }
+        return segments;
+    }
+
+    template <typename Shape>
+    static std::vector<CQvRect> BoxesOf(const std::vector<Shape>& shapes, double reach)
+    {
+        std::vector<CQvRect> boxes;
+        for (const Shape& shape : shapes)
+            boxes.push_back(BoxOf(shape).Enlarged(std::abs(reach)));
+        return boxes;
+    }
+
+    // An open line has a parallel on one side only; what lies on the other side does not matter.
+    bool IsTooNear(const Segment& segment, const CQvPoint2& point) const
+    {
+        const double side = Cross(Difference(segment[0], segment[1]), Difference(segment[0], point));
+        return (area_ || side * distance_ >= 0) &&
+               GMVectLen(point, GMPointProjectionOnSegment(segment[0], segment[1], point, false).point) <
+                   std::abs(distance_) - SameCorner;
+    }
+
+    static bool IsInside(const std::array<CQvPoint2, 4>& tip, const CQvPoint2& point)
+    {
+        PointProbe probe(point, SameCorner);
+        for (std::size_t i = 0; i < tip.size(); ++i)
+            if (!probe.Pass(tip[i], tip[(i + 1) % tip.size()]))
+                return false;
+        return probe.Position() == GMPosition::Inside;
+    }
+
+    double distance_;
+    std::vector<Segment> segments_;
+    BoxTree nearSegments_;
+    std::vector<std::array<CQvPoint2, 4>> tips_;
+    BoxTree nearTips_;
+    std::optional<AreaLocator> area_;
+};
+
+// Parallels of one line cover each other; one of them is enough.
+void RemoveDoubles(std::vector<Link>& links)
+{
+    std::set<std::array<double, 4>> seen;
+    std::erase_if(links, [&seen](const Link& link) {
+        return !seen.insert({link.from.at.x, link.from.at.y, link.to.at.x, link.to.at.y}).second;
+    });
+}
+
+class Joiner
+{
+public:
+    explicit Joiner(std::vector<Link> links) : links_(std::move(links))
+    {
+        for (std::size_t i = 0; i < links_.size(); ++i)
+            byStart_.emplace(links_[i].from.at, i);
+    }
+
+    std::vector<OffsetPiece> Pieces()
+    {
+        std::vector<OffsetPiece> pieces;
+        for (std::size_t i = 0; i < links_.size(); ++i)
+            if (!links_[i].isUsed)
+                pieces.push_back(PieceFrom(i));
+        return pieces;
+    }
+
+private:
+    struct Before
+    {
+        bool operator()(const CQvPoint2& a, const CQvPoint2& b) const
+        {
+            return std::tie(a.x, a.y) < std::tie(b.x, b.y);
+        }
+    };
+
+    OffsetPiece PieceFrom(std::size_t index)
+    {
+        OffsetPiece piece{links_[index].from};
+        for (std::optional<std::size_t> next = index; next; next = NextAfter(piece)) {
+            links_[*next].isUsed = true;
+            piece.push_back(links_[*next].to);
+        }
+        return piece;
+    }
+
+    std::optional<std::size_t> NextAfter(const OffsetPiece& piece) const
+    {
+        if (piece.front().at == piece.back().at)
+            return {};
+        const auto [first, last] = byStart_.equal_range(piece.back().at);
+        const auto link = std::find_if(first, last, [this](const auto& entry) { return !links_[entry.second].isUsed; });
+        return link == last ? std::nullopt : std::optional(link->second);
+    }
+
+    std::vector<Link> links_;
+    std::multimap<CQvPoint2, std::size_t, Before> byStart_;
+};
+
+// Cuts that turned out to cut nothing.
+void RemoveStraightCuts(OffsetPiece& piece)
+{
+    OffsetPiece kept;
+    for (std::size_t i = 0; i < piece.size(); ++i) {
+        const bool isInner = i > 0 && i + 1 < piece.size();
+        if (isInner && piece[i].arc == cutVertex &&
+            GMPntFromLineDistance(piece[i].at, kept.back().at, piece[i + 1].at) < SameCorner)
+            continue;
+        kept.push_back(piece[i]);
+    }
+    piece = std::move(kept);
+}
+
+} // namespace
+
+std::vector<OffsetPiece> PiecesOfParallel(const OffsetLine& line, double distance)
+{
+    const Corners corners = CornersOf(line, distance, true);
+    const std::size_t count = corners.list.size();
+    const Clearance clearance(line, corners, distance);
+    const auto isKept = [&](const Link& link) {
+        const Corner& corner = corners.list[link.segment];
+        const CQvPoint2 middle = Middle(link.from.at, link.to.at);
+        if (corner.run == Corner::Run::Joint || !clearance.IsFarEnough(middle))
+            return false;
+        return corner.run == Corner::Run::Side ||
+               (clearance.IsOnWantedSide(middle) &&
+                !clearance.IsBehind(middle, corner.vertex.at, corners.list[(link.segment + 1) % count].vertex.at));
+    };
+    std::vector<Link> links = LinkMaker(corners.list, line.isClosed ? count : count - 1).Links();
+    std::erase_if(links, [&](const Link& link) { return !isKept(link); });
+    RemoveDoubles(links);
+    std::vector<OffsetPiece> pieces = Joiner(std::move(links)).Pieces();
+    for (OffsetPiece& piece : pieces)
+        RemoveStraightCuts(piece);
+    return pieces;
+}
+
+} // namespace qv
