@@ -99,7 +99,7 @@ private:
     HandleHash numbers_, previousNumbers_;
     PointUse pointUse_;
     // By kind: points, lines, areas.
-    std::array<SpatialGrid, 3> grids_{SpatialGrid(2, true), SpatialGrid(4, false), SpatialGrid(4, false)};
+    std::array<SpatialGrid, 3> grids_{SpatialGrid(3, true), SpatialGrid(4, false), SpatialGrid(4, false)};
     std::array<std::vector<Extent>, 2> extents_;            // of lines and areas
     std::unordered_map<OBJHANDLE, OBJHANDLE> liveVersions_; // by original
     mutable std::unordered_map<const CODESTC*, CodeList> codeLists_;

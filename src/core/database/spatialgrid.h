@@ -36,7 +36,7 @@ public:
             cells += static_cast<double>(ranges.back().toX - ranges.back().fromX + 1) *
                      static_cast<double>(ranges.back().toY - ranges.back().fromY + 1);
         }
-        if (cells > static_cast<double>(std::max<std::size_t>(count_, 64)))
+        if (cells > static_cast<double>(std::max<std::size_t>(count_ / 8, 64)))
             return false;
         for (const Range& range : ranges)
             for (std::int64_t x = range.fromX; x <= range.toX; ++x)
