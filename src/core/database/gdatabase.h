@@ -144,6 +144,9 @@ public:
     // Writes an edited copy back over the object it was made from, keeping the original version.
     CQvError CommitObjectChange(MapObject edited);
     CQvError MovePoint(OBJHANDLE point, const CQvPoint2& position);
+    // Lines and areas on the point stand on a plain vertex point at the same place from now on, so that the point
+    // can go without them.
+    void ReleasePoint(OBJHANDLE point);
     CQvError RemoveObject(OBJHANDLE handle);  // stays, marked as removed, for the centre
     CQvError RestoreObject(OBJHANDLE handle); // takes the removal back
     CQvError EraseObject(OBJHANDLE handle, bool withVertexPoints = true);

@@ -70,6 +70,7 @@ struct CGDatabase::Content
     bool IsDuplicate(const MapObject& object) const;
 
     void MakeOriginal(OBJHANDLE handle);
+    void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
     // Original versions that name the point shall name its original, which stays where the point was.
     void KeepOriginalsInPlace(const MapObject& point);
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});

@@ -199,22 +199,25 @@ void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
     store.Replace(std::move(linked));
 }
 
+void CGDatabase::Content::ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to)
+{
+    MapObject object = *store.Find(user);
+    for (std::vector<VERTSTC>* list : {&object.EditParts().visible, &object.EditParts().primary})
+        for (VERTSTC& vertex : *list)
+            if (vertex.point == from)
+                vertex.point = to;
+    store.Replace(std::move(object));
+}
+
 void CGDatabase::Content::KeepOriginalsInPlace(const MapObject& point)
 {
     if (!point.original)
         return;
     const std::uint32_t from = point.handle.Index();
     const std::uint32_t to = point.original.Index();
-    for (const OBJHANDLE user : store.UsersOfPoint(from)) {
-        if (!store.Find(user)->flags.Has(ObjectFlag::Original))
-            continue;
-        MapObject original = *store.Find(user);
-        for (std::vector<VERTSTC>* list : {&original.EditParts().visible, &original.EditParts().primary})
-            for (VERTSTC& vertex : *list)
-                if (vertex.point == from)
-                    vertex.point = to;
-        store.Replace(std::move(original));
-    }
+    for (const OBJHANDLE user : store.UsersOfPoint(from))
+        if (store.Find(user)->flags.Has(ObjectFlag::Original))
+            ReplaceVertex(user, from, to);
 }
 
 void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except)
@@ -287,6 +290,25 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
     MapObject moved = *stored;
     moved.position = position;
     return CommitObjectChange(std::move(moved));
+}
+
+void CGDatabase::ReleasePoint(OBJHANDLE point)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(point);
+    if (!object || object->Kind() != ObjectKind::Point)
+        return;
+    Operation operation = content.Begin();
+    for (const OBJHANDLE version : {point, object->original}) {
+        const std::vector<OBJHANDLE> users =
+            version ? content.store.UsersOfPoint(version.Index()) : std::vector<OBJHANDLE>();
+        if (users.empty())
+            continue;
+        const OBJHANDLE plain = AddVertexPoint(content.store.Find(version)->position);
+        for (const OBJHANDLE user : users)
+            content.ReplaceVertex(user, version.Index(), plain.Index());
+    }
+    operation.Commit();
 }
 
 void CGDatabase::SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags set)

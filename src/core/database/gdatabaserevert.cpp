@@ -75,16 +75,9 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     store.Replace(std::move(restored));
 
     // Other originals may still stand on this one.
-    for (const OBJHANDLE user : store.UsersOfPoint(originalHandle.Index())) {
-        if (originalHandle.Kind() != ObjectKind::Point)
-            break;
-        MapObject other = *store.Find(user);
-        for (std::vector<VERTSTC>* list : {&other.EditParts().visible, &other.EditParts().primary})
-            for (VERTSTC& vertex : *list)
-                if (vertex.point == originalHandle.Index())
-                    vertex.point = handle.Index();
-        store.Replace(std::move(other));
-    }
+    if (originalHandle.Kind() == ObjectKind::Point)
+        for (const OBJHANDLE user : store.UsersOfPoint(originalHandle.Index()))
+            ReplaceVertex(user, originalHandle.Index(), handle.Index());
     store.SetFlags(originalHandle, store.Find(originalHandle)->flags | ObjectFlag::Erased);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "qvcommon/base/result.h"
 #include "qvcommon/geometry/angles.h"
 
 #include <optional>
@@ -58,3 +59,6 @@ std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const Ma
 
 // Writes lengths, areas and the map sheet into the fields that the object's code has for them.
 void RefreshMeasures(const CGDatabase& database, MapObject& object);
+
+// By how much the area of a parcel may differ from an earlier one, from the accuracy classes of its boundary points.
+qv::Result<double> GetDpMaxAreaObj(const CGDatabase& database, const MapObject& area);

@@ -2,50 +2,13 @@
 #include "core/database/vertexlists.h"
 #include "databasefixture.h"
 #include "qvcommon/text/numbers.h"
+#include "vertextext.h"
 
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
 
 namespace {
-
-// "0 1 2* 0" : point numbers with the marks of their vertices.
-std::string Text(const std::vector<VERTSTC>& list)
-{
-    std::string text;
-    for (const VERTSTC& vertex : list) {
-        text += text.empty() ? "" : " ";
-        text += std::to_string(vertex.point);
-        for (const auto& [flag, mark] : {std::pair(VertexFlag::Gap, '*'),
-                                         {VertexFlag::ArcStart, '('},
-                                         {VertexFlag::OuterContour, '+'},
-                                         {VertexFlag::Hole, '-'},
-                                         {VertexFlag::FirstEdge, 'a'},
-                                         {VertexFlag::SecondEdge, 'b'}})
-            if (vertex.flags.Has(flag))
-                text += mark;
-    }
-    return text;
-}
-
-std::vector<VERTSTC> List(std::string_view text)
-{
-    std::vector<VERTSTC> list;
-    for (const char character : text) {
-        if (character == ' ')
-            list.emplace_back();
-        else if (character >= '0' && character <= '9')
-            list.back().point = list.back().point * 10 + static_cast<std::uint32_t>(character - '0');
-        else
-            list.back().flags |= character == '*'   ? VertexFlag::Gap
-                                 : character == '(' ? VertexFlag::ArcStart
-                                 : character == '+' ? VertexFlag::OuterContour
-                                 : character == '-' ? VertexFlag::Hole
-                                 : character == 'a' ? VertexFlag::FirstEdge
-                                                    : VertexFlag::SecondEdge;
-    }
-    return list;
-}
 
 double Value(const MapObject& object, std::string_view field)
 {
@@ -56,13 +19,13 @@ double Value(const MapObject& object, std::string_view field)
 
 TEST(VertexLists, ReversingKeepsTheMeaningOfTheMarks)
 {
-    for (const auto& [list, reversed] : {std::pair(" 0* 1 2 3", " 3 2 1* 0"),
-                                         {" 0 1 2( 3 4", " 4( 3 2 1 0"},
-                                         {" 0+ 1 2 0 5- 6 7 5", " 5- 7 6 5 0+ 2 1 0"},
-                                         {" 0a 1a 2ab 3b 4b", " 2a 1a 0a 4b 3b 2b"},
-                                         {" 0a 1 2b", " 2b 1 0a"}}) {
-        EXPECT_EQ(" " + Text(qv::Reversed(List(list))), reversed);
-        EXPECT_EQ(" " + Text(qv::Reversed(List(reversed))), list);
+    for (const auto& [list, reversed] : {std::pair("0* 1 2 3", "3 2 1* 0"),
+                                         {"0 1 2( 3 4", "4( 3 2 1 0"},
+                                         {"0+ 1 2 0 5- 6 7 5", "5- 7 6 5 0+ 2 1 0"},
+                                         {"0a 1a 2ab 3b 4b", "2a 1a 0a 4b 3b 2b"},
+                                         {"0a 1 2b", "2b 1 0a"}}) {
+        EXPECT_EQ(TextOf(qv::Reversed(VerticesOf(list))), reversed);
+        EXPECT_EQ(TextOf(qv::Reversed(VerticesOf(reversed))), list);
     }
 }
 
@@ -78,14 +41,14 @@ TEST_F(DatabaseTest, ContoursOfAnAreaAreSortedByWhatLiesInWhat)
     for (const CQvPoint2 corner : {CQvPoint2{50, 0}, {50, 9}, {59, 9}})
         AddCorner(corner.x, corner.y);
     for (const auto& [list, normalized] :
-         {std::pair(" 4 5 6 7 4", "4+ 5 6 7 4"),
-          {" 4 5 6 7", "4+ 5 6 7 4"},
-          {" 4 4 5 6 7 7 4 4", "4+ 5 6 7 7 4"},
-          {" 0+ 1 2 3 0 4 5 6 7 4 8 9 10 11 8 12 13 14 12", "8+ 9 10 11 8 4- 5 6 7 4 0+ 1 2 3 0 12+ 13 14 12"},
-          {" 4 5 6 0 1 2 0 6 7 4", "4+ 5 6 7 4 0- 1 2 0"},
-          {" 0 1 2 3 4 2 5 0", "2+ 3 4 2 0+ 1 2 5 0"},
-          {" 4 5 4", "4 5 4"}})
-        EXPECT_EQ(Text(qv::NormalizedRings(database, List(list))), normalized) << list;
+         {std::pair("4 5 6 7 4", "4+ 5 6 7 4"),
+          {"4 5 6 7", "4+ 5 6 7 4"},
+          {"4 4 5 6 7 7 4 4", "4+ 5 6 7 7 4"},
+          {"0+ 1 2 3 0 4 5 6 7 4 8 9 10 11 8 12 13 14 12", "8+ 9 10 11 8 4- 5 6 7 4 0+ 1 2 3 0 12+ 13 14 12"},
+          {"4 5 6 0 1 2 0 6 7 4", "4+ 5 6 7 4 0- 1 2 0"},
+          {"0 1 2 3 4 2 5 0", "2+ 3 4 2 0+ 1 2 5 0"},
+          {"4 5 4", "4 5 4"}})
+        EXPECT_EQ(TextOf(qv::NormalizedRings(database, VerticesOf(list))), normalized) << list;
 }
 
 TEST_F(DatabaseTest, MeasuresFollowTheGeometry)

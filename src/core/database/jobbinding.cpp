@@ -1,0 +1,77 @@
+#include "core/database/jobbinding.h"
+
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+
+namespace {
+
+constexpr int ClosedByCentre = 8;
+constexpr int ProtectedClass = 3;
+
+CodeRights RightsOf(long long value)
+{
+    CodeRights rights;
+    if (value & 0x01)
+        rights |= CodeRight::Insert;
+    if (value & 0x02)
+        rights |= CodeRight::Edit | CodeRight::Remove;
+    if (value & 0x08)
+        rights |= CodeRight::Further1;
+    if (value & 0x10)
+        rights |= CodeRight::Further2;
+    return rights;
+}
+
+} // namespace
+
+bool IsBoundToJob(const JobData& job)
+{
+    return !job.serviceAddress.empty() && !job.jobIdentifier.empty() && job.materialCode > 0;
+}
+
+CQvError CanAutoUpdate(const JobData& job)
+{
+    if (!IsBoundToJob(job))
+        return CQvError("Automatyczna aktualizacja jest niedostępna."_pl);
+    if (job.state == ClosedByCentre)
+        return CQvError(qv::Format("Automatyczna aktualizacja jest niedostępna!\nPraca geodezyjna o identyfikatorze "
+                                   "'%s' została zakończona w ODGiK."_pl,
+                                   job.jobIdentifier));
+    return {};
+}
+
+void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsLines)
+{
+    if (rightsLines.empty())
+        return;
+    codes.ResetCodeRights(false);
+    bool namesVertexPoints = false;
+    const auto grant = [&](const CODESTC* code, CodeRights rights) {
+        CodeSettings* settings = codes.GetSettings(code);
+        if (!settings)
+            return;
+        settings->rights |= rights;
+        if (code->codeClass == ProtectedClass)
+            settings->rights = settings->rights.Without(CodeRight::Insert | CodeRight::Edit);
+        namesVertexPoints |= code->type == CodeType::Vertex;
+    };
+    for (const std::string_view line : rightsLines) {
+        const std::size_t nameAt = line.find('=') + 1;
+        const std::size_t valueAt = line.find('=', nameAt) + 1;
+        if (nameAt == 0 || valueAt == 0)
+            continue;
+        const std::string_view kind = line.substr(0, nameAt - 1);
+        const std::string_view name = line.substr(nameAt, valueAt - nameAt - 1);
+        const CodeRights rights = RightsOf(qv::LeadingInteger(line.substr(valueAt)));
+        if (qv::EqualNoCase(kind, "K"))
+            grant(codes.GetCodeByName(name), rights);
+        else if (const TABLESTC* table = codes.GetTable(name); table && qv::EqualNoCase(kind, "G"))
+            for (const CODESTC* code : table->codes)
+                grant(code, rights);
+    }
+    if (!namesVertexPoints)
+        grant(codes.GetVertexPointCode(), CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
+}

@@ -1,0 +1,18 @@
+// The tie between a job and the documentation centre, and the rights that the centre gives in a data file.
+#pragma once
+
+#include "core/database/jobdata.h"
+#include "qvcommon/base/qverror.h"
+
+#include <span>
+#include <string>
+
+class CGCodeRegister;
+
+// The job belongs to a survey work that the centre keeps.
+bool IsBoundToJob(const JobData& job);
+// An error that says why the centre's changes cannot be taken over automatically.
+CQvError CanAutoUpdate(const JobData& job);
+
+// Lines such as "K=GESDZI=3" (a code) or "G=Budynki=1" (a table) replace all rights; without lines they stay.
+void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsLines);
