@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 #include <zlib.h>
 
 void CCRC32::CalculateCRC32(std::string_view bytes)
@@ -92,19 +93,24 @@ ChecksumState ChecksumReader::Finish()
 
 void ChecksumReader::AddLines(std::string_view wholeLines)
 {
-    withoutLineEnds_.clear();
+    // The sum is much faster over one long run than over single lines.
+    withoutLineEnds_.resize(std::max(withoutLineEnds_.size(), wholeLines.size()));
+    char* const start = withoutLineEnds_.data();
+    char* end = start;
     LineReader lines(wholeLines);
     for (std::string_view line; state_ != ChecksumState::Mismatch && lines.Next(line);) {
         ++lineCount_;
-        if (line.starts_with(options_.marker)) {
-            sum_.CalculateCRC32(withoutLineEnds_);
-            withoutLineEnds_.clear();
+        // The first character settles nearly every line without a call.
+        if (line.starts_with(options_.marker.front()) && line.starts_with(options_.marker)) {
+            sum_.CalculateCRC32({start, end});
+            end = start;
             TestLine(line);
         } else {
-            withoutLineEnds_.append(line);
+            std::memcpy(end, line.data(), line.size());
+            end += line.size();
         }
     }
-    sum_.CalculateCRC32(withoutLineEnds_);
+    sum_.CalculateCRC32({start, end});
 }
 
 void ChecksumReader::TestLine(std::string_view line)

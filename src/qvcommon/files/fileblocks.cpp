@@ -12,7 +12,7 @@ CQvError qv::ReadInBlocks(const std::filesystem::path& path, const std::function
     QFile file(PathToQt(path));
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return FileError(3200, path, file.errorString());
-    std::vector<char> block(std::size_t(1) << 20);
+    std::vector<char> block(std::size_t(1) << 17); // stays in the cache of the processor
     for (;;) {
         const qint64 count = file.read(block.data(), static_cast<qint64>(block.size()));
         if (count < 0)
