@@ -21,6 +21,12 @@ namespace {
 constexpr std::string_view placementSection = "Okna";
 const QString scrolledContent = QStringLiteral("scrolledContent");
 
+// A size that suited small letters does not suit large ones.
+std::string PlacementName(const QDialog& dialog)
+{
+    return FromQt(dialog.objectName()) + " " + std::to_string(dialog.fontMetrics().height());
+}
+
 } // namespace
 
 CQvDialog::CQvDialog(const char* name, const QString& title, QWidget* parent) : QDialog(qv::ParentFor(parent))
@@ -45,7 +51,7 @@ void CQvDialog::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
         FitIntoScreen();
-        const auto placement = qv::Settings().GetBytes(placementSection, FromQt(objectName()));
+        const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         if (placement)
             restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
     } else if (!visible && isVisible()) {
@@ -76,18 +82,18 @@ void CQvDialog::FitIntoScreen()
 void CQvDialog::KeepPlacement() const
 {
     const QByteArray placement = saveGeometry();
-    qv::Settings().SetBytes(placementSection, FromQt(objectName()), std::as_bytes(std::span(placement)));
+    qv::Settings().SetBytes(placementSection, PlacementName(*this), std::as_bytes(std::span(placement)));
 }
 
 void CQvDialog::accept()
 {
     if (!fields_.Store())
         return;
-    if (const CQvError error = Apply(); error.IsError()) {
-        DisplayError(error, {.parent = this});
-        return;
-    }
-    QDialog::accept();
+    const CQvError outcome = Apply();
+    if (outcome.GetCode() != 0)
+        DisplayError(outcome, {.parent = this});
+    if (!outcome.IsError())
+        QDialog::accept();
 }
 
 QPushButton* CQvDialog::MakeOk(const QString& text)

@@ -31,7 +31,8 @@ public slots:
     void accept() override;
 
 protected:
-    // What OK does once all fields are read. An error is shown and keeps the dialog open.
+    // What OK does once all fields are read. Errors and warnings are shown; an error keeps the
+    // dialog open.
     virtual CQvError Apply() { return {}; }
 
     // Creates a control of this dialog. The order of creation is the order of the Tab key.

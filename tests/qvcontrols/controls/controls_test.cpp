@@ -5,15 +5,15 @@
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/qvdialog.h"
-#include "qvcontrols/testing/application.h"
-#include "qvcontrols/testing/windows.h"
+#include "qvcontrols/test/application.h"
+#include "qvcontrols/test/windows.h"
 
 #include <gmock/gmock.h>
 
 using testing::IsEmpty;
 using namespace Qt::StringLiterals;
 
-const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 
@@ -61,5 +61,5 @@ public:
 
 TEST(Look, NothingIsCutOff)
 {
-    EXPECT_THAT(qv::testing::CheckLook(u"controls"_s, [] { return std::make_unique<AllControls>(); }), IsEmpty());
+    EXPECT_THAT(qv::test::CheckLook(u"controls"_s, [] { return std::make_unique<AllControls>(); }), IsEmpty());
 }

@@ -1,7 +1,7 @@
 #include "qvcontrols/dialogs/boxdlg.h"
 #include "qvcontrols/progress/progressdlg.h"
-#include "qvcontrols/testing/application.h"
-#include "qvcontrols/testing/windows.h"
+#include "qvcontrols/test/application.h"
+#include "qvcontrols/test/windows.h"
 #include "stationdlg.h"
 
 #include <gmock/gmock.h>
@@ -9,11 +9,22 @@
 using testing::IsEmpty;
 using namespace Qt::StringLiterals;
 
-const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
+
+TEST(Look, FindsTextsThatAreCutOff)
+{
+    QWidget window;
+    QLabel label(u"Układ współrzędnych"_s, &window);
+    label.setObjectName(u"system"_s);
+    window.show();
+    EXPECT_THAT(qv::test::CutOffTexts(window), IsEmpty());
+    label.setFixedWidth(20);
+    EXPECT_THAT(qv::test::CutOffTexts(window), testing::ElementsAre("system: "));
+}
 
 TEST(Look, NothingIsCutOff)
 {
-    using qv::testing::CheckLook;
+    using qv::test::CheckLook;
 
     Station station;
     EXPECT_THAT(CheckLook(u"station"_s, [&] { return std::make_unique<StationDlg>(station); }), IsEmpty());

@@ -91,6 +91,18 @@ TEST_F(StationTest, TheFirstFaultGetsTheFocusAndNothingIsChanged)
     EXPECT_TRUE(dialog.isVisible());
 }
 
+TEST_F(StationTest, TabAndLabelsLeadToTheFields)
+{
+    std::vector<std::string> order;
+    for (int i = 0; i < 7; ++i) {
+        order.push_back(dialog.focusWidget()->objectName().toStdString());
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_THAT(order, ElementsAre("name", "north", "east", "kind", "fixed", "ok", "cancel"));
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Y, Qt::AltModifier);
+    EXPECT_EQ(dialog.focusWidget(), Edit("east"));
+}
+
 TEST_F(StationTest, RefusesLettersThatNoTextCanHold)
 {
     Edit("name")->clear();

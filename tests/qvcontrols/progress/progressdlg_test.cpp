@@ -1,7 +1,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/progress/progressdlg.h"
 #include "qvcontrols/progress/workwindow.h"
-#include "qvcontrols/testing/application.h"
+#include "qvcontrols/test/application.h"
 
 #include <QLabel>
 #include <QMainWindow>
@@ -13,7 +13,7 @@
 
 using namespace Qt::StringLiterals;
 
-const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 TEST(CQvProgressDlg, TitleFollowsWholePercentages)
 {

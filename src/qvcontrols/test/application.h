@@ -1,7 +1,7 @@
 // Gives the tests of a program an application object and settings of their own. Stands in one source of each folder of
 // tests with windows:
 //
-//     const auto* application = testing::AddGlobalTestEnvironment(new qv::testing::Application);
+//     const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 #pragma once
 
 #include "qvcontrols/kit/program.h"
@@ -13,9 +13,9 @@
 #include <gtest/gtest.h>
 #include <memory>
 
-namespace qv::testing {
+namespace qv::test {
 
-class Application : public ::testing::Environment
+class Application : public testing::Environment
 {
 public:
     void SetUp() override
@@ -35,4 +35,4 @@ private:
     std::unique_ptr<QApplication> application_;
 };
 
-} // namespace qv::testing
+} // namespace qv::test

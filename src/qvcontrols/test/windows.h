@@ -14,7 +14,7 @@
 #include <utility>
 #include <vector>
 
-namespace qv::testing {
+namespace qv::test {
 
 // The names of visible labels and buttons that are smaller than their text.
 inline std::vector<std::string> CutOffTexts(const QWidget& window)
@@ -70,4 +70,4 @@ std::vector<std::string> CheckLook(const QString& name, Open open)
     return cutOff;
 }
 
-} // namespace qv::testing
+} // namespace qv::test
