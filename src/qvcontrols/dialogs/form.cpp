@@ -20,12 +20,19 @@ QString PlainName(QString label)
 QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
 {
     auto* row = new QHBoxLayout;
+    bool oneGrows = false;
     for (QWidget* control : controls) {
         row->addWidget(control);
-        // Enter in the field beside such a button means OK, not the button.
-        if (auto* button = qobject_cast<QPushButton*>(control))
+        oneGrows = oneGrows || control->sizePolicy().expandingDirections().testFlag(Qt::Horizontal);
+        if (auto* button = qobject_cast<QPushButton*>(control)) {
+            // Enter in the field beside such a button means OK, not the button.
             button->setAutoDefault(false);
+            if (const QString text = button->text(); text == u"..." || text == u">")
+                button->setMaximumWidth(button->sizeHint().height() * 3 / 2);
+        }
     }
+    if (!oneGrows)
+        row->addStretch();
     return row;
 }
 
