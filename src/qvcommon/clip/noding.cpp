@@ -63,7 +63,7 @@ private:
 
     void Compare(std::int32_t a, std::int32_t b)
     {
-        if (LiesBeside(a, b))
+        if (LiesBeside(a, b) || LiesBeside(b, a))
             return;
         MeetVertex(b, a);
         MeetVertex(b, rings_[a].next);
@@ -80,22 +80,23 @@ private:
         }
     }
 
-    // How far to the right of the edge's line a point lies; beyond 1 and -1, bending the edge cannot reach it.
-    double OffsetFrom(std::int32_t edge, const CQvPoint2& point) const
+    // +1 or -1 when the point lies so far to the right or left of the edge's line that the edge cannot be bent to it.
+    int ClearSide(std::int32_t edge, const CQvPoint2& point) const
     {
         constexpr double Margin = 2; // grid steps; bending moves an edge by less
         const CQvPoint2& from = From(edge);
         const double dx = To(edge).x - from.x;
         const double dy = To(edge).y - from.y;
-        return (dx * (point.y - from.y) - dy * (point.x - from.x)) / (Margin * (std::abs(dx) + std::abs(dy)));
+        const double area = dx * (point.y - from.y) - dy * (point.x - from.x);
+        const double reach = Margin * (std::abs(dx) + std::abs(dy));
+        return (area > reach) - (area < -reach);
     }
 
     // True when the whole edge `b` lies on one side of `a`, as most do.
     bool LiesBeside(std::int32_t a, std::int32_t b) const
     {
-        const double from = OffsetFrom(a, From(b));
-        const double to = OffsetFrom(a, To(b));
-        return (from > 1 && to > 1) || (from < -1 && to < -1);
+        const int side = ClearSide(a, From(b));
+        return side != 0 && side == ClearSide(a, To(b));
     }
 
     void MeetVertex(std::int32_t edge, std::int32_t vertex)
@@ -115,7 +116,7 @@ private:
             rings_[point == from ? edge : rings_[edge].next].isNode = true;
             return true;
         }
-        if (std::abs(OffsetFrom(edge, point)) > 1)
+        if (ClearSide(edge, point) != 0)
             return false;
         if (!PassesCell(from, to, point)) {
             hasNarrowMiss_ = true;
