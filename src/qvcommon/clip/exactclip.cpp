@@ -87,11 +87,14 @@ PO_POLYGON ClipExactly(QvPoOp operation, const PO_POLYGON& subject, const PO_POL
     AddPolygon(rings, subject, SubjectBit, operation == QvPoOp::Intersection ? &clipExtent : nullptr);
     AddPolygon(rings, clip, ClipBit, needsClipBesideSubject ? nullptr : &subjectExtent);
 
-    PO_POLYGON result = SweepRings(operation, SplitAtCrossings(std::move(rings)));
-    for (PO_VERTEX_LIST& contour : result)
+    rings = SplitAtCrossings(std::move(rings));
+    std::optional<PO_POLYGON> result = SweepRings(operation, rings);
+    if (!result) // a crossing at a very flat angle was found beside its edges
+        result = SweepRings(operation, SplitAtCrossings(std::move(rings), Splitting::UntilNoneIsLeft));
+    for (PO_VERTEX_LIST& contour : result.value())
         for (CQvPoint2& vertex : contour.vertices)
             vertex = {vertex.x * GridStep, vertex.y * GridStep};
-    return result;
+    return std::move(*result);
 }
 
 } // namespace qv::clip

@@ -183,14 +183,14 @@ void Apply(const std::vector<Split>& splits, Rings& rings)
 
 } // namespace
 
-Rings SplitAtCrossings(Rings rings)
+Rings SplitAtCrossings(Rings rings, Splitting splitting)
 {
     for (;;) {
         Splitter splitter(rings);
         const std::vector<Split> splits = splitter.Find();
         if (!splits.empty())
             Apply(splits, rings);
-        if (splits.empty() || !splitter.HasNarrowMiss())
+        if (splits.empty() || (splitting == Splitting::Usual && !splitter.HasNarrowMiss()))
             return rings;
     }
 }

@@ -5,9 +5,15 @@
 
 namespace qv::clip {
 
+enum class Splitting
+{
+    Usual,
+    UntilNoneIsLeft, // looks again until it finds nothing more: proof against every rounding, and takes twice the time
+};
+
 // A crossing becomes a vertex at the nearest grid point, and every edge that passes a vertex by less than half a grid
 // step is led through it. Edges bent in this way never begin to cross each other (snap rounding; J. Hobby, 1999).
 // Vertices where rings meet are marked as nodes.
-Rings SplitAtCrossings(Rings rings);
+Rings SplitAtCrossings(Rings rings, Splitting splitting = Splitting::Usual);
 
 } // namespace qv::clip

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cassert>
 
 namespace qv::clip {
 
@@ -56,16 +55,19 @@ class Sweep
 public:
     Sweep(Membership isInResult, const Rings& rings) : isInResult_(isInResult), rings_(rings) {}
 
-    std::vector<Stretch> Run()
+    // Nothing when the rings do not fit together.
+    std::optional<std::vector<Stretch>> Run()
     {
         const std::vector<std::int32_t> order = SortNodes();
         std::int32_t node = 0;
         for (std::size_t first = 0, last = 0; first < order.size(); first = last, ++node) {
             while (last < order.size() && PointAt(order[last]) == PointAt(order[first]))
                 ++last;
-            PassNode(node, {order.data() + first, last - first});
+            if (!PassNode(node, {order.data() + first, last - first}))
+                return std::nullopt;
         }
-        assert(crossed_.empty());
+        if (!crossed_.empty())
+            return std::nullopt;
         return std::move(stretches_);
     }
 
@@ -110,7 +112,8 @@ private:
         return Side(PointAt(west), PointAt(stretch.east), point);
     }
 
-    void PassNode(std::int32_t node, std::span<const std::int32_t> vertices)
+    // False when the places to the north of the node differ between its western and its eastern side.
+    bool PassNode(std::int32_t node, std::span<const std::int32_t> vertices)
     {
         const CQvPoint2& point = PointAt(vertices[0]);
         const auto ending = std::partition_point(crossed_.begin(), crossed_.end(), [&](std::int32_t stretch) {
@@ -120,8 +123,12 @@ private:
         for (; endOfEnding != crossed_.end() && SideOf(stretches_[*endOfEnding], point) == 0; ++endOfEnding)
             stretches_[*endOfEnding].eastNode = node;
 
+        const auto northOf = [&](auto crossed) {
+            return crossed == crossed_.begin() ? std::uint8_t{0} : stretches_[crossed[-1]].North();
+        };
+        const std::uint8_t northInWest = northOf(endOfEnding);
         const std::int32_t firstNew = AddBeginning(node, vertices);
-        std::uint8_t inside = ending == crossed_.begin() ? 0 : stretches_[ending[-1]].North();
+        std::uint8_t inside = northOf(ending);
         for (std::size_t i = firstNew; i < stretches_.size(); ++i) {
             Stretch& stretch = stretches_[i];
             stretch.south = inside;
@@ -131,6 +138,7 @@ private:
         }
         JoinBoundary(firstNew, {ending, endOfEnding});
         Replace(ending, endOfEnding, firstNew);
+        return inside == northInWest;
     }
 
     // Adds the stretches that begin in a node, from south to north.
@@ -360,9 +368,12 @@ private:
 
 } // namespace
 
-PO_POLYGON SweepRings(QvPoOp operation, const Rings& rings)
+std::optional<PO_POLYGON> SweepRings(QvPoOp operation, const Rings& rings)
 {
-    return ContourBuilder(rings, Sweep(MembershipFor(operation), rings).Run()).Build();
+    std::optional<std::vector<Stretch>> stretches = Sweep(MembershipFor(operation), rings).Run();
+    if (!stretches)
+        return std::nullopt;
+    return ContourBuilder(rings, std::move(*stretches)).Build();
 }
 
 } // namespace qv::clip

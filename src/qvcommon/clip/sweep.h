@@ -4,12 +4,14 @@
 #include "qvcommon/clip/polygonclip.h"
 #include "qvcommon/clip/rings.h"
 
+#include <optional>
+
 namespace qv::clip {
 
 inline constexpr std::uint8_t SubjectBit = 1;
 inline constexpr std::uint8_t ClipBit = 2;
 
-// The rings meet in vertices only. Coordinates of the result are whole grid steps too.
-PO_POLYGON SweepRings(QvPoOp operation, const Rings& rings);
+// Coordinates of the result are whole grid steps too. Nothing when rings meet elsewhere than in their nodes.
+std::optional<PO_POLYGON> SweepRings(QvPoOp operation, const Rings& rings);
 
 } // namespace qv::clip
