@@ -98,16 +98,11 @@ private:
         return order;
     }
 
-    std::int32_t StepEast(const Stretch& stretch, std::int32_t vertex) const
-    {
-        return stretch.isForward ? rings_[vertex].next : rings_[vertex].previous;
-    }
-
     // Moves the known east end on to the edge that the sweep has reached, which passes `point` or ends there.
     int SideOf(Stretch& stretch, const CQvPoint2& point)
     {
         while (IsBefore(PointAt(stretch.east), point))
-            stretch.east = StepEast(stretch, stretch.east);
+            stretch.east = stretch.isForward ? rings_[stretch.east].next : rings_[stretch.east].previous;
         const std::int32_t west = stretch.isForward ? rings_[stretch.east].previous : rings_[stretch.east].next;
         return Side(PointAt(west), PointAt(stretch.east), point);
     }
@@ -342,7 +337,7 @@ private:
         return EdgeBetween(stretch, stretch.isForward == stretch.runsEast ? rings_[to].previous : rings_[to].next, to);
     }
 
-    // Vertices on a line from south to north are none of the result.
+    // A vertex in the middle of a line due north adds nothing to the shape, and callers count on results without it.
     static bool IsOnMeridian(const CQvPoint2& a, const CQvPoint2& b, const CQvPoint2& c)
     {
         return a.y == b.y && b.y == c.y;
