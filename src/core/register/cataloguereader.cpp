@@ -48,7 +48,7 @@ FIELDDEFSTC MakeField(const qv::LineValues& values)
                                              : field.type == FieldType::ParcelNumber ? 15
                                                                                      : 0);
     field.parentField = values.Name(13);
-    field.displayTemplate = values.Text(14);
+    field.displayTemplate = CQvDescriptionFormat(values.Text(14));
     return field;
 }
 
@@ -184,8 +184,8 @@ CQvError qv::CatalogueReader::ReadTable(std::string_view value)
     table_ = nullptr;
     code_ = nullptr;
     skipping_ = codeFieldSeen_ = false;
-    nameFormat_.clear();
-    colourFormat_.clear();
+    nameFormat_ = {};
+    colourFormat_ = {};
     if (value.empty())
         return {};
 
@@ -220,14 +220,14 @@ void qv::CatalogueReader::InsertTable(std::unique_ptr<TABLESTC> table)
 CQvError qv::CatalogueReader::ReadNameFormat(std::string_view value)
 {
     if (Applies(value))
-        (code_ ? code_->settings.nameFormat : nameFormat_) = value;
+        (code_ ? code_->settings.nameFormat : nameFormat_) = CQvDescriptionFormat(value);
     return {};
 }
 
 CQvError qv::CatalogueReader::ReadColourFormat(std::string_view value)
 {
     if (Applies(value))
-        (code_ ? code_->colourFormat : colourFormat_) = value;
+        (code_ ? code_->colourFormat : colourFormat_) = CQvDescriptionFormat(value);
     return {};
 }
 

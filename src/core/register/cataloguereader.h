@@ -74,8 +74,8 @@ private:
     bool skipping_ = false;
     bool codeFieldSeen_ = false;
     bool inRelation_ = false;
-    std::string nameFormat_;
-    std::string colourFormat_;
+    CQvDescriptionFormat nameFormat_;
+    CQvDescriptionFormat colourFormat_;
     std::size_t sharedField_ = 0; // the table's copy of the code's last field
 };
 

@@ -7,6 +7,7 @@
 #include "core/register/symbol.h"
 #include "qvcommon/base/colour.h"
 #include "qvcommon/base/flags.h"
+#include "qvcommon/report/qvdescriptionformat.h"
 
 #include <cstdint>
 #include <optional>
@@ -114,7 +115,7 @@ struct FIELDDEFSTC
     double minimum = 0;
     double maximum = 0;
     int maximumLength = 0;
-    std::string displayTemplate; // a description format
+    CQvDescriptionFormat displayTemplate;
 };
 
 struct ADDCODESTC
@@ -147,7 +148,7 @@ struct CODEDESCSTC
     double height = 1.5;
     qv::Flags<Flag> flags;
     qv::Colour colour = qv::InheritedColour;
-    std::string format;
+    CQvDescriptionFormat format;
 };
 QV_FLAG_OPERATORS(CODEDESCSTC::Flag)
 
@@ -180,7 +181,7 @@ struct FillGrid
 struct CODEPRIMITIVESTC
 {
     int key = 0;
-    std::string symbol; // a description format that gives the name
+    CQvDescriptionFormat symbol; // gives the name
     SymbolPlacements placement;
     bool upright = false;
     bool rotatable = false; // may be turned by hand
@@ -195,7 +196,7 @@ struct CODEPRIMITIVESTC
 struct CODELINESTC
 {
     const LINEPATTERNDEFSTC* pattern = nullptr; // none: solid, unless the format names one
-    std::string patternFormat;                  // a description format, evaluated for each object
+    CQvDescriptionFormat patternFormat;         // names the pattern for each object
     double offset = 0;                          // metres of ground, to the right of the line
     qv::Colour colour = qv::InheritedColour;
     double width = 0; // millimetres of paper
@@ -208,7 +209,7 @@ struct CodeSettings
     bool visible = true;
     bool descriptionsVisible = true;
     qv::Colour colour;
-    std::string nameFormat; // a description format; empty: objects have no name
+    CQvDescriptionFormat nameFormat; // empty: objects have no name
 };
 
 struct CodePresentation
@@ -230,8 +231,8 @@ struct CODESTC
     CodeType type = CodeType::None;
     int codeClass = 0; // 1 end points of networks, 2 conduits, 3 protected, 4 heights
     CodeFlags flags;
-    std::string colourFormat; // a description format; -1 or empty: the colour of the code
-    double width = 0;         // millimetres of paper
+    CQvDescriptionFormat colourFormat; // gives a number; -1 or empty: the colour of the code
+    double width = 0;                  // millimetres of paper
     const TABLESTC* table = nullptr;
     std::vector<FIELDDEFSTC> fields; // own fields in their order
     std::vector<int> vertexCodes;

@@ -42,7 +42,7 @@ std::optional<CODEPRIMITIVESTC> MakeSymbol(const qv::LineValues& values, int ver
         return std::nullopt;
     CODEPRIMITIVESTC symbol;
     symbol.key = values.Integer(2);
-    symbol.symbol = values.Text(3);
+    symbol.symbol = CQvDescriptionFormat(values.Text(3));
     symbol.placement = SymbolPlacements::FromBits(values.Bits(4));
     symbol.upright = values.Integer(5) != 0;
     symbol.rotatable = isOld ? !symbol.upright : values.Integer(6) != 0;
@@ -63,7 +63,7 @@ void SetPattern(CODELINESTC& line, const std::string& text, int version, const q
     if (pattern != patterns.end())
         line.pattern = &pattern->second;
     else if (version > 3)
-        line.patternFormat = text;
+        line.patternFormat = CQvDescriptionFormat(text);
 }
 
 std::optional<CODELINESTC> MakeLine(const qv::LineValues& values, int version, double ground, const CODESTC& code,
@@ -87,10 +87,10 @@ std::optional<CODEPRIMITIVESTC> MakeSymbolLine(const qv::LineValues& values, int
     CODEPRIMITIVESTC symbol;
     const std::uint32_t style = values.Bits(2);
     const bool isSlope = code.flags.Has(CodeFlag::Directional);
-    symbol.symbol = values.Has(7) && version <= 3 ? "'" + values.Text(7) + "'" : values.Text(7);
+    symbol.symbol = CQvDescriptionFormat(values.Has(7) && version <= 3 ? "'" + values.Text(7) + "'" : values.Text(7));
     // Without an offset the spacing is in metres.
     symbol.spacing = values.Real(8) * (values.Has(6) ? ground : 1);
-    if (symbol.spacing <= 0 || (symbol.symbol.empty() && !(isSlope && (style & hatchStyle))))
+    if (symbol.spacing <= 0 || (symbol.symbol.IsEmpty() && !(isSlope && (style & hatchStyle))))
         return std::nullopt;
     symbol.placement = isSlope && (style & bandStyle) ? SymbolPlacement::Band : SymbolPlacement::AlongLine;
     symbol.scaling = values.Integer(9);
@@ -121,7 +121,7 @@ std::optional<CODEDESCSTC> MakeDescription(const qv::LineValues& values, int ver
         description.flags |= CODEDESCSTC::Flag::ShownNow;
     if (version >= 6)
         description.colour = {values.Bits(12)};
-    description.format = values.Rest(formatValue);
+    description.format = CQvDescriptionFormat(values.Rest(formatValue));
     return description;
 }
 

@@ -71,7 +71,7 @@ void CGCodeRegister::Content::ApplyConfigurationLine(const std::string& line)
     if (values.Has(4))
         code.settings.colour = {values.Bits(4)};
     if (values.Count() >= 5)
-        code.settings.nameFormat = values.Text(5);
+        code.settings.nameFormat = CQvDescriptionFormat(values.Text(5));
     ShowDescriptions(code);
 }
 
@@ -88,7 +88,7 @@ CQvError CGCodeRegister::SaveVisibilityConfig(std::string_view name, const fs::p
         section.AddLine("KOD", std::to_string(code->number) + (settings.visible ? ",1" : ",0") +
                                    (settings.descriptionsVisible ? ",1," : ",0,") +
                                    std::to_string(static_cast<std::int32_t>(settings.colour.value)) + "," +
-                                   QuotStr(settings.nameFormat));
+                                   QuotStr(settings.nameFormat.GetText()));
     }
     // The user's own folder comes into being with the first settings; a failure shows when the file is written.
     std::error_code ignored;

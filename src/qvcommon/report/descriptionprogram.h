@@ -73,6 +73,7 @@ struct DescriptionItem
 
 struct CQvDescriptionFormat::Program
 {
+    std::string text;
     qv::DescriptionItems items;
     std::vector<std::string> names;
     CQvError error; // the format is wrong behind the last item

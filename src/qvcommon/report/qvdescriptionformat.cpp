@@ -171,8 +171,15 @@ CQvDescriptionFormat::CQvDescriptionFormat(std::string_view format)
     if (format.empty())
         return;
     auto program = std::make_shared<Program>();
+    program->text = format;
     Parser(format, *program).Run();
     program_ = std::move(program);
+}
+
+const std::string& CQvDescriptionFormat::GetText() const
+{
+    static const std::string none;
+    return program_ ? program_->text : none;
 }
 
 qv::Result<std::string> CQvDescriptionFormat::Evaluate(const DescriptionSource& source, int occurrence) const

@@ -44,6 +44,7 @@ public:
     explicit CQvDescriptionFormat(std::string_view format);
 
     bool IsEmpty() const { return !program_; }
+    const std::string& GetText() const;
     // `occurrence` counts the values of repeated fields from 0. A failure keeps the text made so far.
     qv::Result<std::string> Evaluate(const DescriptionSource& source, int occurrence = 0) const;
     CQvError CheckIsFormatOk(const DescriptionSource& source) const;

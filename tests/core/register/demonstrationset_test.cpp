@@ -49,19 +49,18 @@ TEST_F(DemonstrationSet, DrawsEveryScaleWithKnownSymbolsPatternsAndFields)
         ASSERT_EQ(codes_->SetMapScale(scale, 2).GetMessageExt(), "") << scale;
         for (const auto& code : codes_->GetCodes()) {
             const FieldsOfCode fields(*codes_, *code);
-            const auto check = [&](const std::string& format) {
-                EXPECT_EQ(CQvDescriptionFormat(format).CheckIsFormatOk(fields).GetMessage(), "")
-                    << code->name << " " << format;
+            const auto check = [&](const CQvDescriptionFormat& format) {
+                EXPECT_EQ(format.CheckIsFormatOk(fields).GetMessage(), "") << code->name << " " << format.GetText();
             };
             check(code->settings.nameFormat);
             check(code->colourFormat);
             for (const CODEDESCSTC& description : code->presentation.descriptions)
                 check(description.format);
             for (const CODELINESTC& line : code->presentation.lines)
-                EXPECT_EQ(line.patternFormat, "") << code->name;
+                EXPECT_EQ(line.patternFormat.GetText(), "") << code->name;
             for (const CODEPRIMITIVESTC& primitive : code->presentation.primitives) {
                 check(primitive.symbol);
-                const auto name = CQvDescriptionFormat(primitive.symbol).Evaluate(fields).value;
+                const auto name = primitive.symbol.Evaluate(fields).value;
                 EXPECT_TRUE(name.empty() || codes_->GetScaleSymbolDef(name)) << code->name << " " << name;
             }
         }

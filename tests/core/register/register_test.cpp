@@ -61,7 +61,7 @@ TEST_F(RegisterFiles, AnswerLookUps)
     const CODESTC* point = codes->GetCodeByName("p");
     ASSERT_TRUE(point);
     EXPECT_EQ(point->description, "Punkt, zwykły"_pl);
-    EXPECT_EQ(point->settings.nameFormat, "_number");
+    EXPECT_EQ(point->settings.nameFormat.GetText(), "_number");
     EXPECT_EQ(codes->GetCodeByNumber(3, CodeRight::Remove), codes->GetCodeByName("D"));
     EXPECT_FALSE(codes->GetCodeByNumber(3, CodeRight::Edit)); // a protected code
     EXPECT_TRUE(codes->GetCodeFieldDef("uli.N", point));
@@ -87,8 +87,8 @@ TEST_F(RegisterFiles, GiveThePresentationOfOneScale)
     EXPECT_TRUE(point.primitives[0].upright);
     EXPECT_DOUBLE_EQ(point.primitives[0].grid->stepY, 2);
     ASSERT_EQ(point.descriptions.size(), 1u);
-    EXPECT_EQ(point.descriptions[0].format, "ULI.n ', ' x"); // with its comma
-    EXPECT_DOUBLE_EQ(point.descriptions[0].height, 0.9);     // names have the height that the user chose
+    EXPECT_EQ(point.descriptions[0].format.GetText(), "ULI.n ', ' x"); // with its comma
+    EXPECT_DOUBLE_EQ(point.descriptions[0].height, 0.9);               // names have the height that the user chose
     EXPECT_EQ(point.descriptions[0].colour, qv::InheritedColour);
 
     const CodePresentation& line = codes->GetCodeByNumber(2)->presentation;
@@ -97,7 +97,7 @@ TEST_F(RegisterFiles, GiveThePresentationOfOneScale)
     EXPECT_EQ(line.lines[0].pattern->dashes, (std::vector{2.0, 1.0}));
     EXPECT_DOUBLE_EQ(line.lines[0].width, 0.35); // that of the code
     EXPECT_DOUBLE_EQ(line.lines[0].offset, 1);
-    EXPECT_EQ(line.lines[1].patternFormat, "'INNA'");
+    EXPECT_EQ(line.lines[1].patternFormat.GetText(), "'INNA'");
     ASSERT_EQ(line.primitives.size(), 2u);
     EXPECT_EQ(line.primitives[0].placement, SymbolPlacement::AlongLine);
     EXPECT_DOUBLE_EQ(line.primitives[0].spacing, 2);
@@ -152,7 +152,7 @@ TEST_F(RegisterFiles, KeepNamedSettings)
     auto codes = Load();
     const fs::path job = Path() / "Praca.pqf";
     CodeSettings& settings = *codes->GetSettings(codes->GetCodeByNumber(1));
-    settings = {settings.rights, false, false, qv::InheritedColour, "_number ', \"' x"};
+    settings = {settings.rights, false, false, qv::InheritedColour, CQvDescriptionFormat("_number ', \"' x")};
     ASSERT_FALSE(codes->SaveVisibilityConfig("", job).IsError());
     ASSERT_FALSE(codes->SaveVisibilityConfig("Moja", {}).IsError());
     EXPECT_TRUE(codes->SaveVisibilityConfig("a]b", {}).IsError());
@@ -163,13 +163,13 @@ TEST_F(RegisterFiles, KeepNamedSettings)
         EXPECT_FALSE(read.visible);
         EXPECT_FALSE(read.descriptionsVisible);
         EXPECT_EQ(read.colour, qv::InheritedColour);
-        EXPECT_EQ(read.nameFormat, "_number ', \"' x");
+        EXPECT_EQ(read.nameFormat.GetText(), "_number ', \"' x");
     };
     codes = Load(); // takes the settings of its job
     expectChanged(*codes);
     ASSERT_FALSE(codes->RestoreNameFormats().IsError());
     EXPECT_TRUE(codes->GetCodeByNumber(1)->settings.visible);
-    EXPECT_EQ(codes->GetCodeByNumber(1)->settings.nameFormat, "_number");
+    EXPECT_EQ(codes->GetCodeByNumber(1)->settings.nameFormat.GetText(), "_number");
     EXPECT_FALSE(codes->LoadVisibilityConfig("Inna", {}));
     EXPECT_TRUE(codes->LoadVisibilityConfig("moja", {}));
     expectChanged(*codes);
