@@ -36,12 +36,10 @@ bool TransformInBlocks(std::span<CQvPoint2> points, const BlockTransformation& t
             while (takeBlock()) {
             }
         });
-    // Only the caller's thread reports: a progress bar belongs to it. It does so even when the others left it nothing.
-    for (bool tookBlock = true; tookBlock;) {
-        tookBlock = takeBlock();
+    // Only the caller's thread reports: a progress bar belongs to it.
+    while (takeBlock())
         if (progress && !progress(std::min(100., 100. * next / points.size())))
             stopped = true;
-    }
     return !stopped;
 }
 
