@@ -1,6 +1,7 @@
 #include "core/database/geometry.h"
 
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/axes.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/labelpoints.h"
 #include "qvcommon/geometry/lines.h"
@@ -57,16 +58,14 @@ GMMarkedEdges FindEdges(std::span<const CQvPoint3> outline)
     return edges;
 }
 
-// The shorter edge stands for the middle line.
+// The line half-way between the two marked edges.
 QvPoints3 AxisOf(std::span<const CQvPoint3> outline)
 {
     const GMMarkedEdges edges = FindEdges(outline);
-    const auto part = [&](std::ptrdiff_t first, std::ptrdiff_t last) {
-        return QvPoints3(outline.begin() + first, outline.begin() + last + 1);
-    };
-    QvPoints3 edge1 = part(edges.first1, edges.last1);
-    QvPoints3 edge2 = part(edges.first2, edges.last2);
-    return edge2.size() < 2 || (edge1.size() > 1 && GMPolyLen(edge1) < GMPolyLen(edge2)) ? edge1 : edge2;
+    QvPoints3 plain(outline.begin(), outline.end());
+    for (CQvPoint3& point : plain)
+        point.flags = point.flags & (VertexFlag::Gap | VertexFlag::ArcStart);
+    return GMOutline2Axis(plain, edges);
 }
 
 // An outline of two edges is closed, but its closing side is not drawn.

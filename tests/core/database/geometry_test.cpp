@@ -69,6 +69,18 @@ TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
     EXPECT_EQ(Get(parcel).ValueOf("_area"), Get(parcel).ValueOf("_geodesy_area"));
 }
 
+TEST_F(DatabaseTest, ALineWithTwoEdgesIsAsLongAsItsAxis)
+{
+    // A road, ten metres wide and a hundred long, with a slanting end.
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 100), c = AddCorner(10, 104), d = AddCorner(10, 0);
+    MapObject road = Shape("FENCE", {a, b, c, d});
+    for (std::size_t i = 0; i < 4; ++i)
+        road.EditParts().visible[i].flags = i < 2 ? VertexFlag::FirstEdge : VertexFlag::SecondEdge;
+    EXPECT_NEAR(GetObjectLength(database, road).value, 102, 0.01);
+    EXPECT_NEAR(GetOutlineArea(database, road).value, 1020, 0.01);
+    EXPECT_NEAR(GetLabelPoint(database, road).position.y, 52, 2);
+}
+
 TEST_F(DatabaseTest, AnArcAtTheEndOfAnAreaClosesItsRing)
 {
     const std::vector<CQvPoint3> half{{0, 0}, {0, 20}, {10, 20, VertexFlag::ArcStart}, {17.0710678, 7.0710678}};
