@@ -1,6 +1,6 @@
 #include "qvcommon/base/qvdatetime.h"
 
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/valuetests.h"
 

@@ -1,7 +1,7 @@
 #include "qvcommon/text/checkvalue.h"
 
 #include "qvcommon/text/identification.h"
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/quoting.h"
 #include "qvcommon/text/tokenizer.h"
@@ -43,9 +43,9 @@ bool CheckInteger(std::string_view text, std::size_t maxDigits, std::string_view
     text = StrTrim(text);
     if (text.empty())
         return !limits.required;
-    const std::optional<qv::NumberForm> form = qv::ReadNumberForm(text);
-    return form && form->digitCount > 0 && !form->hasPoint && !form->hasExponent && form->digitCount <= maxDigits &&
-           (form->sign != '-' || signedKind) && (form->digitCount != greatest.size() || form->digits <= greatest) &&
+    const std::optional<qv::NumberShape> shape = qv::ReadNumberShape(text);
+    return shape && shape->digitCount > 0 && !shape->hasPoint && !shape->hasExponent && shape->digitCount <= maxDigits &&
+           (shape->sign != '-' || signedKind) && (shape->digitCount != greatest.size() || shape->digits <= greatest) &&
            IsWithinLimits(text, limits);
 }
 

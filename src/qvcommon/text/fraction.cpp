@@ -1,6 +1,6 @@
 #include "qvcommon/text/fraction.h"
 
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 
 #include <limits>
 

@@ -2,7 +2,7 @@
 
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/quoting.h"
 #include "qvcommon/text/valuetests.h"
 

@@ -1,6 +1,6 @@
 #include "qvcommon/text/naturalorder.h"
 
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "qvcommon/text/valuetests.h"
 
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
@@ -54,8 +54,8 @@ bool IsIntegerText(std::string_view text)
 
 bool IsNumberText(std::string_view text)
 {
-    const std::optional<qv::NumberForm> form = qv::ReadNumberForm(text);
-    return form && form->digitCount > 0;
+    const std::optional<qv::NumberShape> shape = qv::ReadNumberShape(text);
+    return shape && shape->digitCount > 0;
 }
 
 std::string NormalizeNumberText(std::string_view text)

@@ -1,4 +1,4 @@
-#include "qvcommon/text/numberform.h"
+#include "qvcommon/text/numbershape.h"
 
 #include "qvcommon/text/trim.h"
 
@@ -20,28 +20,28 @@ std::size_t ExponentLength(std::string_view text)
 
 } // namespace
 
-std::optional<qv::NumberForm> qv::ReadNumberForm(std::string_view text)
+std::optional<qv::NumberShape> qv::ReadNumberShape(std::string_view text)
 {
     text = StrTrim(text);
-    NumberForm form;
+    NumberShape shape;
     if (text.starts_with('+') || text.starts_with('-')) {
-        form.sign = text.front();
+        shape.sign = text.front();
         text.remove_prefix(1);
     }
-    while (!text.empty() && !form.hasExponent) {
+    while (!text.empty() && !shape.hasExponent) {
         std::size_t length = 1;
         if (IsDigit(text.front())) {
-            if (form.digitCount++ == 0)
-                form.digits = text;
-        } else if (text.front() == '.' && !form.hasPoint) {
-            form.hasPoint = true;
+            if (shape.digitCount++ == 0)
+                shape.digits = text;
+        } else if (text.front() == '.' && !shape.hasPoint) {
+            shape.hasPoint = true;
         } else {
-            length = form.digitCount ? ExponentLength(text) : 0;
+            length = shape.digitCount ? ExponentLength(text) : 0;
             if (length == 0)
                 return std::nullopt;
-            form.hasExponent = true;
+            shape.hasExponent = true;
         }
         text.remove_prefix(length);
     }
-    return text.empty() ? std::optional(form) : std::nullopt;
+    return text.empty() ? std::optional(shape) : std::nullopt;
 }

@@ -7,7 +7,7 @@
 
 namespace qv {
 
-struct NumberForm
+struct NumberShape
 {
     char sign = 0;              // '+', '-' or none
     std::string_view digits;    // the text from the first digit on
@@ -17,8 +17,8 @@ struct NumberForm
 };
 
 // Takes a sign, digits with at most one point and an exponent, blanks around them. Nothing for a text that holds
-// anything else; a text without digits has none in its form, so that callers can tell "empty" from "wrong".
-std::optional<NumberForm> ReadNumberForm(std::string_view text);
+// anything else; a text without digits has none in its shape, so that callers can tell "empty" from "wrong".
+std::optional<NumberShape> ReadNumberShape(std::string_view text);
 
 constexpr bool IsDigit(char character)
 {
