@@ -1,8 +1,8 @@
 #include "qvcommon/text/checkvalue.h"
 
 #include "qvcommon/text/identification.h"
-#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/quoting.h"
 #include "qvcommon/text/tokenizer.h"
 #include "qvcommon/text/trim.h"
@@ -44,9 +44,9 @@ bool CheckInteger(std::string_view text, std::size_t maxDigits, std::string_view
     if (text.empty())
         return !limits.required;
     const std::optional<qv::NumberShape> shape = qv::ReadNumberShape(text);
-    return shape && shape->digitCount > 0 && !shape->hasPoint && !shape->hasExponent && shape->digitCount <= maxDigits &&
-           (shape->sign != '-' || signedKind) && (shape->digitCount != greatest.size() || shape->digits <= greatest) &&
-           IsWithinLimits(text, limits);
+    return shape && shape->digitCount > 0 && !shape->hasPoint && !shape->hasExponent &&
+           shape->digitCount <= maxDigits && (shape->sign != '-' || signedKind) &&
+           (shape->digitCount != greatest.size() || shape->digits <= greatest) && IsWithinLimits(text, limits);
 }
 
 bool IsTime(std::string_view text)

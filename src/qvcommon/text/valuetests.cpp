@@ -1,7 +1,7 @@
 #include "qvcommon/text/valuetests.h"
 
-#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
