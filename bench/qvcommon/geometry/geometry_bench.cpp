@@ -1,6 +1,8 @@
 // What the map does most often; a million points in an area also with the reference library's prepared geometry.
 #include "geosarea.h"
-#include "qvcommon/geometry/distbuffer.h"
+#include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/axes.h"
+#include "qvcommon/geometry/crosslines.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
 #include "randomareas.h"
@@ -83,6 +85,27 @@ void Parallel(benchmark::State& state)
         benchmark::DoNotOptimize(GMDistBuffer(area, 2));
 }
 
+// A band 10 m wide along a winding line, hatched every metre.
+void CrossLines(benchmark::State& state)
+{
+    shapes::RandomAreas random(4);
+    QvPoints3 axis;
+    for (int i = 0; i < state.range(0); ++i)
+        axis.emplace_back(random.PointNear({centre.x + 20 * i, centre.y}, 5));
+    const QvPoints3 outline = GMAxis2Outline(axis, 5);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(GMLines4OneAreaPoliline(outline, axis, 1));
+}
+
+void DensifyArcs(benchmark::State& state)
+{
+    QvPoints3 line;
+    for (int i = 0; i < 1000; ++i)
+        line.emplace_back(centre.x + i, centre.y + i % 2, i % 4 ? VertexFlags() : VertexFlag::ArcStart);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(GMArcPoly2Poly(line, qv::UsualArcStep));
+}
+
 } // namespace
 
 BENCHMARK(Locator)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
@@ -90,3 +113,5 @@ BENCHMARK(GeosPrepared)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(InPoly)->Arg(10)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(CommonArea)->RangeMultiplier(2)->Range(1000, 8000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Parallel)->Arg(10)->Arg(100)->Arg(1000)->Arg(2000)->Arg(4000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CrossLines)->RangeMultiplier(2)->Range(16, 256)->Unit(benchmark::kMicrosecond);
+BENCHMARK(DensifyArcs)->Unit(benchmark::kMicrosecond);

@@ -31,6 +31,8 @@ public:
     {
         const double start = GMVectAngle(circle.centre, from);
         const double sweep = qv::Sweep(start, GMVectAngle(circle.centre, to), direction);
+        if (!(sweep <= qv::FullCircle))
+            return; // from coordinates that are none
         const int count = static_cast<int>(sweep / step_ + stepSlack);
         for (int k = 1; k <= count; ++k)
             line.push_back(PointOnArc(circle, start + direction * k * sweep / (count + 1), marks));
@@ -56,9 +58,11 @@ QvPoints3 GMArcPoly2Poly(std::span<const CQvPoint3> line, double step)
 {
     if (line.size() == 1)
         return {CQvPoint3(line[0].x, line[0].y, line[0].z)};
-    if (!IsStep(step) || std::none_of(line.begin(), line.end(), IsArcStart))
+    const auto arcs = static_cast<std::size_t>(std::count_if(line.begin(), line.end(), IsArcStart));
+    if (!IsStep(step) || arcs == 0)
         return {line.begin(), line.end()};
     QvPoints3 result;
+    result.reserve(line.size() + arcs * static_cast<std::size_t>(qv::Pi / std::max(step, finestStep)));
     const ArcSplitter splitter(step);
     for (std::size_t i = 0; i < line.size(); ++i) {
         result.push_back(line[i]);

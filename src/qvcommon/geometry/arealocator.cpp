@@ -45,7 +45,8 @@ AreaLocator::AreaLocator(std::span<const CQvPoint3> area, double tolerance) : to
 
 std::size_t AreaLocator::StripAt(double y) const
 {
-    return static_cast<std::size_t>((std::clamp(y, extent_.minY, extent_.maxY) - extent_.minY) * stripsPerMetre_);
+    const double strip = (std::clamp(y, extent_.minY, extent_.maxY) - extent_.minY) * stripsPerMetre_;
+    return strip > 0 ? static_cast<std::size_t>(strip) : 0;
 }
 
 GMPosition AreaLocator::Locate(const CQvPoint2& point) const

@@ -29,24 +29,31 @@ public:
     template <typename Visit>
     void VisitTouching(const CQvRect& box, Visit visit) const
     {
-        VisitRun(levels_.size() - 1, 0, box, visit);
+        VisitWhere([&box](const CQvRect& other) { return other.Overlaps(box); }, visit);
+    }
+
+    // The same for every rectangle that `isHit` accepts, which must then accept all larger ones around it.
+    template <typename IsHit, typename Visit>
+    void VisitWhere(IsHit isHit, Visit visit) const
+    {
+        VisitRun(levels_.size() - 1, 0, isHit, visit);
     }
 
 private:
     static constexpr std::size_t Run = 8;
 
-    template <typename Visit>
-    void VisitRun(std::size_t level, std::size_t first, const CQvRect& box, Visit& visit) const
+    template <typename IsHit, typename Visit>
+    void VisitRun(std::size_t level, std::size_t first, IsHit& isHit, Visit& visit) const
     {
         const std::vector<CQvRect>& boxes = levels_[level];
         const std::size_t end = std::min(first + Run, boxes.size());
         for (std::size_t i = first; i < end; ++i) {
-            if (!boxes[i].Overlaps(box))
+            if (!isHit(boxes[i]))
                 continue;
             if (level == 0)
                 visit(i);
             else
-                VisitRun(level - 1, i * Run, box, visit);
+                VisitRun(level - 1, i * Run, isHit, visit);
         }
     }
 

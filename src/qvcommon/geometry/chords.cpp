@@ -6,14 +6,6 @@
 
 namespace {
 
-// Cuts are told apart by their place along the line: by coordinates, rounding would exchange them on a line that runs
-// along an axis.
-struct Cut
-{
-    double along;
-    CQvPoint2 point;
-};
-
 // The start vertices of edges that are no boundary: gaps, and both halves of an arc that begins at a gap.
 std::vector<bool> GapsOf(qv::Vertices area)
 {
@@ -29,26 +21,11 @@ std::vector<bool> GapsOf(qv::Vertices area)
     return gaps;
 }
 
-std::vector<Cut> CutsOf(qv::Vertices area, const CQvPoint2& p1, const CQvPoint2& p2)
-{
-    const CQvPoint2 direction = qv::Difference(p1, p2);
-    const double length = GMVectLen(p1, p2);
-    const std::vector<bool> gaps = GapsOf(area);
-    std::vector<Cut> cuts;
-    qv::VisitEdges(area, [&](const CQvPoint3& from, const CQvPoint3& to) {
-        if (!gaps[static_cast<std::size_t>(&from - area.data())])
-            if (const auto point = qv::CutByLine(from, to, p1, p2))
-                cuts.push_back({qv::Dot(direction, qv::Difference(p1, *point)) / length, *point});
-        return true;
-    });
-    return cuts;
-}
-
 // Which of the two points tells the wanted chord: inside goes before on an edge, and that before at a vertex.
-const CQvPoint2* Reference(qv::Vertices area, const CQvPoint2& p1, const CQvPoint2& p2)
+const CQvPoint2* Reference(const qv::AreaLocator& area, const CQvPoint2& p1, const CQvPoint2& p2)
 {
-    const GMPosition position1 = GMInPoly(area, p1);
-    const GMPosition position2 = GMInPoly(area, p2);
+    const GMPosition position1 = area.Locate(p1);
+    const GMPosition position2 = area.Locate(p2);
     for (const GMPosition wanted : {GMPosition::Inside, GMPosition::OnEdge, GMPosition::AtVertex}) {
         if (position1 == wanted)
             return &p1;
@@ -60,9 +37,56 @@ const CQvPoint2* Reference(qv::Vertices area, const CQvPoint2& p1, const CQvPoin
 
 } // namespace
 
-GMChord GMIntersAreaVect(std::span<const CQvPoint3> area, const CQvPoint2& p1, const CQvPoint2& p2)
+namespace qv {
+
+std::vector<ChordFinder::Edge> ChordFinder::EdgesOf(std::span<const CQvPoint3> area)
 {
-    std::vector<Cut> cuts = CutsOf(area, p1, p2);
+    const std::vector<bool> gaps = GapsOf(area);
+    std::vector<Edge> edges;
+    VisitEdges(area, [&](const CQvPoint3& from, const CQvPoint3& to) {
+        if (!gaps[static_cast<std::size_t>(&from - area.data())] && CQvPoint2(from) != CQvPoint2(to))
+            edges.push_back({from, to});
+        return true;
+    });
+    return edges;
+}
+
+std::vector<CQvRect> ChordFinder::BoxesOf(const std::vector<Edge>& edges)
+{
+    std::vector<CQvRect> boxes(edges.size());
+    for (std::size_t i = 0; i < edges.size(); ++i) {
+        boxes[i].Include(edges[i].from);
+        boxes[i].Include(edges[i].to);
+    }
+    return boxes;
+}
+
+ChordFinder::ChordFinder(std::span<const CQvPoint3> area)
+    : edges_(EdgesOf(area)), tree_(BoxesOf(edges_)), locator_(area)
+{
+}
+
+std::vector<ChordFinder::Cut> ChordFinder::CutsOf(const CQvPoint2& p1, const CQvPoint2& p2) const
+{
+    const CQvPoint2 direction = Difference(p1, p2);
+    const double length = GMVectLen(p1, p2);
+    const auto touchesLine = [&](const CQvRect& box) {
+        const CQvPoint2 middle = Middle({box.minX, box.minY}, {box.maxX, box.maxY});
+        const double reach = std::abs(direction.x) * (box.maxY - box.minY) / 2 +
+                             std::abs(direction.y) * (box.maxX - box.minX) / 2 + 2 * SamePlace * length;
+        return std::abs(Cross(direction, Difference(p1, middle))) <= reach;
+    };
+    std::vector<Cut> cuts;
+    tree_.VisitWhere(touchesLine, [&](std::size_t i) {
+        if (const auto point = CutByLine(edges_[i].from, edges_[i].to, p1, p2))
+            cuts.push_back({Dot(direction, Difference(p1, *point)) / length, *point});
+    });
+    return cuts;
+}
+
+GMChord ChordFinder::Find(const CQvPoint2& p1, const CQvPoint2& p2) const
+{
+    std::vector<Cut> cuts = CutsOf(p1, p2);
     if (cuts.empty())
         return {};
     const double foundFirst = cuts.front().along;
@@ -70,27 +94,34 @@ GMChord GMIntersAreaVect(std::span<const CQvPoint3> area, const CQvPoint2& p1, c
     std::sort(cuts.begin(), cuts.end(),
               [runsBack](const Cut& a, const Cut& b) { return runsBack ? a.along > b.along : a.along < b.along; });
     // A cut through a vertex is found on both of its edges.
-    const auto isSame = [](const Cut& a, const Cut& b) { return std::abs(a.along - b.along) <= qv::SamePlace; };
+    const auto isSame = [](const Cut& a, const Cut& b) { return std::abs(a.along - b.along) <= SamePlace; };
     cuts.erase(std::unique(cuts.begin(), cuts.end(), isSame), cuts.end());
     if (cuts.size() == 1)
         return {GMMeeting::EndPoint, cuts[0].point, cuts[0].point};
     if (cuts.size() == 2) {
-        const std::size_t first = std::abs(cuts[0].along - foundFirst) <= qv::SamePlace ? 0 : 1;
+        const std::size_t first = std::abs(cuts[0].along - foundFirst) <= SamePlace ? 0 : 1;
         return {GMMeeting::Crossing, cuts[first].point, cuts[1 - first].point};
     }
 
-    const CQvPoint2* reference = Reference(area, p1, p2);
+    const CQvPoint2* reference = Reference(locator_, p1, p2);
     const double wanted = reference == &p2 ? GMVectLen(p1, p2) : 0;
     GMChord chord;
     for (std::size_t i = 1; i < cuts.size(); ++i) {
         const Cut& from = cuts[i - 1];
         const Cut& to = cuts[i];
-        if (GMInPoly(area, qv::Middle(from.point, to.point)) != GMPosition::Inside)
+        if (locator_.Locate(Middle(from.point, to.point)) != GMPosition::Inside)
             continue;
         chord = {GMMeeting::Crossing, from.point, to.point};
         const auto [low, high] = std::minmax(from.along, to.along);
-        if (!reference || (wanted >= low - qv::SamePlace && wanted <= high + qv::SamePlace))
+        if (!reference || (wanted >= low - SamePlace && wanted <= high + SamePlace))
             break;
     }
     return chord;
+}
+
+} // namespace qv
+
+GMChord GMIntersAreaVect(std::span<const CQvPoint3> area, const CQvPoint2& p1, const CQvPoint2& p2)
+{
+    return qv::ChordFinder(area).Find(p1, p2);
 }

@@ -6,6 +6,7 @@
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/labelpoints.h"
+#include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/stations.h"
 
@@ -13,6 +14,15 @@ namespace {
 
 // A drawing with more lines than this is a black spot, and takes long.
 constexpr std::size_t mostLines = 10000;
+
+// One for each segment between neighbouring vertices.
+std::vector<CQvRect> BoxesOf(qv::Vertices line)
+{
+    std::vector<CQvRect> boxes;
+    for (std::size_t i = 1; i < line.size(); ++i)
+        boxes.push_back(GMPolyBoundaryRect(line.subspan(i - 1, 2)));
+    return boxes;
+}
 
 double Length(const CQvVector& line)
 {
@@ -54,7 +64,8 @@ class CrossLineWalk
 {
 public:
     CrossLineWalk(qv::Vertices area, qv::Vertices reference, double spacing, const GMCrossLineBox& box)
-        : area_(area), reference_(Trimmed(reference, qv::AreaLocator(area))), spacing_(spacing), box_(box)
+        : area_(area), chords_(area), reference_(Trimmed(reference, qv::AreaLocator(area))),
+          segments_(BoxesOf(reference_)), spacing_(spacing), box_(box)
     {
     }
 
@@ -84,7 +95,7 @@ private:
         for (; offset <= length && lines_.size() < mostLines; offset += spacing_) {
             const CQvPoint2 place = qv::PointAlong(from, to, offset);
             const CQvPoint2 beside{place.x - (to.y - from.y) / length, place.y + (to.x - from.x) / length};
-            const GMChord chord = GMIntersAreaVect(area_, place, beside);
+            const GMChord chord = chords_.Find(place, beside);
             if (chord.meeting != GMMeeting::Crossing)
                 continue;
             const double boxLength = box_.isRelative ? box_.length * GMVectLen(chord.out1, chord.out2) : box_.length;
@@ -93,10 +104,23 @@ private:
                     return spacing_ / 2;
                 continue;
             }
-            if (!GMIntersVect(chord.out1, chord.out2, reference_, static_cast<std::ptrdiff_t>(end)))
+            if (!MeetsReference(chord.out1, end) && !MeetsReference(chord.out2, end))
                 lines_.push_back({CQvPoint3(chord.out1), CQvPoint3(chord.out2)});
         }
         return offset - length;
+    }
+
+    // On any segment but the one that ends at vertex `end`.
+    bool MeetsReference(const CQvPoint2& point, std::size_t end) const
+    {
+        CQvRect box;
+        box.Include(point);
+        bool meets = false;
+        segments_.VisitTouching(box.Enlarged(qv::SamePlace), [&](std::size_t i) {
+            meets =
+                meets || (i + 1 != end && GMCheckPntInLineSect(reference_[i], reference_[i + 1], point, qv::SamePlace));
+        });
+        return meets;
     }
 
     bool HasRoom(const GMChord& chord, const CQvPoint2& from, const CQvPoint2& to, double boxLength) const
@@ -114,7 +138,9 @@ private:
     }
 
     qv::Vertices area_;
+    qv::ChordFinder chords_;
     qv::Vertices reference_;
+    qv::BoxTree segments_;
     double spacing_;
     GMCrossLineBox box_;
     std::vector<CQvVector> lines_;
@@ -144,14 +170,6 @@ public:
     }
 
 private:
-    static std::vector<CQvRect> BoxesOf(qv::Vertices area)
-    {
-        std::vector<CQvRect> boxes;
-        for (std::size_t i = 1; i < area.size(); ++i)
-            boxes.push_back(GMPolyBoundaryRect(area.subspan(i - 1, 2)));
-        return boxes;
-    }
-
     qv::Vertices area_;
     qv::BoxTree tree_;
 };

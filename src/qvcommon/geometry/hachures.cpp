@@ -2,6 +2,7 @@
 
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
@@ -45,6 +46,8 @@ std::vector<Station> StationsAlong(std::span<const CQvPoint3> line, double first
     std::vector<Station> stations;
     double offset = first;
     for (std::size_t i = 1; i < line.size(); ++i) {
+        if (qv::StartsContour(line[i]))
+            continue;
         const double length = GMVectLen(line[i - 1], line[i]);
         for (; offset <= length; offset += step)
             stations.push_back({qv::PointAlong(line[i - 1], line[i], offset), i, GMVectAngle(line[i - 1], line[i])});

@@ -103,8 +103,9 @@ private:
     // parallels on one line, and their pieces must match.
     void Cut(std::size_t i, std::size_t j)
     {
-        const bool touches = CutAtEnds(i, j) | CutAtEnds(j, i);
-        if (touches)
+        const bool touchesI = CutAtEnds(i, j);
+        const bool touchesJ = CutAtEnds(j, i);
+        if (touchesI || touchesJ)
             return;
         const auto crossing = CrossingOf(From(i), To(i), From(j), To(j));
         if (crossing && crossing->IsInner()) {
@@ -224,12 +225,17 @@ private:
     std::optional<AreaLocator> area_;
 };
 
-// Parallels of one line cover each other; one of them is enough.
+// Parallels of one line cover each other, and one of them is enough. Where they run against each other, a bay is just
+// closed and none is left.
 void RemoveDoubles(std::vector<Link>& links)
 {
-    std::set<std::array<double, 4>> seen;
+    using Key = std::array<double, 4>;
+    std::set<Key> seen;
     std::erase_if(links, [&seen](const Link& link) {
-        return !seen.insert({link.from.at.x, link.from.at.y, link.to.at.x, link.to.at.y}).second;
+        return !seen.insert(Key{link.from.at.x, link.from.at.y, link.to.at.x, link.to.at.y}).second;
+    });
+    std::erase_if(links, [&seen](const Link& link) {
+        return seen.contains(Key{link.to.at.x, link.to.at.y, link.from.at.x, link.from.at.y});
     });
 }
 
@@ -283,14 +289,14 @@ private:
     std::multimap<CQvPoint2, std::size_t, Before> byStart_;
 };
 
-// Cuts that turned out to cut nothing.
-void RemoveStraightCuts(OffsetPiece& piece)
+// Cuts that turned out to cut nothing, and corners of a bay that closed.
+void RemoveStraightVertices(OffsetPiece& piece)
 {
     OffsetPiece kept;
     for (std::size_t i = 0; i < piece.size(); ++i) {
         const bool isInner = i > 0 && i + 1 < piece.size();
-        if (isInner && piece[i].arc == cutVertex &&
-            GMPntFromLineDistance(piece[i].at, kept.back().at, piece[i + 1].at) < SameCorner)
+        const bool mayGo = piece[i].arc == cutVertex || (piece[i].arc == 0 && piece[i].flags.IsEmpty());
+        if (isInner && mayGo && GMPntFromLineDistance(piece[i].at, kept.back().at, piece[i + 1].at) < SameCorner)
             continue;
         kept.push_back(piece[i]);
     }
@@ -318,7 +324,7 @@ std::vector<OffsetPiece> PiecesOfParallel(const OffsetLine& line, double distanc
     RemoveDoubles(links);
     std::vector<OffsetPiece> pieces = Joiner(std::move(links)).Pieces();
     for (OffsetPiece& piece : pieces)
-        RemoveStraightCuts(piece);
+        RemoveStraightVertices(piece);
     return pieces;
 }
 

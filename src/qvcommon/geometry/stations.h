@@ -7,11 +7,14 @@
 
 namespace qv {
 
-// How many steps fit into a length. A length of whole steps must not lose one by rounding.
+// How many steps fit into a length. A length of whole steps must not lose one by rounding; millions of steps are no
+// drawing but a coordinate gone wrong, and give none.
 inline int StepsIn(double length, double step)
 {
     constexpr double slack = 1e-9;
-    return static_cast<int>(std::floor(length / step + slack));
+    constexpr double mostSteps = 1e6;
+    const double steps = std::floor(length / step + slack);
+    return steps > 0 && steps <= mostSteps ? static_cast<int>(steps) : 0;
 }
 
 inline CQvPoint2 PointAlong(const CQvPoint2& from, const CQvPoint2& to, double distance)

@@ -7,6 +7,7 @@
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -93,6 +94,8 @@ std::string GMGeometry2WKT(std::span<const CQvPoint3> geometry, GMGeometryKind k
 {
     QvPoints3 points(geometry.begin(), geometry.end());
     for (CQvPoint3& point : points) {
+        if (!std::isfinite(point.x) || !std::isfinite(point.y) || point.IsNull())
+            return {}; // no reader would take such a number
         if (style.joinPieces)
             point.flags.Set(VertexFlag::Gap, false);
         if (style.swapXY)

@@ -12,5 +12,6 @@ struct GMWktStyle
     bool closedLineAsArea = false; // for a line whose first vertex begins a contour
 };
 
-// Empty for what the kind cannot hold: several vertices as a point, or a line of a single one.
+// Empty for what the kind cannot hold (several vertices as a point, or a line of a single one) and for coordinates that
+// are not set.
 std::string GMGeometry2WKT(std::span<const CQvPoint3> geometry, GMGeometryKind kind, const GMWktStyle& style = {});

@@ -71,6 +71,10 @@ TEST(DistBuffer, Contours)
         EXPECT_NEAR(GMPolyArea(inner), 18 * 18, 1e-5);
         EXPECT_EQ(CQvPoint2(inner.front()), CQvPoint2(inner.back()));
     }
+    // A bay of exactly twice the distance closes without a trace.
+    const QvPoints3 bay =
+        Closed({{0, 0, OuterContour}, {10, 0}, {10, 10}, {4, 10}, {4, 14}, {10, 14}, {10, 24}, {0, 24}});
+    EXPECT_EQ(GMDistBuffer(bay, 2).size(), 5u);
     // Two rooms joined by a narrow passage come apart.
     const QvPoints3 rooms = Closed({{0, 0, OuterContour},
                                     {10, 0},
