@@ -65,6 +65,7 @@ TEST(Catalogue, ReadsLinesByTheirState)
         {"an empty category ends the tables", start + "KATEGORIA=\nGRUPA=U,u\n", "T(_code:)"},
         {"an older version needs no category", "WERSJA=V.5\nGRUPA=T,t\n", "T(:)"},
         {"an older version passes over categories", "WERSJA=V.5\nKATEGORIA=\nGRUPA=T,t\n", "T(:)"},
+        {"an older version keeps the tables before it", start + "WERSJA=V.5\nGRUPA=U,u\n", "T(_code:)U(:)"},
         {"the code field of the oldest versions", "WERSJA=V.3\nGRUPA=T,t\nPOLE=_code.n,1,2,8,0,0,Kod\nKOD=1,A,,1\n",
          "T(_code:A{})"},
         {"an empty table takes nothing", start + "GRUPA=\nKOD=1,A,,1\n", "T(_code:)"},
