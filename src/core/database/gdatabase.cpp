@@ -9,8 +9,9 @@
 
 CGDatabase::Transaction::Transaction(CGDatabase& database) : database_(database)
 {
-    database_.content_->jobBefore.emplace_back();
-    database_.content_->store.OpenFrame();
+    Content& content = *database_.content_;
+    content.levels.push_back({{}, content.drawing.StartRecording()});
+    content.store.OpenFrame();
 }
 
 CGDatabase::Transaction::~Transaction()
@@ -19,23 +20,28 @@ CGDatabase::Transaction::~Transaction()
         return;
     Content& content = *database_.content_;
     content.store.TakeBackFrame();
-    if (std::optional<JobData>& before = content.jobBefore.back())
-        content.job = std::move(*before);
-    content.jobBefore.pop_back();
+    Content::Level level = std::move(content.levels.back());
+    content.levels.pop_back();
+    content.drawing.TakeBack(level.drawingBefore);
+    if (content.levels.empty())
+        content.drawing.StopRecording();
+    if (level.jobBefore)
+        content.job = std::move(*level.jobBefore);
 }
 
 void CGDatabase::Transaction::Commit()
 {
     Content& content = *database_.content_;
     committed_ = true;
-    std::optional<JobData> jobBefore = std::move(content.jobBefore.back());
-    content.jobBefore.pop_back();
+    std::optional<JobData> jobBefore = std::move(content.levels.back().jobBefore);
+    content.levels.pop_back();
     qv::ObjectStore::Changes changes = content.store.CloseFrame();
-    if (!content.jobBefore.empty()) {
-        if (jobBefore && !content.jobBefore.back())
-            content.jobBefore.back() = std::move(jobBefore);
+    if (!content.levels.empty()) {
+        if (std::optional<JobData>& outer = content.levels.back().jobBefore; jobBefore && !outer)
+            outer = std::move(jobBefore);
         return;
     }
+    content.drawing.StopRecording();
     ChangeNotice notice;
     notice.added = std::move(changes.added);
     notice.changed = std::move(changes.changed);
@@ -106,7 +112,7 @@ const JobData& CGDatabase::GetJob() const
 void CGDatabase::SetJob(JobData job)
 {
     Transaction transaction(*this);
-    content_->jobBefore.back() = std::exchange(content_->job, std::move(job));
+    content_->levels.back().jobBefore = std::exchange(content_->job, std::move(job));
     transaction.Commit();
 }
 
@@ -149,7 +155,7 @@ void CGDatabase::SetExportState(bool on)
 
 void CGDatabase::Clear()
 {
-    content_->store = qv::ObjectStore();
+    content_->store.Load({});
     content_->relationsBefore.clear();
     content_->job = {};
     content_->drawing.Clear();

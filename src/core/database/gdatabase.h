@@ -173,9 +173,9 @@ public:
     // While on, changes count as exported already.
     void SetExportState(bool on);
 
-    // --- Whole jobs
-    // Takes records as a file holds them: the position in `objects` of each kind becomes the index. References
-    // among them were checked by the reader. All indexes are built once at the end, in parallel.
+    // --- Whole jobs; not inside a transaction
+    // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
+    // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
     void Clear();
 

@@ -27,6 +27,9 @@ private:
     std::optional<CGDatabase::Transaction> transaction_;
 };
 
+// For values that the program keeps itself: they need no test, and a code that lacks the field goes without.
+void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text);
+
 struct CGDatabase::Content
 {
     Content(CGDatabase& database, const CGCodeRegister& theRegister, const DatabaseSettings& theSettings)
@@ -46,7 +49,12 @@ struct CGDatabase::Content
     bool tracksChanges = true;
     bool isExporting = false;
     qv::ObjectStore store;
-    std::vector<std::optional<JobData>> jobBefore; // for each open transaction, when it changed the job
+    struct Level
+    {
+        std::optional<JobData> jobBefore; // when the transaction changed it
+        std::size_t drawingBefore = 0;
+    };
+    std::vector<Level> levels; // one for each open transaction
     // The relations of objects from before the first edit of a partner changed them. Such an edit makes no original
     // version; one that is made later needs them.
     std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> relationsBefore;
@@ -57,8 +65,6 @@ struct CGDatabase::Content
     const MapObject* FindLive(OBJHANDLE handle) const;
     void Notify(const ChangeNotice& notice) const;
 
-    // --- Values that the program keeps itself. A code that lacks the field goes without.
-    void SetValue(MapObject& object, std::string_view field, std::string_view value);
     void SetNow(MapObject& object, std::string_view field);
 
     ObjectFlags ChangeMark() const;

@@ -44,15 +44,16 @@ void DropOwnDrawing(MapObject& object, std::string_view scaleName)
 
 // --- Shared steps
 
-void CGDatabase::Content::SetValue(MapObject& object, std::string_view field, std::string_view value)
+void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text)
 {
-    if (const FIELDDEFSTC* definition = codeRegister->GetCodeFieldDef(field, object.code))
-        SetEntry(object.EditParts().attributes, *definition, texts.Add(value));
+    const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field, object.code);
+    if (definition && object.ValueOf(field) != text)
+        SetEntry(object.EditParts().attributes, *definition, database.Texts().Add(text));
 }
 
 void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
 {
-    SetValue(object, field, CQvDateTime::GetCurrentDateTime());
+    SetFieldText(owner, object, field, CQvDateTime::GetCurrentDateTime());
 }
 
 ObjectFlags CGDatabase::Content::ChangeMark() const
@@ -127,7 +128,7 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
     if (!object.IsVertexPoint()) {
         const std::string_view identifier = object.ValueOf("_identifier");
         if (identifier.empty()) {
-            content.SetValue(object, "_identifier", NewIdentifier());
+            SetFieldText(*this, object, "_identifier", NewIdentifier());
             object.flags |= ObjectFlag::Entered;
         } else if (const MapObject* original = FindByIdentifier(identifier, true)) {
             const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
@@ -164,6 +165,9 @@ OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
 OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 {
     Content& content = *content_;
+    for (const std::vector<VERTSTC>* list : {&original.Parts().visible, &original.Parts().primary})
+        if (std::ranges::any_of(*list, [this](const VERTSTC& v) { return v.point >= TableSize(ObjectKind::Point); }))
+            return {};
     if (original.Kind() == ObjectKind::None)
         return {};
     original.original = {};
@@ -190,7 +194,7 @@ void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
     MapObject copy = object;
     copy.flags |= ObjectFlag::Original;
     if (!copy.Parts().attributes.empty())
-        SetValue(copy, "_version_number", "0");
+        SetFieldText(owner, copy, "_version_number", "0");
     if (const auto before = relationsBefore.find(handle);
         before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner))
         copy.EditParts().relations = before->second;
@@ -246,7 +250,10 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     const MapObject* stored = content.FindLive(edited.handle);
     if (!stored || edited.Kind() != stored->Kind())
         return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
-    if (const CQvError error = content.CheckVertices(edited); error.IsError())
+    const bool sameVertices =
+        edited.Parts().visible == stored->Parts().visible && edited.Parts().primary == stored->Parts().primary;
+    // A file may bring lines on erased points; whoever edits only their values is not kept from it.
+    if (const CQvError error = sameVertices ? CQvError() : content.CheckVertices(edited); error.IsError())
         return error;
 
     Operation operation = content.Begin();

@@ -24,6 +24,23 @@ void ForEachRecord(Tables& tables, Visit visit)
             visit(table[i]);
 }
 
+// A vertex without a point would be a hole in every later computation; a lost original version only cannot come back.
+CQvError CheckReferences(Tables& tables)
+{
+    const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
+    CQvError error;
+    ForEachRecord(tables, [&](MapObject& object) {
+        const MapObject* original = FindIn(tables, object.original);
+        if (object.original && (!original || object.original.Kind() != object.Kind() ||
+                                !original->flags.Has(ObjectFlag::Original) || object.flags.Has(ObjectFlag::Original)))
+            object.original = {};
+        for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
+            if (std::ranges::any_of(*list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
+                error = CQvError("Obiekt nie ma wszystkich wierzchołków!"_pl, object.code->name);
+    });
+    return error;
+}
+
 struct Link
 {
     const RELATIONSTC* relation;
@@ -97,6 +114,8 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
         object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.Size()));
         table.Append(std::move(object));
     }
+    if (CQvError error = CheckReferences(tables); error.IsError())
+        return error.SetErrFileAndLine();
     CompleteRelations(tables);
     LinkOriginals(tables);
     content_->relationsBefore.clear();

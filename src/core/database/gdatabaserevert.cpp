@@ -55,7 +55,7 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     restored.original = {};
     restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange);
     if (!restored.Parts().attributes.empty())
-        SetValue(restored, "_version_number", changed.ValueOf("_version_number"));
+        SetFieldText(owner, restored, "_version_number", changed.ValueOf("_version_number"));
     for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
         if ((restored.Parts().*list).empty())
             continue;

@@ -2,13 +2,11 @@
 
 #include "qvcommon/text/polish.h"
 
-#include <queue>
-
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -17,7 +15,7 @@ namespace {
 struct ElementTable
 {
     std::vector<std::optional<JobDrawing::Element>> elements;
-    std::priority_queue<std::uint32_t, std::vector<std::uint32_t>, std::greater<>> freed;
+    std::set<std::uint32_t> freed;
 };
 
 template <typename Item>
@@ -57,16 +55,32 @@ struct JobDrawing::Content
     std::uint64_t revision = 0;
     std::vector<std::unique_ptr<PrimitiveLayer>> layers;
     std::unordered_map<std::string, PrimitiveLayer*, qv::HashNoCase, qv::SameNoCase> layersByName;
+    bool isRecording = false;
+    std::vector<std::pair<PRIMHANDLE, std::optional<Element>>> history; // what stood at a place before
     ByName<def_symbol> blocks;
     ByName<LINEPATTERNDEFSTC> patterns;
 
-    std::optional<Element>* Place(PRIMHANDLE handle)
+    const std::optional<Element>* Place(PRIMHANDLE handle) const
     {
         const std::size_t table = static_cast<std::size_t>(handle.GetKind()) - 1;
         if (!handle || table >= tables.size() || handle.Index() >= tables[table].elements.size())
             return nullptr;
-        std::optional<Element>& place = tables[table].elements[handle.Index()];
+        const std::optional<Element>& place = tables[table].elements[handle.Index()];
         return place ? &place : nullptr;
+    }
+
+    void Put(PRIMHANDLE handle, std::optional<Element> element)
+    {
+        ++revision;
+        ElementTable& table = tables[static_cast<std::size_t>(handle.GetKind()) - 1];
+        if (element)
+            table.freed.erase(handle.Index());
+        else
+            table.freed.insert(handle.Index());
+        std::optional<Element>& place = table.elements[handle.Index()];
+        if (isRecording)
+            history.emplace_back(handle, std::move(place));
+        place = std::move(element);
     }
 };
 
@@ -77,28 +91,21 @@ JobDrawing& JobDrawing::operator=(JobDrawing&&) noexcept = default;
 
 PRIMHANDLE JobDrawing::Add(Element element)
 {
-    ++content_->revision;
     const std::size_t kind = element.index();
     ElementTable& table = content_->tables[kind];
-    std::uint32_t index = static_cast<std::uint32_t>(table.elements.size());
     if (table.freed.empty()) {
-        table.elements.emplace_back(std::move(element));
-    } else {
-        index = table.freed.top();
-        table.freed.pop();
-        table.elements[index] = std::move(element);
+        table.freed.insert(static_cast<std::uint32_t>(table.elements.size()));
+        table.elements.emplace_back();
     }
-    return {static_cast<PRIMHANDLE::Kind>(kind + 1), index};
+    const PRIMHANDLE handle(static_cast<PRIMHANDLE::Kind>(kind + 1), *table.freed.begin());
+    content_->Put(handle, std::move(element));
+    return handle;
 }
 
 void JobDrawing::Remove(PRIMHANDLE handle)
 {
-    std::optional<Element>* place = content_->Place(handle);
-    if (!place)
-        return;
-    ++content_->revision;
-    content_->tables[(*place)->index()].freed.push(handle.Index());
-    place->reset();
+    if (content_->Place(handle))
+        content_->Put(handle, {});
 }
 
 const JobDrawing::Element* JobDrawing::Find(PRIMHANDLE handle) const
@@ -109,12 +116,31 @@ const JobDrawing::Element* JobDrawing::Find(PRIMHANDLE handle) const
 
 bool JobDrawing::Replace(PRIMHANDLE handle, Element element)
 {
-    std::optional<Element>* place = content_->Place(handle);
+    const std::optional<Element>* place = content_->Place(handle);
     if (!place || (*place)->index() != element.index())
         return false;
-    ++content_->revision;
-    *place = std::move(element);
+    content_->Put(handle, std::move(element));
     return true;
+}
+
+std::size_t JobDrawing::StartRecording()
+{
+    content_->isRecording = true;
+    return content_->history.size();
+}
+
+void JobDrawing::TakeBack(std::size_t place)
+{
+    content_->isRecording = false;
+    for (; content_->history.size() > place; content_->history.pop_back())
+        content_->Put(content_->history.back().first, std::move(content_->history.back().second));
+    content_->isRecording = true;
+}
+
+void JobDrawing::StopRecording()
+{
+    content_->isRecording = false;
+    content_->history.clear();
 }
 
 std::vector<PRIMHANDLE> JobDrawing::Elements() const

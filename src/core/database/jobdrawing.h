@@ -118,6 +118,12 @@ public:
 
     void Clear();
 
+    // For the transactions of the database: changes of elements are kept from StartRecording until StopRecording,
+    // and TakeBack undoes those made since the given place. Layers, blocks and patterns stay.
+    std::size_t StartRecording();
+    void TakeBack(std::size_t place);
+    void StopRecording();
+
 private:
     struct Content;
     std::unique_ptr<Content> content_;

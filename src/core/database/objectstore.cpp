@@ -4,6 +4,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <cassert>
 #include <future>
 
 namespace qv {
@@ -437,6 +438,7 @@ void ObjectStore::UpdateCodeList(const CODESTC& code, CodeList& list) const
 
 void ObjectStore::Load(std::array<RecordTable, 5> tables)
 {
+    assert(!IsFrameOpen());
     *this = ObjectStore();
     tables_ = std::move(tables);
     const auto forEach = [this](ObjectKind from, auto visit) {

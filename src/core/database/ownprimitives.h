@@ -113,3 +113,8 @@ struct CPrimObjContainer
     std::vector<CPrimObjText> texts;
     std::vector<CPrimObjSpline> splines;
 };
+
+// As vertices; bulges become arcs of three points.
+QvPoints3 PolylinePrimToPoints(const CPrimObjPolyline& polyline);
+// Control points, or the smooth curve itself for the kind Spline.
+QvPoints3 SplinePrimToPoints(const CPrimObjSpline& spline);

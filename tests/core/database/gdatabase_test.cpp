@@ -99,3 +99,30 @@ TEST_F(DatabaseTest, LoadingKeepsPositionsAndCompletesRelations)
     EXPECT_EQ(database.FindByIdentifier("A1", true)->handle, original);
     EXPECT_EQ(database.GetLiveVersion(Get(original))->handle, stone);
 }
+
+TEST_F(DatabaseTest, DamagedReferencesLeaveTheOpenJobAsItIs)
+{
+    const OBJHANDLE corner = AddCorner(1, 1);
+    std::vector<MapObject> objects{MapObject(Code("CORNER"), {2, 2}), Shape("FENCE", {corner, corner})};
+    objects[0].original = OBJHANDLE(ObjectKind::Point, 77);
+    objects[1].EditParts().visible[1].point = 4'000'000'000;
+    EXPECT_TRUE(database.Load({}, objects).IsError());
+    EXPECT_EQ(Get(corner).position, (CQvPoint2{1, 1}));
+    objects.pop_back();
+    EXPECT_FALSE(database.Load({}, objects).IsError());
+    EXPECT_FALSE(Get(corner).original);
+}
+
+TEST_F(DatabaseTest, ADroppedTransactionTakesJobAndDrawingBack)
+{
+    {
+        CGDatabase::Transaction transaction(database);
+        JobData job;
+        job.mapScale = 4;
+        database.SetJob(job);
+        database.Drawing().Add(CPrimText());
+        EXPECT_EQ(database.GetScaleName(), "NMW1000");
+    }
+    EXPECT_EQ(database.GetScaleName(), "NMW500");
+    EXPECT_THAT(database.Drawing().Elements(), IsEmpty());
+}

@@ -29,6 +29,24 @@ TEST(VertexLists, ReversingKeepsTheMeaningOfTheMarks)
     }
 }
 
+TEST(OwnPrimitives, BulgesBecomeArcs)
+{
+    CPrimObjPolyline line;
+    line.kind = PrimitiveKind::BulgedPolyline;
+    line.vertices.resize(3);
+    line.vertices[1].y = 10;
+    line.vertices[2].y = 20;
+    line.vertices[1].bulge = 1; // half a circle
+    line.vertices[2].bulge = 1; // nothing follows
+    const QvPoints3 points = PolylinePrimToPoints(line);
+    ASSERT_EQ(points.size(), 4u);
+    EXPECT_EQ(points[1].flags, VertexFlags(VertexFlag::ArcStart));
+    EXPECT_NEAR(std::abs(points[2].x), 5, 1e-9);
+    EXPECT_NEAR(points[2].y, 15, 1e-9);
+    line.kind = PrimitiveKind::Polyline;
+    EXPECT_EQ(PolylinePrimToPoints(line).size(), 3u);
+}
+
 TEST_F(DatabaseTest, ContoursOfAnAreaAreSortedByWhatLiesInWhat)
 {
     // Three squares inside each other, and one beside them.

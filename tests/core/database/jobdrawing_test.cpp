@@ -23,6 +23,26 @@ TEST(JobDrawing, TakesTheLowestFreedPlaceAgain)
     EXPECT_EQ(drawing.Find(PRIMHANDLE(PRIMHANDLE::Kind::Block, 0)), nullptr);
 }
 
+TEST(JobDrawing, ChangesOfElementsAreTakenBackInTheirOrder)
+{
+    JobDrawing drawing;
+    const PRIMHANDLE kept = drawing.Add(CPrimPoint{{}, 1, {}});
+    const PRIMHANDLE removed = drawing.Add(CPrimPoint{{}, 2, {}});
+    const std::size_t outer = drawing.StartRecording();
+    drawing.Remove(removed);
+    const std::size_t inner = drawing.StartRecording();
+    drawing.Add(CPrimPoint{{}, 3, {}});
+    drawing.Replace(kept, CPrimPoint{{}, 4, {}});
+    drawing.TakeBack(inner);
+    EXPECT_THAT(drawing.Elements(), ElementsAre(kept));
+    drawing.TakeBack(outer);
+    drawing.StopRecording();
+    EXPECT_THAT(drawing.Elements(), ElementsAre(kept, removed));
+    EXPECT_EQ(std::get<CPrimPoint>(*drawing.Find(kept)).style, 1);
+    EXPECT_EQ(std::get<CPrimPoint>(*drawing.Find(removed)).style, 2);
+    EXPECT_EQ(drawing.Add(CPrimPoint()).Index(), 2u);
+}
+
 TEST(JobDrawing, NamesAreComparedWithoutCase)
 {
     JobDrawing drawing;
