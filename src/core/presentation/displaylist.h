@@ -99,11 +99,23 @@ struct DisplayList
     Extent extent;                   // of everything above
 };
 
+// At equal order the low ones are drawn first. An area that hides what lies below it stands in the picture twice.
+enum class DrawKind : std::uint8_t
+{
+    OriginalArea,
+    OriginalLine,
+    OriginalPoint,
+    Blanking, // only the `blanking` of the list; its order is one below that of the area
+    Area,
+    Line,
+    Point
+};
+
 // Low keys are drawn first.
 struct DrawKey
 {
     std::int32_t order = 0;
-    std::uint8_t kind = 0; // at equal order originals, blanking, areas, lines, points
+    DrawKind kind = DrawKind::OriginalArea;
     OBJHANDLE object;
 
     friend constexpr auto operator<=>(const DrawKey&, const DrawKey&) = default;
