@@ -1,5 +1,7 @@
 #include "qvcommon/ucs/geocentric.h"
 
+#include "qvcommon/ucs/elementary.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -34,39 +36,76 @@ bool AllSet(std::span<const double> parameters, std::size_t count)
     return parameters.size() >= count && std::ranges::all_of(parameters.first(count), IsSet);
 }
 
+inline GeocentricPoint Place(SineCosine latitude, SineCosine longitude, double height, const Ellipsoid& ellipsoid)
+{
+    const double squaredRatio = ellipsoid.AxisRatio() * ellipsoid.AxisRatio();
+    const double normal = ellipsoid.semiMajorAxis / std::sqrt(1 - (1 - squaredRatio) * latitude.sine * latitude.sine);
+    const double parallel = (normal + height) * latitude.cosine;
+    return {parallel * longitude.cosine, parallel * longitude.sine, (squaredRatio * normal + height) * latitude.sine};
+}
+
+// The direction that is vertical at a point, by Bowring's formula: near the ground a single step is exact to far below
+// a micrometre.
+inline SineCosine Vertical(const GeocentricPoint& point, double parallel, const Ellipsoid& ellipsoid)
+{
+    const double ratio = ellipsoid.AxisRatio();
+    const double squaredEccentricity = 1 - ratio * ratio;
+    const double reducedOut = parallel * ratio;
+    const double unit = 1 / std::sqrt(point.z * point.z + reducedOut * reducedOut);
+    const double sine = point.z * unit;
+    const double cosine = reducedOut * unit;
+    const double focus = squaredEccentricity * ellipsoid.semiMajorAxis;
+    const double up = point.z + focus / ratio * sine * sine * sine;
+    const double out = parallel - focus * cosine * cosine * cosine;
+    const double scale = 1 / std::sqrt(up * up + out * out);
+    return {up * scale, out * scale};
+}
+
+inline double Parallel(const GeocentricPoint& point)
+{
+    return std::sqrt(point.x * point.x + point.y * point.y);
+}
+
 } // namespace
 
 GeocentricPoint ToGeocentric(const GeodeticPosition& position, const Ellipsoid& ellipsoid)
 {
     const double latitude = position.point.latitude * SecondsToRadians;
     const double longitude = position.point.longitude * SecondsToRadians;
-    const double sine = std::sin(latitude);
-    const double squaredRatio = ellipsoid.AxisRatio() * ellipsoid.AxisRatio();
-    const double normal = ellipsoid.semiMajorAxis / std::sqrt(1 - (1 - squaredRatio) * sine * sine);
-    const double parallel = (normal + position.height) * std::cos(latitude);
-    return {parallel * std::cos(longitude), parallel * std::sin(longitude),
-            (squaredRatio * normal + position.height) * sine};
+    return Place({std::sin(latitude), std::cos(latitude)}, {std::sin(longitude), std::cos(longitude)}, position.height,
+                 ellipsoid);
 }
 
 GeodeticPosition FromGeocentric(const GeocentricPoint& point, const Ellipsoid& ellipsoid)
 {
-    // Bowring's formula; near the ground a single step is exact to far below a micrometre.
-    const double a = ellipsoid.semiMajorAxis;
-    const double ratio = ellipsoid.AxisRatio();
-    const double squaredEccentricity = 1 - ratio * ratio;
-    const double parallel = std::hypot(point.x, point.y);
-    const double reducedUp = point.z;
-    const double reducedOut = parallel * ratio;
-    const double reducedLength = std::hypot(reducedUp, reducedOut);
-    const double sinReduced = reducedUp / reducedLength;
-    const double cosReduced = reducedOut / reducedLength;
-    const double up = point.z + squaredEccentricity / ratio * a * sinReduced * sinReduced * sinReduced;
-    const double out = parallel - squaredEccentricity * a * cosReduced * cosReduced * cosReduced;
-    const double length = std::hypot(up, out);
-    const double sine = up / length;
-    const double height =
-        parallel * out / length + point.z * sine - a * std::sqrt(1 - squaredEccentricity * sine * sine);
-    return {{std::atan2(up, out) * RadiansToSeconds, std::atan2(point.y, point.x) * RadiansToSeconds}, height};
+    const double parallel = Parallel(point);
+    const auto [sine, cosine] = Vertical(point, parallel, ellipsoid);
+    const double ground = ellipsoid.semiMajorAxis * std::sqrt(1 - ellipsoid.SquaredEccentricity() * sine * sine);
+    return {{std::atan2(sine, cosine) * RadiansToSeconds, std::atan2(point.y, point.x) * RadiansToSeconds},
+            parallel * cosine + point.z * sine - ground};
+}
+
+QV_MANY_POINTS void EllipsoidChange::Apply(std::span<const GeodeticPoint> points,
+                                           std::span<GeodeticPoint> results) const
+{
+    ForEachPoint(points, results, [change = *this](const GeodeticPoint& point) -> GeodeticPoint {
+        const SineCosine b = Sines<Circle>(point.latitude * SecondsToRadians);
+        const SineCosine l = Sines<Circle>(point.longitude * SecondsToRadians);
+        const GeocentricPoint moved = change.datum(Place(b, l, change.height, change.source));
+        const auto [up, out] = Vertical(moved, Parallel(moved), change.target);
+        // Both angles change little: only the differences have to be found.
+        const double latitude = Arc<Circle>(up * b.cosine - out * b.sine, out * b.cosine + up * b.sine);
+        const double longitude =
+            Arc<Circle>(moved.y * l.cosine - moved.x * l.sine, moved.x * l.cosine + moved.y * l.sine);
+        return {point.latitude + latitude * RadiansToSeconds, point.longitude + longitude * RadiansToSeconds};
+    });
+}
+
+GeodeticPoint EllipsoidChange::Apply(const GeodeticPoint& point) const
+{
+    GeodeticPoint result;
+    Apply({&point, 1}, {&result, 1});
+    return result;
 }
 
 GeocentricMap GeocentricMap::BetweenDatums(const Ellipsoid& source, const Ellipsoid& target)

@@ -65,4 +65,17 @@ private:
     std::array<Row, 3> rows_;
 };
 
+// Carries points on one ellipsoid to another one. `height` is assumed for all of them above the first.
+struct EllipsoidChange
+{
+    Ellipsoid source;
+    Ellipsoid target;
+    GeocentricMap datum;
+    double height = 0;
+
+    // Unset points stay unset. Both spans have the same length.
+    void Apply(std::span<const GeodeticPoint> points, std::span<GeodeticPoint> results) const;
+    GeodeticPoint Apply(const GeodeticPoint& point) const;
+};
+
 } // namespace qv

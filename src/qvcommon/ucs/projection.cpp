@@ -1,5 +1,7 @@
 #include "qvcommon/ucs/projection.h"
 
+#include "qvcommon/ucs/elementary.h"
+
 #include <algorithm>
 #include <cmath>
 #include <complex>
@@ -8,8 +10,6 @@
 namespace qv {
 
 namespace {
-
-constexpr double GradsPerRadian = 200 / std::numbers::pi;
 
 // std::complex guards its products against infinities, which costs more than the product itself.
 struct Complex
@@ -20,48 +20,101 @@ struct Complex
     friend Complex operator*(Complex a, Complex b) { return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re}; }
     friend Complex operator*(double a, Complex b) { return {a * b.re, a * b.im}; }
     friend Complex operator+(double a, Complex b) { return {a + b.re, b.im}; }
+    friend Complex operator+(Complex a, Complex b) { return {a.re + b.re, a.im + b.im}; }
     friend Complex operator-(Complex a, Complex b) { return {a.re - b.re, a.im - b.im}; }
 };
 
-// The sum of c[j] sin(2jz), by Clenshaw's recurrence, from the sine and cosine of 2z.
-Complex SineSum(const std::array<double, 4>& c, Complex sine, Complex cosine)
+// The sum of c[j] sin(2jz) by Clenshaw's recurrence.
+inline Complex SineSum(const std::array<double, 4>& c, Complex sin2z, Complex cos2z)
 {
-    const Complex u = 2 * cosine;
+    const Complex u = 2 * cos2z;
     const Complex b3 = c[2] + c[3] * u;
-    const Complex b2 = c[1] + (u * b3 - Complex{c[3], 0});
+    const Complex b2 = (c[1] - c[3]) + u * b3;
     const Complex b1 = c[0] + (u * b2 - b3);
-    return b1 * sine;
+    return b1 * sin2z;
 }
 
-double SineSum(const std::array<double, 4>& c, double sine, double cosine)
+inline double SineSum(const std::array<double, 4>& c, double sin2x, double cos2x)
 {
-    const double u = 2 * cosine;
+    const double u = 2 * cos2x;
     const double b3 = c[2] + c[3] * u;
-    const double b2 = c[1] + u * b3 - c[3];
-    const double b1 = c[0] + u * b2 - b3;
-    return b1 * sine;
+    const double b2 = (c[1] - c[3]) + u * b3;
+    const double b1 = c[0] + (u * b2 - b3);
+    return b1 * sin2x;
+}
+
+// A direction from the centre of the conformal sphere; its length does not matter.
+struct Direction
+{
+    double up;     // to the north pole
+    double across; // to the east of the central meridian
+    double out;    // to the central meridian on the equator
+};
+
+inline Direction OnSphere(double eccentricity, SineCosine latitude, SineCosine longitude)
+{
+    // On the meridian the conformal latitude lies below the geodetic one by this hyperbolic angle.
+    const SineCosine shift = SmallSines<Hyperbola>(eccentricity * SmallArc<Hyperbola>(eccentricity * latitude.sine));
+    return {latitude.sine * shift.cosine - shift.sine, latitude.cosine * longitude.sine,
+            latitude.cosine * longitude.cosine};
+}
+
+// Gauss-Krüger coordinates on the unit sphere: along the central meridian, and away from it as imaginary part.
+inline Complex ToTransverse(const KruegerSeries& series, double eccentricity, double latitude, double longitude)
+{
+    const SineCosine b = Sines<Circle>(latitude);
+    const auto [up, across, out] = OnSphere(eccentricity, b, Sines<Circle>(longitude));
+    const double meridian = up * up + out * out;
+    const double length = std::sqrt(meridian + across * across);
+    // The doubled angles follow from the direction without any further function.
+    const double twice = 2 / meridian;
+    const double sin2 = twice * up * out;
+    const double cos2 = twice * out * out - 1;
+    const double sinh2 = twice * across * length;
+    const double cosh2 = twice * across * across + 1;
+    // The angle along the meridian is near the latitude: only the difference has to be found.
+    const double along = latitude + Arc<Circle>(up * b.cosine - out * b.sine, out * b.cosine + up * b.sine);
+    return Complex{along, Arc<Hyperbola>(across, length)} +
+           SineSum(series.forward, {sin2 * cosh2, cos2 * sinh2}, {cos2 * cosh2, -sin2 * sinh2});
+}
+
+// Latitude and longitude from the central meridian in radians.
+struct Angles
+{
+    double latitude;
+    double longitude;
+};
+
+inline Angles FromTransverse(const KruegerSeries& series, Complex point)
+{
+    const SineCosine along = Sines<Circle>(point.re);
+    const SineCosine away = Sines<Hyperbola>(point.im);
+    const SineCosine along2 = Turned<Circle>(along, along);
+    const SineCosine away2 = Turned<Hyperbola>(away, away);
+    const Complex change = SineSum(series.backward, {along2.sine * away2.cosine, along2.cosine * away2.sine},
+                                   {along2.cosine * away2.cosine, -along2.sine * away2.sine});
+
+    const auto [up, out] = Turned<Circle>(along, SmallSines<Circle>(change.re));
+    const double across = Turned<Hyperbola>(away, SmallSines<Hyperbola>(change.im)).sine;
+    const double parallel = std::sqrt(out * out + across * across);
+    const double twice = 2 / (1 + across * across);
+    // The conformal latitude is near the angle along the meridian.
+    const double conformal = point.re + change.re + Arc<Circle>(up * (out - parallel), parallel * out + up * up);
+    return {conformal + SineSum(series.latitude, twice * up * parallel, twice * parallel * parallel - 1),
+            Arc<Circle>(across, out)};
 }
 
 // Both series stop where they always have: stored coordinates depend on it.
-Complex Tangent(Complex z)
+inline Complex Tangent(Complex z)
 {
     const Complex q = z * z;
     return z * (1 + q * (1. / 3 + q * (2. / 15 + q * (17. / 315 + 62. / 2835 * q))));
 }
 
-Complex ArcTangent(Complex z)
+inline Complex ArcTangent(Complex z)
 {
     const Complex q = z * z;
     return z * (1 + q * (-1. / 3 + q * (1. / 5 + q * (-1. / 7 + 1. / 9 * q))));
-}
-
-// e·artanh(e·sin φ), by its series: the eccentricity of the earth is small.
-double IsometricDifference(double eccentricity, double sine)
-{
-    const double x = eccentricity * sine;
-    const double q = x * x;
-    const double sum = 1 + q * (1. / 3 + q * (1. / 5 + q * (1. / 7 + q * (1. / 9 + q * (1. / 11 + q / 13)))));
-    return eccentricity * x * sum;
 }
 
 } // namespace
@@ -83,90 +136,84 @@ Projection Projection::QuasiStereographic(const Ellipsoid& ellipsoid, GeodeticPo
                                           CQvPoint2 origin)
 {
     Projection projection(Kind::QuasiStereographic, ellipsoid, centre.longitude, origin);
-    const double sine = std::sin(centre.latitude * SecondsToRadians);
+    const double latitude = centre.latitude * SecondsToRadians;
+    const double sine = std::sin(latitude);
     const double gaussianRadius = ellipsoid.SemiMinorAxis() / (1 - ellipsoid.SquaredEccentricity() * sine * sine);
     projection.metres_ = 2 * gaussianRadius * scale;
-    projection.halfSphere_ = 2 * gaussianRadius / projection.series_.radius;
-    projection.centreAlong_ = projection.ToTransverse(centre).along;
+    projection.bend_ = 2 * gaussianRadius / projection.series_.radius;
+    projection.centreAlong_ = ToTransverse(projection.series_, projection.eccentricity_, latitude, 0).re;
     return projection;
 }
 
-Projection::Transverse Projection::ToTransverse(GeodeticPoint point) const
+template <Projection::Kind As>
+inline CQvPoint2 Projection::ForwardAs(GeodeticPoint point) const
 {
-    const double latitude = point.latitude * SecondsToRadians;
-    const double longitude = (point.longitude - centralMeridian_) * SecondsToRadians;
-    const double sinLatitude = std::sin(latitude);
-
-    // Sine and cosine of the conformal latitude, both times the length of (up, across, out).
-    const double shift = std::sinh(IsometricDifference(eccentricity_, sinLatitude));
-    const double cosLatitude = std::cos(latitude);
-    const double up = sinLatitude * std::sqrt(1 + shift * shift) - shift;
-    const double across = cosLatitude * std::sin(longitude);
-    const double out = cosLatitude * std::cos(longitude);
-
-    // On the sphere: along = atan(up/out), away = artanh(across/length). Their double angles need no further
-    // trigonometry.
-    const double meridian = up * up + out * out;
-    const double length = std::sqrt(meridian + across * across);
-    const double sin2 = 2 * up * out / meridian;
-    const double cos2 = (out * out - up * up) / meridian;
-    const double sinh2 = 2 * across * length / meridian;
-    const double cosh2 = 1 + 2 * across * across / meridian;
-    const Complex sum = SineSum(series_.forward, {sin2 * cosh2, cos2 * sinh2}, {cos2 * cosh2, -sin2 * sinh2});
-    return {std::atan2(up, out) + sum.re, std::atanh(across / length) + sum.im};
+    Complex plane = ToTransverse(series_, eccentricity_, point.latitude * SecondsToRadians,
+                                 (point.longitude - centralMeridian_) * SecondsToRadians);
+    if constexpr (As == Kind::QuasiStereographic)
+        plane = Tangent(1 / bend_ * Complex{plane.re - centreAlong_, plane.im});
+    return {plane.re * metres_ + origin_.x, plane.im * metres_ + origin_.y};
 }
 
-GeodeticPoint Projection::FromTransverse(Transverse point) const
+template <Projection::Kind As>
+inline GeodeticPoint Projection::InverseAs(CQvPoint2 point) const
 {
-    const double sin2 = std::sin(2 * point.along);
-    const double cos2 = std::cos(2 * point.along);
-    const double growth = std::exp(2 * point.away);
-    const double sinh2 = (growth - 1 / growth) / 2;
-    const double cosh2 = (growth + 1 / growth) / 2;
-    const Complex sum = SineSum(series_.backward, {sin2 * cosh2, cos2 * sinh2}, {cos2 * cosh2, -sin2 * sinh2});
-
-    const double along = point.along + sum.re;
-    const double across = std::sinh(point.away + sum.im);
-    const double up = std::sin(along);
-    const double out = std::cos(along);
-    const double parallel = std::sqrt(out * out + across * across);
-    const double squaredLength = 1 + across * across;
-    const double conformal = std::atan2(up, parallel);
-    const double latitude = conformal + SineSum(series_.latitude, 2 * up * parallel / squaredLength,
-                                                (parallel * parallel - up * up) / squaredLength);
-    return {latitude * RadiansToSeconds, std::atan2(across, out) * RadiansToSeconds + centralMeridian_};
+    const double units = 1 / metres_;
+    Complex plane{(point.x - origin_.x) * units, (point.y - origin_.y) * units};
+    if constexpr (As == Kind::QuasiStereographic) {
+        const Complex straight = ArcTangent(plane);
+        plane = {straight.re * bend_ + centreAlong_, straight.im * bend_};
+    }
+    const Angles angles = FromTransverse(series_, plane);
+    return {angles.latitude * RadiansToSeconds, angles.longitude * RadiansToSeconds + centralMeridian_};
 }
 
 CQvPoint2 Projection::Forward(GeodeticPoint point) const
 {
-    if (kind_ == Kind::None || point.IsNull())
-        return {};
-    const Transverse sphere = ToTransverse(point);
-    if (kind_ == Kind::GaussKrueger)
-        return {sphere.along * metres_ + origin_.x, sphere.away * metres_ + origin_.y};
-    const Complex bent = Tangent({(sphere.along - centreAlong_) / halfSphere_, sphere.away / halfSphere_});
-    return {bent.re * metres_ + origin_.x, bent.im * metres_ + origin_.y};
+    CQvPoint2 result;
+    Forward({&point, 1}, {&result, 1});
+    return result;
 }
 
 GeodeticPoint Projection::Inverse(CQvPoint2 point) const
 {
-    if (kind_ == Kind::None || point.IsNull())
-        return {};
-    const Complex plane{(point.x - origin_.x) / metres_, (point.y - origin_.y) / metres_};
-    if (kind_ == Kind::GaussKrueger)
-        return FromTransverse({plane.re, plane.im});
-    const Complex straight = ArcTangent(plane);
-    return FromTransverse({straight.re * halfSphere_ + centreAlong_, straight.im * halfSphere_});
+    GeodeticPoint result;
+    Inverse({&point, 1}, {&result, 1});
+    return result;
 }
 
-void Projection::Forward(std::span<const GeodeticPoint> points, std::span<CQvPoint2> results) const
+QV_MANY_POINTS void Projection::Forward(std::span<const GeodeticPoint> points, std::span<CQvPoint2> results) const
 {
-    std::ranges::transform(points, results.begin(), [this](const GeodeticPoint& point) { return Forward(point); });
+    switch (kind_) {
+    case Kind::None:
+        std::ranges::fill(results, CQvPoint2());
+        return;
+    case Kind::GaussKrueger:
+        ForEachPoint(points, results,
+                     [self = *this](const auto& point) { return self.ForwardAs<Kind::GaussKrueger>(point); });
+        return;
+    case Kind::QuasiStereographic:
+        ForEachPoint(points, results,
+                     [self = *this](const auto& point) { return self.ForwardAs<Kind::QuasiStereographic>(point); });
+        return;
+    }
 }
 
-void Projection::Inverse(std::span<const CQvPoint2> points, std::span<GeodeticPoint> results) const
+QV_MANY_POINTS void Projection::Inverse(std::span<const CQvPoint2> points, std::span<GeodeticPoint> results) const
 {
-    std::ranges::transform(points, results.begin(), [this](const CQvPoint2& point) { return Inverse(point); });
+    switch (kind_) {
+    case Kind::None:
+        std::ranges::fill(results, GeodeticPoint());
+        return;
+    case Kind::GaussKrueger:
+        ForEachPoint(points, results,
+                     [self = *this](const auto& point) { return self.InverseAs<Kind::GaussKrueger>(point); });
+        return;
+    case Kind::QuasiStereographic:
+        ForEachPoint(points, results,
+                     [self = *this](const auto& point) { return self.InverseAs<Kind::QuasiStereographic>(point); });
+        return;
+    }
 }
 
 double Projection::Convergence(GeodeticPoint point) const
@@ -174,25 +221,22 @@ double Projection::Convergence(GeodeticPoint point) const
     if (kind_ == Kind::None || point.IsNull())
         return 0;
     // The projection is a chain of conformal maps; each one turns the meridian by the argument of its derivative.
-    const Transverse ellipsoid = ToTransverse(point);
-    const std::complex<double> plane(ellipsoid.along, ellipsoid.away);
-    std::complex<double> derivative = 1;
-    for (std::size_t j = 0; j < series_.backward.size(); ++j)
-        derivative += 2. * (j + 1) * series_.backward[j] * std::cos(2. * (j + 1) * plane);
-
+    const double latitude = point.latitude * SecondsToRadians;
     const double longitude = (point.longitude - centralMeridian_) * SecondsToRadians;
-    const double sine = std::sin(point.latitude * SecondsToRadians);
-    const double shift = std::sinh(IsometricDifference(eccentricity_, sine));
-    const double up = sine * std::sqrt(1 + shift * shift) - shift;
-    const double cosine = std::cos(point.latitude * SecondsToRadians);
-    const double sphere = std::atan2(std::sin(longitude) * up, std::cos(longitude) * std::hypot(up, cosine));
+    const auto [up, across, out] = OnSphere(eccentricity_, Sines<Circle>(latitude), Sines<Circle>(longitude));
+    const double onSphere = std::atan2(across * up, out * std::hypot(up, across, out));
 
-    double convergence = -std::arg(derivative) - sphere;
-    if (kind_ == Kind::QuasiStereographic) {
-        const std::complex<double> bend((ellipsoid.along - centreAlong_) / halfSphere_, ellipsoid.away / halfSphere_);
-        convergence -= 2 * std::arg(std::cos(bend));
-    }
-    return convergence * GradsPerRadian;
+    const Complex krueger = ToTransverse(series_, eccentricity_, latitude, longitude);
+    const std::complex<double> plane(krueger.re, krueger.im);
+    std::complex<double> derivative = 1;
+    for (int j = 1; j <= 4; ++j)
+        derivative += 2. * j * series_.backward[j - 1] * std::cos(2. * j * plane);
+
+    double convergence = -std::arg(derivative) - onSphere;
+    if (kind_ == Kind::QuasiStereographic)
+        convergence -= 2 * std::arg(std::cos((plane - centreAlong_) / bend_));
+    constexpr double grads = 200 / std::numbers::pi;
+    return convergence * grads;
 }
 
 } // namespace qv

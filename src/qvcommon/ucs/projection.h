@@ -36,16 +36,11 @@ private:
         GaussKrueger,
         QuasiStereographic
     };
-
-    // Gauss-Krüger coordinates on the unit sphere: along the central meridian and away from it.
-    struct Transverse
-    {
-        double along;
-        double away;
-    };
     Projection(Kind kind, const Ellipsoid& ellipsoid, double centralMeridian, CQvPoint2 origin);
-    Transverse ToTransverse(GeodeticPoint point) const;
-    GeodeticPoint FromTransverse(Transverse point) const;
+    template <Kind As>
+    CQvPoint2 ForwardAs(GeodeticPoint point) const;
+    template <Kind As>
+    GeodeticPoint InverseAs(CQvPoint2 point) const;
 
     Kind kind_ = Kind::None;
     KruegerSeries series_;
@@ -53,8 +48,8 @@ private:
     double centralMeridian_ = 0;
     CQvPoint2 origin_;
     double metres_ = 1;      // plane metres for one unit of the sphere
-    double centreAlong_ = 0; // quasi-stereographic: the centre on the central meridian
-    double halfSphere_ = 1;  // quasi-stereographic: units of the sphere in twice the Gaussian radius of the centre
+    double centreAlong_ = 0; // quasi-stereographic: the centre on the central meridian of the sphere
+    double bend_ = 1;        // quasi-stereographic: twice the Gaussian radius of the centre, in units of the sphere
 };
 
 } // namespace qv

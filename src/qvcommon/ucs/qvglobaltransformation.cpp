@@ -91,6 +91,7 @@ CQvError CQvGlobalTransformation::PrepareGeodetic(const CQvUcsTransformation& tr
     if (source.name.empty() || target.name.empty())
         return NoCoordinates();
 
+    double height = 0;
     std::optional<qv::GeocentricMap> datum;
     switch (transformation.GetType()) {
     case TransformationType::GeocentricShift:
@@ -101,28 +102,17 @@ CQvError CQvGlobalTransformation::PrepareGeodetic(const CQvUcsTransformation& tr
         break;
     default:
         datum = qv::GeocentricMap::BetweenDatums(source, target);
-        height_ = AssumedHeight(source, target);
+        height = AssumedHeight(source, target);
         if (source_.GetName() == target_.GetName())
             method_ = Method::Same;
     }
     if (!datum)
         return NoCoordinates();
-    datum_ = *datum;
-    changesEllipsoid_ = source.name != target.name;
+    if (source.name != target.name)
+        ellipsoidChange_ = qv::EllipsoidChange{source, target, *datum, height};
     if (method_ == Method::None)
         method_ = Method::Geodetic;
     return {};
-}
-
-void CQvGlobalTransformation::ChangeEllipsoid(std::span<GeodeticPoint> points) const
-{
-    if (!changesEllipsoid_)
-        return;
-    for (GeodeticPoint& point : points)
-        if (!point.IsNull())
-            point = qv::FromGeocentric(datum_(qv::ToGeocentric({point, height_}, source_.GetEllipsoid())),
-                                       target_.GetEllipsoid())
-                        .point;
 }
 
 void CQvGlobalTransformation::TransformBlock(std::span<CQvPoint2> points) const
@@ -135,11 +125,13 @@ void CQvGlobalTransformation::TransformBlock(std::span<CQvPoint2> points) const
         if (corrections_)
             for (CQvPoint2& point : points)
                 point = corrections_->CorrectionXYFrom1965(source_.GetUcsZone(), point);
-        std::array<GeodeticPoint, BlockSize> buffer;
-        const std::span geodetic = std::span(buffer).first(points.size());
-        source_.GeodesicXYZ2BLH(points, geodetic);
-        ChangeEllipsoid(geodetic);
-        target_.GeodesicBLH2XYZ(geodetic, points);
+        std::array<GeodeticPoint, BlockSize> buffers[2];
+        const std::span onSource = std::span(buffers[0]).first(points.size());
+        const std::span onTarget = std::span(buffers[1]).first(points.size());
+        source_.GeodesicXYZ2BLH(points, onSource);
+        if (ellipsoidChange_)
+            ellipsoidChange_->Apply(onSource, onTarget);
+        target_.GeodesicBLH2XYZ(ellipsoidChange_ ? onTarget : onSource, points);
         if (corrections_)
             for (CQvPoint2& point : points)
                 point = corrections_->CorrectionXYTo1965(target_.GetUcsZone(), point);
@@ -187,7 +179,8 @@ double CQvGlobalTransformation::Rotation(const CQvPoint2& point) const
     const CQvPoint2 plane = corrections_ ? corrections_->CorrectionXYFrom1965(source_.GetUcsZone(), point) : point;
     GeodeticPoint geodetic = source_.GeodesicXYZ2BLH(plane);
     const double sourceConvergence = source_.Convergence(geodetic);
-    ChangeEllipsoid({&geodetic, 1});
+    if (ellipsoidChange_)
+        geodetic = ellipsoidChange_->Apply(geodetic);
     return target_.Convergence(geodetic) - sourceConvergence;
 }
 
@@ -197,12 +190,9 @@ qv::Result<GeodeticPoint> CQvGlobalTransformation::TransBL(GeodeticPoint point) 
     const std::string_view target = target_.GetSpheroidName();
     if (!IsSet() || source.empty() || target.empty())
         return NoCoordinates();
-    if (source == target)
-        return point;
-    if (method_ == Method::Plane)
+    if (method_ == Method::Plane && source != target)
         return NoCoordinates();
-    ChangeEllipsoid({&point, 1});
-    return point;
+    return ellipsoidChange_ ? ellipsoidChange_->Apply(point) : point;
 }
 
 qv::Result<CQvHausbrandt> qv::LoadHausbrandtFile(std::string_view fileName,

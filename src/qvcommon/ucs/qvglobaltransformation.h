@@ -58,13 +58,10 @@ private:
     CQvError Prepare(const CQvUcsTransformation& transformation);
     CQvError PrepareGeodetic(const CQvUcsTransformation& transformation);
     void TransformBlock(std::span<CQvPoint2> points) const;
-    void ChangeEllipsoid(std::span<qv::GeodeticPoint> points) const;
 
     Method method_ = Method::None;
     bool lacksCorrections_ = false;
-    bool changesEllipsoid_ = false;
-    double height_ = 0; // assumed above the source ellipsoid
-    qv::GeocentricMap datum_;
+    std::optional<qv::EllipsoidChange> ellipsoidChange_;
     std::optional<qv::PlanePolynomial> polynomial_;
     CQvUcs source_;
     CQvUcs target_;

@@ -1,6 +1,7 @@
 #include "qvcommon/ucs/qvhausbrandt.h"
 
 #include "qvcommon/files/qvinifilesection.h"
+#include "qvcommon/ucs/elementary.h"
 
 #include <algorithm>
 #include <array>
@@ -10,8 +11,8 @@ namespace {
 
 constexpr std::size_t BlockSize = 256;
 
-// A point this close to a common point in both directions takes its correction, in metres.
-constexpr double SamePlace = 1e-5;
+// Added to squared distances in metres: a common point takes its own correction, and no other point feels it.
+constexpr double SamePlace = 2e-10;
 
 } // namespace
 
@@ -45,7 +46,7 @@ void CQvHausbrandt::HausbrandtProcedure(std::span<CQvPoint2> points) const
         CorrectBlock(points.subspan(i, std::min(BlockSize, points.size() - i)));
 }
 
-void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) const
+QV_MANY_POINTS void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) const
 {
     if (params_.empty())
         return;
@@ -66,9 +67,7 @@ void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) const
         for (std::size_t i = 0; i < count; ++i) {
             const double dx = x[i] - place.x;
             const double dy = y[i] - place.y;
-            const double distance = dx * dx + dy * dy;
-            const bool same = std::max(std::abs(dx), std::abs(dy)) <= SamePlace;
-            const double weight = 1 / (same ? 2 * SamePlace * SamePlace : distance);
+            const double weight = 1 / (dx * dx + dy * dy + SamePlace);
             weights[i] += weight;
             sumsX[i] += weight * correction.x;
             sumsY[i] += weight * correction.y;
