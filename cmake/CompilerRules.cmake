@@ -9,8 +9,7 @@ if(MSVC)
   add_compile_options(/W4 /WX /utf-8 /permissive-)
 else()
   # Contracted multiply-adds would make the sign of an exact side test depend on the machine.
-  # Nobody asks errno after a mathematical function, and without it loops with square roots run several at a time.
-  add_compile_options(-Wall -Wextra -Werror -ffp-contract=off -fno-math-errno)
+  add_compile_options(-Wall -Wextra -Werror -ffp-contract=off)
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
     # Reports joined std::strings as overlapping copies, which they are not.
     add_compile_options(-Wno-restrict)
