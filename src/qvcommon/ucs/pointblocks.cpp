@@ -16,6 +16,8 @@ constexpr std::size_t BlockSize = 4096;
 
 bool TransformInBlocks(std::span<CQvPoint2> points, const BlockTransformation& transform, const PointProgress& progress)
 {
+    if (progress && !progress(0))
+        return false;
     std::atomic<std::size_t> next = 0;
     std::atomic<bool> stopped = false;
     const auto takeBlock = [&] {
