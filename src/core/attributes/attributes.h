@@ -21,15 +21,33 @@ enum class SetResult
     StoredUnlisted, // stored, but no list of allowed values holds it
 };
 
-// The stored entry, or null. Field names are compared without case.
+// --- Reading. Field names are compared without case.
+
+// The stored entry, or null.
 const ATTRVALSTC* FindAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence = 0);
 // The value as stored; nothing when the object has none.
 std::optional<std::string> ObjGetAttrValue(const MapObject& object, std::string_view field,
                                            std::uint32_t occurrence = 0);
+// What the register said of a value from a list: its description and its short form.
 std::string_view ObjGetAttrDictText(const MapObject& object, std::string_view field, std::uint32_t occurrence = 0);
+std::string_view ObjGetAttrShortForm(const MapObject& object, std::string_view field, std::uint32_t occurrence = 0);
 NILREASON ObjGetNilReason(const MapObject& object, std::string_view fieldOrRelation, std::uint32_t occurrence = 0);
 
-// These change the copy in the caller's hands; the database takes it with AddObject or CommitObjectChange.
+// For a field of a repeatable group the repetitions of the whole group; else 1 with a value or nil reason.
+std::size_t ObjCountFieldValues(const MapObject& object, const FIELDDEFSTC& field);
+std::size_t CountFieldValues(const CGDatabase& database, const MapObject& object, std::string_view field);
+
+// As lists, dialogs and labels show it; a missing value gives its nil reason.
+std::string FormatAttrValue(const CGDatabase& database, const MapObject& object, std::string_view field,
+                            std::uint32_t occurrence = 0, bool fullPrecision = false);
+
+bool IsCoordinateField(std::string_view field);    // X and Y, also of the second position
+bool IsHeightField(std::string_view field);        // likewise
+bool IsGeometryValueField(std::string_view field); // areas and lengths that the database computes
+
+// --- Storing. These change the copy in the caller's hands; the database takes it with AddObject or
+// CommitObjectChange.
+
 SetResult SetAttrValue(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view value,
                        std::uint32_t occurrence = 0, std::string_view description = {});
 SetResult SetAttrNumber(const CGDatabase& database, MapObject& object, std::string_view field, double value,
@@ -39,7 +57,3 @@ SetResult SetAttrChecked(const CGDatabase& database, MapObject& object, std::str
                          std::uint32_t occurrence = 0);
 SetResult SetNilReason(const CGDatabase& database, MapObject& object, std::string_view fieldOrRelation,
                        NILREASON reason, std::uint32_t occurrence = 0);
-
-// As lists, dialogs and labels show it.
-std::string FormatAttrValue(const CGDatabase& database, const MapObject& object, std::string_view field,
-                            std::uint32_t occurrence = 0, bool fullPrecision = false);

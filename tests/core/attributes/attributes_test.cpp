@@ -1,0 +1,40 @@
+#include "attributesfixture.h"
+#include "core/attributes/attributes.h"
+#include "core/attributes/units.h"
+
+TEST_F(AttributesTest, ValuesAreShownAsTheirFieldSays)
+{
+    struct Case
+    {
+        const char* field;
+        const char* stored;
+        const char* shown;
+        const char* full;
+    };
+    for (const auto& [field, stored, shown, full] : std::initializer_list<Case>{
+             {"KIND", "01", "01 - Budynek", "01 - Budynek"},
+             {"KIND", "77", "77", "77"},
+             {"SIZE", "15000", "1.5000", "1.5000"},
+             {"SIZE", "0.1", "0.0000", "0.00001"}, // never with an exponent
+             {"SIZE", "123456789123", "12345678.9123", "12345678.9123"},
+             {"ROUND", "15000", "2", "1.5"},
+             {"TURN", "6.283185307179586", "400", "400"},
+             {"NOTE", "text", "text", "text"},
+             {"SHOWN", "x", "!", "x"},
+         }) {
+        const MapObject house = Make("HOUSE", {{field, stored}});
+        EXPECT_EQ(FormatAttrValue(database, house, field), shown) << field << stored;
+        EXPECT_EQ(FormatAttrValue(database, house, field, 0, true), full) << field << stored;
+    }
+}
+
+TEST_F(AttributesTest, RecordFieldsAgreeWithTheRecord)
+{
+    const MapObject house = Make("HOUSE", {}, {5501234.5, 7400000.125});
+    EXPECT_EQ(FormatAttrValue(database, house, "_X"), "5501234.50");
+    EXPECT_EQ(ObjGetAttrValue(house, "_y"), "7400000.125");
+    EXPECT_EQ(FormatAttrValue(database, house, "_status"), "1 - current");
+    EXPECT_EQ(FormatAttrValue(database, house, "_code"), "HOUSE - House");
+    EXPECT_EQ(CountFieldValues(database, house, "_X"), 1u);
+    EXPECT_EQ(ObjGetAttrValue(house, "_H"), std::nullopt);
+}
