@@ -1,9 +1,10 @@
 #include "qvcommon/geometry/parallel.h"
 
-#include "qvcommon/geometry/boxtree.h"
+#include "qvcommon/geometry/clearance.h"
+#include "qvcommon/geometry/crossing.h"
 #include "qvcommon/geometry/lines.h"
-#include "qvcommon/geometry/pointprobe.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
 #include <optional>
@@ -15,35 +16,6 @@ namespace qv {
 namespace {
 
 constexpr int cutVertex = -1; // as the arc of a vertex that came in by cutting
-
-struct Crossing
-{
-    CQvPoint2 point;
-    double share1;
-    double share2;
-
-    bool IsInner() const { return share1 > 0 && share1 < 1 && share2 > 0 && share2 < 1; }
-};
-
-std::optional<Crossing> CrossingOf(const CQvPoint2& p1, const CQvPoint2& p2, const CQvPoint2& p3, const CQvPoint2& p4)
-{
-    const CQvPoint2 u = Difference(p1, p2);
-    const CQvPoint2 v = Difference(p3, p4);
-    const double turn = Cross(u, v);
-    if (std::abs(turn) < SameCorner * SameCorner)
-        return {};
-    const CQvPoint2 offset = Difference(p1, p3);
-    const double share1 = Cross(offset, v) / turn;
-    return Crossing{{p1.x + share1 * u.x, p1.y + share1 * u.y}, share1, Cross(offset, u) / turn};
-}
-
-CQvRect BoxOf(std::span<const CQvPoint2> points)
-{
-    CQvRect box;
-    for (const CQvPoint2& point : points)
-        box.Include(point);
-    return box.Enlarged(SameCorner);
-}
 
 // A piece of the parallel between two cuts.
 struct Link
@@ -130,99 +102,6 @@ private:
 
     const std::vector<Corner>& corners_;
     std::vector<std::vector<CQvPoint2>> cuts_;
-};
-
-// Tells whether a place keeps its distance from the given line, and lies on the wanted side of a closed one.
-class Clearance
-{
-public:
-    Clearance(const OffsetLine& line, const Corners& corners, double distance)
-        : distance_(distance), segments_(SegmentsOf(line, corners)), nearSegments_(BoxesOf(segments_, distance)),
-          tips_(corners.tips), nearTips_(BoxesOf(tips_, 0))
-    {
-        if (!line.isClosed)
-            return;
-        QvPoints3 area;
-        for (const OffsetVertex& vertex : line.vertices)
-            area.emplace_back(vertex.at);
-        area_.emplace(area, SameCorner);
-    }
-
-    bool IsOnWantedSide(const CQvPoint2& point) const
-    {
-        return !area_ || area_->Locate(point) == (distance_ < 0 ? GMPosition::Inside : GMPosition::Outside);
-    }
-
-    bool IsFarEnough(const CQvPoint2& point) const
-    {
-        bool isFar = true;
-        const CQvRect box = BoxOf(std::array{point});
-        nearSegments_.VisitTouching(box, [&](std::size_t i) { isFar = isFar && !IsTooNear(segments_[i], point); });
-        nearTips_.VisitTouching(box, [&](std::size_t i) { isFar = isFar && !IsInside(tips_[i], point); });
-        return isFar;
-    }
-
-    // In a bay narrower than the distance, the parallel of one bank comes out behind the other.
-    bool IsBehind(const CQvPoint2& point, const CQvPoint2& from, const CQvPoint2& to) const
-    {
-        const CQvPoint2 foot = GMPointProjectionOnSegment(from, to, point, false).point;
-        bool isBehind = false;
-        nearSegments_.VisitTouching(BoxOf(std::array{foot, point}), [&](std::size_t i) {
-            const auto crossing = CrossingOf(foot, point, segments_[i][0], segments_[i][1]);
-            isBehind = isBehind || (crossing && crossing->share1 > SameCorner && crossing->share1 <= 1 &&
-                                    crossing->share2 >= 0 && crossing->share2 <= 1);
-        });
-        return isBehind;
-    }
-
-private:
-    using Segment = std::array<CQvPoint2, 2>;
-
-    // The sides between marked edges hold no parallel off.
-    static std::vector<Segment> SegmentsOf(const OffsetLine& line, const Corners& corners)
-    {
-        std::vector<Segment> segments;
-        for (std::size_t i = 0; i + (line.isClosed ? 0 : 1) < corners.list.size(); ++i) {
-            const Segment segment{corners.list[i].vertex.at, corners.list[(i + 1) % corners.list.size()].vertex.at};
-            if (corners.list[i].run != Corner::Run::Side && segment[0] != segment[1])
-                segments.push_back(segment);
-        }
-        return segments;
-    }
-
-    template <typename Shape>
-    static std::vector<CQvRect> BoxesOf(const std::vector<Shape>& shapes, double reach)
-    {
-        std::vector<CQvRect> boxes;
-        for (const Shape& shape : shapes)
-            boxes.push_back(BoxOf(shape).Enlarged(std::abs(reach)));
-        return boxes;
-    }
-
-    // An open line has a parallel on one side only; what lies on the other side does not matter.
-    bool IsTooNear(const Segment& segment, const CQvPoint2& point) const
-    {
-        const double side = Cross(Difference(segment[0], segment[1]), Difference(segment[0], point));
-        return (area_ || side * distance_ >= 0) &&
-               GMVectLen(point, GMPointProjectionOnSegment(segment[0], segment[1], point, false).point) <
-                   std::abs(distance_) - SameCorner;
-    }
-
-    static bool IsInside(const std::array<CQvPoint2, 4>& tip, const CQvPoint2& point)
-    {
-        PointProbe probe(point, SameCorner);
-        for (std::size_t i = 0; i < tip.size(); ++i)
-            if (!probe.Pass(tip[i], tip[(i + 1) % tip.size()]))
-                return false;
-        return probe.Position() == GMPosition::Inside;
-    }
-
-    double distance_;
-    std::vector<Segment> segments_;
-    BoxTree nearSegments_;
-    std::vector<std::array<CQvPoint2, 4>> tips_;
-    BoxTree nearTips_;
-    std::optional<AreaLocator> area_;
 };
 
 // Parallels of one line cover each other, and one of them is enough. Where they run against each other, a bay is just

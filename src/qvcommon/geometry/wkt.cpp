@@ -106,7 +106,7 @@ std::string GMGeometry2WKT(std::span<const CQvPoint3> geometry, GMGeometryKind k
     if (kind == GMGeometryKind::Area)
         return Area(points);
     if (style.closedLineAsArea && points.size() > 2 && points[0].flags.Has(VertexFlag::OuterContour))
-        if (const std::string area = Area(points); !area.empty())
+        if (std::string area = Area(points); !area.empty())
             return area;
     return Line(qv::VisibleRuns(points));
 }
