@@ -1,12 +1,12 @@
-// Takes out of a contour what is too fine for a map.
+// Takes out of a polygon what is too fine for a map.
 #pragma once
 
-#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/clip/polygonclip.h"
 
 namespace qv::clip {
 
-// Removes vertices less than a millimetre from the next one, and spikes: vertices at which the contour turns back to
-// where it came from. Returns whether anything was removed; two vertices or less are no contour any more.
-bool CleanContour(QvPoints2& vertices);
+// Removes vertices less than a millimetre from the next one, spikes, on which a contour runs to a point and straight
+// back, and the contours of which no three vertices are left. Returns whether it removed anything.
+bool Clean(PO_POLYGON& polygon);
 
 } // namespace qv::clip

@@ -4,20 +4,7 @@
 #include "qvcommon/clip/exactclip.h"
 #include "qvcommon/clip/polygonpoints.h"
 
-#include <algorithm>
-
 namespace {
-
-// Returns whether any vertex was removed.
-bool Clean(PO_POLYGON& polygon)
-{
-    bool isChanged = false;
-    for (PO_VERTEX_LIST& contour : polygon)
-        isChanged |= qv::clip::CleanContour(contour.vertices);
-    if (isChanged)
-        std::erase_if(polygon, [](const PO_VERTEX_LIST& contour) { return contour.vertices.size() < 3; });
-    return isChanged;
-}
 
 // What an operation with an empty operand leaves of the other one.
 template <typename Point>
@@ -36,7 +23,7 @@ PO_POLYGON POPolygonClip(QvPoOp operation, const PO_POLYGON& subject, const PO_P
     PO_POLYGON result = qv::clip::ClipExactly(operation, subject, clip);
     // Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more.
     constexpr int MostRepetitions = 10;
-    for (int left = MostRepetitions; Clean(result) && left > 0; --left)
+    for (int left = MostRepetitions; qv::clip::Clean(result) && left > 0; --left)
         result = qv::clip::ClipExactly(QvPoOp::Union, result, {});
     return result;
 }
