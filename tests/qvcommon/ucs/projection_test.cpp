@@ -72,6 +72,30 @@ TEST(Projection, AgreesWithTheReferenceAndComesBack)
     }
 }
 
+TEST(Projection, HoldsFarOutsideItsZone)
+{
+    // Points travel between zones that lie far apart.
+    const CQvUcs ucs = System("2000_18");
+    const Reference reference(ucs);
+    std::vector<qv::GeodeticPoint> points;
+    for (double latitude = -80; latitude <= 80; latitude += 10)
+        for (double longitude = 18 - 30; longitude <= 18 + 30; longitude += 7.5)
+            points.push_back({latitude * 3600, longitude * 3600});
+    points.push_back({});
+    QvPoints2 plane(points.size());
+    ucs.GeodesicBLH2XYZ(points, plane);
+    std::vector<qv::GeodeticPoint> back(points.size());
+    ucs.GeodesicXYZ2BLH(plane, back);
+    EXPECT_TRUE(plane.back().IsNull());
+    EXPECT_TRUE(back.back().IsNull());
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        EXPECT_LT(Distance(plane[i], reference.Forward(points[i])), 0.0001) << points[i].latitude / 3600;
+        EXPECT_NEAR(back[i].latitude, points[i].latitude, 1e-6);
+        EXPECT_NEAR(back[i].longitude, points[i].longitude, 1e-6);
+        EXPECT_EQ(plane[i], ucs.GeodesicBLH2XYZ(points[i]));
+    }
+}
+
 TEST(Projection, ConvergenceIsTheDirectionOfTheMeridian)
 {
     EXPECT_NEAR(System("2000_18").Convergence({52 * 3600, 19 * 3600}), -0.8756, 0.00005);
