@@ -279,8 +279,11 @@ private:
     void AddContour(std::span<const std::int32_t> ring)
     {
         std::size_t easternmost = 0;
+        std::size_t count = 0; // nearly exact: a stretch may run across the start of its ring
         for (std::size_t i = 0; i < ring.size(); ++i) {
-            const std::int32_t node = stretches_[ring[i]].StartNode();
+            const Stretch& stretch = stretches_[ring[i]];
+            count += std::max(1, stretch.isForward ? stretch.east - stretch.west : stretch.west - stretch.east);
+            const std::int32_t node = stretch.StartNode();
             placeInPath_[node] = -1;
             if (node > stretches_[ring[easternmost]].StartNode())
                 easternmost = i;
@@ -288,6 +291,7 @@ private:
         Contour contour{*std::min_element(ring.begin(), ring.end()), {}};
         contour.outline.isHole = !stretches_[contour.firstStretch].runsEast;
         QvPoints2& vertices = contour.outline.vertices;
+        vertices.reserve(count);
         AddBetween(vertices, stretches_[ring[easternmost]]);
         for (std::size_t i = 1; i < ring.size(); ++i) {
             const Stretch& before = stretches_[ring[(easternmost + i - 1) % ring.size()]];

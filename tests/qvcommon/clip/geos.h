@@ -56,11 +56,12 @@ public:
                                                                        : std::move(result);
     }
 
-    // On a fine grid, because the exact operation gives up on some areas that are nearly equal.
+    // Each of the two ways gives up on some areas that are nearly equal.
     static double DifferingArea(const Geometry& a, const Geometry& b)
     {
         constexpr double Grid = 1e-6;
-        return Area(Own(GEOSSymDifferencePrec(a.get(), b.get(), Grid)));
+        const Geometry onGrid = Own(GEOSSymDifferencePrec(a.get(), b.get(), Grid));
+        return onGrid ? Area(onGrid) : Area(Own(GEOSSymDifference(a.get(), b.get())));
     }
 
     static double Area(const Geometry& geometry)
