@@ -1,5 +1,6 @@
 #include "core/attributes/attributes.h"
 
+#include "core/attributes/listvalues.h"
 #include "core/attributes/objectdescformat.h"
 #include "core/attributes/recordfields.h"
 #include "core/attributes/units.h"
@@ -119,6 +120,25 @@ std::size_t CountFieldValues(const CGDatabase& database, const MapObject& object
     return definition ? ObjCountFieldValues(object, *definition) : 0;
 }
 
+std::vector<FieldCount> CollectAttrFields(const MapObject& object)
+{
+    std::vector<FieldCount> found;
+    if (!object.code)
+        return found;
+    const auto add = [&](const FIELDDEFSTC& field) {
+        const std::size_t count = field.flags.Has(FieldFlag::NotOffered) ? 0 : ObjCountFieldValues(object, field);
+        if (count > 0)
+            found.push_back({&field, count});
+    };
+    if (object.code->table)
+        for (const FIELDDEFSTC& field : object.code->table->fields)
+            if (field.flags.Has(FieldFlag::OfTable))
+                add(field);
+    std::ranges::for_each(object.code->fields, add);
+    std::ranges::stable_sort(found, {}, [](const FieldCount& entry) { return entry.field->order; });
+    return found;
+}
+
 std::string FormatAttrValue(const CGDatabase& database, const MapObject& object, std::string_view field,
                             std::uint32_t occurrence, bool fullPrecision)
 {
@@ -136,10 +156,8 @@ std::string FormatAttrValue(const CGDatabase& database, const MapObject& object,
         if (!shown.IsError())
             return std::move(shown.value);
     }
-    if (definition->type == FieldType::List) {
-        const std::string_view description = ObjGetAttrDictText(object, field, occurrence);
-        return description.empty() ? *value : *value + " - " + std::string(description);
-    }
+    if (definition->type == FieldType::List)
+        return ListValueText(*value, ObjGetAttrDictText(object, field, occurrence));
     return definition->type == FieldType::Real ? FormatReal(*definition, *value, database.GetSettings(), fullPrecision)
                                                : *value;
 }

@@ -37,6 +37,14 @@ NILREASON ObjGetNilReason(const MapObject& object, std::string_view fieldOrRelat
 std::size_t ObjCountFieldValues(const MapObject& object, const FIELDDEFSTC& field);
 std::size_t CountFieldValues(const CGDatabase& database, const MapObject& object, std::string_view field);
 
+struct FieldCount
+{
+    const FIELDDEFSTC* field = nullptr;
+    std::size_t count = 0;
+};
+// The fields that the object has values for, in the order of the register.
+std::vector<FieldCount> CollectAttrFields(const MapObject& object);
+
 // As lists, dialogs and labels show it; a missing value gives its nil reason.
 std::string FormatAttrValue(const CGDatabase& database, const MapObject& object, std::string_view field,
                             std::uint32_t occurrence = 0, bool fullPrecision = false);
@@ -46,7 +54,7 @@ bool IsHeightField(std::string_view field);        // likewise
 bool IsGeometryValueField(std::string_view field); // areas and lengths that the database computes
 
 // --- Storing. These change the copy in the caller's hands; the database takes it with AddObject or
-// CommitObjectChange.
+// CommitObjectChange. An empty text removes the value; a value and a nil reason take each other's place.
 
 SetResult SetAttrValue(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view value,
                        std::uint32_t occurrence = 0, std::string_view description = {});
@@ -55,5 +63,19 @@ SetResult SetAttrNumber(const CGDatabase& database, MapObject& object, std::stri
 // A text as the user typed it: tested by the type of the field and converted to its base unit.
 SetResult SetAttrChecked(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view typed,
                          std::uint32_t occurrence = 0);
+// None takes the nil reason away.
 SetResult SetNilReason(const CGDatabase& database, MapObject& object, std::string_view fieldOrRelation,
                        NILREASON reason, std::uint32_t occurrence = 0);
+// All occurrences, or one.
+void RemoveAttrValue(MapObject& object, std::string_view field, std::optional<std::uint32_t> occurrence = {});
+void RemoveAttrGroup(MapObject& object, std::string_view group);
+
+struct StoredText
+{
+    std::string value;
+    std::string description; // of a value from a list
+    bool isAccepted = true;  // false: too long, or in no list
+};
+// How a field keeps a text. `object` helps with lists that depend on other values.
+StoredText LookupDictValue(const CGDatabase& database, const MapObject* object, const FIELDDEFSTC& field,
+                           std::string_view text, std::string_view description = {});

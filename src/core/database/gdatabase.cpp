@@ -1,6 +1,7 @@
 #include "core/database/gdatabase.h"
 
 #include "core/database/gdatabasecontent.h"
+#include "core/database/scalenames.h"
 #include "core/register/coderegister.h"
 
 #include <algorithm>
@@ -128,14 +129,7 @@ const JobDrawing& CGDatabase::Drawing() const
 
 std::string_view CGDatabase::GetScaleName() const
 {
-    static constexpr std::string_view Names[] = {"NMW250-K1",  "NMW500-K1",  "NMW1000-K1",
-                                                 "NMW2000-K1", "NMW5000-K1", "NMW10000-K1"};
-    constexpr std::size_t OldEnding = 3;
-    for (std::size_t i = 0; i < std::size(Names); ++i)
-        if (content_->job.mapScale == 1 << i)
-            return content_->codeRegister->GetVersion() < 4 ? Names[i]
-                                                            : Names[i].substr(0, Names[i].size() - OldEnding);
-    return {};
+    return SheetScaleName(content_->job.mapScale, content_->codeRegister->GetVersion());
 }
 
 void CGDatabase::SetNamer(Namer namer)

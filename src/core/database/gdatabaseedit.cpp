@@ -2,6 +2,7 @@
 #include "core/coretext.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
+#include "core/database/groupoccurrences.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
@@ -134,6 +135,7 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
             const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
             object.original = isFree ? original->handle : OBJHANDLE();
         }
+        CompactGroupOccurrences(object);
         RefreshMeasures(*this, object);
         if (content.tracksChanges) {
             for (const std::string_view date : {"_creation_date", "_modification_date"})
@@ -272,6 +274,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     if (content.tracksChanges)
         DropOwnDrawing(edited, GetScaleName());
     if (!edited.IsVertexPoint()) {
+        CompactGroupOccurrences(edited);
         RefreshMeasures(*this, edited);
         if (content.tracksChanges && edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");

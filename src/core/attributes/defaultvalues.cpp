@@ -1,0 +1,104 @@
+#include "core/attributes/defaultvalues.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/dictionaries.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+using Defaults = CQvDefaultAttributeValue;
+
+constexpr std::string_view section = "WartościAtrybutów"_pl;
+constexpr std::string_view numberField = "KRG.n";
+constexpr std::string_view descriptionField = "KRG.d";
+
+template <typename Visit>
+void ForEachNamedField(const CGDatabase& database, const MapObject& object, std::span<const std::string> names,
+                       Visit visit)
+{
+    if (!object.code || !object.code->table)
+        return;
+    for (const FIELDDEFSTC& shared : object.code->table->fields) {
+        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(shared.name, object.code);
+        if (field && !field->flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) &&
+            std::ranges::find(names, field->name) != names.end())
+            visit(*field, object.code->table->name);
+    }
+}
+
+} // namespace
+
+std::filesystem::path AttributeSettingsFile()
+{
+    return qv::UserSettingsFolder() / qv::PathFromText("Konfiguracja atrybutów.ini"_pl);
+}
+
+Defaults::List LoadDefaultAttrValues(const std::filesystem::path& file)
+{
+    return Defaults::LoadDefaultAttributeValueArr(file, section);
+}
+
+CQvError SaveDefaultAttrValues(const std::filesystem::path& file, const Defaults::List& defaults)
+{
+    return Defaults::SaveDefaultAttributeValueArr(file, defaults, section).SetErrFileAndLine();
+}
+
+void ApplyDefaultAttrValues(const CGDatabase& database, MapObject& object, const Defaults::List& defaults,
+                            std::span<const std::string> fields)
+{
+    ForEachNamedField(database, object, fields, [&](const FIELDDEFSTC& field, const std::string& table) {
+        if (ObjGetAttrValue(object, field.name))
+            return;
+        const auto [text, reason] = Defaults::GetDefaultAttributeValue(defaults, table, field.label);
+        if (reason != CQvNilReason::None && field.flags.Has(FieldFlag::NilReasons)) {
+            SetNilReason(database, object, field.name, static_cast<NILREASON>(reason));
+            return;
+        }
+        // A list may have lost the value since it became the default.
+        if (!text.empty() && SetAttrValue(database, object, field.name, text) != SetResult::Stored)
+            RemoveAttrValue(object, field.name);
+    });
+}
+
+void StoreObjectValuesAsDefaults(const CGDatabase& database, const MapObject& object, Defaults::List& defaults,
+                                 std::span<const std::string> fields)
+{
+    ForEachNamedField(database, object, fields, [&](const FIELDDEFSTC& field, const std::string& table) {
+        const std::optional<std::string> value = ObjGetAttrValue(object, field.name);
+        const NILREASON reason =
+            field.flags.Has(FieldFlag::NilReasons) && !value ? ObjGetNilReason(object, field.name) : NILREASON::None;
+        if (value || reason != NILREASON::None)
+            Defaults::SetDefaultAttributeValue(defaults, table, field.label, value.value_or(std::string()),
+                                               static_cast<CQvNilReason::Reason>(reason));
+    });
+}
+
+JobStamp MakeJobStamp(const CGDatabase& database, std::string_view jobNumber)
+{
+    const FieldFilter ofJob{numberField, jobNumber};
+    FIELDDEFSTC description;
+    description.name = descriptionField;
+    std::vector<std::string> known;
+    if (!jobNumber.empty())
+        known = CollectFieldValues(database, nullptr, description, {&ofJob, 1});
+    return {std::string(jobNumber), known.empty() ? std::string() : known.front()};
+}
+
+JobStamp MakeJobStamp(const CGDatabase& database)
+{
+    return MakeJobStamp(database, database.GetJob().jobIdentifier);
+}
+
+void StampJobNumber(const CGDatabase& database, MapObject& object, const JobStamp& stamp)
+{
+    if (stamp.number.empty())
+        return;
+    // Codes without these fields refuse them: there is nothing to stamp then.
+    SetAttrValue(database, object, numberField, stamp.number);
+    SetAttrValue(database, object, descriptionField, stamp.description);
+}

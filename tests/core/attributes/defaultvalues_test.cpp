@@ -1,0 +1,49 @@
+#include "attributesfixture.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/attributes/dictionaries.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
+{
+    const std::vector<std::string> fields{"KIND", "SIZE", "NOTE", "FLOORS", "USE"};
+    MapObject model = Make("HOUSE", {{"KIND", "01"}, {"NOTE", "old"}, {"BUILT", "2020-01-01"}});
+    SetNilReason(database, model, "SIZE", NILREASON::Unknown);
+    CQvDefaultAttributeValue::List defaults;
+    CQvDefaultAttributeValue::SetDefaultAttributeValue(defaults, "Houses", "Use", "gone from the list");
+    StoreObjectValuesAsDefaults(database, model, defaults, fields);
+
+    QTemporaryDir folder;
+    const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "defaults.ini";
+    ASSERT_FALSE(SaveDefaultAttrValues(file, defaults).IsError());
+    MapObject shed = Make("SHED", {{"NOTE", "own"}});
+    ApplyDefaultAttrValues(database, shed, LoadDefaultAttrValues(file), fields);
+    EXPECT_EQ(FormatAttrValue(database, shed, "KIND"), "01 - Budynek");
+    EXPECT_EQ(ObjGetNilReason(shed, "SIZE"), NILREASON::Unknown);
+    EXPECT_EQ(ObjGetAttrValue(shed, "NOTE"), "own");
+    EXPECT_EQ(ObjGetAttrValue(shed, "USE"), std::nullopt);
+    EXPECT_EQ(ObjGetAttrValue(shed, "BUILT"), std::nullopt);
+}
+
+TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)
+{
+    MapObject mark = Make("MARK");
+    StampJobNumber(database, mark, MakeJobStamp(database));
+    EXPECT_EQ(ObjGetAttrValue(mark, "KRG.n"), std::nullopt);
+
+    Add(Make("MARK", {{"KRG.n", "J.1"}, {"KRG.d", "second"}}));
+    Add(Make("SIGN", {{"KRG.n", "J.1"}, {"KRG.d", "First"}}, {5, 5}));
+    Add(Make("MARK", {{"KRG.n", "J.2"}, {"KRG.d", "another"}}, {6, 6}));
+    JobData job;
+    job.jobIdentifier = "J.1";
+    database.SetJob(job);
+    StampJobNumber(database, mark, MakeJobStamp(database));
+    EXPECT_EQ(ObjGetAttrValue(mark, "KRG.n"), "J.1");
+    EXPECT_EQ(ObjGetAttrValue(mark, "KRG.d"), "First");
+    EXPECT_THAT(GetFieldValueList(database, mark, *codes->GetCodeFieldDef("KRG.d", mark.code)),
+                ElementsAre("First", "second"));
+    EXPECT_THAT(CollectFieldValues(database, Code("MARK").table, *codes->GetCodeFieldDef("KRG.d", mark.code)),
+                ElementsAre("another", "First", "second"));
+}
