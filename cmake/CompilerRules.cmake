@@ -9,7 +9,8 @@ if(MSVC)
   add_compile_options(/W4 /WX /utf-8 /permissive-)
 else()
   # Contracted multiply-adds would make the sign of an exact side test depend on the machine.
-  add_compile_options(-Wall -Wextra -Werror -ffp-contract=off)
+  # Members left out of a braced list keep their defaults: that is what the lists are short for.
+  add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Werror -ffp-contract=off)
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
     # Reports joined std::strings as overlapping copies, which they are not.
     add_compile_options(-Wno-restrict)

@@ -74,4 +74,5 @@ struct DatabaseSettings
     int heightDecimals = 2;
     double checkPrecision = 0.1; // metres
     bool fullPrecision = false;
+    double pointNameHeight = 1.8; // millimetres of paper
 };

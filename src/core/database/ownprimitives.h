@@ -77,7 +77,7 @@ struct CPrimObjText : CPrimObjHeader
 {
     double angle = 0, height = 0, x = 0, y = 0;
     std::array<double, 3> kept{};
-    qv::PooledText style;
+    qv::PooledText textStyle;
     std::uint8_t justification = 1; // 1 to 12
     qv::PooledText text;
 };

@@ -61,7 +61,7 @@ struct SaveOptions
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
 };
 // The bytes of a job file, for an autosave that writes them while the user goes on.
-Result<std::string> PackJobFile(const CGDatabase& database);
+Result<std::string> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
 CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);
 

@@ -57,6 +57,11 @@ public:
     }
 
     std::span<const std::byte> ReadBytes(std::uint64_t count) { return Take(count); }
+    std::string_view ReadText(std::uint64_t length)
+    {
+        const std::span<const std::byte> part = Take(length);
+        return {reinterpret_cast<const char*>(part.data()), part.size()};
+    }
     // A text in a field of fixed width; it ends at the first zero byte or with the field.
     std::string_view ReadFixedText(std::size_t width)
     {

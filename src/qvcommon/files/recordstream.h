@@ -83,6 +83,7 @@ public:
     bool IsValid() const { return valid_; }
     std::size_t Size() const { return out_.size(); }
     std::string Take() { return std::move(out_); }
+    void RefuseUnless(bool fits) { valid_ = valid_ && fits; }
 
     template <typename Stored, typename Value>
     void Number(const Value& value)

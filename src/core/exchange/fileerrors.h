@@ -1,0 +1,19 @@
+// Errors that all data files share, with the numbers under which their logs have always named them.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+
+#include <source_location>
+#include <string_view>
+
+namespace qv {
+
+inline constexpr int ErrorUnknownCode = 120;
+inline constexpr int ErrorCoordinateSystem = 128;
+inline constexpr int ErrorDamaged = 304;
+
+// Without a text of its own the message only says that the file is damaged.
+CQvError DamagedFile(std::string_view message = {}, std::source_location where = std::source_location::current());
+CQvError StoppedByUser();
+
+} // namespace qv

@@ -1,0 +1,409 @@
+#include "core/exchange/pqf/drawingrecord.h"
+
+#include "core/register/symbolrecord.h"
+
+#include <algorithm>
+#include <climits>
+
+namespace {
+
+constexpr std::size_t patternNameWidth = 32;
+constexpr std::size_t layerNameWidth = 64;
+constexpr std::size_t longestText = 63;
+constexpr std::size_t drawingVertexSize = 18;
+
+enum class ElementType : std::uint8_t
+{
+    Point = 1,
+    Text = 2,
+    Polyline = 3,
+    Block = 4
+};
+
+// Line widths are whole pixels when negative, else hundredths of a millimetre.
+double WidthFromFile(int stored)
+{
+    return stored < 0 ? stored : stored / 100.0;
+}
+double WidthToFile(double width)
+{
+    return width < 0 ? std::floor(width) : std::round(width * 100);
+}
+
+// --- Block definitions. Unlike in symbol files, the counts of all parts stand in front of them.
+
+template <typename Stream, typename Symbol>
+void TransferBlockHead(Stream& stream, Symbol& block)
+{
+    stream.Text(block.name, 32);
+    stream.template Hundredths<std::int32_t>(block.size);
+    stream.template Hundredths<std::int32_t>(block.highest.x);
+    stream.template Hundredths<std::int32_t>(block.lowest.x);
+    stream.template Hundredths<std::int32_t>(block.lowest.y);
+    stream.template Hundredths<std::int32_t>(block.highest.y);
+}
+
+template <typename Element, typename Transfer>
+void ReadParts(qv::JobReader& stream, std::vector<Element>& parts, std::size_t count, std::size_t smallest,
+               Transfer transfer)
+{
+    if (!stream.Bytes().CanHold(count, smallest))
+        return;
+    parts.resize(count);
+    for (Element& part : parts)
+        transfer(stream, part);
+}
+
+constexpr auto transferLine = [](auto& stream, auto& line) { qv::TransferLine(stream, line); };
+constexpr auto transferSolid = [](auto& stream, auto& solid) { qv::TransferSolid(stream, solid); };
+constexpr auto transferText = [](auto& stream, auto& text) { qv::TransferText(stream, text); };
+
+// --- Free elements
+
+template <typename Stream, typename Points>
+void TransferPoints(Stream& stream, Points& points)
+{
+    stream.template List<std::int16_t>(points, drawingVertexSize, [](auto& s, auto& point) {
+        std::uint16_t flags = point.flags.ToBits();
+        s.template Number<double>(point.x);
+        s.template Number<double>(point.y);
+        s.template Number<std::uint16_t>(flags);
+        if constexpr (Stream::Reads)
+            point.flags = VertexFlags::FromBits(flags);
+    });
+}
+
+template <typename Stream, typename Text>
+void TransferPlacedText(Stream& stream, Text& text)
+{
+    stream.template Number<double>(text.position.x);
+    stream.template Number<double>(text.position.y);
+    stream.template Number<float>(text.height);
+    stream.template Number<float>(text.angle);
+}
+
+void ReadShortText(qv::JobReader& stream, std::string& text)
+{
+    const auto length = stream.Bytes().Read<std::uint8_t>();
+    text = stream.Bytes().ReadText(length).substr(0, longestText);
+}
+
+// The order east, north, east, north of the least and greatest whole metres; readers compute it anew.
+std::array<std::int32_t, 4> Rectangle(const QvPoints3& points)
+{
+    if (points.empty())
+        return {};
+    const auto [south, north] = std::ranges::minmax(points, {}, &CQvPoint3::x);
+    const auto [west, east] = std::ranges::minmax(points, {}, &CQvPoint3::y);
+    const auto whole = [](double value) { return static_cast<std::int32_t>(std::clamp(value, -2e9, 2e9)); };
+    return {whole(std::floor(west.y)), whole(std::ceil(north.x)), whole(std::ceil(east.y)), whole(std::floor(south.x))};
+}
+
+template <typename Element>
+Element MakeElement(const CPrimElement& head)
+{
+    Element element;
+    static_cast<CPrimElement&>(element) = head;
+    return element;
+}
+
+class ElementReader
+{
+public:
+    ElementReader(JobDrawing& drawing, const CGCodeRegister& codeRegister) : drawing_(drawing), register_(codeRegister)
+    {
+    }
+
+    void Read(qv::JobReader& stream)
+    {
+        const auto size = stream.Bytes().Read<std::uint32_t>();
+        ElementType type{};
+        CPrimElement head;
+        qv::PooledText layer;
+        stream.Number<std::uint8_t>(type);
+        stream.Number<std::uint32_t>(head.colour.value);
+        stream.Name(layer);
+        stream.Skip(1);
+        constexpr std::size_t headSize = 12;
+        if (size <= headSize)
+            return stream.Refuse();
+        qv::JobReader body = stream.Inner(size - headSize);
+        head.layer = drawing_.FindOrAddLayer(layer);
+        ReadBody(body, type, head);
+        if (!body.IsValid())
+            stream.Refuse();
+    }
+
+    // Versions 3 to 5 knew two layers and no blocks.
+    void ReadOld(qv::JobReader& stream)
+    {
+        const auto size = stream.Bytes().Read<std::uint32_t>();
+        ElementType type{};
+        CPrimElement head;
+        stream.Number<std::uint8_t>(type);
+        stream.Number<std::uint32_t>(head.colour.value);
+        const bool isFrame = stream.Bytes().Read<std::uint8_t>() == 1;
+        stream.Skip(1);
+        constexpr std::size_t headSize = 11;
+        if (size <= headSize)
+            return stream.Refuse();
+        qv::JobReader body = stream.Inner(size - headSize);
+        head.layer = drawing_.FindOrAddLayer(isFrame ? "Ramka sekcyjna" : "Zaznaczenie");
+        ReadOldBody(body, type, head);
+        if (!body.IsValid())
+            stream.Refuse();
+    }
+
+private:
+    void ReadBody(qv::JobReader& body, ElementType type, const CPrimElement& head)
+    {
+        switch (type) {
+        case ElementType::Point: {
+            auto point = MakeElement<CPrimPoint>(head);
+            body.Number<std::uint8_t>(point.style);
+            body.Number<double>(point.position.x);
+            body.Number<double>(point.position.y);
+            drawing_.Add(point);
+            break;
+        }
+        case ElementType::Text: {
+            auto text = MakeElement<CPrimText>(head);
+            TransferPlacedText(body, text);
+            body.Number<std::uint8_t>(text.verticalAlignment);
+            body.Number<std::uint8_t>(text.horizontalAlignment);
+            ReadShortText(body, text.text);
+            drawing_.Add(std::move(text));
+            break;
+        }
+        case ElementType::Polyline: {
+            auto line = MakeElement<CPrimPolyline>(head);
+            body.Number<std::uint8_t>(line.kind);
+            line.width = WidthFromFile(body.Bytes().Read<std::int16_t>());
+            qv::PooledText pattern;
+            body.Name(pattern);
+            line.pattern = drawing_.FindLinePattern(pattern);
+            body.Skip(16);
+            TransferPoints(body, line.points);
+            drawing_.Add(std::move(line));
+            break;
+        }
+        case ElementType::Block:
+            ReadBlock(body, head);
+            break;
+        }
+    }
+
+    void ReadBlock(qv::JobReader& body, const CPrimElement& head)
+    {
+        auto block = MakeElement<CPrimBlock>(head);
+        qv::PooledText name;
+        body.Name(name);
+        body.Number<double>(block.position.x);
+        body.Number<double>(block.position.y);
+        body.Number<std::int16_t>(block.style2);
+        body.Number<double>(block.angle);
+        body.Number<float>(block.scaleX);
+        body.Number<float>(block.scaleY);
+        for (const def_symbol* found : {register_.GetScaleSymbolDef(name), register_.GetCommonSymbolDef(name),
+                                        drawing_.FindBlockDef(name), register_.GetCommonSymbolDef("PUNKT")})
+            if (!block.block)
+                block.block = found;
+        drawing_.Add(block);
+    }
+
+    void ReadOldBody(qv::JobReader& body, ElementType type, const CPrimElement& head)
+    {
+        if (type == ElementType::Point) {
+            auto point = MakeElement<CPrimPoint>(head);
+            point.style = 2;
+            body.Number<double>(point.position.x);
+            body.Number<double>(point.position.y);
+            drawing_.Add(point);
+        } else if (type == ElementType::Text) {
+            auto text = MakeElement<CPrimText>(head);
+            TransferPlacedText(body, text);
+            const auto alignment = body.Bytes().Read<std::int32_t>();
+            text.verticalAlignment = alignment & 0x08 ? 1 : 4;
+            text.horizontalAlignment = alignment & 0x02 ? 3 : alignment & 0x04 ? 2 : 1;
+            ReadShortText(body, text.text);
+            drawing_.Add(std::move(text));
+        } else if (type == ElementType::Polyline) {
+            auto line = MakeElement<CPrimPolyline>(head);
+            line.kind = body.Bytes().Read<std::uint8_t>() == 2 ? 2 : 1;
+            line.width = WidthFromFile(-body.Bytes().Read<std::int16_t>());
+            body.Skip(16);
+            TransferPoints(body, line.points);
+            drawing_.Add(std::move(line));
+        }
+    }
+
+    JobDrawing& drawing_;
+    const CGCodeRegister& register_;
+};
+
+void WriteBody(qv::JobWriter& body, const CPrimPoint& point)
+{
+    body.Number<std::uint8_t>(point.style);
+    body.Number<double>(point.position.x);
+    body.Number<double>(point.position.y);
+}
+
+void WriteBody(qv::JobWriter& body, const CPrimText& text)
+{
+    TransferPlacedText(body, text);
+    body.Number<std::uint8_t>(text.verticalAlignment);
+    body.Number<std::uint8_t>(text.horizontalAlignment);
+    body.Number<std::uint8_t>(text.text.size());
+    body.Raw(text.text);
+}
+
+void WriteBody(qv::JobWriter& body, const CPrimPolyline& line)
+{
+    body.Number<std::uint8_t>(line.kind);
+    body.Number<std::int16_t>(WidthToFile(line.width));
+    body.Name(line.pattern ? std::string_view(line.pattern->name) : std::string_view());
+    for (const std::int32_t side : Rectangle(line.points))
+        body.Number<std::int32_t>(side);
+    TransferPoints(body, line.points);
+}
+
+void WriteBody(qv::JobWriter& body, const CPrimBlock& block)
+{
+    body.Name(block.block ? std::string_view(block.block->name) : std::string_view());
+    body.Number<double>(block.position.x);
+    body.Number<double>(block.position.y);
+    body.Number<std::int16_t>(block.style2);
+    body.Number<double>(block.angle);
+    body.Number<float>(block.scaleX);
+    body.Number<float>(block.scaleY);
+}
+
+ElementType TypeOf(const CPrimPoint&)
+{
+    return ElementType::Point;
+}
+ElementType TypeOf(const CPrimText&)
+{
+    return ElementType::Text;
+}
+ElementType TypeOf(const CPrimPolyline&)
+{
+    return ElementType::Polyline;
+}
+ElementType TypeOf(const CPrimBlock&)
+{
+    return ElementType::Block;
+}
+
+} // namespace
+
+void qv::ReadBlockDefs(JobReader& stream, std::size_t count, JobDrawing& drawing)
+{
+    for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
+        def_symbol block;
+        TransferBlockHead(stream, block);
+        const auto lines = stream.Bytes().Read<std::uint16_t>();
+        const auto solids = stream.Bytes().Read<std::uint16_t>();
+        const auto texts = stream.Bytes().Read<std::uint16_t>();
+        ReadParts(stream, block.lines, lines, 8, transferLine);
+        ReadParts(stream, block.solids, solids, 6, transferSolid);
+        ReadParts(stream, block.texts, texts, 188, transferText);
+        if (stream.IsValid())
+            drawing.AddBlockDef(std::move(block));
+    }
+}
+
+void qv::WriteBlockDefs(JobWriter& stream, const JobDrawing& drawing)
+{
+    for (const def_symbol* block : drawing.BlockDefs()) {
+        TransferBlockHead(stream, *block);
+        stream.Number<std::uint16_t>(block->lines.size());
+        stream.Number<std::uint16_t>(block->solids.size());
+        stream.Number<std::uint16_t>(block->texts.size());
+        std::ranges::for_each(block->lines, [&](const auto& line) { transferLine(stream, line); });
+        std::ranges::for_each(block->solids, [&](const auto& solid) { transferSolid(stream, solid); });
+        std::ranges::for_each(block->texts, [&](const auto& text) { transferText(stream, text); });
+    }
+}
+
+void qv::ReadLinePatterns(JobReader& stream, std::size_t count, JobDrawing& drawing)
+{
+    for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
+        LINEPATTERNDEFSTC pattern;
+        stream.Text(pattern.name, patternNameWidth);
+        stream.List<std::uint8_t>(pattern.dashes, 2,
+                                  [](auto& s, double& dash) { s.template Hundredths<std::int16_t>(dash); });
+        if (stream.IsValid())
+            drawing.AddLinePattern(std::move(pattern));
+    }
+}
+
+void qv::WriteLinePatterns(JobWriter& stream, const JobDrawing& drawing)
+{
+    for (const LINEPATTERNDEFSTC* pattern : drawing.LinePatterns()) {
+        stream.Text(pattern->name, patternNameWidth);
+        stream.List<std::uint8_t>(pattern->dashes, 2,
+                                  [](auto& s, double dash) { s.template Hundredths<std::int16_t>(dash); });
+    }
+}
+
+void qv::ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing)
+{
+    for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
+        std::string name;
+        stream.Text(name, layerNameWidth);
+        const bool visible = stream.Bytes().Read<std::uint8_t>() != 0;
+        drawing.FindOrAddLayer(name);
+        drawing.SetLayerVisible(name, visible);
+    }
+}
+
+void qv::WriteLayers(JobWriter& stream, const JobDrawing& drawing)
+{
+    for (const auto& layer : drawing.Layers()) {
+        stream.Text(layer->name, layerNameWidth);
+        stream.Number<std::uint8_t>(layer->visible);
+    }
+}
+
+void qv::ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
+                      JobDrawing& drawing)
+{
+    constexpr int lastOldVersion = 5;
+    ElementReader reader(drawing, codeRegister);
+    for (std::size_t i = 0; i < count && stream.IsValid(); ++i)
+        version > lastOldVersion ? reader.Read(stream) : reader.ReadOld(stream);
+}
+
+void qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
+{
+    for (const PRIMHANDLE handle : drawing.Elements())
+        std::visit(
+            [&stream](const auto& element) {
+                JobWriter body = stream.Part();
+                WriteBody(body, element);
+                stream.RefuseUnless(body.IsValid());
+                stream.Number<std::uint32_t>(body.Size() + 12);
+                stream.Number<std::uint8_t>(TypeOf(element));
+                stream.Number<std::uint32_t>(element.colour.value);
+                stream.Name(element.layer ? std::string_view(element.layer->name) : std::string_view());
+                stream.Skip(1);
+                stream.Raw(body.Take());
+            },
+            *drawing.Find(handle));
+}
+
+void qv::AddNames(NameTable& names, const JobDrawing& drawing)
+{
+    for (const PRIMHANDLE handle : drawing.Elements())
+        std::visit(
+            [&names](const auto& element) {
+                if (element.layer)
+                    names.Add(element.layer->name);
+                if constexpr (requires { element.pattern; })
+                    names.Add(element.pattern ? std::string_view(element.pattern->name) : std::string_view());
+                if constexpr (requires { element.block; })
+                    names.Add(element.block ? std::string_view(element.block->name) : std::string_view());
+            },
+            *drawing.Find(handle));
+}

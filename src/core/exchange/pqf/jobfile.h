@@ -1,0 +1,18 @@
+// The program's own job file: reading it whole, and packing a job into its bytes.
+#pragma once
+
+#include "core/exchange/jobfiles.h"
+
+#include <string>
+#include <string_view>
+
+namespace qv {
+
+OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
+                      const CodeSetChooser& chooseCodeSet, OperationHost& host);
+
+// `path` decides whether the register has to be named. Without a selection all live objects are written.
+Result<std::string> PackJob(const CGDatabase& database, const std::filesystem::path& path,
+                            std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
+
+} // namespace qv

@@ -1,0 +1,227 @@
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/pqf/drawingrecord.h"
+#include "core/exchange/pqf/jobfile.h"
+#include "core/exchange/pqf/jobheader.h"
+#include "core/exchange/pqf/jobtexts.h"
+#include "core/exchange/pqf/objectrecord.h"
+#include "core/exchange/pqf/rasterrecord.h"
+#include "core/exchange/registersearch.h"
+#include "core/operationhost.h"
+#include "core/register/offices.h"
+#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/qvscale.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t blockSize = 5000;
+
+qv::JobHeader HeaderOfJob(const JobData& job)
+{
+    qv::JobHeader header;
+    header.ucs = job.ucs.GetName();
+    header.scale = CQvScale::GetScaleDenomStr(static_cast<CQvBaseScale::QvScales>(job.mapScale));
+    header.viewX = job.view.originX;
+    header.viewY = job.view.originY;
+    header.zoom = job.view.zoom;
+    header.cadastralUnit = job.cadastralUnit;
+    header.cadastralPrecinct = job.cadastralPrecinct;
+    header.cadastralSheet = job.cadastralSheet;
+    header.jobIdentifier = job.jobIdentifier;
+    header.stage = job.stage;
+    header.state = job.state;
+    header.lastExport = job.lastExport.ToText();
+    header.lastUpdate = job.lastUpdate.ToText();
+    header.lastSubmission = job.lastSubmission.ToText();
+    header.printStamp = job.printStamp;
+    header.serviceAddress = job.serviceAddress;
+    header.materialCode = job.materialCode;
+    return header;
+}
+
+qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path& path)
+{
+    const JobData& job = database.GetJob();
+    const CGCodeRegister& codeRegister = database.GetRegister();
+    qv::JobTexts texts;
+    texts.rightsLines = job.rightsLines;
+    texts.addresses = job.addresses;
+    texts.optionLines = job.optionLines;
+    if (!qv::LiesBeside(codeRegister.GetRegisterFile(), path))
+        texts.registerFile = qv::TextFromPath(codeRegister.GetRegisterFile());
+    if (codeRegister.GetOffice() != 0)
+        texts.office = qv::GetOffice(codeRegister.GetOffice()).name;
+    if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())
+        texts.configuration = codeRegister.GetConfigurationName();
+    return texts;
+}
+
+std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
+                                             std::optional<std::span<const OBJHANDLE>> selection)
+{
+    std::vector<const MapObject*> objects;
+    if (!selection) {
+        database.ForEachObject(
+            OBJSEL::All, [&](const MapObject& object) { objects.push_back(&object); }, true);
+        return objects;
+    }
+    std::vector<OBJHANDLE> handles(selection->begin(), selection->end());
+    const auto addPoints = [&handles](const std::vector<VERTSTC>& vertices) {
+        for (const VERTSTC& vertex : vertices)
+            handles.emplace_back(ObjectKind::Point, vertex.point);
+    };
+    for (const OBJHANDLE handle : *selection)
+        if (const MapObject* object = database.GetLiveObject(handle)) {
+            addPoints(object->Parts().visible);
+            addPoints(object->Parts().primary);
+        }
+    std::ranges::sort(handles);
+    handles.erase(std::ranges::unique(handles).begin(), handles.end());
+    for (const OBJHANDLE handle : handles)
+        if (const MapObject* object = database.GetLiveObject(handle))
+            objects.push_back(object);
+    return objects;
+}
+
+class JobPacker
+{
+public:
+    JobPacker(const CGDatabase& database, std::vector<const MapObject*> objects, qv::OperationHost& host)
+        : database_(database), objects_(std::move(objects)), host_(host), header_(HeaderOfJob(database.GetJob()))
+    {
+    }
+
+    qv::Result<std::string> Pack(const std::filesystem::path& path);
+
+private:
+    // Puts a table behind what stands there and notes its place.
+    void Append(qv::TablePlace& place, std::size_t count, const std::string& bytes)
+    {
+        place = {static_cast<std::uint32_t>(count), count ? static_cast<std::uint32_t>(file_.size()) : 0};
+        fits_ = fits_ && file_.size() + bytes.size() <= largestFile;
+        file_ += bytes;
+    }
+    void CollectNames();
+    CQvError AppendDrawing();
+    CQvError AppendObjects();
+
+    static constexpr std::size_t largestFile = 0x7FFFFFFF; // offsets are signed 32-bit numbers
+
+    const CGDatabase& database_;
+    std::vector<const MapObject*> objects_;
+    qv::OperationHost& host_;
+    qv::JobHeader header_;
+    qv::FileNumbering numbers_;
+    qv::NameTable names_;
+    std::string file_;
+    bool fits_ = true;
+};
+
+void JobPacker::CollectNames()
+{
+    for (const char* name : {"_X", "_Y", "_status"})
+        names_.Add(name);
+    for (const MapObject* object : objects_) {
+        numbers_.Add(object->handle);
+        qv::AddNames(names_, *object);
+    }
+    qv::AddNames(names_, database_.Drawing());
+}
+
+CQvError JobPacker::AppendDrawing()
+{
+    const JobDrawing& drawing = database_.Drawing();
+    bool valid = true;
+    const auto append = [&](qv::TablePlace& place, std::size_t count, auto write) {
+        qv::JobWriter stream(names_);
+        write(stream, drawing);
+        valid = valid && stream.IsValid();
+        Append(place, count, stream.Take());
+    };
+    append(header_.blocks, drawing.BlockDefs().size(), qv::WriteBlockDefs);
+    append(header_.patterns, drawing.LinePatterns().size(), qv::WriteLinePatterns);
+    append(header_.layers, drawing.Layers().size(), qv::WriteLayers);
+    return valid ? CQvError()
+                 : CQvError("Wprowadzono elementy rysunkowe nie obsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged)
+                       .SetErrFileAndLine();
+}
+
+CQvError JobPacker::AppendObjects()
+{
+    std::vector<std::string> blocks((objects_.size() + blockSize - 1) / blockSize);
+    std::vector<CQvError> errors(blocks.size());
+    host_.BeginStep("Zapis obiektów..."_pl);
+    const bool finished = qv::ForBlocks(
+        objects_.size(), blockSize,
+        [&](std::size_t first, std::size_t last) {
+            qv::JobWriter stream(names_);
+            CQvError& error = errors[first / blockSize];
+            for (std::size_t i = first; i < last && !error.IsError(); ++i)
+                error = qv::WriteObjectRecord(stream, *objects_[i], numbers_);
+            blocks[first / blockSize] = stream.Take();
+        },
+        [this](double percent) { return host_.Progress(percent); });
+    if (!finished)
+        return qv::StoppedByUser();
+    for (CQvError& error : errors)
+        if (error.IsError())
+            return error.SetErrFileAndLine();
+
+    Append(header_.objects, objects_.size(), {});
+    std::size_t size = file_.size();
+    for (const std::string& block : blocks)
+        size += block.size();
+    file_.reserve(size);
+    for (std::string& block : blocks)
+        file_ += std::exchange(block, {});
+    return {};
+}
+
+qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
+{
+    CollectNames();
+    if (!names_.FitsFormat())
+        return CQvError("Za dużo nazw w robocie, by zapisać ją w formacie PQF!"_pl, {}, qv::ErrorDamaged)
+            .SetErrFileAndLine();
+    auto rasters = qv::PackRasters(database_.GetJob().rasters);
+    const qv::PackedTexts texts = qv::PackJobTexts(TextsOfJob(database_, path));
+    if (!texts.tooLong.empty())
+        return CQvError(qv::Format("Tekst roboty jest za długi dla formatu PQF:\n'%s'"_pl, texts.tooLong), {},
+                        qv::ErrorDamaged)
+            .SetErrFileAndLine();
+    if (rasters.IsError())
+        return rasters.error;
+
+    file_.resize(qv::JobHeader::Size);
+    Append(header_.rasters, database_.GetJob().rasters.size(), rasters.value);
+    Append(header_.names, names_.Count(), names_.Write());
+    if (CQvError error = AppendDrawing(); error.IsError())
+        return error.SetErrFileAndLine();
+    Append(header_.jobTexts, texts.count, texts.bytes);
+    if (CQvError error = AppendObjects(); error.IsError())
+        return error.SetErrFileAndLine();
+    qv::JobWriter elements(names_);
+    qv::WriteElements(elements, database_.Drawing());
+    Append(header_.primitives, database_.Drawing().Elements().size(), elements.Take());
+    if (!fits_)
+        return CQvError("Robota jest za duża dla formatu PQF (ponad 2 GB)!"_pl, {}, qv::ErrorDamaged)
+            .SetErrFileAndLine();
+
+    const auto header = qv::WriteJobHeader(header_);
+    if (header.IsError())
+        return header.error;
+    file_.replace(0, header.value.size(), header.value);
+    return std::move(file_);
+}
+
+} // namespace
+
+qv::Result<std::string> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
+                                    std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host)
+{
+    return JobPacker(database, ObjectsToWrite(database, selection), host).Pack(path);
+}

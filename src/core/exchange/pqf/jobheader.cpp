@@ -1,0 +1,130 @@
+#include "core/exchange/pqf/jobheader.h"
+
+#include "core/exchange/fileerrors.h"
+#include "qvcommon/files/recordstream.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view magic = "PQF";
+constexpr int oldestVersion = 3;
+constexpr int firstLongVersion = 7;
+constexpr int registerFormat = 2004;
+constexpr std::size_t startSize = 9; // magic, version, length, register format
+constexpr std::size_t shortSize = 243;
+
+template <typename Count, typename Stream, typename Table>
+void TransferTable(Stream& stream, Table& table)
+{
+    stream.template Number<Count>(table.count);
+    stream.template Number<std::int32_t>(table.offset);
+}
+
+template <typename Stream, typename Header>
+void TransferView(Stream& stream, Header& header)
+{
+    stream.template Number<double>(header.viewX);
+    stream.template Number<double>(header.viewY);
+    stream.template Number<double>(header.zoom);
+}
+
+template <typename Stream, typename Header>
+void TransferSheet(Stream& stream, Header& header)
+{
+    stream.Text(header.cadastralUnit, 16);
+    stream.Text(header.cadastralPrecinct, 16);
+    stream.Text(header.cadastralSheet, 16);
+}
+
+template <typename Stream, typename Header>
+void TransferLongHeader(Stream& stream, Header& header)
+{
+    stream.Text(header.ucs, 32);
+    stream.Text(header.scale, 8);
+    TransferView(stream, header);
+    TransferSheet(stream, header);
+    stream.Text(header.jobIdentifier, 64);
+    stream.template Number<std::int32_t>(header.stage);
+    stream.template Number<std::int32_t>(header.state);
+    stream.Text(header.lastExport, 20);
+    stream.Text(header.lastUpdate, 20);
+    stream.Text(header.lastSubmission, 20);
+    stream.Text(header.printStamp, 128);
+    stream.Text(header.serviceAddress, 128);
+    stream.template Number<std::int32_t>(header.materialCode);
+    TransferTable<std::uint16_t>(stream, header.names);
+    TransferTable<std::int16_t>(stream, header.rasters);
+    TransferTable<std::int32_t>(stream, header.objects);
+    TransferTable<std::int32_t>(stream, header.primitives);
+    TransferTable<std::uint16_t>(stream, header.blocks);
+    TransferTable<std::uint16_t>(stream, header.patterns);
+    TransferTable<std::uint16_t>(stream, header.layers);
+    TransferTable<std::int32_t>(stream, header.jobTexts);
+}
+
+void ReadShortHeader(qv::RecordReader& stream, qv::JobHeader& header)
+{
+    constexpr std::size_t unused = 80;
+    stream.Text(header.ucs, 32);
+    stream.Text(header.scale, 8);
+    TransferSheet(stream, header);
+    TransferView(stream, header);
+    stream.Skip(unused);
+    TransferTable<std::uint16_t>(stream, header.names);
+    TransferTable<std::int16_t>(stream, header.rasters);
+    TransferTable<std::int32_t>(stream, header.objects);
+    stream.Number<std::int32_t>(header.primitives.count);
+    TransferTable<std::uint16_t>(stream, header.blocks);
+    TransferTable<std::uint16_t>(stream, header.patterns);
+    TransferTable<std::uint16_t>(stream, header.layers);
+}
+
+} // namespace
+
+qv::Result<qv::JobHeader> qv::ReadJobHeader(std::string_view file)
+{
+    RecordReader start(file.substr(0, startSize));
+    JobHeader header;
+    int length = 0;
+    int format = 0;
+    start.Skip(magic.size());
+    start.Number<std::uint16_t>(header.version);
+    start.Number<std::int16_t>(length);
+    start.Number<std::int16_t>(format);
+    if (!start.IsValid() || !file.starts_with(magic) || header.version < oldestVersion ||
+        header.version > JobHeader::CurrentVersion)
+        return DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl);
+    const bool isLong = header.version >= firstLongVersion;
+    const std::size_t wanted = isLong ? JobHeader::Size : shortSize;
+    if (length < static_cast<int>(isLong ? JobHeader::Size : startSize))
+        return DamagedFile();
+    if (format != registerFormat)
+        return CQvError("Nieprawidłowa wersja rejestru kodów!"_pl, {}, 124).SetErrFileAndLine();
+
+    std::string rest(
+        file.substr(startSize, std::min<std::size_t>(wanted, static_cast<std::size_t>(length)) - startSize));
+    if (isLong && rest.size() + startSize < wanted)
+        return DamagedFile();
+    rest.resize(wanted - startSize);
+    RecordReader stream(rest);
+    if (isLong)
+        TransferLongHeader(stream, header);
+    else
+        ReadShortHeader(stream, header);
+    return header;
+}
+
+qv::Result<std::string> qv::WriteJobHeader(const JobHeader& header)
+{
+    RecordWriter stream;
+    stream.Raw(magic);
+    stream.Number<std::uint16_t>(JobHeader::CurrentVersion);
+    stream.Number<std::int16_t>(JobHeader::Size);
+    stream.Number<std::int16_t>(registerFormat);
+    TransferLongHeader(stream, header);
+    if (!stream.IsValid())
+        return CQvError("Dane roboty nie mieszczą się w formacie PQF!"_pl, {}, ErrorDamaged).SetErrFileAndLine();
+    return stream.Take();
+}

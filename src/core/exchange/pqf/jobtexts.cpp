@@ -1,0 +1,97 @@
+#include "core/exchange/pqf/jobtexts.h"
+
+namespace {
+
+enum class Tag : std::uint8_t
+{
+    Rights = 1,
+    City = 2,
+    CitySecondText = 3,
+    Street = 4,
+    Option = 5,
+    RegisterFile = 7,
+    Office = 8,
+    Configuration = 9,
+};
+
+constexpr std::size_t longestText = 255;
+
+CCityStreetsDictionary& CurrentCity(qv::JobTexts& texts)
+{
+    return texts.addresses.empty() ? texts.addresses.emplace_back() : texts.addresses.back();
+}
+
+void Take(qv::JobTexts& texts, Tag tag, std::string text)
+{
+    switch (tag) {
+    case Tag::Rights:
+        texts.rightsLines.push_back(std::move(text));
+        break;
+    case Tag::City:
+        texts.addresses.push_back({std::move(text), {}, {}});
+        break;
+    case Tag::CitySecondText:
+        CurrentCity(texts).secondText = std::move(text);
+        break;
+    case Tag::Street:
+        CurrentCity(texts).streets.push_back(std::move(text));
+        break;
+    case Tag::Option:
+        texts.optionLines.push_back(std::move(text));
+        break;
+    case Tag::RegisterFile:
+        texts.registerFile = std::move(text);
+        break;
+    case Tag::Office:
+        texts.office = std::move(text);
+        break;
+    case Tag::Configuration:
+        texts.configuration = std::move(text);
+        break;
+    }
+}
+
+} // namespace
+
+qv::JobTexts qv::ReadJobTexts(ByteReader& bytes, std::size_t count)
+{
+    JobTexts texts;
+    for (std::size_t i = 0; i < count && bytes.IsValid(); ++i) {
+        const auto tag = static_cast<Tag>(bytes.Read<std::uint8_t>());
+        const auto length = bytes.Read<std::uint8_t>();
+        const std::string_view text = bytes.ReadText(length);
+        if (length > 0)
+            Take(texts, tag, std::string(text.substr(0, text.find('\0'))));
+    }
+    return texts;
+}
+
+qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
+{
+    PackedTexts packed;
+    const auto add = [&packed](Tag tag, const std::string& text) {
+        if (text.empty())
+            return;
+        if (text.size() > longestText && packed.tooLong.empty())
+            packed.tooLong = text;
+        packed.bytes += static_cast<char>(tag);
+        packed.bytes += static_cast<char>(text.size());
+        packed.bytes += text;
+        ++packed.count;
+    };
+    for (const std::string& line : texts.rightsLines)
+        add(Tag::Rights, line);
+    for (const CCityStreetsDictionary& city : texts.addresses) {
+        add(Tag::City, city.city);
+        add(Tag::CitySecondText, city.secondText);
+        for (const std::string& street : city.streets)
+            add(Tag::Street, street);
+    }
+    for (const std::string& line : texts.optionLines)
+        add(Tag::Option, line);
+    if (texts.registerFile.size() <= longestText)
+        add(Tag::RegisterFile, texts.registerFile);
+    add(Tag::Office, texts.office);
+    add(Tag::Configuration, texts.configuration);
+    return packed;
+}

@@ -1,0 +1,488 @@
+#include "core/exchange/pqf/objectrecord.h"
+
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/pqf/jobheader.h"
+#include "core/exchange/pqf/ownprimitiverecord.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace qv {
+
+struct ObjectHead
+{
+    std::uint32_t code = 0;
+    std::uint32_t handle = 0;
+    std::uint32_t original = 0;
+    std::uint16_t flags = 0;
+    std::size_t attributes = 0;
+    std::size_t visible = 0;
+    std::size_t primary = 0;
+    std::size_t relations = 0;
+    std::size_t descriptionPlacements = 0;
+    std::size_t symbolPlacements = 0;
+    std::size_t ownPrimitives = 0; // bytes
+    std::size_t nilReasons = 0;
+};
+
+} // namespace qv
+
+namespace {
+
+constexpr std::size_t vertexSize = 6;
+constexpr std::size_t relationSize = 7;
+constexpr std::size_t nilReasonSize = 7;
+constexpr std::size_t descriptionPlacementSize = 52;
+constexpr std::size_t symbolPlacementSize = 45;
+constexpr std::size_t longestValue = 4000;
+constexpr std::size_t longestKey = 15;
+
+constexpr int firstWithOccurrences = 8;
+// Older programs stored list values as typed, and named some fields without the ending ".n".
+constexpr int lastWithLooseValues = 8;
+
+// The bits of a file and the flags that they stand for.
+constexpr std::pair<std::uint16_t, ObjectFlag> fileFlags[] = {
+    {0x001, ObjectFlag::Changed},
+    {0x002, ObjectFlag::ChangedExported},
+    {0x010, ObjectFlag::EdgeLengths},
+    {0x020, ObjectFlag::RelationChanged},
+    {0x040, ObjectFlag::RelationChangedExported},
+    {0x080, ObjectFlag::Graphic},
+    {0x100, ObjectFlag::Entered},
+    {0x200, ObjectFlag::Original},
+    {0x400, ObjectFlag::GraphicExported},
+};
+
+ObjectFlags FlagsFromFile(std::uint16_t bits)
+{
+    ObjectFlags flags;
+    for (const auto& [bit, flag] : fileFlags)
+        flags.Set(flag, (bits & bit) != 0);
+    return flags;
+}
+
+std::uint16_t FlagsToFile(ObjectFlags flags)
+{
+    std::uint16_t bits = 0;
+    for (const auto& [bit, flag] : fileFlags)
+        bits = static_cast<std::uint16_t>(bits | (flags.Has(flag) ? bit : 0));
+    return bits;
+}
+
+// The head grew with the versions; what an older one lacks stays 0.
+template <typename Stream, typename Head>
+void TransferHead(Stream& stream, Head& head, int version)
+{
+    const auto byVersion = [&]<typename Old, typename New>(Old, New, int since, auto& value) {
+        if (version >= since)
+            stream.template Number<New>(value);
+        else
+            stream.template Number<Old>(value);
+    };
+    byVersion(std::uint16_t(), std::uint32_t(), 7, head.code);
+    stream.template Number<std::uint32_t>(head.handle);
+    if (version >= 10)
+        stream.template Number<std::uint32_t>(head.original);
+    byVersion(std::uint8_t(), std::uint16_t(), 7, head.flags);
+    byVersion(std::uint16_t(), std::int16_t(), 7, head.attributes);
+    stream.template Number<std::int16_t>(head.visible);
+    if (version >= 4)
+        stream.template Number<std::int16_t>(head.primary);
+    if (version < 5)
+        stream.Skip(2);
+    byVersion(std::int16_t(), std::int32_t(), 12, head.relations);
+    if (version >= 5) {
+        stream.template Number<std::int16_t>(head.descriptionPlacements);
+        stream.template Number<std::int16_t>(head.symbolPlacements);
+    }
+    if (version >= 6)
+        stream.template Number<std::uint32_t>(head.ownPrimitives);
+    if (version >= 11)
+        stream.template Number<std::int16_t>(head.nilReasons);
+}
+
+std::size_t ListSizes(const qv::ObjectHead& head)
+{
+    return (head.visible + head.primary) * vertexSize + head.relations * relationSize +
+           head.nilReasons * nilReasonSize + head.descriptionPlacements * descriptionPlacementSize +
+           head.symbolPlacements * symbolPlacementSize + head.ownPrimitives;
+}
+
+// A negative count in the file became a huge one here.
+bool IsSane(const qv::ObjectHead& head)
+{
+    constexpr std::size_t most = 0x7FFFFFFF;
+    return std::max({head.attributes, head.visible, head.primary, head.relations, head.descriptionPlacements,
+                     head.symbolPlacements, head.nilReasons}) <= most;
+}
+
+struct AttributeHead
+{
+    std::uint16_t name = 0;
+    std::uint32_t occurrence = 0;
+    std::size_t length = 0;
+};
+
+template <typename Stream, typename Head>
+void TransferAttributeHead(Stream& stream, Head& head, int version)
+{
+    stream.template Number<std::uint16_t>(head.name);
+    if (version >= firstWithOccurrences) {
+        stream.template Number<std::uint16_t>(head.occurrence);
+        stream.template Number<std::uint16_t>(head.length);
+    } else {
+        stream.template Number<std::uint8_t>(head.length);
+    }
+}
+
+template <typename Stream, typename Vertex>
+void TransferVertex(Stream& stream, Vertex& vertex)
+{
+    std::uint16_t flags = vertex.flags.ToBits();
+    stream.template Number<std::uint32_t>(vertex.point);
+    stream.template Number<std::uint16_t>(flags);
+    if constexpr (Stream::Reads)
+        vertex.flags = VertexFlags::FromBits(flags);
+}
+
+template <typename Stream, typename Placement>
+void TransferDescriptionPlacement(Stream& stream, Placement& placement)
+{
+    stream.Name(placement.scaleName);
+    stream.Name(placement.secondName);
+    stream.Name(placement.key);
+    stream.template Number<std::int16_t>(placement.number);
+    stream.template Number<std::int16_t>(placement.alignment);
+    stream.template Measure<float>(placement.heightFactor);
+    stream.template Measure<double>(placement.position.x, qv::NotSet);
+    stream.template Measure<double>(placement.position.y, qv::NotSet);
+    stream.template Measure<float>(placement.angle);
+    stream.template Measure<double>(placement.leader.x, qv::NotSet);
+    stream.template Measure<double>(placement.leader.y, qv::NotSet);
+    std::uint16_t flags = placement.flags.ToBits();
+    stream.template Number<std::uint16_t>(flags);
+    if constexpr (Stream::Reads)
+        placement.flags = qv::Flags<DESCPLACESTC::Flag>::FromBits(flags);
+}
+
+template <typename Stream, typename Placement>
+void TransferSymbolPlacement(Stream& stream, Placement& placement)
+{
+    stream.Name(placement.scaleName);
+    stream.template Number<std::uint8_t>(placement.kind);
+    stream.template Number<std::uint8_t>(placement.key);
+    stream.template Measure<double>(placement.position.x);
+    stream.template Measure<double>(placement.position.y);
+    for (auto& parameter : placement.parameters)
+        stream.template Measure<float>(parameter);
+    stream.template Number<std::uint8_t>(placement.flags);
+    stream.template Number<std::int32_t>(placement.spare);
+}
+
+// Only the code of a list value was stored, or the text as typed.
+const FIELDVALUESTC* FindListValue(const FIELDDEFSTC& field, std::string_view text)
+{
+    for (const auto member : {&FIELDVALUESTC::value, &FIELDVALUESTC::description})
+        for (const FIELDVALUESTC& value : field.values)
+            if (qv::EqualNoCase(value.*member, text))
+                return &value;
+    return nullptr;
+}
+
+} // namespace
+
+std::size_t qv::MeasureObjectRecord(ByteReader bytes, int version)
+{
+    const std::size_t start = bytes.Left();
+    RecordReader stream(bytes);
+    ObjectHead head;
+    TransferHead(stream, head, version);
+    if (!IsSane(head))
+        return 0;
+    for (std::size_t i = 0; i < head.attributes && stream.IsValid(); ++i) {
+        AttributeHead attribute;
+        TransferAttributeHead(stream, attribute, version);
+        if (attribute.length > longestValue)
+            return 0;
+        stream.Skip(attribute.length);
+    }
+    stream.Skip(ListSizes(head));
+    return stream.IsValid() ? start - stream.Bytes().Left() : 0;
+}
+
+const FIELDDEFSTC* qv::ObjectRecordReader::FindField(const CODESTC& code, std::uint16_t name)
+{
+    if (name >= names_.Count())
+        return nullptr;
+    std::vector<const FIELDDEFSTC*>& fields = fields_[&code];
+    if (fields.empty()) {
+        fields.resize(names_.Count());
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            const std::string_view wanted = names_[static_cast<std::uint16_t>(i)];
+            fields[i] = register_.GetCodeFieldDef(wanted, &code);
+            if (!fields[i] && version_ <= lastWithLooseValues && wanted.ends_with(".n")) {
+                const FIELDDEFSTC* field = register_.GetCodeFieldDef(wanted.substr(0, wanted.size() - 2), &code);
+                fields[i] = field && field->type == FieldType::List ? field : nullptr;
+            }
+        }
+    }
+    return fields[name];
+}
+
+bool qv::ObjectRecordReader::ReadMember(MapObject& object, std::uint16_t name, std::string_view value) const
+{
+    const auto member = std::ranges::find(members_, name);
+    if (name == NameTable::None || member == members_.end())
+        return false;
+    const std::string_view memberName = MemberNames[static_cast<std::size_t>(member - members_.begin())];
+    if (memberName == "_status")
+        object.active = LeadingInteger(value) != 0;
+    else if (memberName != "_code" && object.Kind() == ObjectKind::Point)
+        (memberName == "_X" ? object.position.x : object.position.y) = ParseReal(value).value_or(NotSet);
+    return true;
+}
+
+void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
+{
+    AttributeHead head;
+    TransferAttributeHead(stream, head, version_);
+    const std::string_view bytes = stream.Bytes().ReadText(head.length);
+    const std::size_t end = std::min(bytes.find('\0'), bytes.size());
+    std::string_view value = bytes.substr(0, end);
+    std::string_view description = end < bytes.size() ? bytes.substr(end + 1) : std::string_view();
+    if (value.empty() || ReadMember(object, head.name, value))
+        return;
+    const FIELDDEFSTC* field = FindField(*object.code, head.name);
+    if (!field)
+        return;
+    if (field->type == FieldType::List && version_ <= lastWithLooseValues)
+        if (const FIELDVALUESTC* listed = FindListValue(*field, value)) {
+            value = listed->value;
+            description = listed->description;
+        }
+    description = description.substr(0, description.find('\0'));
+    object.EditParts().attributes.push_back({field, pool_.Add(value), pool_.Add(description), head.occurrence});
+}
+
+void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, const ObjectHead& head)
+{
+    if (ListSizes(head) == 0)
+        return;
+    ObjectParts& parts = object.EditParts();
+    for (auto [list, count] : {std::pair(&parts.visible, head.visible), {&parts.primary, head.primary}}) {
+        list->resize(count);
+        for (VERTSTC& vertex : *list)
+            TransferVertex(stream, vertex);
+    }
+    for (std::size_t i = 0; i < head.relations; ++i) {
+        const auto other = OBJHANDLE::FromValue(stream.Bytes().Read<std::uint32_t>());
+        PooledText name;
+        stream.Name(name);
+        const bool otherIsFirst = stream.Bytes().Read<std::uint8_t>() != 0;
+        if (const RELATIONSTC* relation = register_.GetRelation(name))
+            parts.relations.push_back({relation, other, otherIsFirst});
+    }
+    for (std::size_t i = 0; i < head.nilReasons; ++i) {
+        NILREASONSTC nil;
+        const auto field = stream.Bytes().Read<std::uint16_t>();
+        PooledText relation;
+        stream.Name(relation);
+        stream.Number<std::uint16_t>(nil.occurrence);
+        stream.Number<std::uint8_t>(nil.reason);
+        nil.field = FindField(*object.code, field);
+        nil.relation = nil.field || relation.IsEmpty() ? nullptr : register_.GetRelation(relation);
+        if ((nil.field || nil.relation) && nil.reason >= NILREASON::Inapplicable && nil.reason <= NILREASON::Withheld)
+            parts.nilReasons.push_back(nil);
+    }
+    for (std::size_t i = 0; i < head.descriptionPlacements; ++i) {
+        DESCPLACESTC placement;
+        TransferDescriptionPlacement(stream, placement);
+        placement.key = pool_.Add(placement.key.View().substr(0, longestKey));
+        if (!placement.scaleName.IsEmpty() && !placement.key.IsEmpty())
+            parts.descriptionPlacements.push_back(placement);
+    }
+    for (std::size_t i = 0; i < head.symbolPlacements; ++i) {
+        SYMBPLACESTC placement;
+        TransferSymbolPlacement(stream, placement);
+        if (!placement.scaleName.IsEmpty())
+            parts.symbolPlacements.push_back(placement);
+    }
+}
+
+qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
+{
+    JobReader stream(record, names_, pool_);
+    ObjectHead head;
+    TransferHead(stream, head, version_);
+    const CODESTC* code = register_.GetCodeByNumber(static_cast<int>(head.code));
+    if (!code)
+        return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code), {}, ErrorUnknownCode)
+            .SetErrFileAndLine();
+    MapObject object(*code);
+    if (object.Kind() == ObjectKind::None)
+        return DamagedFile();
+    object.handle = OBJHANDLE::FromValue(head.handle);
+    object.original = OBJHANDLE::FromValue(head.original);
+    object.flags = FlagsFromFile(head.flags);
+    for (std::size_t i = 0; i < head.attributes; ++i)
+        ReadAttribute(stream, object);
+    ReadLists(stream, object, head);
+    if (head.ownPrimitives > 0) {
+        JobReader own(stream.Bytes().ReadBlock(head.ownPrimitives), names_, pool_);
+        CPrimObjContainer primitives = ReadOwnPrimitives(own);
+        if (!own.IsValid())
+            return DamagedFile("Błędne dane w pliku PQF!"_pl);
+        if (object.Kind() != ObjectKind::Info)
+            object.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
+    }
+    return stream.IsValid() ? Result(std::move(object)) : DamagedFile();
+}
+
+// --- Writing
+
+void qv::FileNumbering::Add(OBJHANDLE object)
+{
+    const auto kind = static_cast<std::size_t>(object.Kind());
+    std::vector<std::uint32_t>& indexes = indexes_[kind];
+    if (object.Index() >= indexes.size())
+        indexes.resize(object.Index() + 1, NotWritten);
+    indexes[object.Index()] = counts_[kind]++;
+}
+
+OBJHANDLE qv::FileNumbering::NumberOf(OBJHANDLE object) const
+{
+    const auto kind = static_cast<std::size_t>(object.Kind());
+    if (kind >= indexes_.size() || object.Index() >= indexes_[kind].size() ||
+        indexes_[kind][object.Index()] == NotWritten)
+        return {};
+    return {object.Kind(), indexes_[kind][object.Index()]};
+}
+
+void qv::AddNames(NameTable& names, const MapObject& object)
+{
+    const ObjectParts& parts = object.Parts();
+    for (const ATTRVALSTC& value : parts.attributes)
+        names.Add(value.field->name);
+    for (const OBJRELSTC& entry : parts.relations)
+        names.Add(entry.relation->name);
+    for (const NILREASONSTC& nil : parts.nilReasons)
+        names.Add(nil.field ? nil.field->name : nil.relation->name);
+    for (const DESCPLACESTC& placement : parts.descriptionPlacements)
+        for (const PooledText name : {placement.scaleName, placement.secondName, placement.key})
+            names.Add(name);
+    for (const SYMBPLACESTC& placement : parts.symbolPlacements)
+        names.Add(placement.scaleName);
+    if (parts.ownPrimitives)
+        AddNames(names, *parts.ownPrimitives);
+}
+
+namespace {
+
+// The values that the record keeps in members of its own, as attributes again.
+std::vector<std::pair<std::string_view, std::string>> OwnValues(const MapObject& object)
+{
+    std::vector<std::pair<std::string_view, std::string>> values;
+    if (object.Kind() == ObjectKind::Point && !object.position.IsNull()) {
+        values.emplace_back("_X", qv::FormatGeneral(object.position.x));
+        values.emplace_back("_Y", qv::FormatGeneral(object.position.y));
+    }
+    if (!object.active)
+        values.emplace_back("_status", "0");
+    return values;
+}
+
+void WriteAttribute(qv::JobWriter& stream, const AttributeHead& place, std::string_view value,
+                    std::string_view description = {})
+{
+    AttributeHead head = place;
+    head.length = value.size() + (description.empty() ? 0 : 1 + description.size());
+    TransferAttributeHead(stream, head, qv::JobHeader::CurrentVersion);
+    stream.Raw(value);
+    if (!description.empty())
+        stream.Raw(std::string(1, '\0').append(description));
+}
+
+void WriteLists(qv::JobWriter& stream, const ObjectParts& parts, const std::vector<OBJRELSTC>& relations,
+                const qv::FileNumbering& numbers)
+{
+    for (const auto* list : {&parts.visible, &parts.primary})
+        for (VERTSTC vertex : *list) {
+            vertex.point = numbers.NumberOf({ObjectKind::Point, vertex.point}).Index();
+            TransferVertex(stream, vertex);
+        }
+    for (const OBJRELSTC& entry : relations) {
+        stream.Number<std::uint32_t>(numbers.NumberOf(entry.other).Value());
+        stream.Name(entry.relation->name);
+        stream.Number<std::uint8_t>(entry.otherIsFirst);
+    }
+    for (const NILREASONSTC& nil : parts.nilReasons) {
+        stream.Name(nil.field ? std::string_view(nil.field->name) : std::string_view());
+        stream.Name(nil.relation ? std::string_view(nil.relation->name) : std::string_view());
+        stream.Number<std::uint16_t>(nil.occurrence);
+        stream.Number<std::uint8_t>(nil.reason);
+    }
+    for (const DESCPLACESTC& placement : parts.descriptionPlacements)
+        TransferDescriptionPlacement(stream, placement);
+    for (const SYMBPLACESTC& placement : parts.symbolPlacements)
+        TransferSymbolPlacement(stream, placement);
+}
+
+bool HasAllPoints(const ObjectParts& parts, const qv::FileNumbering& numbers)
+{
+    const auto isWritten = [&](const VERTSTC& vertex) {
+        return static_cast<bool>(numbers.NumberOf({ObjectKind::Point, vertex.point}));
+    };
+    return std::ranges::all_of(parts.visible, isWritten) && std::ranges::all_of(parts.primary, isWritten);
+}
+
+} // namespace
+
+CQvError qv::WriteObjectRecord(JobWriter& stream, const MapObject& object, const FileNumbering& numbers)
+{
+    const ObjectParts& parts = object.Parts();
+    const auto ownValues = OwnValues(object);
+    std::vector<OBJRELSTC> relations = parts.relations;
+    std::erase_if(relations, [&](const OBJRELSTC& entry) { return !numbers.NumberOf(entry.other); });
+    std::string own;
+    if (parts.ownPrimitives) {
+        JobWriter primitives = stream.Part();
+        WriteOwnPrimitives(primitives, *parts.ownPrimitives);
+        stream.RefuseUnless(primitives.IsValid());
+        own = primitives.Take();
+    }
+
+    ObjectHead head;
+    head.code = static_cast<std::uint32_t>(object.code->number);
+    head.handle = numbers.NumberOf(object.handle).Value();
+    head.original = numbers.NumberOf(object.original).Value();
+    head.flags = FlagsToFile(object.flags);
+    head.attributes = ownValues.size() + parts.attributes.size();
+    head.visible = parts.visible.size();
+    head.primary = parts.primary.size();
+    head.relations = relations.size();
+    head.nilReasons = parts.nilReasons.size();
+    head.descriptionPlacements = parts.descriptionPlacements.size();
+    head.symbolPlacements = parts.symbolPlacements.size();
+    head.ownPrimitives = own.size();
+    TransferHead(stream, head, JobHeader::CurrentVersion);
+
+    for (const auto& [field, value] : ownValues)
+        WriteAttribute(stream, {stream.IndexOf(field), 0, 0}, value);
+    for (const ATTRVALSTC& value : parts.attributes) {
+        stream.RefuseUnless(value.value.View().size() + value.description.View().size() < longestValue);
+        WriteAttribute(stream, {stream.IndexOf(value.field->name), value.occurrence, 0}, value.value,
+                       value.description);
+    }
+    WriteLists(stream, parts, relations, numbers);
+    stream.Raw(own);
+    if (stream.IsValid() && HasAllPoints(parts, numbers))
+        return {};
+    return CQvError(Format("Obiekt '%s' (%s) nie mieści się w formacie PQF!"_pl, object.code->name,
+                           object.ValueOf("_identifier")),
+                    {}, ErrorDamaged)
+        .SetErrFileAndLine();
+}

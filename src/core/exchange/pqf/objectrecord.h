@@ -1,0 +1,71 @@
+// One map object in a job file: a head with the counts of its lists, then the attributes and the lists.
+#pragma once
+
+#include "core/database/mapobject.h"
+#include "core/exchange/pqf/jobstream.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/base/result.h"
+
+#include <array>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace qv {
+
+// Finds where the record at the beginning of `bytes` ends, without looking at its content; 0 for a damaged one.
+std::size_t MeasureObjectRecord(ByteReader bytes, int version);
+
+// Makes objects from records; one for each thread.
+class ObjectRecordReader
+{
+public:
+    ObjectRecordReader(int version, const ReadNames& names, const CGCodeRegister& codeRegister, TextPool& pool)
+        : version_(version), names_(names), register_(codeRegister), pool_(pool)
+    {
+        for (std::uint16_t i = 0; i < names.Count(); ++i)
+            for (std::size_t member = 0; member < members_.size(); ++member)
+                if (names[i].View() == MemberNames[member])
+                    members_[member] = i;
+    }
+
+    // Handles and point numbers are those of the file.
+    Result<MapObject> Read(ByteReader record);
+
+private:
+    const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
+    void ReadAttribute(JobReader& stream, MapObject& object);
+    void ReadLists(JobReader& stream, MapObject& object, const struct ObjectHead& head);
+
+    // Attributes that the record keeps as members, also where the code set has no such field.
+    static constexpr std::array<std::string_view, 4> MemberNames = {"_code", "_status", "_X", "_Y"};
+    bool ReadMember(MapObject& object, std::uint16_t name, std::string_view value) const;
+
+    std::array<std::uint16_t, 4> members_{NameTable::None, NameTable::None, NameTable::None, NameTable::None};
+    int version_;
+    const ReadNames& names_;
+    const CGCodeRegister& register_;
+    TextPool& pool_;
+    std::unordered_map<const CODESTC*, std::vector<const FIELDDEFSTC*>> fields_;
+};
+
+// Files number the objects anew, kind by kind, without the ones that are not written.
+class FileNumbering
+{
+public:
+    void Add(OBJHANDLE object);
+    // None for an object that is not written.
+    OBJHANDLE NumberOf(OBJHANDLE object) const;
+
+private:
+    static constexpr std::uint32_t NotWritten = 0xFFFFFFFF;
+    std::array<std::vector<std::uint32_t>, 5> indexes_;
+    std::array<std::uint32_t, 5> counts_{};
+};
+
+void AddNames(NameTable& names, const MapObject& object);
+// Fails when the format cannot hold the object.
+CQvError WriteObjectRecord(JobWriter& stream, const MapObject& object, const FileNumbering& numbers);
+
+} // namespace qv

@@ -1,0 +1,178 @@
+#include "core/exchange/pqf/ownprimitiverecord.h"
+
+#include <tuple>
+
+namespace {
+
+constexpr std::size_t vertexSize = 24;
+constexpr std::size_t polyVertexSize = 48;
+constexpr std::size_t blockAttributeSize = 364;
+
+template <typename Stream, typename... Reals>
+void TransferReals(Stream& stream, Reals&... reals)
+{
+    (stream.template Number<double>(reals), ...);
+}
+
+template <typename Stream, typename Header>
+void TransferHeader(Stream& stream, Header& header)
+{
+    stream.Name(header.scaleName);
+    stream.Pooled(header.layer, 32);
+    stream.template Number<std::uint32_t>(header.colour.value);
+    stream.Pooled(header.lineType, 32);
+    stream.template Number<std::uint8_t>(header.kind);
+    TransferReals(stream, header.width, header.style);
+    stream.template Number<std::int32_t>(header.style2);
+}
+
+constexpr auto transferVertex = [](auto& stream, auto& vertex) { TransferReals(stream, vertex.x, vertex.y, vertex.z); };
+constexpr auto transferPolyVertex = [](auto& stream, auto& vertex) {
+    TransferReals(stream, vertex.x, vertex.y, vertex.z, vertex.kept1, vertex.kept2, vertex.bulge);
+};
+constexpr auto transferBlockAttribute = [](auto& stream, auto& attribute) {
+    stream.Pooled(attribute.tag, 32);
+    stream.Pooled(attribute.value, 256);
+    stream.Pooled(attribute.name, 32);
+    for (auto& real : attribute.kept)
+        TransferReals(stream, real);
+    stream.template Number<std::int32_t>(attribute.kept6);
+};
+
+// What stands behind the header, one overload for each type of element.
+struct TransferBody
+{
+    template <typename Stream>
+    void operator()(Stream& stream, auto& point, const CPrimObjPoint&) const
+    {
+        transferVertex(stream, point.position);
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& arc, const CPrimObjArc&) const
+    {
+        TransferReals(stream, arc.radius, arc.centre.x, arc.centre.y, arc.centre.z, arc.startAngle, arc.endAngle);
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& polyline, const CPrimObjPolyline&) const
+    {
+        stream.template List<std::int32_t>(polyline.vertices, polyVertexSize, transferPolyVertex);
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& spline, const CPrimObjSpline&) const
+    {
+        stream.template Number<std::int32_t>(spline.kept1);
+        TransferReals(stream, spline.kept2);
+        stream.template List<std::int32_t>(spline.controls, vertexSize, transferVertex);
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& text, const CPrimObjText&) const
+    {
+        TransferReals(stream, text.angle, text.height, text.x, text.y, text.kept[0], text.kept[1], text.kept[2]);
+        stream.Pooled(text.textStyle, 32);
+        stream.template Number<std::uint8_t>(text.justification);
+        TransferOpenText(stream, text.text);
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& block, const CPrimObjBlock&) const
+    {
+        stream.Pooled(block.block, 32);
+        TransferReals(stream, block.angle, block.x, block.y, block.kept1, block.scaleX, block.scaleY, block.kept2);
+        stream.template List<std::int32_t>(block.attributes, blockAttributeSize, [&stream](auto&, auto& attribute) {
+            transferBlockAttribute(stream, attribute);
+        });
+    }
+    template <typename Stream>
+    void operator()(Stream& stream, auto& hatch, const CPrimObjHatch&) const
+    {
+        stream.Pooled(hatch.pattern, 32);
+        TransferReals(stream, hatch.kept[0], hatch.kept[1], hatch.kept[2], hatch.kept[3]);
+        stream.template List<std::int32_t>(hatch.outline, polyVertexSize, transferPolyVertex);
+    }
+
+private:
+    // This text has no field of fixed width: it ends with its zero byte.
+    static void TransferOpenText(qv::JobReader& stream, qv::PooledText& text)
+    {
+        qv::ByteReader ahead = stream.Bytes();
+        const std::string_view read = ahead.ReadFixedText(ahead.Left());
+        text = stream.Pool().Add(read);
+        stream.Skip(read.size() + 1);
+    }
+    static void TransferOpenText(qv::JobWriter& stream, const qv::PooledText& text)
+    {
+        stream.Text(text, text.View().size() + 1);
+    }
+};
+
+template <typename Element>
+void ReadElement(qv::JobReader& stream, const CPrimObjHeader& header, std::vector<Element>& elements)
+{
+    Element& element = elements.emplace_back();
+    static_cast<CPrimObjHeader&>(element) = header;
+    TransferBody()(stream, element, element);
+}
+
+void ReadElement(qv::JobReader& stream, CPrimObjContainer& primitives)
+{
+    CPrimObjHeader header;
+    TransferHeader(stream, header);
+    switch (header.kind) {
+    case PrimitiveKind::Point:
+        return ReadElement(stream, header, primitives.points);
+    case PrimitiveKind::Block:
+        return ReadElement(stream, header, primitives.blocks);
+    case PrimitiveKind::Polyline:
+    case PrimitiveKind::Polyline4:
+    case PrimitiveKind::BulgedPolyline:
+    case PrimitiveKind::Polyline10:
+    case PrimitiveKind::Polyline11:
+        return ReadElement(stream, header, primitives.polylines);
+    case PrimitiveKind::Arc:
+    case PrimitiveKind::Circle:
+        return ReadElement(stream, header, primitives.arcs);
+    case PrimitiveKind::Text:
+        return ReadElement(stream, header, primitives.texts);
+    case PrimitiveKind::Hatch:
+        return ReadElement(stream, header, primitives.hatches);
+    case PrimitiveKind::Spline:
+        return ReadElement(stream, header, primitives.splines);
+    }
+    stream.Refuse();
+}
+
+// In the order of the file.
+auto Lists(const CPrimObjContainer& primitives)
+{
+    return std::tie(primitives.points, primitives.blocks, primitives.polylines, primitives.arcs, primitives.texts,
+                    primitives.hatches, primitives.splines);
+}
+
+} // namespace
+
+CPrimObjContainer qv::ReadOwnPrimitives(JobReader& stream)
+{
+    CPrimObjContainer primitives;
+    while (stream.IsValid() && !stream.AtEnd())
+        ReadElement(stream, primitives);
+    return primitives;
+}
+
+void qv::WriteOwnPrimitives(JobWriter& stream, const CPrimObjContainer& primitives)
+{
+    const auto writeList = [&stream](const auto& list) {
+        for (const auto& element : list) {
+            TransferHeader(stream, element);
+            TransferBody()(stream, element, element);
+        }
+    };
+    std::apply([&](const auto&... lists) { (writeList(lists), ...); }, Lists(primitives));
+}
+
+void qv::AddNames(NameTable& names, const CPrimObjContainer& primitives)
+{
+    const auto addList = [&names](const auto& list) {
+        for (const CPrimObjHeader& element : list)
+            names.Add(element.scaleName);
+    };
+    std::apply([&](const auto&... lists) { (addList(lists), ...); }, Lists(primitives));
+}

@@ -1,0 +1,38 @@
+#include "qvcommon/base/parallel.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <vector>
+
+bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function<void(std::size_t, std::size_t)>& work,
+                   const BlockProgress& progress)
+{
+    if (progress && !progress(0))
+        return false;
+    std::atomic<std::size_t> next = 0;
+    std::atomic<bool> stopped = false;
+    const auto takeBlock = [&] {
+        const std::size_t begin = next.fetch_add(blockSize);
+        if (begin >= count || stopped)
+            return false;
+        work(begin, std::min(begin + blockSize, count));
+        return true;
+    };
+
+    const std::size_t blocks = (count + blockSize - 1) / blockSize;
+    const std::size_t helpers = std::min<std::size_t>(blocks, std::max(1u, std::thread::hardware_concurrency()));
+    std::vector<std::jthread> threads;
+    for (std::size_t i = 1; i < helpers; ++i)
+        threads.emplace_back([&] {
+            while (takeBlock()) {
+            }
+        });
+    // Only the caller's thread reports: a progress bar belongs to it. It does so even when the others left it nothing.
+    for (bool tookBlock = true; tookBlock;) {
+        tookBlock = takeBlock();
+        if (progress && !progress(std::min(100., 100. * static_cast<double>(next) / static_cast<double>(count))))
+            stopped = true;
+    }
+    return !stopped;
+}

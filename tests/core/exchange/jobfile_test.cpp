@@ -1,0 +1,132 @@
+#include "jobfixture.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+#include <cstring>
+
+namespace {
+
+std::string Content(const std::filesystem::path& path)
+{
+    std::string content;
+    EXPECT_FALSE(qv::ReadWholeFile(path, content).IsError());
+    return content;
+}
+
+class JobFileTest : public JobTest
+{
+protected:
+    JobFileTest()
+    {
+        const OBJHANDLE a = AddCorner(5700000.12, 6500000.34), b = AddCorner(5700050, 6500000),
+                        c = AddCorner(5700050, 6500040);
+        MapObject parcel = Shape("GESDZI", {a, b, c, a});
+        Set(parcel, "_number", "17/3");
+        parcel.EditParts().descriptionPlacements.push_back(
+            {database.Texts().Add("NMW500"), {}, database.Texts().Add("_number"), 0, 5, 1.5, {5700020, 6500010}});
+        const OBJHANDLE parcelHandle = database.AddObject(parcel);
+
+        MapObject text(*codes->GetCodeByName("GEPPGK"), {5700010, 6500010});
+        auto own = std::make_shared<CPrimObjContainer>();
+        CPrimObjText& note = own->texts.emplace_back();
+        note.kind = PrimitiveKind::Text;
+        note.scaleName = database.Texts().Add("NMW500");
+        note.text = database.Texts().Add("Żółty dom"_pl);
+        own->arcs.emplace_back().kind = PrimitiveKind::Circle;
+        text.EditParts().ownPrimitives = own;
+        text.EditParts().symbolPlacements.push_back({database.Texts().Add("NMW500")});
+        pointHandle = database.AddObject(text);
+        // Leaves a gap in the numbers.
+        EXPECT_FALSE(database.EraseObject(database.AddObject(Shape("GESDZI", {a, b, c, a})), false).IsError());
+        EXPECT_FALSE(database.RemoveObject(parcelHandle).IsError());
+
+        const PrimitiveLayer* layer = database.Drawing().FindOrAddLayer("Zaznaczenie");
+        CPrimPolyline line;
+        line.layer = layer;
+        line.points = {{5700000, 6500000}, {5700100, 6500100, VertexFlag::ArcStart}, {5700100, 6500000}};
+        database.Drawing().Add(line);
+        CPrimText label;
+        label.layer = layer;
+        label.text = "Łąka"_pl;
+        label.position = {5700000, 6500000};
+        database.Drawing().Add(label);
+    }
+
+    OBJHANDLE pointHandle;
+};
+
+} // namespace
+
+TEST_F(JobFileTest, ComesBackEqualByteForByte)
+{
+    const auto first = folder / "first.pqf", second = folder / "second.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, first, {}, host).IsError());
+    qv::OpenedJob job = Open(first);
+    ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
+    EXPECT_EQ(job.database->CountObjects(OBJSEL::All, true), database.CountObjects(OBJSEL::All, true));
+    EXPECT_EQ(job.database->CountChangedObjects(), database.CountChangedObjects());
+    EXPECT_EQ(job.database->GetJob().ucs.GetName(), "2000_18");
+    EXPECT_EQ(job.database->GetJob().addresses.front().streets.size(), 2U);
+    ASSERT_FALSE(qv::SaveJobFile(*job.database, second, {}, host).IsError());
+    EXPECT_TRUE(Content(first) == Content(second));
+}
+
+TEST_F(JobFileTest, KeepsWhatObjectsAreMadeOf)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const qv::OpenedJob job = Open(path);
+    ASSERT_TRUE(job.complete);
+    const CODESTC& parcelCode = *job.codeRegister->GetCodeByName("GESDZI");
+    const auto parcels = job.database->GetObjectsOfCode(parcelCode);
+    ASSERT_EQ(parcels.size(), 1U);
+    const MapObject& parcel = *job.database->GetLiveObject(parcels.front());
+    EXPECT_EQ(parcel.ValueOf("_number"), "17/3");
+    EXPECT_FALSE(parcel.active);
+    EXPECT_EQ(job.database->GetVertexPoint(parcel.Parts().visible.front())->position.x, 5700000.12);
+    ASSERT_EQ(parcel.Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(parcel.Parts().descriptionPlacements.front().position.y, 6500010);
+    EXPECT_FALSE(qv::IsSet(parcel.Parts().descriptionPlacements.front().angle));
+
+    const auto points = job.database->GetObjectsOfCode(*job.codeRegister->GetCodeByName("GEPPGK"));
+    const MapObject& point = *job.database->GetLiveObject(points.front());
+    ASSERT_NE(point.Parts().ownPrimitives, nullptr);
+    EXPECT_EQ(point.Parts().ownPrimitives->texts.front().text.View(), "Żółty dom"_pl);
+    EXPECT_EQ(job.database->Drawing().Elements().size(), 2U);
+}
+
+TEST_F(JobFileTest, DamageNeverCountsAsSuccess)
+{
+    const auto path = folder / "job.pqf", damaged = folder / "damaged.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const std::string whole = Content(path);
+    for (const std::size_t length :
+         {std::size_t(0), std::size_t(5), std::size_t(566), whole.size() / 2, whole.size() - 1}) {
+        ASSERT_FALSE(qv::WriteWholeFile(damaged, whole.substr(0, length)).IsError());
+        const qv::OpenedJob job = Open(damaged);
+        EXPECT_FALSE(job.complete) << length;
+        EXPECT_TRUE(job.error.IsError()) << length;
+    }
+    // Whatever a single byte says, nothing may crash or take all memory.
+    for (std::size_t i = 0; i < whole.size(); i += whole.size() / 40) {
+        std::string changed = whole;
+        changed[i] = static_cast<char>(~changed[i]);
+        ASSERT_FALSE(qv::WriteWholeFile(damaged, changed).IsError());
+        const qv::OpenedJob job = Open(damaged);
+        EXPECT_EQ(job.complete, !job.error.IsError());
+    }
+}
+
+TEST_F(JobFileTest, RefusesWhatTheFormatCannotHold)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::WriteWholeFile(path, "good").IsError());
+    MapObject road(*codes->GetCodeByName("GESDZI"));
+    const OBJHANDLE corner = AddCorner(5700000, 6500000);
+    road.EditParts().visible.assign(40000, {corner.Index(), {}});
+    ASSERT_TRUE(database.AddObject(road));
+    const CQvError error = qv::SaveJobFile(database, path, {}, host);
+    EXPECT_TRUE(error.IsError());
+    EXPECT_NE(error.GetMessage().find("GESDZI"), std::string::npos);
+    EXPECT_EQ(Content(path), "good");
+}

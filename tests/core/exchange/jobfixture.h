@@ -1,0 +1,68 @@
+// A small job on the demonstration code set, with something of everything that a file can hold.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "core/register/offices.h"
+#include "qvcommon/files/paths.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+class JobTest : public testing::Test
+{
+protected:
+    JobTest() : folder(std::filesystem::path(temporary.path().toStdString())), codes(LoadRegister()), database(*codes)
+    {
+        JobData job;
+        job.ucs = *GetAllowedUcs("2000_18", office);
+        job.mapScale = 2;
+        job.jobIdentifier = "KRG.4021.17.2026";
+        job.lastUpdate = CQvDateTime("2026-11-05 10:30:00");
+        job.optionLines = {"Skala=NMW500"};
+        job.addresses = {{"Wzorcowo", "", {"Lipowa", "Polna"}}};
+        database.SetJob(job);
+    }
+
+    OBJHANDLE AddCorner(double x, double y) { return database.AddVertexPoint({x, y}); }
+
+    MapObject Shape(const char* code, std::initializer_list<OBJHANDLE> corners) const
+    {
+        MapObject object(*codes->GetCodeByName(code));
+        for (const OBJHANDLE corner : corners)
+            object.EditParts().visible.push_back({corner.Index(), {}});
+        return object;
+    }
+
+    void Set(MapObject& object, const char* field, std::string_view value, std::string_view description = {}) const
+    {
+        const FIELDDEFSTC* definition = codes->GetCodeFieldDef(field, object.code);
+        ASSERT_NE(definition, nullptr) << field;
+        SetEntry(object.EditParts().attributes, *definition, database.Texts().Add(value), 0,
+                 database.Texts().Add(description));
+    }
+
+    qv::OpenedJob Open(const std::filesystem::path& path)
+    {
+        return qv::OpenJobFile(
+            path, {}, [](const qv::CodeSetWish& wish) { return wish; }, host);
+    }
+
+    static constexpr int office = 4;
+    QTemporaryDir temporary;
+    std::filesystem::path folder;
+    qv::SilentHost host;
+    std::unique_ptr<CGCodeRegister> codes;
+    CGDatabase database;
+
+private:
+    std::unique_ptr<CGCodeRegister> LoadRegister()
+    {
+        auto loaded = CGCodeRegister::Load(qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini", {office, {}, {}}, host);
+        EXPECT_FALSE(loaded.IsError()) << loaded.error.GetMessageExt();
+        EXPECT_FALSE(loaded.value->SetMapScale(2, 1.8).IsError());
+        return std::move(loaded.value);
+    }
+};
