@@ -88,7 +88,8 @@ std::optional<std::size_t> FirstRepeatedPoint(const Ring& ring)
 Fault CheckRing(const Ring& ring, std::size_t pointCount)
 {
     const auto at = [&](GMPolyFault fault, std::size_t point) { return GMPolyDefinition{fault, ring.start + point}; };
-    if (ring.kind != VertexFlag::OuterContour && ring.kind != VertexFlag::Hole)
+    const bool mayBeHole = ring.start > 0;
+    if (ring.kind != VertexFlag::OuterContour && !(mayBeHole && ring.kind == VertexFlag::Hole))
         return at(GMPolyFault::WrongKind, 0);
     if (pointCount <= 2)
         return at(GMPolyFault::TooFewPoints, 0);

@@ -32,12 +32,7 @@ QvPoints3 POPolygonClip(QvPoOp operation, std::span<const CQvPoint3> subject, st
 {
     if ((subject.empty() || clip.empty()) && operation != QvPoOp::Xor)
         return RestOf(operation, subject, clip);
-    QvPoints3 result;
-    for (const PO_VERTEX_LIST& contour : POPolygonClip(operation, POGetPolygon(subject), POGetPolygon(clip))) {
-        const QvPoints3 closed = POGetPointArr4SingleRing(contour);
-        result.insert(result.end(), closed.begin(), closed.end());
-    }
-    return result;
+    return qv::clip::AreaOf(POPolygonClip(operation, POGetPolygon(subject), POGetPolygon(clip)));
 }
 
 QvPoints2 POPolygonClip(QvPoOp operation, std::span<const CQvPoint2> subject, std::span<const CQvPoint2> clip)

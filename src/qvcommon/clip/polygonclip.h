@@ -33,8 +33,8 @@ enum class QvPoOp
 // become one, so parts thinner than that vanish.
 PO_POLYGON POPolygonClip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip);
 
-// The same on areas. With an empty operand the other one comes back as it is, heights and flags included, where the
-// operation allows; otherwise the vertices of the result have no height.
+// The same on areas; holes come last. With an empty operand the other one comes back as it is, heights and flags
+// included, where the operation allows; otherwise the vertices of the result have no height.
 QvPoints3 POPolygonClip(QvPoOp operation, std::span<const CQvPoint3> subject, std::span<const CQvPoint3> clip);
 
 // Takes and gives one contour behind the other without marks between them.

@@ -36,14 +36,23 @@ QvPoints3 POGetPointArr4SingleRing(const PO_VERTEX_LIST& contour)
 
 QvPoints3 POGetPointArr(const PO_POLYGON& polygon)
 {
-    QvPoints3 points;
-    for (const PO_VERTEX_LIST& contour : polygon) {
-        QvPoints3 closed = GMArea2ClosedContours(POGetPointArr4SingleRing(contour));
-        if (contour.isHole)
-            for (CQvPoint3& point : closed)
-                if (!point.flags.IsEmpty())
-                    point.flags = point.flags.Has(VertexFlag::Hole) ? VertexFlag::OuterContour : VertexFlag::Hole;
-        points.insert(points.end(), closed.begin(), closed.end());
-    }
-    return points;
+    PO_POLYGON simple;
+    for (const PO_VERTEX_LIST& contour : polygon)
+        for (PO_VERTEX_LIST& part : POGetPolygon(GMArea2ClosedContours(POGetPointArr4SingleRing(contour)))) {
+            part.isHole = part.isHole != contour.isHole;
+            simple.push_back(std::move(part));
+        }
+    return qv::clip::AreaOf(simple);
+}
+
+QvPoints3 qv::clip::AreaOf(const PO_POLYGON& polygon)
+{
+    QvPoints3 area;
+    for (const bool isHole : {false, true})
+        for (const PO_VERTEX_LIST& contour : polygon)
+            if (contour.isHole == isHole) {
+                const QvPoints3 closed = POGetPointArr4SingleRing(contour);
+                area.insert(area.end(), closed.begin(), closed.end());
+            }
+    return area;
 }

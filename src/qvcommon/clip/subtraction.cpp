@@ -247,10 +247,23 @@ bool HoldsAll(Vertices contour, const QvPoints3& points)
     });
 }
 
+// A region may come marked as what it was elsewhere, a hole perhaps; here its first contour surrounds the others.
+QvPoints3 AsRegion(Vertices points)
+{
+    QvPoints3 region(points.begin(), points.end());
+    if (!region.empty()) {
+        region.front().flags.Set(ContourStart, false);
+        region.front().flags.Set(VertexFlag::OuterContour);
+    }
+    return region;
+}
+
 } // namespace
 
-qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> area, std::span<const CQvPoint3> subtracted)
+qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> from, std::span<const CQvPoint3> region)
 {
+    const QvPoints3 area = AsRegion(from);
+    const QvPoints3 subtracted = AsRegion(region);
     const auto fail = [](int text) { return CQvError(qv::CommonText(text)).SetErrFileAndLine(); };
     constexpr double SmallestCommonArea = 0.01;
     const std::vector<Vertices> contours = qv::ContoursOf(area);

@@ -9,4 +9,4 @@
 // The vertices of the result are those of the two areas, heights included: callers keep numbers of points there. An
 // area inside the other one becomes a hole. Fails when the two have no common part, when their edges cross between
 // vertices, and when the shared vertices lie in different contours.
-qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> area, std::span<const CQvPoint3> subtracted);
+qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> from, std::span<const CQvPoint3> region);

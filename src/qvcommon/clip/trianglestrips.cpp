@@ -33,11 +33,7 @@ bool TryAppend(std::vector<std::int32_t>& strip, const Corners& triangle)
 
 PO_TRISTRIP POTristripClip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip)
 {
-    QvPoints3 points;
-    for (const PO_VERTEX_LIST& contour : qv::clip::ClipExactly(operation, subject, clip)) {
-        const QvPoints3 closed = POGetPointArr4SingleRing(contour);
-        points.insert(points.end(), closed.begin(), closed.end());
-    }
+    const QvPoints3 points = qv::clip::AreaOf(qv::clip::ClipExactly(operation, subject, clip));
     std::vector<std::vector<std::int32_t>> strips;
     for (const GM_TRIANGLE& triangle : GMPolygons2Triangles(points).triangles)
         if (strips.empty() || !TryAppend(strips.back(), triangle.corners))

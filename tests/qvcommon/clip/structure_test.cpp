@@ -51,6 +51,7 @@ INSTANTIATE_TEST_SUITE_P(
         DefinitionCase{"unmarked", Box(0, 0, 10, 10, VertexFlags()), GMPolyFault::WrongKind, 0},
         DefinitionCase{"onlyHole", Box(0, 0, 10, 10, Hole), GMPolyFault::WrongKind, 0},
         DefinitionCase{"hole", Box(0, 0, 10, 10) + Box(4, 4, 6, 6, Hole), GMPolyFault::None, 0},
+        DefinitionCase{"holeFirst", Box(4, 4, 6, 6, Hole) + Box(0, 0, 10, 10), GMPolyFault::WrongKind, 0},
         DefinitionCase{"outerInOuter", Box(0, 0, 10, 10) + Box(4, 4, 6, 6), GMPolyFault::WrongKind, 5},
         DefinitionCase{"islandInHole", Box(0, 0, 10, 10) + Box(2, 2, 8, 8, Hole) + Box(4, 4, 6, 6), GMPolyFault::None,
                        0},

@@ -67,6 +67,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         SubtractionCase{"inside", Land, Box(1, 1, 2, 2), 99, 2},
         SubtractionCase{"insideWithHole", Land, Box(1, 1, 4, 4) + Box(2, 2, 3, 3, Hole), 92, 3},
+        SubtractionCase{"markedAsHoles", Box(0, 0, 10, 10, Hole), Box(1, 1, 2, 2, Hole), 99, 2},
         SubtractionCase{"strip", Land, Box(4, 0, 6, 10), 80, 2},
         SubtractionCase{"stripTheOtherWay", Land, {{4, 0, Outer}, {4, 10}, {6, 10}, {6, 0}, {4, 0}}, 80, 2},
         SubtractionCase{"notch", Land, {{4, 0, Outer}, {6, 0}, {5, 5}, {4, 0}}, 95, 1},
