@@ -44,9 +44,10 @@ public:
                 house.push_back(house.front());
                 objects.push_back(Make("GESBUD"));
                 objects.back().EditParts().visible = house;
+                const std::vector<VERTSTC> fence = {addPoint("PKTZAL", x + 1, y + 1), addPoint("PKTZAL", x + 1, y + 20),
+                                                    stone(row, column + 1)};
                 objects.push_back(Make("BOLOGT"));
-                objects.back().EditParts().visible = {addPoint("PKTZAL", x + 1, y + 1),
-                                                      addPoint("PKTZAL", x + 1, y + 20), stone(row, column + 1)};
+                objects.back().EditParts().visible = fence;
                 addPoint("GEPADR", x + 4, y + 10);
             }
         }

@@ -115,4 +115,28 @@ void MoveParcelCorner(benchmark::State& state)
 }
 BENCHMARK(MoveParcelCorner)->Unit(benchmark::kMicrosecond);
 
+// As an import stores them: one by one, in one transaction that may be taken back.
+void AddObjects(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto county = std::make_unique<County>(40'000);
+        std::vector<MapObject> objects = county->MakeObjects();
+        state.ResumeTiming();
+        {
+            CGDatabase::Transaction transaction(county->database);
+            for (MapObject& object : objects)
+                if (!county->database.AddObject(std::move(object)))
+                    state.SkipWithError("refused");
+            if (state.range(0))
+                transaction.Commit();
+        }
+        state.counters["objects"] = static_cast<double>(objects.size());
+        state.PauseTiming();
+        county.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(AddObjects)->ArgName("committed")->Arg(1)->Arg(0)->Iterations(1)->Unit(benchmark::kMillisecond);
+
 } // namespace

@@ -4,6 +4,7 @@
 #include "core/database/gdatabase.h"
 #include "core/database/objectstore.h"
 
+#include <cmath>
 #include <map>
 #include <optional>
 
@@ -26,6 +27,13 @@ public:
 private:
     std::optional<CGDatabase::Transaction> transaction_;
 };
+
+// A shorter way does not count as a move: neighbours and original versions stay out of it.
+inline bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
+{
+    constexpr double SmallestMove = 0.001;
+    return std::abs(from.x - to.x) >= SmallestMove || std::abs(from.y - to.y) >= SmallestMove;
+}
 
 // For values that the program keeps itself: they need no test, and a code that lacks the field goes without.
 void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text);

@@ -5,6 +5,7 @@
 #include "core/database/groupoccurrences.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/polish.h"
 
 #include <QUuid>
@@ -13,19 +14,11 @@
 
 namespace {
 
-// A shorter way does not count as a move: neighbours keep their original versions out of it.
-constexpr double SmallestMove = 0.001;
 constexpr int VertexGoneCode = 201;
-
-bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
-{
-    return std::abs(from.x - to.x) >= SmallestMove || std::abs(from.y - to.y) >= SmallestMove;
-}
 
 std::string NewIdentifier()
 {
-    std::string identifier = QUuid::createUuid().toString(QUuid::Id128).toStdString();
-    return qv::ToUpper(identifier);
+    return qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString());
 }
 
 // What is edited is drawn from its code again, in every scale.
@@ -88,7 +81,7 @@ CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
     for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
         for (const VERTSTC& vertex : *list)
             if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
-                return CQvError(qv::CoreText(6065), {}, VertexGoneCode);
+                return CQvError("Obiekt ma w definicji punkt, którego nie ma w pracy!"_pl, {}, VertexGoneCode);
     return {};
 }
 
@@ -167,11 +160,11 @@ OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
 OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 {
     Content& content = *content_;
+    if (original.Kind() == ObjectKind::None)
+        return {};
     for (const std::vector<VERTSTC>* list : {&original.Parts().visible, &original.Parts().primary})
         if (std::ranges::any_of(*list, [this](const VERTSTC& v) { return v.point >= TableSize(ObjectKind::Point); }))
             return {};
-    if (original.Kind() == ObjectKind::None)
-        return {};
     original.original = {};
     original.flags = original.flags.Without(ObjectFlag::Erased) | ObjectFlag::Original;
     const MapObject* live = FindByIdentifier(original.ValueOf("_identifier"));

@@ -43,7 +43,7 @@ std::vector<OBJRELSTC> CGDatabase::Content::ValidRelations(const MapObject& obje
 void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)
 {
     const MapObject& object = *store.Find(partner);
-    if (!object.original && !object.flags.HasAny(ChangedByPartner))
+    if (tracksChanges && !object.original && !object.flags.HasAny(ChangedByPartner))
         relationsBefore[partner] = object.Parts().relations;
     std::vector<OBJRELSTC>& relations = store.Edit(partner).EditParts().relations;
     if (add)

@@ -1,21 +1,10 @@
 // Going back to the original versions. A moved point takes the lines and areas on it along, and a line takes its
 // points; each object gets the content of its original back and keeps its handle.
-#include "core/coretext.h"
 #include "core/database/gdatabasecontent.h"
+#include "qvcommon/text/codepage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
-
-namespace {
-
-bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
-{
-    constexpr double Tolerance = 0.001;
-    return std::abs(a.x - b.x) < Tolerance && std::abs(a.y - b.y) < Tolerance;
-}
-
-} // namespace
 
 std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
 {
@@ -28,7 +17,7 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
         if (!object || !object->original || !found.insert(object->handle).second)
             continue;
         const MapObject& original = *store.Find(object->original);
-        if (object->Kind() == ObjectKind::Point && !IsSamePlace(object->position, original.position)) {
+        if (object->Kind() == ObjectKind::Point && IsMoved(object->position, original.position)) {
             const std::vector<OBJHANDLE> users = store.UsersOfPoint(object->handle.Index());
             open.insert(open.end(), users.begin(), users.end());
         }
@@ -38,7 +27,7 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
                 const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
                 const MapObject* before = live ? store.Find(live->original) : nullptr;
                 const bool wasRemoved = before && before->active && !live->active;
-                if (before && (wasRemoved || (before == point && !IsSamePlace(live->position, before->position))))
+                if (before && (wasRemoved || (before == point && IsMoved(live->position, before->position))))
                     open.push_back(live->handle);
             }
         }
@@ -91,7 +80,7 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     std::ranges::sort(all);
     all.erase(std::ranges::unique(all).begin(), all.end());
     if (all.empty())
-        return CQvError(qv::CoreText(6063));
+        return CQvError("Obiekt nie ma zmian, które można wycofać."_pl);
 
     Operation operation = content_->Begin();
     std::vector<OBJHANDLE> vertices, moved;
@@ -100,7 +89,7 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
         const std::vector<OBJHANDLE> points = content_->PointsOf(object);
         vertices.insert(vertices.end(), points.begin(), points.end());
         if (handle.Kind() == ObjectKind::Point &&
-            !IsSamePlace(object.position, GetObjectByHandle(object.original)->position))
+            IsMoved(object.position, GetObjectByHandle(object.original)->position))
             moved.push_back(handle);
     }
     // Table order puts points before the lines and areas that stand on them.

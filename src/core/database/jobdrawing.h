@@ -1,5 +1,7 @@
 // The drawing of the job: free elements that belong to no object (imported drawings, frames, construction
 // lines), with their layers, blocks and line patterns.
+//
+// What an element points to belongs to the drawing too: definitions of the register go with the map scale.
 #pragma once
 
 #include "core/register/symbol.h"

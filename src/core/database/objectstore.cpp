@@ -36,6 +36,13 @@ bool SameGeometry(const MapObject& a, const MapObject& b)
            a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) && a.IsLive() == b.IsLive();
 }
 
+bool HasSameTexts(const MapObject& a, const MapObject& b)
+{
+    return a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
+           std::ranges::all_of(std::array<std::string_view, 3>{"_identifier", "_number", "NRI"},
+                               [&](std::string_view field) { return a.ValueOf(field) == b.ValueOf(field); });
+}
+
 std::size_t GridOf(ObjectKind kind)
 {
     return static_cast<std::size_t>(kind) - static_cast<std::size_t>(ObjectKind::Point);
@@ -55,7 +62,8 @@ OBJHANDLE ObjectStore::Append(MapObject object)
     object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.Size()));
     const MapObject& stored = table.Append(std::move(object));
     ListInCode(stored);
-    IndexKeys(stored, true);
+    IndexState(stored, true);
+    IndexTexts(stored, true);
     IndexShape(stored, true);
     return stored.handle;
 }
@@ -69,13 +77,19 @@ void ObjectStore::Replace(MapObject next)
     const bool sameCode = stored.code == next.code && stored.IsLive() == next.IsLive();
     if (!sameCode)
         ListInCode(stored);
-    IndexKeys(stored, false);
+    // Thousands of objects may share a number, and each removal from the index looks through them.
+    const bool sameTexts = sameCode && HasSameTexts(stored, next);
+    IndexState(stored, false);
+    if (!sameTexts)
+        IndexTexts(stored, false);
     if (!sameGeometry)
         IndexShape(stored, false);
     stored = std::move(next);
     if (!sameCode)
         ListInCode(stored);
-    IndexKeys(stored, true);
+    IndexState(stored, true);
+    if (!sameTexts)
+        IndexTexts(stored, true);
     if (!sameGeometry)
         IndexShape(stored, true);
     if (moved && stored.Kind() == ObjectKind::Point)
@@ -161,7 +175,8 @@ void ObjectStore::TakeBackFrame()
     frames_.pop_back();
     const auto unindex = [this](const MapObject& object) {
         ListInCode(object);
-        IndexKeys(object, false);
+        IndexState(object, false);
+        IndexTexts(object, false);
         IndexShape(object, false);
     };
     for (const auto& [handle, before] : frame.before)
@@ -176,7 +191,8 @@ void ObjectStore::TakeBackFrame()
         Record(handle) = std::move(before);
     for (const auto& [handle, before] : frame.before) {
         ListInCode(Record(handle));
-        IndexKeys(Record(handle), true);
+        IndexState(Record(handle), true);
+        IndexTexts(Record(handle), true);
         IndexShape(Record(handle), true);
     }
     if (frames_.empty())
@@ -185,7 +201,7 @@ void ObjectStore::TakeBackFrame()
 
 // --- Indexes
 
-void ObjectStore::IndexKeys(const MapObject& object, bool add)
+void ObjectStore::IndexState(const MapObject& object, bool add)
 {
     changedCount_ += IsCounted(object) ? (add ? 1 : -1) : 0;
     if (object.original && object.IsLive()) {
@@ -194,6 +210,10 @@ void ObjectStore::IndexKeys(const MapObject& object, bool add)
         else
             liveVersions_.erase(object.original);
     }
+}
+
+void ObjectStore::IndexTexts(const MapObject& object, bool add)
+{
     IndexIdentifier(object, add);
     IndexNumbers(object, add);
 }

@@ -79,7 +79,8 @@ private:
 
     MapObject& Record(OBJHANDLE handle) { return tables_[static_cast<std::size_t>(handle.Kind())][handle.Index()]; }
     void Save(const MapObject& record);
-    void IndexKeys(const MapObject& object, bool add);
+    void IndexState(const MapObject& object, bool add);
+    void IndexTexts(const MapObject& object, bool add);
     void ListInCode(const MapObject& object);
     void IndexIdentifier(const MapObject& object, bool add);
     void IndexNumbers(const MapObject& object, bool add);
