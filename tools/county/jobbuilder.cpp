@@ -1,0 +1,105 @@
+#include "jobbuilder.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+template <typename Record>
+const Record& Known(const Record* record, std::string_view name)
+{
+    if (!record)
+        throw std::invalid_argument("The code set lacks " + std::string(name));
+    return *record;
+}
+
+} // namespace
+
+OBJHANDLE JobBuilder::Add(std::string_view code, Values values, const CQvPoint2& place)
+{
+    MapObject object(Known(codes_.GetCodeByName(code), code), place);
+    const ObjectKind kind = object.Kind();
+    std::vector<MapObject>& table = objects_[static_cast<std::size_t>(kind)];
+    const OBJHANDLE handle(kind, static_cast<std::uint32_t>(table.size()));
+    plainPoints_ += object.IsVertexPoint();
+    table.push_back(std::move(object));
+    for (const auto& [field, value] : values)
+        Set(handle, field, value);
+    return handle;
+}
+
+OBJHANDLE JobBuilder::AddLine(std::string_view code, std::span<const PointIndex> points, Values values)
+{
+    const OBJHANDLE handle = Add(code, values);
+    std::vector<VERTSTC>& vertices = Edit(handle).EditParts().visible;
+    vertices.reserve(points.size());
+    for (const PointIndex point : points)
+        vertices.push_back({point, {}});
+    return handle;
+}
+
+OBJHANDLE JobBuilder::AddArea(std::string_view code, std::span<const PointIndex> outline, Values values)
+{
+    const OBJHANDLE handle = AddLine(code, outline, values);
+    std::vector<VERTSTC>& vertices = Edit(handle).EditParts().visible;
+    vertices.push_back(vertices.front());
+    vertices.front().flags = VertexFlag::OuterContour;
+    return handle;
+}
+
+void JobBuilder::Set(OBJHANDLE object, std::string_view field, std::string_view value, std::uint32_t occurrence)
+{
+    MapObject& record = Edit(object);
+    const FIELDDEFSTC& definition = Known(codes_.GetCodeFieldDef(field, record.code), field);
+    std::string_view description;
+    if (definition.type == FieldType::List) {
+        const auto entry = std::ranges::find(definition.values, value, &FIELDVALUESTC::value);
+        description = Known(entry == definition.values.end() ? nullptr : &*entry, value).description;
+    }
+    record.EditParts().attributes.push_back({&definition, texts_.Add(value), texts_.Add(description), occurrence});
+}
+
+void JobBuilder::SetNil(OBJHANDLE object, std::string_view field, NILREASON reason)
+{
+    MapObject& record = Edit(object);
+    record.EditParts().nilReasons.push_back(
+        {&Known(codes_.GetCodeFieldDef(field, record.code), field), nullptr, 0, reason});
+}
+
+void JobBuilder::Relate(std::string_view relation, OBJHANDLE first, OBJHANDLE second)
+{
+    const RELATIONSTC& definition = Known(codes_.GetRelation(relation), relation);
+    Edit(first).EditParts().relations.push_back({&definition, second, false});
+    Edit(second).EditParts().relations.push_back({&definition, first, true});
+}
+
+void JobBuilder::PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below)
+{
+    constexpr std::pair<std::string_view, double> groundPerMillimetre[] = {
+        {"NMW250", 0.25}, {"NMW500", 0.5}, {"NMW1000", 1}};
+    for (const auto& [scale, ground] : groundPerMillimetre) {
+        DESCPLACESTC placement;
+        placement.scaleName = texts_.Add(scale);
+        placement.key = texts_.Add(attribute);
+        placement.position = {place.x - below * ground, place.y};
+        placement.flags = DESCPLACESTC::Flag::Shown | DESCPLACESTC::Flag::AutomaticAngle;
+        Edit(object).EditParts().descriptionPlacements.push_back(placement);
+    }
+}
+
+std::size_t JobBuilder::Count() const
+{
+    std::size_t count = 0;
+    for (const std::vector<MapObject>& table : objects_)
+        count += table.size();
+    return count - plainPoints_;
+}
+
+std::vector<MapObject> JobBuilder::TakeObjects()
+{
+    std::vector<MapObject> all = std::move(objects_[static_cast<std::size_t>(ObjectKind::Point)]);
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Line, ObjectKind::Area})
+        std::ranges::move(objects_[static_cast<std::size_t>(kind)], std::back_inserter(all));
+    return all;
+}

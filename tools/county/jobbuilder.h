@@ -1,0 +1,51 @@
+// Collects the records of a job in the form in which the database loads them.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/register/coderegister.h"
+
+#include <array>
+#include <initializer_list>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+class JobBuilder
+{
+public:
+    using PointIndex = std::uint32_t;
+    using Values = std::initializer_list<std::pair<std::string_view, std::string_view>>;
+
+    // A mistake in the names below is one of this program: they throw std::invalid_argument.
+    JobBuilder(const CGCodeRegister& codes, qv::TextPool& texts) : codes_(codes), texts_(texts) {}
+
+    OBJHANDLE Add(std::string_view code, Values values, const CQvPoint2& place = {});
+    PointIndex AddPoint(std::string_view code, const CQvPoint2& place, Values values)
+    {
+        return Add(code, values, place).Index();
+    }
+    PointIndex AddCorner(const CQvPoint2& place) { return AddPoint("PKTZAL", place, {}); }
+    OBJHANDLE AddLine(std::string_view code, std::span<const PointIndex> points, Values values = {});
+    // The outline goes back to its first point by itself.
+    OBJHANDLE AddArea(std::string_view code, std::span<const PointIndex> outline, Values values = {});
+
+    // Of a list field only the value is given; its description comes from the register.
+    void Set(OBJHANDLE object, std::string_view field, std::string_view value, std::uint32_t occurrence = 0);
+    void SetNil(OBJHANDLE object, std::string_view field, NILREASON reason);
+    void Relate(std::string_view relation, OBJHANDLE first, OBJHANDLE second);
+    // Moves a label of the object to a place of its own in the large scales, `below` millimetres of paper under it.
+    void PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below);
+
+    MapObject& Edit(OBJHANDLE object) { return objects_[static_cast<std::size_t>(object.Kind())][object.Index()]; }
+    const CQvPoint2& PlaceOf(PointIndex point) { return Edit(OBJHANDLE(ObjectKind::Point, point)).position; }
+    std::size_t Count() const; // without plain vertex points
+
+    std::vector<MapObject> TakeObjects();
+
+private:
+    const CGCodeRegister& codes_;
+    qv::TextPool& texts_;
+    std::array<std::vector<MapObject>, 5> objects_; // by kind
+    std::size_t plainPoints_ = 0;
+};

@@ -1,0 +1,49 @@
+// Makes the demonstration job, or a county of that kind: county [--check] FILE [OBJECTS]
+// --check only tells whether the file is what would be made.
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "county.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <filesystem>
+#include <iostream>
+
+namespace {
+
+CQvError Run(const std::filesystem::path& file, bool check, std::size_t objectCount)
+{
+    // The job names its code set from where it lies, so that both can be installed anywhere.
+    std::filesystem::current_path(std::filesystem::absolute(file).parent_path());
+    const auto codes = LoadDemoRegister("../System_cfg/Demo/QvOrvex.ini");
+    CGDatabase database(*codes);
+    if (CQvError error = MakeCounty(database, objectCount); error.IsError())
+        return error;
+    qv::SilentHost host;
+    if (!check)
+        return qv::SaveJobFile(database, file.filename(), {.keepBackup = false}, host);
+    const qv::Result<std::string> made = qv::PackJobFile(database, file.filename());
+    std::string stored;
+    if (made.IsError() || qv::ReadWholeFile(file.filename(), stored).IsError() || stored != made.value)
+        return CQvError("The job file is not what this program makes; make it anew");
+    return {};
+}
+
+} // namespace
+
+int main(int argumentCount, char** arguments)
+{
+    const bool check = argumentCount > 1 && std::string_view(arguments[1]) == "--check";
+    const int first = check ? 2 : 1;
+    const auto objectCount = argumentCount == first + 2 ? qv::ParseInteger(arguments[first + 1]) : 1;
+    if ((argumentCount != first + 1 && argumentCount != first + 2) || !objectCount || *objectCount < 1) {
+        std::cerr << "county [--check] FILE [OBJECTS]\n";
+        return 2;
+    }
+    const CQvError error = Run(arguments[first], check, static_cast<std::size_t>(*objectCount));
+    if (error.IsError())
+        std::cerr << ToQt(error.GetMessage()).toStdString() << "\n";
+    return error.IsError() ? 1 : 0;
+}
