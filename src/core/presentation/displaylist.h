@@ -31,6 +31,7 @@ struct StrokeItem
     QvPoints3 points;
     ItemPen pen;
     std::uint32_t lineStyle = 0; // of the code's line definition, for exports
+    bool onPaper = true;         // false: a help for the screen
 };
 
 // Every contour of the points, filled by the odd-even rule, without an outline.
@@ -47,14 +48,15 @@ struct SymbolItem
     double angle = 0;
     double scaleX = 1;
     double scaleY = 1;
-    Colour colour;        // of the parts that have none of their own
-    double lineWidth = 0; // likewise, millimetres of paper
+    Colour colour;            // of the parts that have none of their own
+    double lineWidth = 0;     // likewise, millimetres of paper
+    bool inOneColour = false; // even the parts that have one, except masks
 };
 
 // A small sign with a size on paper, where nothing better stands for a point.
 struct FigureItem
 {
-    int figure = 7; // 1 to 10
+    int figure = 7; // 1 to 10; 11: a small diagonal cross
     CQvPoint2 position;
     Colour colour;
     bool onPaper = true;
@@ -89,14 +91,16 @@ struct TextItem
 
 using DisplayItem = std::variant<StrokeItem, FillItem, SymbolItem, FigureItem, TextItem>;
 
-// The items of one object. Masks and texts of labels are drawn after the bodies of all objects.
+// The items of one object. Masks and texts of labels are drawn after the bodies of all objects. A list keeps alive
+// what its items point to, so it may be drawn after the register has changed to another scale, or is gone.
 struct DisplayList
 {
     std::vector<DisplayItem> body;
     std::vector<FillItem> blanking; // hides what lies below the object; left out while the map is transparent
     std::vector<FillItem> labelMasks;
-    std::vector<DisplayItem> labels; // texts, their bars and leaders
-    Extent extent;                   // of everything above
+    std::vector<DisplayItem> labels;     // texts, their bars and leaders
+    Extent extent;                       // of everything above
+    std::shared_ptr<const void> symbols; // owns the pictures of all SymbolItems
 };
 
 // At equal order the low ones are drawn first. An area that hides what lies below it stands in the picture twice.

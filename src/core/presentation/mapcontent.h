@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/presentation/displaylist.h"
+#include "core/presentation/mapoptions.h"
 #include "core/presentation/objectpresentation.h"
 
 #include <memory>
@@ -12,30 +13,16 @@
 
 namespace qv {
 
-struct MapOptions
-{
-    bool pointNames = false; // in place of the labels of points
-    double pointNameHeight = 1.8;
-    bool pointCoordinates = false; // crosses at plain vertex points
-    bool invisibleEdges = false;
-
-    // Colours for changed objects; unset categories keep their own colour.
-    bool colourChanges = false;
-    bool colourEntered = false, colourChanged = false, colourRemoved = false, colourOriginal = false;
-    Colour entered, changed{0xFF0000}, removed{0x009600}, original{0x0000FF};
-
-    friend bool operator==(const MapOptions&, const MapOptions&) = default;
-};
-
 class MapContent
 {
 public:
-    MapContent(const CGDatabase& database, const TextMeasure& measure);
+    MapContent(const CGDatabase& database, std::shared_ptr<const TextMeasure> measure);
     ~MapContent();
     MapContent(const MapContent&) = delete;
     MapContent& operator=(const MapContent&) = delete;
 
     void SetOptions(const MapOptions& options);
+    void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
     Extent Update(const ChangeNotice& notice);
     // After a change of scale, code set, visibility or options.

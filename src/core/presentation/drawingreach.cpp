@@ -1,0 +1,54 @@
+#include "core/presentation/drawingreach.h"
+
+#include "core/register/presentation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr double LargestSymbol = 20; // millimetres of paper
+constexpr std::size_t LongestText = 63;
+
+double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
+{
+    double reach = LargestSymbol * ground;
+    for (const CODEDESCSTC& label : code.presentation.descriptions)
+        reach = std::max(reach, std::abs(label.offsetX) + std::abs(label.offsetY) +
+                                    measure.Width(std::string(LongestText, 'W'), label.height));
+    return reach;
+}
+
+} // namespace
+
+DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measure)
+{
+    const double ground = GroundPerMillimetre(database.GetJob().mapScale);
+    for (const auto& code : database.GetRegister().GetCodes())
+        ofCode_[code.get()] = ReachOf(*code, ground, measure);
+}
+
+Extent DrawingReach::Of(const CGDatabase& database, const MapObject& object) const
+{
+    Extent extent = database.GetExtent(object);
+    double reach = ofCode_.at(object.code);
+    const auto include = [&](const CQvPoint2& place) {
+        if (!place.IsNull())
+            extent.Add(place);
+    };
+    double largest = 1;
+    for (const DESCPLACESTC& placement : object.Parts().descriptionPlacements) {
+        include(placement.position);
+        include(placement.leader);
+        if (IsSet(placement.heightFactor))
+            largest = std::max(largest, placement.heightFactor);
+    }
+    for (const SYMBPLACESTC& placement : object.Parts().symbolPlacements)
+        include(placement.position);
+    reach *= largest;
+    return {extent.minX - reach, extent.minY - reach, extent.maxX + reach, extent.maxY + reach};
+}
+
+} // namespace qv

@@ -1,0 +1,23 @@
+// How far labels and symbols may stand out from the shape of their object, known without making them.
+#pragma once
+
+#include "core/presentation/objectpresentation.h"
+
+#include <unordered_map>
+
+namespace qv {
+
+class DrawingReach
+{
+public:
+    DrawingReach() = default;
+    DrawingReach(const CGDatabase& database, const TextMeasure& measure);
+
+    // Everything that the map may show of the object lies in this extent, or nearly everything.
+    Extent Of(const CGDatabase& database, const MapObject& object) const;
+
+private:
+    std::unordered_map<const CODESTC*, double> ofCode_;
+};
+
+} // namespace qv

@@ -1,0 +1,13 @@
+// The lengths of the edges of an area, written beside them.
+#pragma once
+
+#include "core/presentation/displaylist.h"
+
+#include <span>
+
+namespace qv {
+
+// An arc has one length, at its middle.
+std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height);
+
+} // namespace qv

@@ -1,0 +1,80 @@
+#include "core/presentation/itemextent.h"
+
+#include "core/presentation/labellayout.h"
+#include "core/presentation/objectshape.h"
+#include "qvcommon/geometry/vectors.h"
+
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+// Letters with tails, in heights of the text.
+constexpr double BelowBaseline = 0.3;
+
+Extent Covered(const StrokeItem& item, const TextMeasure&)
+{
+    return ExtentOfPoints(item.points);
+}
+
+Extent Covered(const FillItem& item, const TextMeasure&)
+{
+    return ExtentOfPoints(item.points);
+}
+
+Extent Covered(const FigureItem& item, const TextMeasure&)
+{
+    Extent extent;
+    extent.Add(item.position);
+    return extent;
+}
+
+Extent Covered(const SymbolItem& item, const TextMeasure&)
+{
+    Extent extent;
+    extent.Add(item.position);
+    if (!item.symbol)
+        return extent;
+    const double cosine = std::cos(item.angle);
+    const double sine = std::sin(item.angle);
+    for (const double x : {item.symbol->lowest.x, item.symbol->highest.x})
+        for (const double y : {item.symbol->lowest.y, item.symbol->highest.y}) {
+            const double a = x * item.scaleX;
+            const double b = y * item.scaleY;
+            extent.Add(CQvPoint2{item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine});
+        }
+    return extent;
+}
+
+Extent Covered(const TextItem& item, const TextMeasure& measure)
+{
+    const double azimuth = item.angle + Pi / 2;
+    const double drop = item.vertical == TextItem::Vertical::Top      ? 1
+                        : item.vertical == TextItem::Vertical::Middle ? 0.5
+                                                                      : 0;
+    const CQvPoint2 foot = GMPolar(item.position, azimuth + Pi / 2, item.height * (drop + BelowBaseline));
+    return ExtentOfPoints(TextBox(foot, azimuth, item.horizontal, measure.Width(item.text, item.height),
+                                  item.height * (1 + BelowBaseline), 1));
+}
+
+} // namespace
+
+Extent ExtentOfItem(const DisplayItem& item, const TextMeasure& measure)
+{
+    return std::visit([&](const auto& one) { return Covered(one, measure); }, item);
+}
+
+Extent ExtentOfList(const DisplayList& list, const TextMeasure& measure)
+{
+    Extent extent;
+    for (const std::vector<DisplayItem>* items : {&list.body, &list.labels})
+        for (const DisplayItem& item : *items)
+            extent.Add(ExtentOfItem(item, measure));
+    for (const std::vector<FillItem>* fills : {&list.blanking, &list.labelMasks})
+        for (const FillItem& fill : *fills)
+            extent.Add(ExtentOfPoints(fill.points));
+    return extent;
+}
+
+} // namespace qv

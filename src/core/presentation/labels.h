@@ -1,0 +1,22 @@
+// The labels of an object: their texts, and where they stand by the rules of the code or by the user's placements.
+#pragma once
+
+#include "core/presentation/objectpresentation.h"
+
+namespace qv {
+
+std::vector<OBJDESCSTC> BuildDescriptions(const CGDatabase& database, const MapObject& object);
+
+// Turns a text that would be read upside down; true when it did. The place is then at its other end.
+bool FlipDescAngle(const CODEDESCSTC& definition, double& angle);
+
+struct LabelAlignment
+{
+    int vertical = 0;
+    int horizontal = 0;
+};
+// A placement holds the alignment as one number, in which 0 is that of the code.
+LabelAlignment AlignmentFromType(int type, const CODEDESCSTC& definition);
+int AlignmentToType(const LabelAlignment& alignment, const CODEDESCSTC& definition);
+
+} // namespace qv

@@ -1,0 +1,352 @@
+#include "core/presentation/mapcontent.h"
+
+#include "core/database/spatialgrid.h"
+#include "core/presentation/drawingreach.h"
+#include "core/presentation/objectdrawing.h"
+#include "core/presentation/symbols.h"
+#include "qvcommon/base/parallel.h"
+
+#include <algorithm>
+#include <array>
+#include <unordered_map>
+
+namespace qv {
+
+namespace {
+
+constexpr std::uint32_t None = 0xFFFFFFFF;
+// Cells of 128 metres: about as large as an object with the room that its labels may need.
+constexpr int FinestLevel = 7;
+constexpr std::size_t ObjectsPerBlock = 256;
+
+// Changed objects in their colours lie above all others.
+constexpr std::int32_t AboveAll = 0x100000;
+// Areas that hide the ground lie below everything.
+constexpr std::int32_t BelowAll = -0x100000;
+// Points without a symbol are found most easily on top.
+constexpr std::int32_t WithoutSymbol = 32767;
+
+std::int32_t OrderOf(const CGDatabase& database, const MapObject& object)
+{
+    const CodePresentation& presentation = object.code->presentation;
+    if (object.Kind() == ObjectKind::Area && object.code->flags.Has(CodeFlag::Blanking))
+        return BelowAll;
+    if (object.Kind() != ObjectKind::Point)
+        return presentation.drawingOrder;
+    const std::vector<OBJSYMBSTC> symbols = BuildCodePresentation(database, object);
+    return symbols.empty() || !symbols.front().drawn ? WithoutSymbol
+                                                     : presentation.drawingOrder + symbols.front().primitive->parameter;
+}
+
+DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOptions& options)
+{
+    const bool isOriginal = object.flags.Has(ObjectFlag::Original);
+    const DrawKind kind = object.Kind() == ObjectKind::Point  ? (isOriginal ? DrawKind::OriginalPoint : DrawKind::Point)
+                          : object.Kind() == ObjectKind::Line ? (isOriginal ? DrawKind::OriginalLine : DrawKind::Line)
+                                                              : (isOriginal ? DrawKind::OriginalArea : DrawKind::Area);
+    const std::int32_t above = ChangeColour(object, options) ? AboveAll : 0;
+    return {OrderOf(database, object) + above, kind, object.handle};
+}
+
+struct Entry
+{
+    DrawKey key;
+    Extent reach; // of its list, or the room that the list may take while it is not made
+    std::shared_ptr<const DisplayList> list;
+};
+
+} // namespace
+
+struct MapContent::Content
+{
+    Content(const CGDatabase& theDatabase, std::shared_ptr<const TextMeasure> theMeasure)
+        : database(theDatabase), measure(std::move(theMeasure))
+    {
+    }
+
+    const CGDatabase& database;
+    std::shared_ptr<const TextMeasure> measure;
+    MapOptions options;
+
+    std::vector<Entry> entries;
+    std::vector<std::uint32_t> free;
+    std::array<std::vector<std::uint32_t>, 5> places; // in `entries`, by kind and index of the object
+    SpatialGrid grid{FinestLevel, false};
+    DrawingReach reach;
+
+    std::unordered_map<OBJHANDLE, std::unique_ptr<ObjectPresentation>> presentations;
+    std::shared_ptr<const DisplayList> drawing;
+    std::uint64_t drawingRevision = 0;
+
+    void Reset();
+    void Fill(std::span<const std::uint32_t> indexes);
+    void MakeLists(std::span<const std::uint32_t> indexes);
+    std::uint32_t PlaceOf(OBJHANDLE object) const;
+    std::uint32_t Take(OBJHANDLE object);
+    Extent Remove(OBJHANDLE object);
+    std::vector<OBJHANDLE> Affected(const ChangeNotice& notice) const;
+};
+
+// --- Entries
+
+std::uint32_t MapContent::Content::PlaceOf(OBJHANDLE object) const
+{
+    const auto& ofKind = places[static_cast<std::size_t>(object.Kind())];
+    return object.Index() < ofKind.size() ? ofKind[object.Index()] : None;
+}
+
+std::uint32_t MapContent::Content::Take(OBJHANDLE object)
+{
+    std::uint32_t place = static_cast<std::uint32_t>(entries.size());
+    if (free.empty()) {
+        entries.emplace_back();
+    } else {
+        place = free.back();
+        free.pop_back();
+    }
+    auto& ofKind = places[static_cast<std::size_t>(object.Kind())];
+    if (object.Index() >= ofKind.size())
+        ofKind.resize(object.Index() + 1, None);
+    ofKind[object.Index()] = place;
+    entries[place].key.object = object;
+    return place;
+}
+
+Extent MapContent::Content::Remove(OBJHANDLE object)
+{
+    const std::uint32_t place = PlaceOf(object);
+    if (place == None)
+        return {};
+    const Extent extent = entries[place].reach;
+    grid.Erase(place);
+    entries[place] = {};
+    free.push_back(place);
+    places[static_cast<std::size_t>(object.Kind())][object.Index()] = None;
+    return extent;
+}
+
+void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
+{
+    ForBlocks(indexes.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+        for (std::size_t i = first; i < last; ++i) {
+            Entry& entry = entries[indexes[i]];
+            const MapObject& object = *database.GetObjectByHandle(entry.key.object);
+            entry.key = KeyOf(database, object, options);
+            entry.reach = reach.Of(database, object);
+        }
+    });
+    for (const std::uint32_t index : indexes)
+        grid.Insert(index, entries[index].reach);
+}
+
+void MapContent::Content::MakeLists(std::span<const std::uint32_t> indexes)
+{
+    ForBlocks(indexes.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+        const auto symbols = std::make_shared<SymbolCopies>();
+        for (std::size_t i = first; i < last; ++i) {
+            Entry& entry = entries[indexes[i]];
+            const MapObject& object = *database.GetObjectByHandle(entry.key.object);
+            const auto known = presentations.find(entry.key.object);
+            entry.list = std::make_shared<const DisplayList>(DrawObject(
+                database, object, known == presentations.end() ? BuildPresentation(database, object) : *known->second,
+                options, *measure, symbols));
+        }
+    });
+    for (const std::uint32_t index : indexes) {
+        Entry& entry = entries[index];
+        Extent both = entry.reach;
+        both.Add(entry.list->extent);
+        if (both != entry.reach) {
+            grid.Erase(index);
+            grid.Insert(index, both);
+        }
+        entry.reach = entry.list->extent;
+    }
+}
+
+void MapContent::Content::Reset()
+{
+    entries.clear();
+    free.clear();
+    places = {};
+    grid = SpatialGrid(FinestLevel, false);
+    presentations.clear();
+    drawing = nullptr;
+    reach = DrawingReach(database, *measure);
+
+    std::vector<std::uint32_t> all;
+    database.ForEachObject(
+        OBJSEL::All,
+        [&](const MapObject& object) {
+            if (IsShown(object, options))
+                all.push_back(Take(object.handle));
+        },
+        options.colourChanges);
+    grid.Reserve(all.size());
+    Fill(all);
+}
+
+// Other objects may quote the changed ones in their labels.
+std::vector<OBJHANDLE> MapContent::Content::Affected(const ChangeNotice& notice) const
+{
+    std::vector<OBJHANDLE> affected;
+    for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed})
+        for (const OBJHANDLE handle : *list) {
+            affected.push_back(handle);
+            const MapObject* object = database.GetObjectByHandle(handle);
+            if (!object)
+                continue;
+            if (object->original)
+                affected.push_back(object->original);
+            for (const OBJRELSTC& relation : object->Parts().relations)
+                affected.push_back(relation.other);
+        }
+    std::ranges::sort(affected);
+    affected.erase(std::ranges::unique(affected).begin(), affected.end());
+    return affected;
+}
+
+// --- MapContent
+
+MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMeasure> measure)
+    : content_(std::make_unique<Content>(database, std::move(measure)))
+{
+    content_->Reset();
+}
+
+MapContent::~MapContent() = default;
+
+void MapContent::SetOptions(const MapOptions& options)
+{
+    if (content_->options == options)
+        return;
+    content_->options = options;
+    content_->Reset();
+}
+
+void MapContent::SetTextMeasure(std::shared_ptr<const TextMeasure> measure)
+{
+    content_->measure = std::move(measure);
+    content_->Reset();
+}
+
+void MapContent::Reset()
+{
+    content_->Reset();
+}
+
+Extent MapContent::Update(const ChangeNotice& notice)
+{
+    Content& content = *content_;
+    if (notice.everything) {
+        Extent before = GetWholeExtent();
+        content.Reset();
+        before.Add(GetWholeExtent());
+        return before;
+    }
+    Extent part;
+    std::vector<std::uint32_t> indexes;
+    for (const OBJHANDLE handle : content.Affected(notice)) {
+        part.Add(content.Remove(handle));
+        content.presentations.erase(handle);
+        const MapObject* object = content.database.GetObjectByHandle(handle);
+        if (object && IsShown(*object, content.options))
+            indexes.push_back(content.Take(handle));
+    }
+    content.Fill(indexes);
+    content.MakeLists(indexes);
+    for (const std::uint32_t index : indexes)
+        part.Add(content.entries[index].reach);
+    return part;
+}
+
+std::vector<DrawnObject> MapContent::Query(const Extent& window) const
+{
+    Content& content = *content_;
+    std::vector<std::uint32_t> found;
+    const auto visit = [&](std::uint32_t index) {
+        if (content.entries[index].reach.Meets(window))
+            found.push_back(index);
+    };
+    if (!content.grid.ForEachNear(window, visit))
+        for (std::uint32_t index = 0; index < content.entries.size(); ++index)
+            visit(index);
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+
+    std::vector<std::uint32_t> missing;
+    std::ranges::copy_if(found, std::back_inserter(missing),
+                         [&](std::uint32_t index) { return !content.entries[index].list; });
+    content.MakeLists(missing);
+
+    std::vector<DrawnObject> objects;
+    objects.reserve(found.size());
+    for (const std::uint32_t index : found) {
+        const Entry& entry = content.entries[index];
+        if (!entry.reach.Meets(window))
+            continue;
+        objects.push_back({entry.key, entry.list});
+        if (!entry.list->blanking.empty())
+            objects.push_back({{entry.key.order - 1, DrawKind::Blanking, entry.key.object}, entry.list});
+    }
+    std::ranges::sort(objects, {}, &DrawnObject::key);
+    return objects;
+}
+
+Extent MapContent::GetWholeExtent() const
+{
+    Content& content = *content_;
+    Extent whole;
+    for (const Entry& entry : content.entries)
+        if (entry.list)
+            whole.Add(entry.list->extent);
+        else if (entry.key.object)
+            whole.Add(content.database.GetExtent(*content.database.GetObjectByHandle(entry.key.object)));
+    // Labels may stand out at the edges only.
+    std::vector<std::uint32_t> doubtful;
+    for (std::uint32_t index = 0; index < content.entries.size(); ++index) {
+        const Entry& entry = content.entries[index];
+        Extent both = whole;
+        both.Add(entry.reach);
+        if (entry.key.object && !entry.list && both != whole)
+            doubtful.push_back(index);
+    }
+    content.MakeLists(doubtful);
+    for (const std::uint32_t index : doubtful)
+        whole.Add(content.entries[index].reach);
+    return whole;
+}
+
+std::shared_ptr<const DisplayList> MapContent::GetList(OBJHANDLE object) const
+{
+    const std::uint32_t place = content_->PlaceOf(object);
+    if (place == None)
+        return nullptr;
+    if (!content_->entries[place].list)
+        content_->MakeLists(std::array{place});
+    return content_->entries[place].list;
+}
+
+const ObjectPresentation& MapContent::GetPresentation(OBJHANDLE object) const
+{
+    std::unique_ptr<ObjectPresentation>& presentation = content_->presentations[object];
+    if (!presentation) {
+        const MapObject* found = content_->database.GetObjectByHandle(object);
+        presentation = std::make_unique<ObjectPresentation>(found ? BuildPresentation(content_->database, *found)
+                                                                  : ObjectPresentation());
+    }
+    return *presentation;
+}
+
+std::shared_ptr<const DisplayList> MapContent::GetDrawing() const
+{
+    Content& content = *content_;
+    const std::uint64_t revision = content.database.Drawing().Revision();
+    if (!content.drawing || content.drawingRevision != revision) {
+        content.drawing = std::make_shared<const DisplayList>(DrawJobDrawing(content.database, *content.measure));
+        content.drawingRevision = revision;
+    }
+    return content.drawing;
+}
+
+} // namespace qv

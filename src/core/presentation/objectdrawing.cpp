@@ -1,0 +1,233 @@
+#include "core/presentation/objectdrawing.h"
+
+#include "core/database/geometry.h"
+#include "core/presentation/edgelengths.h"
+#include "core/presentation/itemextent.h"
+#include "core/presentation/labellayout.h"
+#include "core/presentation/linestyles.h"
+#include "core/presentation/primitiveitems.h"
+#include "core/presentation/symbolrows.h"
+#include "core/register/presentation.h"
+
+#include <algorithm>
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view NameLabel = "0.0";
+constexpr int VertexCross = 7;
+constexpr int LabelCross = 11;
+
+class ObjectDrawer
+{
+public:
+    ObjectDrawer(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
+                 const MapOptions& options, const TextMeasure& measure, const std::shared_ptr<SymbolCopies>& symbols)
+        : database_(database), object_(object), presentation_(presentation), options_(options), measure_(measure),
+          symbols_(symbols), only_(ChangeColour(object, options)), colour_(only_.value_or(presentation.colour)),
+          groundPerMillimetre_(GroundPerMillimetre(database.GetJob().mapScale))
+    {
+    }
+
+    DisplayList Draw()
+    {
+        if (object_.Kind() == ObjectKind::Point)
+            DrawPoint();
+        else
+            DrawShape();
+        DrawLabels();
+        list_.extent = ExtentOfList(list_, measure_);
+        const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
+        if (std::ranges::any_of(list_.body, isSymbol))
+            list_.symbols = symbols_;
+        return std::move(list_);
+    }
+
+private:
+    void DrawPoint()
+    {
+        AddOwnForm();
+        if (presentation_.onlyOwnForm)
+            return;
+        for (const OBJSYMBSTC& symbol : presentation_.symbols)
+            AddSymbol(symbol);
+        if (presentation_.symbols.empty() && !object_.position.IsNull())
+            list_.body.emplace_back(FigureItem{VertexCross, object_.position, colour_, false});
+    }
+
+    void DrawShape()
+    {
+        const ObjectShape shape = DrawnShape(database_, object_);
+        const bool isArea = object_.Kind() == ObjectKind::Area;
+        if (isArea && object_.code->flags.Has(CodeFlag::Blanking)) {
+            list_.body.emplace_back(FillItem{shape.points, BackgroundColour});
+            return;
+        }
+        if (isArea && presentation_.blanksInterior && !object_.flags.Has(ObjectFlag::Original))
+            list_.blanking.push_back({shape.points, BackgroundColour});
+        if (!presentation_.onlyOwnForm)
+            DrawByCode(shape);
+        AddOwnForm();
+    }
+
+    void DrawByCode(const ObjectShape& shape)
+    {
+        const CODESTC& code = *object_.code;
+        const Colour codeColour = only_.value_or(code.settings.colour);
+        if (options_.pointCoordinates)
+            for (const VERTSTC& vertex : object_.DrawnVertices())
+                if (const MapObject* point = database_.GetVertexPoint(vertex); point && point->IsVertexPoint())
+                    list_.body.emplace_back(FigureItem{VertexCross, point->position, codeColour, false});
+        if (options_.invisibleEdges && code.presentation.lines.empty()) {
+            constexpr double dot = 0.01;
+            list_.body.emplace_back(
+                StrokeItem{VertexPoints(database_, object_.Parts().visible), {codeColour, 0, {dot, dot}}, 0, false});
+        }
+        for (StrokeItem& line : DrawLines(database_, object_, shape, colour_, only_))
+            list_.body.emplace_back(std::move(line));
+        for (const OBJSYMBSTC& symbol : presentation_.symbols)
+            for (const SymbolInsert& insert : PlaceSymbolRow(database_, object_, shape, symbol))
+                AddSymbol(*symbol.symbol, insert);
+        for (const OBJSYMBSTC& symbol : presentation_.symbols) {
+            if (symbol.primitive->placement == SymbolPlacements(SymbolPlacement::Fill))
+                list_.body.emplace_back(
+                    FillItem{VertexPoints(database_, object_.Parts().visible), presentation_.colour});
+            else
+                AddSymbol(symbol);
+        }
+    }
+
+    void AddSymbol(const def_symbol& symbol, const SymbolInsert& insert)
+    {
+        list_.body.emplace_back(SymbolItem{symbols_->Keep(&symbol), insert.position, insert.angle, insert.scaleX,
+                                           insert.scaleY, colour_, object_.code->width, only_.has_value()});
+    }
+
+    // A hidden one leaves a small cross on the screen, by which it can be found again.
+    void AddSymbol(const OBJSYMBSTC& symbol)
+    {
+        const bool isRow = symbol.primitive->placement.HasAny(SymbolPlacement::AlongLine | SymbolPlacement::Band);
+        if (symbol.position.IsNull() || !symbol.symbol || isRow)
+            return;
+        if (symbol.drawn)
+            AddSymbol(*symbol.symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
+        else
+            list_.body.emplace_back(FigureItem{VertexCross, symbol.position, colour_, false});
+    }
+
+    void AddOwnForm()
+    {
+        if (!presentation_.ownForm)
+            return;
+        const PrimitiveItems items(*symbols_, groundPerMillimetre_, only_);
+        const auto add = [&](const auto& elements) {
+            for (const auto& element : elements)
+                items.Add(element, list_.body);
+        };
+        add(presentation_.ownForm->polylines);
+        add(presentation_.ownForm->blocks);
+        add(presentation_.ownForm->points);
+        add(presentation_.ownForm->texts);
+    }
+
+    // --- Labels
+
+    void DrawLabels()
+    {
+        const bool isPoint = object_.Kind() == ObjectKind::Point;
+        const bool hasNameLabels = database_.GetRegister().HasNameDescriptions();
+        if (object_.Kind() == ObjectKind::Area)
+            if (const CQvPoint2 place = GetLabelPoint(database_, object_).position; !place.IsNull())
+                list_.labels.emplace_back(FigureItem{LabelCross, place, colour_, false});
+        if (isPoint && options_.pointNames && !hasNameLabels)
+            AddName();
+        else if (object_.code->settings.descriptionsVisible)
+            for (std::size_t i = 0; i < presentation_.labels.size(); ++i)
+                AddLabel(i, options_.pointNames && hasNameLabels);
+        if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
+            for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
+                                                  options_.pointNameHeight * groundPerMillimetre_)) {
+                text.colour = colour_;
+                list_.labels.emplace_back(std::move(text));
+            }
+    }
+
+    void AddLabel(std::size_t index, bool showsNames)
+    {
+        OBJDESCSTC label = presentation_.labels[index];
+        const bool isName = label.definition->attribute == NameLabel;
+        if (!label.shown || (object_.Kind() == ObjectKind::Point && isName != showsNames))
+            return;
+        if (isName && showsNames)
+            label.height = options_.pointNameHeight * groundPerMillimetre_;
+        const Colour own = label.definition->colour;
+        const Colour colour = only_.value_or(own == InheritedColour ? colour_ : own);
+        LabelLayout layout = LayOutLabel(label, measure_);
+        for (TextItem& text : layout.texts) {
+            text.colour = colour;
+            text.label = static_cast<int>(index);
+            list_.labels.emplace_back(std::move(text));
+        }
+        for (QvPoints3& bar : layout.bars)
+            list_.labels.emplace_back(StrokeItem{std::move(bar), {colour, 0, {}}});
+        if (!layout.box.empty())
+            list_.labelMasks.push_back({std::move(layout.box), BackgroundColour});
+    }
+
+    void AddName()
+    {
+        if (presentation_.name.empty() || object_.position.IsNull())
+            return;
+        const double height = options_.pointNameHeight * groundPerMillimetre_;
+        TextItem text;
+        text.text = presentation_.name;
+        text.position = {object_.position.x + height / 2, object_.position.y + height / 2};
+        text.height = height;
+        text.colour = colour_;
+        list_.labels.emplace_back(std::move(text));
+    }
+
+    const CGDatabase& database_;
+    const MapObject& object_;
+    const ObjectPresentation& presentation_;
+    const MapOptions& options_;
+    const TextMeasure& measure_;
+    const std::shared_ptr<SymbolCopies>& symbols_;
+    std::optional<Colour> only_;
+    Colour colour_;
+    double groundPerMillimetre_;
+    DisplayList list_;
+};
+
+} // namespace
+
+DisplayList DrawObject(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
+                       const MapOptions& options, const TextMeasure& measure,
+                       const std::shared_ptr<SymbolCopies>& symbols)
+{
+    return ObjectDrawer(database, object, presentation, options, measure, symbols).Draw();
+}
+
+DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measure)
+{
+    DisplayList list;
+    const auto symbols = std::make_shared<SymbolCopies>();
+    const PrimitiveItems items(*symbols, GroundPerMillimetre(database.GetJob().mapScale));
+    const JobDrawing& drawing = database.Drawing();
+    std::vector<DisplayItem> points; // on top of the blocks
+    for (const PRIMHANDLE handle : drawing.Elements())
+        std::visit(
+            [&](const auto& element) {
+                const bool isText = handle.GetKind() == PRIMHANDLE::Kind::Text;
+                const bool isPoint = handle.GetKind() == PRIMHANDLE::Kind::Point;
+                items.Add(element, isText ? list.labels : isPoint ? points : list.body);
+            },
+            *drawing.Find(handle));
+    std::ranges::move(points, std::back_inserter(list.body));
+    list.extent = ExtentOfList(list, measure);
+    list.symbols = symbols;
+    return list;
+}
+
+} // namespace qv

@@ -1,0 +1,19 @@
+// Makes the display list of an object: everything that the map, paper, hit tests and exports show of it.
+#pragma once
+
+#include "core/presentation/displaylist.h"
+#include "core/presentation/mapoptions.h"
+#include "core/presentation/objectpresentation.h"
+#include "core/presentation/symbolcopies.h"
+
+namespace qv {
+
+// `symbols` may be shared by the lists that one thread makes.
+DisplayList DrawObject(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
+                       const MapOptions& options, const TextMeasure& measure,
+                       const std::shared_ptr<SymbolCopies>& symbols);
+
+// The drawing of the job that belongs to no object.
+DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measure);
+
+} // namespace qv

@@ -1,0 +1,22 @@
+// Places the symbols that a code gives to its objects, as the user's placements for the scale change them.
+#pragma once
+
+#include "core/presentation/objectpresentation.h"
+
+namespace qv {
+
+// Stands for every symbol that a code names and no set defines.
+inline constexpr std::string_view ReplacementSymbol = "PUNKT";
+
+std::vector<OBJSYMBSTC> BuildCodePresentation(const CGDatabase& database, const MapObject& object);
+
+// Placements address the symbols of a code by the lowest byte of their key.
+inline char PlacementKey(const CODEPRIMITIVESTC& primitive)
+{
+    return static_cast<char>(primitive.key);
+}
+
+// A report of the symbols that codes name for objects of the job and no set defines; empty when there are none.
+std::string GetMissingSymbolsText(const CGDatabase& database);
+
+} // namespace qv
