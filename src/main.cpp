@@ -1,17 +1,25 @@
-#include "gui/shell/mainframe.h"
+#include "gui/shell/tesseraapp.h"
+#include "qvcommon/files/paths.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/program.h"
 
 #include <QApplication>
 
 #include <clocale>
 
+using namespace Qt::StringLiterals;
+
 int main(int argc, char** argv)
 {
     QApplication application(argc, argv);
+    QApplication::setApplicationName(u"PLANORIS 7 Orvex"_s);
     // Qt takes over the locale of the user, whose decimal comma must not reach any file.
     std::setlocale(LC_NUMERIC, "C");
+    qv::InstallPolishTexts();
+    qv::ShowErrorsOfLibraries();
 
-    CMainFrame frame;
-    frame.resize(1280, 800);
-    frame.show();
-    return application.exec();
+    CTesseraApp program;
+    const QStringList arguments = QApplication::arguments();
+    program.Start(arguments.size() > 1 ? qv::PathFromQt(arguments[1]) : std::filesystem::path());
+    return QApplication::exec();
 }

@@ -13,7 +13,7 @@ class QWidget;
 struct QvFileType
 {
     QString text;      // "Rysunek DXF"
-    QString extension; // "dxf"; empty for all files
+    QString extension; // "dxf"; empty for all files; a type for opening may list several: "pqf *.pqv"
 };
 
 struct QvFileQuestion

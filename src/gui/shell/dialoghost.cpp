@@ -1,0 +1,61 @@
+#include "gui/shell/dialoghost.h"
+
+#include "qvcommon/files/errorlog.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QvButton ButtonOf(qv::Answer answer)
+{
+    switch (answer) {
+    case qv::Answer::Yes:
+        return QvButton::Yes;
+    case qv::Answer::No:
+        return QvButton::No;
+    case qv::Answer::Cancel:
+        break;
+    }
+    return QvButton::Cancel;
+}
+
+std::vector<QvBoxButton> ButtonsOf(qv::Choices choices)
+{
+    switch (choices) {
+    case qv::Choices::YesNo:
+        return {QvButton::Yes, QvButton::No};
+    case qv::Choices::YesNoCancel:
+        return {QvButton::Yes, QvButton::No, QvButton::Cancel};
+    case qv::Choices::OkCancel:
+        break;
+    }
+    return {{QvButton::Yes, u"OK"_s}, QvButton::Cancel};
+}
+
+} // namespace
+
+void qv::DialogHost::BeginStep(std::string_view title)
+{
+    window_.BeginStep(ToQt(title));
+}
+
+qv::Answer qv::DialogHost::Ask(std::string_view question, Choices choices, Answer defaultAnswer)
+{
+    const QvButton button = QvMessageBox(
+        question, {.icon = QvIcon::Question, .buttons = ButtonsOf(choices), .defaultButton = ButtonOf(defaultAnswer)});
+    return button == QvButton::Yes ? Answer::Yes : button == QvButton::No ? Answer::No : Answer::Cancel;
+}
+
+void qv::DialogHost::ShowMessage(const CQvError& message)
+{
+    DisplayError(message);
+}
+
+void qv::DialogHost::Log(std::string_view line)
+{
+    // A log that cannot be written must not stop the operation that it tells of.
+    [[maybe_unused]] const CQvError ignored = WriteToErrorLogFile(CQvError::Warning(line));
+}

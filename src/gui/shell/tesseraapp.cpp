@@ -1,0 +1,161 @@
+#include "gui/shell/tesseraapp.h"
+
+#include "core/register/offices.h"
+#include "gui/shell/dialoghost.h"
+#include "gui/shell/selectcodesetdlg.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/kit/busy.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::string_view recentSection = "Recent File List";
+
+const std::vector<QvFileType>& SaveTypes()
+{
+    static const std::vector<QvFileType> types = {{u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
+                                                  {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s}};
+    return types;
+}
+
+std::filesystem::path AskSavePath(const std::filesystem::path& proposal)
+{
+    const auto answer = QvSaveFile({.title = u"Zapisz robotę jako"_s, .types = SaveTypes(), .proposed = proposal});
+    return answer ? answer->file : std::filesystem::path();
+}
+
+qv::Answer AskToSave(const std::string& jobName)
+{
+    const QvButton button =
+        QvMessageBox(u"Zapisać zmiany w robocie %1?"_s.arg(ToQt(jobName)),
+                     {.icon = QvIcon::Question,
+                      .buttons = {{QvButton::Yes, u"&Zapisz"_s}, {QvButton::No, u"&Nie zapisuj"_s}, QvButton::Cancel}});
+    return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
+}
+
+CTesseraDoc::Questions DialogQuestions()
+{
+    return {.host = [](const QString& title) { return std::make_unique<qv::DialogHost>(title); },
+            .savePath = AskSavePath,
+            .saveChanges = AskToSave,
+            .codeSet = CSelectCodeSetDlg::Ask};
+}
+
+QStringList RecentJobFiles()
+{
+    const qv::Settings settings;
+    QStringList paths;
+    for (int i = 1; i <= RecentJobs; ++i)
+        if (const auto path = settings.GetText(recentSection, qv::Format("File%i", i)); path && !path->empty())
+            paths += QString::fromUtf8(path->data(), static_cast<qsizetype>(path->size()));
+    return paths;
+}
+
+} // namespace
+
+CTesseraApp::CTesseraApp() : document_(DialogQuestions())
+{
+    QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
+    RegisterFileCommands();
+    frame_.mayClose = [this] { return document_.MayClose(); };
+    connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
+    connect(&document_, &CTesseraDoc::stateChanged, &frame_.Commands(), &CommandTable::StatesMayHaveChanged);
+    connect(&frame_, &CMainFrame::autoSaveDue, this, [this] {
+        if (!qv::Busy::Active())
+            document_.AutoSave();
+    });
+    connect(&frame_, &CMainFrame::recentJobChosen, this,
+            [this](const QString& path) { OpenJob(qv::PathFromQt(path)); });
+    frame_.SetAutoSaveInterval(document_.GetSettings().autoSaveMinutes);
+    frame_.SetRecentJobs(RecentJobFiles());
+    ShowTitle();
+}
+
+CTesseraApp::~CTesseraApp() = default;
+
+void CTesseraApp::Start(const std::filesystem::path& jobFile)
+{
+    frame_.show();
+    const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
+    if (!jobFile.empty())
+        OpenJob(jobFile);
+    else if (std::filesystem::exists(demonstration))
+        OpenJob(demonstration);
+}
+
+void CTesseraApp::RegisterFileCommands()
+{
+    CommandTable& commands = frame_.Commands();
+    const auto noOtherCommand = [this] { return frame_.Running().RunningWithoutFiles() == 0; };
+    const auto show = [](const CQvError& error) { DisplayError(error); };
+    commands.SetHandler(Command::NewJob, {[this] {
+                                              if (document_.MayClose())
+                                                  document_.NewJob();
+                                          },
+                                          noOtherCommand});
+    commands.SetHandler(Command::OpenJob, {[this] { AskForJob(); }, noOtherCommand});
+    commands.SetHandler(Command::SaveJob, {[this, show] { show(document_.SaveJob()); }});
+    commands.SetHandler(Command::SaveJobAs, {[this, show] { show(document_.SaveJobAs()); }});
+    commands.SetHandler(Command::Import,
+                        {[this] { ImportFile(); }, [this] { return document_.HasCoordinateSystem(); }});
+}
+
+void CTesseraApp::AskForJob()
+{
+    const auto path = QvOpenFile({.title = u"Otwórz robotę"_s,
+                                  .types = {{u"Wszystkie pliki PLANORIS"_s, u"pqf *.pqv"_s},
+                                            {u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
+                                            {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s}},
+                                  .proposed = document_.GetSettings().jobsFolder});
+    if (path)
+        OpenJob(*path);
+}
+
+void CTesseraApp::OpenJob(const std::filesystem::path& path)
+{
+    if (!document_.MayClose())
+        return;
+    const CQvError error = document_.OpenJob(path);
+    if (!error.IsError())
+        RememberJob(path);
+    DisplayError(error);
+}
+
+void CTesseraApp::ImportFile()
+{
+    const auto path = QvOpenFile({.title = u"Import"_s,
+                                  .types = {{u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
+                                            {u"Pliki SORTA w formacie PLANORIS"_s, u"stq"_s},
+                                            {u"Wszystkie pliki"_s, u""_s}},
+                                  .proposed = document_.GetSettings().jobsFolder});
+    if (path)
+        DisplayError(document_.Import(*path));
+}
+
+void CTesseraApp::ShowTitle()
+{
+    const std::string& phrase = qv::GetOffice(document_.Register().GetOffice()).phrase;
+    frame_.SetTitle(phrase.empty() ? QString() : u" "_s + ToQt(phrase), ToQt(document_.GetName()),
+                    document_.IsModified());
+}
+
+void CTesseraApp::RememberJob(const std::filesystem::path& path)
+{
+    QStringList paths = RecentJobFiles();
+    paths.removeAll(qv::PathToQt(path));
+    paths.prepend(qv::PathToQt(path));
+    paths.resize(std::min<qsizetype>(paths.size(), RecentJobs));
+    qv::Settings settings;
+    for (int i = 0; i < paths.size(); ++i)
+        settings.SetText(recentSection, qv::Format("File%i", i + 1), paths[i].toStdString());
+    frame_.SetRecentJobs(paths);
+}

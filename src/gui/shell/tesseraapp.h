@@ -1,0 +1,34 @@
+// The running program: the main window, the open job, and the commands that belong to no family of windows.
+#pragma once
+
+#include "gui/shell/mainframe.h"
+#include "gui/shell/tesseradoc.h"
+
+#include <QObject>
+
+class CTesseraApp : public QObject
+{
+    Q_OBJECT
+
+public:
+    CTesseraApp();
+    ~CTesseraApp() override;
+
+    // Opens the named job, or the demonstration job when none is named, and shows the window.
+    void Start(const std::filesystem::path& jobFile);
+
+    CMainFrame& Frame() { return frame_; }
+    CTesseraDoc& Document() { return document_; }
+
+    void OpenJob(const std::filesystem::path& path);
+
+private:
+    void RegisterFileCommands();
+    void AskForJob();
+    void ImportFile();
+    void ShowTitle();
+    void RememberJob(const std::filesystem::path& path);
+
+    CTesseraDoc document_;
+    CMainFrame frame_;
+};

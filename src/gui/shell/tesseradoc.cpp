@@ -1,0 +1,198 @@
+#include "gui/shell/tesseradoc.h"
+
+#include "gui/shell/autosaver.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/codepage.h"
+
+using namespace Qt::StringLiterals;
+
+struct CTesseraDoc::AutoSaver : qv::AutoSaver
+{
+    bool changedSince = false; // there is work that no copy holds
+};
+
+CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
+    : QObject(parent), questions_(std::move(questions)), settings_(DocumentSettings::Load(qv::Settings())),
+      autoSaver_(std::make_unique<AutoSaver>())
+{
+    auto codeRegister = std::make_unique<CGCodeRegister>();
+    auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
+    TakeJob(std::move(codeRegister), std::move(database), {});
+}
+
+CTesseraDoc::~CTesseraDoc()
+{
+    qv::Settings store;
+    settings_.Save(store);
+}
+
+DatabaseSettings CTesseraDoc::SettingsOfDatabase() const
+{
+    DatabaseSettings settings;
+    settings.coordinateDecimals = settings_.coordinateDecimals;
+    settings.heightDecimals = settings_.heightDecimals;
+    settings.checkPrecision = settings_.checkPrecision;
+    settings.fullPrecision = settings_.fullPrecisionInExports;
+    settings.pointNameHeight = settings_.pointNameHeight;
+    return settings;
+}
+
+void CTesseraDoc::SetSettings(const DocumentSettings& settings)
+{
+    settings_ = settings;
+    database_->SetSettings(SettingsOfDatabase());
+    emit settingsChanged();
+}
+
+std::string CTesseraDoc::GetName() const
+{
+    return path_.empty() ? "Bez nazwy" : qv::TextFromPath(path_.filename());
+}
+
+bool CTesseraDoc::HasCoordinateSystem() const
+{
+    return database_->GetJob().ucs.IsSet();
+}
+
+void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
+                          const std::filesystem::path& path)
+{
+    emit aboutToReplaceJob();
+    autoSaver_->DropCopy();
+    database_ = std::move(database); // before the register that the old one stands on
+    register_ = std::move(codeRegister);
+    database_->AddListener([this](const ChangeNotice& notice) {
+        SetDocModified();
+        emit objectsChanged(notice);
+    });
+    path_ = path;
+    if (path.has_parent_path())
+        settings_.jobsFolder = path.parent_path();
+    modified_ = false;
+    autoSaver_->changedSince = false;
+    emit jobReplaced();
+    emit stateChanged();
+}
+
+void CTesseraDoc::NewJob()
+{
+    auto codeRegister = std::make_unique<CGCodeRegister>();
+    auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
+    TakeJob(std::move(codeRegister), std::move(database), {});
+}
+
+CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
+{
+    const auto host = questions_.host(u"Otwieranie roboty"_s);
+    qv::OpenedJob job = qv::OpenJobFile(path, SettingsOfDatabase(), questions_.codeSet, *host);
+    if (!job.database)
+        return job.error;
+    TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
+    if (!job.complete)
+        SetDocModified();
+    return job.error;
+}
+
+CQvError CTesseraDoc::Import(const std::filesystem::path& path)
+{
+    const auto host = questions_.host(u"Import"_s);
+    return qv::ImportFile(*database_, path, *host);
+}
+
+CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
+{
+    qv::SaveOptions options;
+    options.keepBackup = settings_.createBackup;
+    options.fullPrecision = settings_.fullPrecisionInExports;
+    const auto host = questions_.host(u"Zapisywanie roboty"_s);
+    if (CQvError saved = qv::SaveJobFile(*database_, path, options, *host); saved.IsError())
+        return saved.SetErrFileAndLine();
+    path_ = path;
+    settings_.jobsFolder = path.parent_path();
+    SetDocModified(false);
+    autoSaver_->DropCopy();
+    return {};
+}
+
+CQvError CTesseraDoc::SaveJob()
+{
+    std::error_code error;
+    const auto status = std::filesystem::status(path_, error);
+    const bool writable = (status.permissions() & std::filesystem::perms::owner_write) != std::filesystem::perms::none;
+    return path_.empty() || !std::filesystem::exists(status) || !writable ? SaveJobAs() : SaveTo(path_);
+}
+
+CQvError CTesseraDoc::SaveJobAs()
+{
+    std::filesystem::path path = questions_.savePath(path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_);
+    if (path.empty())
+        return CQvError::Cancelled();
+    if (!path.has_extension())
+        path.replace_extension(".pqf");
+    return SaveTo(path);
+}
+
+bool CTesseraDoc::MayClose()
+{
+    if (!modified_)
+        return true;
+    switch (questions_.saveChanges(GetName())) {
+    case qv::Answer::No:
+        return true;
+    case qv::Answer::Cancel:
+        return false;
+    case qv::Answer::Yes:
+        break;
+    }
+    const CQvError saved = SaveJob();
+    if (saved.IsError() && !saved.IsCancelled())
+        questions_.host(u"Zapisywanie roboty"_s)->ShowMessage(saved);
+    return !saved.IsError();
+}
+
+void CTesseraDoc::SetDocModified(bool modified)
+{
+    autoSaver_->changedSince = modified;
+    if (modified_ == modified)
+        return;
+    modified_ = modified;
+    emit stateChanged();
+}
+
+void CTesseraDoc::AutoSave()
+{
+    if (!modified_ || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
+        return;
+    const std::filesystem::path job = path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
+    qv::Result<std::string> bytes = qv::PackJobFile(*database_, job);
+    if (bytes.IsError())
+        return; // the next tick tries again, and saving by hand tells the reason
+    autoSaver_->changedSince = false;
+    autoSaver_->Write(std::move(bytes.value), job);
+}
+
+CQvError CTesseraDoc::ChangeMapScale(int scaleBit)
+{
+    if (CQvError error = register_->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
+        return error.SetErrFileAndLine();
+    if (database_->GetJob().mapScale != scaleBit) {
+        JobData job = database_->GetJob();
+        job.mapScale = scaleBit;
+        database_->SetJob(std::move(job));
+    }
+    emit presentationChanged();
+    return {};
+}
+
+CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister)
+{
+    if (CQvError error = codeRegister->SetMapScale(database_->GetJob().mapScale, settings_.pointNameHeight);
+        error.IsError())
+        return error.SetErrFileAndLine();
+    if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
+        return error.SetErrFileAndLine();
+    register_ = std::move(codeRegister);
+    emit presentationChanged();
+    return {};
+}

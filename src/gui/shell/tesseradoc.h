@@ -1,0 +1,93 @@
+// The one open job: its code register and object database, where it is stored, whether it has unsaved changes,
+// and the settings under which it is shown and edited.
+//
+// A job is opened beside the open one and takes its place only when there is something to show. What a damaged or
+// stopped reading left opens without a path, so that saving never puts it over the good file.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "gui/shell/documentsettings.h"
+#include "qvcommon/base/qverror.h"
+
+#include <QObject>
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+
+class CTesseraDoc : public QObject
+{
+    Q_OBJECT
+
+public:
+    // What the document asks the user for; the program shows dialogs, tests answer from a script.
+    struct Questions
+    {
+        // Speaks with the user during one operation, which the title names.
+        std::function<std::unique_ptr<qv::OperationHost>(const QString& title)> host;
+        // The path for saving, or an empty one.
+        std::function<std::filesystem::path(const std::filesystem::path& proposal)> savePath;
+        // Yes: save, No: go on without, Cancel: stay.
+        std::function<qv::Answer(const std::string& jobName)> saveChanges;
+        qv::CodeSetChooser codeSet;
+    };
+
+    explicit CTesseraDoc(Questions questions, QObject* parent = nullptr);
+    ~CTesseraDoc() override;
+
+    CGDatabase& Database() { return *database_; }
+    const CGDatabase& Database() const { return *database_; }
+    CGCodeRegister& Register() { return *register_; }
+    const CGCodeRegister& Register() const { return *register_; }
+
+    const DocumentSettings& GetSettings() const { return settings_; }
+    void SetSettings(const DocumentSettings& settings);
+
+    const std::filesystem::path& GetPath() const { return path_; }
+    std::string GetName() const; // of the file, or "Bez nazwy"
+    bool HasCoordinateSystem() const;
+
+    void NewJob();
+    CQvError OpenJob(const std::filesystem::path& path);
+    CQvError Import(const std::filesystem::path& path);
+    CQvError SaveJob();
+    CQvError SaveJobAs();
+    // Offers to save unsaved changes. False: the user wants to stay with this job.
+    bool MayClose();
+
+    bool IsModified() const { return modified_; }
+    void SetDocModified(bool modified = true);
+    // Writes unsaved work beside the job in the background. Does nothing when the last one holds everything.
+    void AutoSave();
+
+    CQvError ChangeMapScale(int scaleBit);
+    // Another code set for the open job; objects keep their codes by name.
+    CQvError ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister);
+
+signals:
+    void aboutToReplaceJob();
+    void jobReplaced();
+    void objectsChanged(const ChangeNotice& notice);
+    void presentationChanged(); // another scale, code set or visibility: everything looks different
+    void settingsChanged();
+    void stateChanged(); // name or modified
+
+private:
+    struct AutoSaver;
+
+    void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
+                 const std::filesystem::path& path);
+    CQvError SaveTo(const std::filesystem::path& path);
+    DatabaseSettings SettingsOfDatabase() const;
+
+    Questions questions_;
+    DocumentSettings settings_;
+    std::unique_ptr<CGCodeRegister> register_;
+    std::unique_ptr<CGDatabase> database_; // stands on the register
+    std::unique_ptr<AutoSaver> autoSaver_;
+    std::filesystem::path path_;
+    bool modified_ = false;
+};
