@@ -65,6 +65,7 @@ POLE=_creation_date,4,7,8,0,0,Created
 POLE=_modification_date,5,7,8,0,0,Modified
 POLE=_version_number,6,1,8,0,0,Version
 POLE=_number,10,1,2,0,0,Number
+POLE=BLP,30,1,0,0,0,Accuracy
 KOD=101,STONE,Stone,1,0,,255,0,0
 GRUPA=Parcels,PARCELS,Parcels
 POLE=_code,1,2,8,0,0,Kod

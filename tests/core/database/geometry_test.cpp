@@ -87,6 +87,27 @@ TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
     EXPECT_EQ(Get(parcel).ValueOf("_area"), Get(parcel).ValueOf("_geodesy_area"));
 }
 
+TEST_F(DatabaseTest, ThePermissibleAreaDifferenceNeedsSurveyedPoints)
+{
+    std::vector<OBJHANDLE> stones;
+    for (const CQvPoint2 at : {CQvPoint2{0, 0}, {0, 40}, {30, 40}, {30, 0}}) {
+        MapObject stone(Code("STONE"), at);
+        Set(stone, "BLP", "1");
+        stones.push_back(database.AddObject(stone));
+    }
+    const MapObject parcel = Shape("PARCEL", {stones[0], stones[1], stones[2], stones[3], stones[0]});
+    const qv::Result<double> fine = GetDpMaxAreaObj(database, parcel);
+    EXPECT_FALSE(fine.IsError());
+    for (const OBJHANDLE stone : stones) {
+        MapObject rough = Get(stone);
+        Set(rough, "BLP", "2");
+        ASSERT_FALSE(database.CommitObjectChange(rough).IsError());
+    }
+    EXPECT_GT(GetDpMaxAreaObj(database, parcel).value, fine.value);
+    const OBJHANDLE corner = AddCorner(0, 0);
+    EXPECT_EQ(GetDpMaxAreaObj(database, Shape("PARCEL", {corner, stones[1], stones[2], corner})).error.GetCode(), -1);
+}
+
 TEST_F(DatabaseTest, ALineWithTwoEdgesIsAsLongAsItsAxis)
 {
     // A road, ten metres wide and a hundred long, with a slanting end.
