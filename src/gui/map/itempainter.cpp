@@ -1,0 +1,379 @@
+#include "gui/map/itempainter.h"
+
+#include "gui/map/outlines.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+// Logical pixels.
+constexpr double leastDash = 3;
+constexpr double smallestText = 3;
+constexpr double smallestSymbol = 3;
+// Thin lines look better smooth, but in a picture of a whole town nobody can tell, and plain ones take half the time.
+constexpr double smoothFromScale = 0.15;
+
+constexpr double mitreLimit = 5;
+// Corners of wide lines may reach this many widths out.
+constexpr double clipMargin = 8;
+// The raster engine counts in 16 bits; larger outlines are cut before.
+constexpr double largestCoordinate = 8000;
+
+// Parts of a code's line that follow the outline. Neighbouring areas share them, so every edge is dashed by itself,
+// always from the same end.
+constexpr std::uint32_t outlineStyles = 0x1F;
+
+// Half sizes of the small signs, millimetres of paper.
+constexpr double largeSign = 0.5, mediumSign = 0.25, smallSign = 0.1;
+// From the centre of a triangle with sides of twice that size to its corner; half of it to the side.
+constexpr double cornerOfTriangle = 1.154700538379;
+
+QPointF Corner(const QPointF& a, double dx, double dy)
+{
+    return {a.x() + dx, a.y() + dy};
+}
+
+} // namespace
+
+Colour AgainstBackground(Colour colour, Colour background)
+{
+    constexpr int nearness = 10;
+    const auto isNear = [](int a, int b) { return std::abs(a - b) <= nearness; };
+    if (isNear(colour.Red(), background.Red()) && isNear(colour.Green(), background.Green()) &&
+        isNear(colour.Blue(), background.Blue()))
+        return {~colour.value & 0xFFFFFF};
+    return colour;
+}
+
+ItemPainter::ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style)
+    : painter_(painter), toDevice_(toDevice), style_(style),
+      clip_(area.adjusted(-clipMargin, -clipMargin, clipMargin, clipMargin)),
+      thinWidth_(std::max(1.0, style.pixelRatio)), paperScale_(style.metresPerMillimetre * toDevice.scale)
+{
+    painter_.setBrush(Qt::NoBrush);
+    painter_.setRenderHint(QPainter::Antialiasing,
+                           style.onPaper || toDevice.scale >= smoothFromScale * style.pixelRatio);
+}
+
+ItemPainter::~ItemPainter()
+{
+    Flush();
+}
+
+void ItemPainter::Begin(OBJHANDLE object)
+{
+    isArea_ = object.Kind() == ObjectKind::Area;
+    isSelected_ = style_.selected && !style_.onPaper && style_.selected->contains(object);
+}
+
+void ItemPainter::Draw(const DisplayItem& item)
+{
+    std::visit([this](const auto& one) { DrawOne(one); }, item);
+}
+
+void ItemPainter::Dot(const CQvPoint2& position, Colour colour)
+{
+    UsePen(colour, 0);
+    const QPointF place = toDevice_(position);
+    AddLine(Corner(place, -thinWidth_ / 2, 0), Corner(place, thinWidth_ / 2, 0));
+}
+
+// --- Lines
+
+QRgb ItemPainter::Visible(Colour colour) const
+{
+    if (colour == BackgroundColour)
+        colour = style_.background;
+    else if (style_.blackAndWhite)
+        colour = {};
+    else
+        colour = AgainstBackground(colour, style_.background);
+    return qRgb(colour.Red(), colour.Green(), colour.Blue());
+}
+
+double ItemPainter::PenWidth(double width) const
+{
+    if (width < 0)
+        return -width * thinWidth_;
+    if (style_.onPaper)
+        return width * paperScale_;
+    return style_.lineWidths ? std::max(thinWidth_, std::round(width * paperScale_)) : thinWidth_;
+}
+
+void ItemPainter::UsePen(Colour colour, double width)
+{
+    const QRgb visible = Visible(colour);
+    const double pixels = PenWidth(width);
+    if (visible == colour_ && pixels == width_)
+        return;
+    Flush();
+    colour_ = visible;
+    width_ = pixels;
+}
+
+void ItemPainter::Flush()
+{
+    if (lines_.isEmpty())
+        return;
+    // The painter is much quicker with a pen that it need not widen.
+    QPen pen(QColor(colour_), width_ <= 1 ? 0 : width_, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+    pen.setMiterLimit(mitreLimit);
+    painter_.strokePath(lines_, pen);
+    lines_.clear();
+}
+
+void ItemPainter::AddLine(QPointF from, QPointF to)
+{
+    if (!clip_.contains(from) || !clip_.contains(to)) {
+        const QLineF line(from, to);
+        const auto part = ClipSegment(line, clip_);
+        if (!part || part->from >= part->to)
+            return;
+        from = line.pointAt(part->from);
+        to = line.pointAt(part->to);
+    }
+    if (lines_.isEmpty() || lines_.currentPosition() != from)
+        lines_.moveTo(from);
+    lines_.lineTo(to);
+}
+
+void ItemPainter::AddPiece(const QPolygonF& piece)
+{
+    lines_.addPolygon(piece);
+    if (piece.size() > 3 && piece.isClosed())
+        lines_.closeSubpath();
+}
+
+void ItemPainter::AddRun(const QPolygonF& run, const std::vector<double>& dashes)
+{
+    for (const QPolygonF& piece : dashes.empty() ? ClipLine(run, clip_) : DashLine(run, dashes, clip_))
+        AddPiece(piece);
+}
+
+// The usual case, without arcs and dashes: steps that nobody can see are left out.
+void ItemPainter::AddThinLine(std::span<const CQvPoint3> points)
+{
+    constexpr double leastStep = 0.5;
+    QPointF last = toDevice_(points.front());
+    bool draws = !points.front().flags.Has(VertexFlag::Gap);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        const QPointF next = toDevice_(points[i]);
+        const VertexFlags flags = points[i].flags;
+        const bool isCorner = i + 1 == points.size() || !flags.IsEmpty();
+        if (!isCorner && draws && std::abs(next.x() - last.x()) + std::abs(next.y() - last.y()) < leastStep)
+            continue;
+        if (draws && !flags.HasAny(ContourStart))
+            AddLine(last, next);
+        last = next;
+        draws = !flags.Has(VertexFlag::Gap);
+    }
+}
+
+std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, double width) const
+{
+    static constexpr double dotted[] = {0, 0};
+    if (isSelected_ && dashes.empty())
+        dashes = dotted;
+    const double least = style_.onPaper ? width : std::max(leastDash * thinWidth_, width);
+    std::vector<double> pixels;
+    for (std::size_t i = 0; i < dashes.size(); ++i) {
+        const double length = std::max(least, dashes[i] * toDevice_.scale);
+        // A selected line has dots where it has dashes, and keeps its rhythm.
+        int parts = isSelected_ && i % 2 == 0 ? static_cast<int>(length / least) : 1;
+        parts += parts % 2 == 0;
+        pixels.insert(pixels.end(), static_cast<std::size_t>(parts), length / parts);
+    }
+    if (pixels.size() % 2 != 0)
+        pixels.insert(pixels.end(), pixels.begin(), pixels.end());
+    return pixels;
+}
+
+void ItemPainter::DrawOne(const StrokeItem& item)
+{
+    if (item.points.empty())
+        return;
+    UsePen(item.pen.colour, item.pen.width);
+    const bool isPlain = item.pen.dashes.empty() && !isSelected_;
+    const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
+    if (isPlain && width_ <= 1 && std::none_of(item.points.begin(), item.points.end(), isArc)) {
+        AddThinLine(item.points);
+        return;
+    }
+    const std::vector<double> dashes = isPlain ? std::vector<double>() : DashPixels(item.pen.dashes, width_);
+    const bool edgeByEdge = !dashes.empty() && isArea_ && (item.lineStyle & outlineStyles) != 0;
+    for (const QPolygonF& run : LineRuns(item.points, toDevice_)) {
+        if (!edgeByEdge) {
+            AddRun(run, dashes);
+            continue;
+        }
+        for (qsizetype i = 1; i < run.size(); ++i) {
+            const QPointF& a = run[i - 1];
+            const QPointF& b = run[i];
+            const bool isForward = a.x() != b.x() ? a.x() < b.x() : a.y() < b.y();
+            AddRun(isForward ? QPolygonF{a, b} : QPolygonF{b, a}, dashes);
+        }
+    }
+}
+
+// --- Areas
+
+void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth)
+{
+    Flush();
+    QPainterPath path;
+    for (const QPolygonF& contour : contours) {
+        const QRectF box = contour.boundingRect();
+        const bool isLarge = std::max({-box.left(), -box.top(), box.right(), box.bottom()}) > largestCoordinate;
+        path.addPolygon(isLarge && !style_.onPaper ? ClipContour(contour, clip_) : contour);
+    }
+    const QBrush brush(QColor(Visible(colour)), isSelected_ ? Qt::Dense4Pattern : Qt::SolidPattern);
+    const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
+    painter_.setRenderHint(QPainter::Antialiasing, smooth);
+    painter_.fillPath(path, brush);
+    painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
+}
+
+void ItemPainter::Fill(const FillItem& item)
+{
+    FillPolygons(Contours(item.points, toDevice_), item.colour, true);
+}
+
+void ItemPainter::Mask(const FillItem& item)
+{
+    // Sharp edges, or neighbouring areas would let a hair of what they hide shine through.
+    const bool wasSelected = std::exchange(isSelected_, false);
+    FillPolygons(Contours(item.points, toDevice_), BackgroundColour, style_.onPaper);
+    isSelected_ = wasSelected;
+}
+
+// --- Signs
+
+void ItemPainter::DrawOne(const SymbolItem& item)
+{
+    if (!item.symbol)
+        return;
+    const double pixels = item.symbol->size * std::max(std::abs(item.scaleX), std::abs(item.scaleY)) * toDevice_.scale;
+    if (!style_.onPaper && pixels <= smallestSymbol * thinWidth_) {
+        UsePen(item.colour, 0);
+        DrawFigure(7, toDevice_(item.position));
+        return;
+    }
+    const double cosine = std::cos(item.angle);
+    const double sine = std::sin(item.angle);
+    const auto place = [&](const QvPoints2& points) {
+        QPolygonF polygon;
+        polygon.reserve(static_cast<qsizetype>(points.size()));
+        for (const CQvPoint2& point : points) {
+            const double a = point.x * item.scaleX;
+            const double b = point.y * item.scaleY;
+            polygon.append(
+                toDevice_({item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine}));
+        }
+        return polygon;
+    };
+    for (const def_symbolsolid& solid : item.symbol->solids) {
+        if (solid.colour == MaskingColour && style_.transparentObjects)
+            continue;
+        std::vector<QPolygonF> contours;
+        std::transform(solid.contours.begin(), solid.contours.end(), std::back_inserter(contours), place);
+        FillPolygons(contours, solid.colour == InheritedColour ? item.colour : solid.colour, true);
+    }
+    for (const def_symbolline& line : item.symbol->lines) {
+        UsePen(line.colour == InheritedColour ? item.colour : line.colour,
+               line.width == -1 ? item.lineWidth : line.width);
+        const QPolygonF points = place(line.points);
+        if (points.size() == 1)
+            AddLine(Corner(points[0], 0, -width_ / 2), Corner(points[0], 0, width_ / 2));
+        else
+            AddRun(points, isSelected_ ? DashPixels({}, width_) : std::vector<double>());
+    }
+}
+
+void ItemPainter::DrawOne(const FigureItem& item)
+{
+    if (style_.onPaper && (!item.onPaper || item.figure == 7))
+        return;
+    UsePen(item.colour, 0);
+    DrawFigure(item.figure, toDevice_(item.position));
+}
+
+void ItemPainter::DrawFigure(int figure, QPointF position)
+{
+    const bool isLarge = figure == 2 || (figure >= 4 && figure <= 6);
+    const double size = (figure == 7 ? smallSign : isLarge ? largeSign : mediumSign) * paperScale_;
+    const auto draw = [&](const QPolygonF& corners) { AddRun(corners, {}); };
+    if (size < thinWidth_ / 2) {
+        AddLine(Corner(position, -thinWidth_ / 2, 0), Corner(position, thinWidth_ / 2, 0));
+        return;
+    }
+    switch (figure) {
+    case 1:
+    case 7:
+        AddLine(Corner(position, -size, 0), Corner(position, size, 0));
+        AddLine(Corner(position, 0, -size), Corner(position, 0, size));
+        break;
+    case 2:
+    case 3: {
+        QPainterPath circle;
+        circle.addEllipse(position, size, size);
+        draw(circle.toFillPolygon());
+        break;
+    }
+    case 4:
+    case 5:
+    case 8:
+    case 9: {
+        const double up = figure == 4 || figure == 8 ? -size * cornerOfTriangle : size * cornerOfTriangle;
+        const QPointF top = Corner(position, 0, -up);
+        draw({top, Corner(position, size, up / 2), Corner(position, -size, up / 2), top});
+        break;
+    }
+    case 6:
+    case 10: {
+        const QPointF first = Corner(position, -size, -size);
+        draw(
+            {first, Corner(position, size, -size), Corner(position, size, size), Corner(position, -size, size), first});
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+// --- Texts
+
+void ItemPainter::DrawOne(const TextItem& item)
+{
+    const double height = item.height * toDevice_.scale;
+    const QPointF position = toDevice_(item.position);
+    if (!style_.onPaper && height <= smallestText * thinWidth_) {
+        Dot(item.position, item.colour);
+        return;
+    }
+    const double width = style_.font->Width(item.text, height);
+    const double reach = width + 2 * height;
+    if (!clip_.adjusted(-reach, -reach, reach, reach).contains(position))
+        return;
+    const double left = item.horizontal == TextItem::Horizontal::Centre  ? -width / 2
+                        : item.horizontal == TextItem::Horizontal::Right ? -width
+                                                                         : 0;
+    const double down = item.vertical == TextItem::Vertical::Top      ? height
+                        : item.vertical == TextItem::Vertical::Middle ? height / 2
+                                                                      : 0;
+    Flush();
+    QTransform place = QTransform::fromTranslate(position.x(), position.y());
+    place.rotateRadians(item.angle);
+    place.translate(left, down);
+    const QBrush brush(QColor(Visible(item.colour)), isSelected_ ? Qt::Dense4Pattern : Qt::SolidPattern);
+    const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
+    painter_.setRenderHint(QPainter::Antialiasing);
+    painter_.fillPath(place.map(style_.font->Outline(item.text, height)), brush);
+    painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
+}
+
+} // namespace qv

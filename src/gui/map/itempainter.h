@@ -1,0 +1,73 @@
+// Draws display items one after the other. Lines of the same pen that follow each other go to the painter together,
+// which is what makes a map of a million lines quick.
+#pragma once
+
+#include "core/presentation/displaylist.h"
+#include "gui/map/mapstyle.h"
+
+#include <QColor>
+#include <QPainterPath>
+#include <QRectF>
+
+#include <span>
+#include <vector>
+
+class QPainter;
+
+namespace qv {
+
+// The colour in which something can be told from the background.
+Colour AgainstBackground(Colour colour, Colour background);
+
+class ItemPainter
+{
+public:
+    ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style);
+    ~ItemPainter();
+    ItemPainter(const ItemPainter&) = delete;
+    ItemPainter& operator=(const ItemPainter&) = delete;
+
+    // The object that the next items belong to.
+    void Begin(OBJHANDLE object);
+    void Draw(const DisplayItem& item);
+    void Fill(const FillItem& item);
+    // Hides what was drawn so far.
+    void Mask(const FillItem& item);
+    // One pixel in place of something too small to see.
+    void Dot(const CQvPoint2& position, Colour colour);
+
+private:
+    void DrawOne(const StrokeItem& item);
+    void DrawOne(const FillItem& item) { Fill(item); }
+    void DrawOne(const SymbolItem& item);
+    void DrawOne(const FigureItem& item);
+    void DrawOne(const TextItem& item);
+
+    void UsePen(Colour colour, double width);
+    QRgb Visible(Colour colour) const;
+    double PenWidth(double width) const;
+    std::vector<double> DashPixels(std::span<const double> dashes, double width) const;
+    void AddThinLine(std::span<const CQvPoint3> points);
+    void AddRun(const QPolygonF& run, const std::vector<double>& dashes);
+    void AddPiece(const QPolygonF& piece);
+    void AddLine(QPointF from, QPointF to);
+    void FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth);
+    void DrawFigure(int figure, QPointF position);
+    void Flush();
+
+    QPainter& painter_;
+    const MapToDevice& toDevice_;
+    const MapStyle& style_;
+    const QRectF clip_;       // lines end here
+    const double thinWidth_;  // device pixels of the thinnest line
+    const double paperScale_; // device pixels in a millimetre of paper
+    bool isSelected_ = false;
+    bool isArea_ = false;
+
+    // Lines that wait for others of the same pen.
+    QRgb colour_ = 0;
+    double width_ = -1;
+    QPainterPath lines_;
+};
+
+} // namespace qv

@@ -1,0 +1,142 @@
+#include "gui/map/mappainter.h"
+
+#include "gui/map/itempainter.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+// Objects smaller than this, in logical pixels, are one dot; they hide nothing either.
+constexpr double smallestObject = 1;
+
+Colour MainColour(const DisplayList& list)
+{
+    if (list.body.empty())
+        return {};
+    return std::visit(
+        [](const auto& item) {
+            if constexpr (requires { item.pen; })
+                return item.pen.colour;
+            else
+                return item.colour;
+        },
+        list.body.front());
+}
+
+class PicturePainter
+{
+public:
+    PicturePainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
+                   const MapStyle& style, const std::atomic<bool>* cancelled)
+        : items_(painter, toDevice, area, style), picture_(picture), style_(style), cancelled_(cancelled),
+          smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
+    {
+    }
+
+    void DrawObjects()
+    {
+        for (const DrawnObject& object : picture_.objects) {
+            if (IsCancelled())
+                return;
+            items_.Begin(object.key.object);
+            if (object.key.kind == DrawKind::Blanking)
+                Blank(*object.list);
+            else if (IsTiny(object.list->extent))
+                DrawTiny(*object.list);
+            else
+                for (const DisplayItem& item : object.list->body)
+                    items_.Draw(item);
+        }
+        if (picture_.drawing)
+            DrawAll({}, picture_.drawing->body);
+    }
+
+    void DrawLabels()
+    {
+        if (!style_.transparentLabels)
+            ForEachLabelled([this](const DrawnObject& object) {
+                for (const FillItem& mask : object.list->labelMasks)
+                    items_.Mask(mask);
+            });
+        ForEachLabelled([this](const DrawnObject& object) { DrawAll(object.key.object, object.list->labels); });
+        if (picture_.drawing)
+            DrawAll({}, picture_.drawing->labels);
+    }
+
+private:
+    bool IsCancelled() const { return cancelled_ && cancelled_->load(std::memory_order_relaxed); }
+    bool IsTiny(const Extent& extent) const
+    {
+        return extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_;
+    }
+    void DrawTiny(const DisplayList& list)
+    {
+        if (!list.body.empty())
+            items_.Dot({(list.extent.minX + list.extent.maxX) / 2, (list.extent.minY + list.extent.maxY) / 2},
+                       MainColour(list));
+    }
+    void Blank(const DisplayList& list)
+    {
+        if (!style_.transparentObjects && !IsTiny(list.extent))
+            for (const FillItem& fill : list.blanking)
+                items_.Mask(fill);
+    }
+    void DrawAll(OBJHANDLE object, std::span<const DisplayItem> items)
+    {
+        items_.Begin(object);
+        for (const DisplayItem& item : items)
+            items_.Draw(item);
+    }
+    // Labels of areas lie below those of lines, and those of points on top.
+    template <typename Visit>
+    void ForEachLabelled(Visit visit)
+    {
+        for (const ObjectKind kind : {ObjectKind::Area, ObjectKind::Line, ObjectKind::Point})
+            for (const DrawnObject& object : picture_.objects)
+                if (object.key.object.Kind() == kind && object.key.kind != DrawKind::Blanking &&
+                    !IsTiny(object.list->extent))
+                    visit(object);
+    }
+
+    ItemPainter items_;
+    const MapPicture& picture_;
+    const MapStyle& style_;
+    const std::atomic<bool>* cancelled_;
+    const double smallest_; // metres
+};
+
+} // namespace
+
+void PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
+              const MapStyle& style, const std::atomic<bool>* cancelled)
+{
+    const Colour ground = style.background;
+    painter.fillRect(area, QColor(ground.Red(), ground.Green(), ground.Blue()));
+    for (const auto& raster : picture.rasters)
+        raster->Draw(painter, toDevice, area, style);
+    PicturePainter objects(painter, toDevice, area, picture, style, cancelled);
+    objects.DrawObjects();
+    objects.DrawLabels();
+}
+
+void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,
+                const MapStyle& style)
+{
+    ItemPainter itemPainter(painter, toDevice, area, style);
+    for (const DisplayItem& item : items)
+        itemPainter.Draw(item);
+}
+
+double ReachBeyondExtent(const MapStyle& style, double scale)
+{
+    constexpr double widestPen = 1.5; // millimetres
+    return 4 * style.pixelRatio +
+           (style.lineWidths || style.onPaper ? widestPen : 0.6) * style.metresPerMillimetre * scale;
+}
+
+} // namespace qv

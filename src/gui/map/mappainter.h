@@ -1,0 +1,37 @@
+// Draws the map into any painter: the tiles of the screen, pictures in files, and paper.
+#pragma once
+
+#include "core/presentation/displaylist.h"
+#include "gui/map/mapraster.h"
+#include "gui/map/mapstyle.h"
+
+#include <QRectF>
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+class QPainter;
+
+namespace qv {
+
+// What lies in one part of the map.
+struct MapPicture
+{
+    std::vector<DrawnObject> objects; // by rising key
+    std::shared_ptr<const DisplayList> drawing;
+    std::vector<std::shared_ptr<const MapRaster>> rasters; // the first lies lowest
+};
+
+// `area` is the part of the device that needs drawing. Gives up early once `cancelled` is set.
+void PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
+              const MapStyle& style, const std::atomic<bool>* cancelled = nullptr);
+
+// Items alone, for signs over the map.
+void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,
+                const MapStyle& style);
+
+// How far pens and signs with a size on paper may reach beyond the extent of their object, in device pixels.
+double ReachBeyondExtent(const MapStyle& style, double scale);
+
+} // namespace qv

@@ -1,0 +1,41 @@
+// Lines and areas of the map as points of the device: split where a line has gaps, arcs as chords too fine to see,
+// and cut to what can be seen before the painter gets them.
+#pragma once
+
+#include "gui/map/mapstyle.h"
+
+#include <QLineF>
+#include <QPolygonF>
+#include <QRectF>
+
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace qv {
+
+// The pieces of a line that are drawn in one go.
+std::vector<QPolygonF> LineRuns(std::span<const CQvPoint3> line, const MapToDevice& toDevice);
+
+// Every contour, closed or not, for filling.
+std::vector<QPolygonF> Contours(std::span<const CQvPoint3> outline, const MapToDevice& toDevice);
+
+// Where a segment enters and leaves the rectangle, as parts of its length. Nothing when it stays outside.
+struct VisiblePart
+{
+    double from = 0;
+    double to = 1;
+};
+std::optional<VisiblePart> ClipSegment(const QLineF& segment, const QRectF& clip);
+
+// The visible pieces of a polyline. A line that is closed and wholly visible stays in one piece.
+std::vector<QPolygonF> ClipLine(const QPolygonF& line, const QRectF& clip);
+
+// For filling by the odd-even rule: looks the same inside the rectangle.
+QPolygonF ClipContour(const QPolygonF& contour, const QRectF& clip);
+
+// The dashes of a polyline that meet the rectangle. The pattern (dash, gap ...) starts with the line, wherever the
+// rectangle lies, so neighbouring pictures fit together.
+std::vector<QPolygonF> DashLine(const QPolygonF& line, std::span<const double> pattern, const QRectF& clip);
+
+} // namespace qv

@@ -1,0 +1,137 @@
+// The map on the screen. It shows what it has at once and sharpens the picture as its tiles get ready; rubber bands
+// and marks lie above the map and are no part of the job.
+#pragma once
+
+#include "gui/map/tilestore.h"
+#include "gui/map/viewcommands.h"
+#include "gui/map/viewframe.h"
+#include "gui/map/viewsettings.h"
+#include "gui/shell/documentsettings.h"
+#include "qvcommon/base/qvscale.h"
+
+#include <QWidget>
+
+#include <map>
+
+class CTesseraView : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit CTesseraView(QWidget* parent = nullptr);
+    ~CTesseraView() override;
+
+    // --- What is shown. The source stays the caller's; null shows an empty map.
+    void SetSource(qv::MapSource* source);
+    void SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> rasters);
+    void SetMapScale(CQvBaseScale::QvScales scale);
+    // The objects in this part of the map changed.
+    void Refresh(const Extent& part);
+    void Refresh();
+    // Drawn dotted.
+    void SetSelected(std::vector<OBJHANDLE> objects);
+
+    const DocumentSettings& GetDocumentSettings() const { return documentSettings_; }
+    void SetDocumentSettings(const DocumentSettings& settings);
+    const qv::ViewSettings& GetSettings() const { return settings_; }
+    void SetSettings(const qv::ViewSettings& settings);
+    // Measures as the map is drawn.
+    const qv::TextMeasure& GetTextMeasure() const { return *style_->font; }
+
+    // --- Places
+    QPoint MapToScreen(const CQvPoint2& point) const { return frame_.ToPixel(point); }
+    CQvPoint2 ScreenToMap(QPointF point) const { return frame_.ToMap(point); }
+    Extent GetWindow() const { return frame_.Window(); }
+    // The square around a place in which a click finds things.
+    Extent GetPickRect(const CQvPoint2& place) const;
+
+    // --- The view. What cannot be shown gives the whole map.
+    const VIEW_RECORD& GetView() const { return frame_.View(); }
+    void SetView(const VIEW_RECORD& view);
+    std::string GetViewParamsText() const { return qv::FormatView(GetView()); }
+    void SetViewParamsText(std::string_view text);
+    // Both give the view before.
+    VIEW_RECORD ZoomToRect(const Extent& window);
+    VIEW_RECORD RestoreView(const VIEW_RECORD& view);
+    void ZoomIn();
+    void ZoomOut();
+    void ZoomAll();
+    void PreviousView();
+    bool HasPreviousView() const { return !history_.empty(); }
+    // By a tenth of the window; north and east are positive.
+    void Step(int north, int east);
+
+    // --- Modes
+    qv::ViewCommandStack& Commands() { return commands_; }
+    // Until the user presses Enter, Escape or the button, or begins something else.
+    void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then);
+
+    // --- Marks over the map, by the number that adding them gave
+    int AddMark(std::vector<qv::DisplayItem> items);
+    void RemoveMark(int mark);
+    void RemoveMarks();
+
+signals:
+    void pointerMoved(const CQvPoint2& position);
+    void modeChanged(const QString& prompt); // empty: none
+    void viewChanged();
+    void menuRequested(const QPoint& globalPosition);
+    void pictureSharp();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void UpdateStyle();
+    void UpdateOptions();
+    void Remember(const VIEW_RECORD& view);
+    void BeginNavigation();
+    void ViewMoved();
+    Extent GetWholeExtent() const;
+    qv::PixelWindow Pixels() const;
+
+    void ModesChanged();
+    void Click(qv::ViewMode mode, const CQvPoint2& place);
+    void StartPan(qv::ViewMode mode);
+    void FinishPan();
+    void EndWait();
+    std::vector<QPolygonF> RubberBand() const;
+    void UpdateRubberBand();
+
+    qv::ViewFrame frame_;
+    bool hasSize_ = false;
+    VIEW_RECORD wanted_{0, 0, 0}; // until the window has its size
+    std::vector<VIEW_RECORD> history_;
+    VIEW_RECORD beforePan_;
+    QPointF panFrom_;
+    int wheelTurn_ = 0;
+
+    qv::MapSource* source_ = nullptr;
+    DocumentSettings documentSettings_;
+    qv::ViewSettings settings_;
+    std::shared_ptr<const qv::MapStyle> style_;
+    QFont fontDrawn_;
+    CQvBaseScale::QvScales mapScale_ = CQvBaseScale::Scale500;
+    std::vector<std::shared_ptr<const qv::MapRaster>> rasters_;
+    qv::TileStore tiles_;
+    QImage preview_; // what older tiles give, until the sharp ones are there
+    qv::PixelWindow previewWindow_;
+    double shownScale_ = 0;
+
+    qv::ViewCommandStack commands_;
+    QPointF pointer_;
+    QRect bandBox_; // of the rubber band as it was drawn last
+    QString waitPrompt_;
+    QPointer<QObject> waitOwner_;
+    std::function<void()> waitEnded_;
+
+    std::map<int, std::vector<qv::DisplayItem>> marks_;
+    int lastMark_ = 0;
+};

@@ -1,0 +1,240 @@
+// The pointer and the keys of the map view.
+#include "gui/map/cursors.h"
+#include "gui/map/tesseraview.h"
+
+#include <QContextMenuEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QWheelEvent>
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+using qv::ViewMode;
+using qv::ViewModes;
+
+namespace {
+
+constexpr double wheelZoom = 1.5;
+constexpr int wheelNotch = 120;
+
+// A side without length counts as one pixel.
+Extent WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
+{
+    Extent window;
+    window.Add(a);
+    window.Add(b);
+    window.maxX = std::max(window.maxX, window.minX + pixel);
+    window.maxY = std::max(window.maxY, window.minY + pixel);
+    return window;
+}
+
+} // namespace
+
+void CTesseraView::ModesChanged()
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    setCursor(qv::CursorFor(top ? std::optional(top->mode) : std::nullopt, settings_.largePickSquare));
+    if (top && !qv::Includes(ViewModes::Navigation, top->mode))
+        EndWait();
+    emit modeChanged(top ? top->prompt : waitPrompt_);
+    UpdateRubberBand();
+}
+
+void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then)
+{
+    commands_.End(ViewModes::All);
+    EndWait();
+    waitPrompt_ = prompt.isEmpty() ? u"Naciśnij Enter lub kliknij."_s : prompt;
+    waitOwner_ = owner;
+    waitEnded_ = std::move(then);
+    ModesChanged();
+}
+
+void CTesseraView::EndWait()
+{
+    const auto ended = std::exchange(waitEnded_, nullptr);
+    if (!ended)
+        return;
+    waitPrompt_.clear();
+    if (waitOwner_)
+        ended();
+    ModesChanged();
+}
+
+// --- The pointer
+
+void CTesseraView::mousePressEvent(QMouseEvent* event)
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    const std::optional<ViewMode> mode = top ? std::optional(top->mode) : std::nullopt;
+    pointer_ = event->position();
+    if (event->button() == Qt::MiddleButton && mode != ViewMode::Pan && mode != ViewMode::Panning)
+        StartPan(ViewMode::MiddlePan);
+    else if (event->button() == Qt::RightButton && mode == ViewMode::MiddlePan)
+        FinishPan();
+    else if (event->button() != Qt::LeftButton)
+        return;
+    else if (!mode)
+        EndWait();
+    else if (mode == ViewMode::Pan)
+        StartPan(ViewMode::Panning);
+    else
+        Click(*mode, frame_.ToMap(pointer_));
+}
+
+void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
+{
+    const CQvPoint2 start = commands_.Top()->start;
+    const Extent window = qv::IsSet(start.x) ? WindowBetween(start, place, 1 / frame_.Scale()) : Extent();
+    switch (mode) {
+    case ViewMode::ZoomWindow:
+        commands_.ChangeTop(ViewMode::ZoomWindowEnd, place);
+        break;
+    case ViewMode::PickObjectsInWindow:
+        commands_.ChangeTop(ViewMode::PickObjectsWindowEnd, place);
+        break;
+    case ViewMode::PickWindow:
+        commands_.ChangeTop(ViewMode::PickWindowEnd, place);
+        break;
+    case ViewMode::ZoomWindowEnd:
+        ZoomToRect(window);
+        break;
+    case ViewMode::PickObjectsWindowEnd:
+        commands_.ChangeTop(ViewMode::PickObjectsInWindow);
+        commands_.Click({place, window});
+        break;
+    case ViewMode::PickWindowEnd:
+        commands_.Click({place, window});
+        break;
+    case ViewMode::Panning:
+    case ViewMode::MiddlePan:
+    case ViewMode::TypedPoint:
+        break;
+    default:
+        commands_.Click({place, GetPickRect(place)});
+        break;
+    }
+}
+
+void CTesseraView::StartPan(ViewMode mode)
+{
+    beforePan_ = GetView();
+    panFrom_ = pointer_;
+    if (mode == ViewMode::MiddlePan)
+        commands_.Push({.mode = mode, .prompt = u"Przesuń widok"_s});
+    else
+        commands_.ChangeTop(mode);
+}
+
+void CTesseraView::FinishPan()
+{
+    Remember(beforePan_);
+    if (commands_.Top()->mode == ViewMode::Panning)
+        commands_.ChangeTop(ViewMode::Pan);
+    else
+        commands_.Pop();
+}
+
+void CTesseraView::mouseReleaseEvent(QMouseEvent* event)
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    if (top && ((event->button() == Qt::LeftButton && top->mode == ViewMode::Panning) ||
+                (event->button() == Qt::MiddleButton && top->mode == ViewMode::MiddlePan)))
+        FinishPan();
+}
+
+void CTesseraView::mouseMoveEvent(QMouseEvent* event)
+{
+    pointer_ = event->position();
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    if (top && (top->mode == ViewMode::Panning || top->mode == ViewMode::MiddlePan)) {
+        frame_.MoveBy(pointer_ - panFrom_);
+        panFrom_ = pointer_;
+        ViewMoved();
+    }
+    emit pointerMoved(frame_.ToMap(pointer_));
+    UpdateRubberBand();
+}
+
+void CTesseraView::wheelEvent(QWheelEvent* event)
+{
+    // Touchpads send many small turns; only whole notches count.
+    wheelTurn_ += event->angleDelta().y();
+    const int notches = wheelTurn_ / wheelNotch;
+    wheelTurn_ %= wheelNotch;
+    event->accept();
+    if (notches == 0)
+        return;
+    BeginNavigation();
+    const double factor = std::pow(wheelZoom, notches);
+    if (frame_.Scale() * factor <= std::max(1, width())) {
+        frame_.ZoomBy(factor, event->position());
+        ViewMoved();
+    }
+}
+
+void CTesseraView::contextMenuEvent(QContextMenuEvent* event)
+{
+    emit menuRequested(event->globalPos());
+}
+
+// --- Keys
+
+void CTesseraView::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Left:
+        Step(0, -1);
+        break;
+    case Qt::Key_Right:
+        Step(0, 1);
+        break;
+    case Qt::Key_Up:
+        Step(1, 0);
+        break;
+    case Qt::Key_Down:
+        Step(-1, 0);
+        break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Escape:
+        EndWait();
+        commands_.End(ViewModes::All);
+        break;
+    default:
+        QWidget::keyPressEvent(event);
+    }
+}
+
+// --- The rubber band
+
+std::vector<QPolygonF> CTesseraView::RubberBand() const
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    if (!top || !qv::IsSet(top->start.x))
+        return {};
+    const QPointF start = frame_.ToScreen(top->start);
+    const QPointF offset = pointer_ - start;
+    if (top->mode == ViewMode::ZoomWindowEnd || top->mode == ViewMode::PickObjectsWindowEnd ||
+        top->mode == ViewMode::PickWindowEnd)
+        return {QPolygonF(QRectF(start, pointer_).normalized())};
+    QPolygonF shape;
+    for (const CQvPoint2& point : top->shape)
+        shape.append(frame_.ToScreen(point) + offset);
+    if (top->mode == ViewMode::DropLabel)
+        return {shape};
+    return {{start, pointer_}, shape};
+}
+
+void CTesseraView::UpdateRubberBand()
+{
+    QRectF box;
+    for (const QPolygonF& line : RubberBand())
+        box |= line.boundingRect().adjusted(-1, -1, 1, 1);
+    const QRect now = box.toAlignedRect().adjusted(-1, -1, 1, 1) & rect();
+    if (bandBox_.isEmpty() && box.isEmpty())
+        return;
+    update(bandBox_ | now);
+    bandBox_ = box.isEmpty() ? QRect() : now;
+}

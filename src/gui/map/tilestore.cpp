@@ -1,0 +1,305 @@
+#include "gui/map/tilestore.h"
+
+#include <QElapsedTimer>
+#include <QPainter>
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr int tileSize = 256;
+// Two rows of tiles around the window are drawn ahead, so that panning finds them.
+constexpr int aheadTiles = 1;
+constexpr std::size_t mostTiles = 1200; // 300 MB
+constexpr double smallestPreview = 32;
+// The window's thread collects objects for this long at a time, milliseconds.
+constexpr int longestStep = 8;
+
+std::int64_t FloorDivide(std::int64_t value, int divisor)
+{
+    return value >= 0 ? value / divisor : -((-value + divisor - 1) / divisor);
+}
+
+} // namespace
+
+std::size_t TileStore::KeyHash::operator()(const Key& key) const noexcept
+{
+    constexpr std::uint64_t prime = 0x9E3779B97F4A7C15ULL;
+    std::uint64_t hash = std::bit_cast<std::uint64_t>(key.scale) * prime;
+    hash = (hash ^ static_cast<std::uint64_t>(key.column)) * prime;
+    hash = (hash ^ static_cast<std::uint64_t>(key.row)) * prime;
+    return hash ^ hash >> 32;
+}
+
+TileStore::TileStore(QObject* parent)
+    : QObject(parent), style_(std::make_shared<MapStyle>()), cancelled_(std::make_shared<std::atomic<bool>>(false))
+{
+    starter_.setSingleShot(true);
+    connect(&starter_, &QTimer::timeout, this, &TileStore::StartNext);
+}
+
+TileStore::~TileStore()
+{
+    *cancelled_ = true;
+    threads_.waitForDone();
+}
+
+void TileStore::SetSource(const MapSource* source)
+{
+    source_ = source;
+    Forget();
+}
+
+void TileStore::SetStyle(std::shared_ptr<const MapStyle> style)
+{
+    style_ = std::move(style);
+    InvalidateAll();
+}
+
+void TileStore::SetStyle(std::shared_ptr<const MapStyle> style, std::span<const Extent> changedParts)
+{
+    style_ = std::move(style);
+    for (const Extent& part : changedParts)
+        MarkChanged(part);
+    Show(window_);
+}
+
+void TileStore::SetRasters(std::vector<std::shared_ptr<const MapRaster>> rasters)
+{
+    rasters_ = std::move(rasters);
+    InvalidateAll();
+}
+
+void TileStore::Forget()
+{
+    *cancelled_ = true;
+    cancelled_ = std::make_shared<std::atomic<bool>>(false);
+    ++epoch_;
+    running_ = 0;
+    tiles_.clear();
+    queue_.clear();
+}
+
+void TileStore::InvalidateAll()
+{
+    for (auto& [key, tile] : tiles_)
+        ++tile.wanted;
+    Show(window_);
+}
+
+void TileStore::Invalidate(const Extent& part)
+{
+    MarkChanged(part);
+    Show(window_);
+}
+
+void TileStore::MarkChanged(const Extent& part)
+{
+    for (auto& [key, tile] : tiles_)
+        if (Reach(key).Meets(part))
+            ++tile.wanted;
+}
+
+// What may be seen in a tile lies here.
+Extent TileStore::Reach(const Key& key) const
+{
+    const Extent place = PlaceOf(key);
+    const double reach = ReachBeyondExtent(*style_, key.scale) / key.scale;
+    return {place.minX - reach, place.minY - reach, place.maxX + reach, place.maxY + reach};
+}
+
+Extent TileStore::PlaceOf(const Key& key)
+{
+    const double size = tileSize / key.scale;
+    const double top = -static_cast<double>(key.row) * size;
+    const double left = static_cast<double>(key.column) * size;
+    return {top - size, left, top, left + size};
+}
+
+std::vector<TileStore::Key> TileStore::TilesOf(const PixelWindow& window) const
+{
+    std::vector<Key> keys;
+    if (window.width <= 0 || window.height <= 0)
+        return keys;
+    const std::int64_t lastColumn = FloorDivide(window.left + window.width - 1, tileSize);
+    const std::int64_t lastRow = FloorDivide(window.top + window.height - 1, tileSize);
+    for (std::int64_t row = FloorDivide(window.top, tileSize); row <= lastRow; ++row)
+        for (std::int64_t column = FloorDivide(window.left, tileSize); column <= lastColumn; ++column)
+            keys.push_back({window.scale, column, row});
+    return keys;
+}
+
+void TileStore::Show(const PixelWindow& window)
+{
+    if (window.scale != window_.scale) {
+        // What was begun for another scale would only keep the threads busy.
+        *cancelled_ = true;
+        cancelled_ = std::make_shared<std::atomic<bool>>(false);
+    }
+    window_ = window;
+    constexpr int ahead = aheadTiles * tileSize;
+    const double middleX = static_cast<double>(window.left) + window.width / 2.0;
+    const double middleY = static_cast<double>(window.top) + window.height / 2.0;
+    const std::vector<Key> visible = TilesOf(window);
+    queue_ = TilesOf(
+        {window.scale, window.left - ahead, window.top - ahead, window.width + 2 * ahead, window.height + 2 * ahead});
+    const auto distance = [&](const Key& key) {
+        const double dx = (static_cast<double>(key.column) + 0.5) * tileSize - middleX;
+        const double dy = (static_cast<double>(key.row) + 0.5) * tileSize - middleY;
+        const bool isOutside =
+            std::abs(dx) > (window.width + tileSize) / 2.0 || std::abs(dy) > (window.height + tileSize) / 2.0;
+        return std::pair(isOutside, dx * dx + dy * dy);
+    };
+    std::sort(queue_.begin(), queue_.end(), [&](const Key& a, const Key& b) { return distance(a) > distance(b); });
+    for (const Key& key : visible)
+        if (const auto tile = tiles_.find(key); tile != tiles_.end())
+            tile->second.lastUse = ++uses_;
+    StartNext();
+}
+
+void TileStore::StartNext()
+{
+    if (!source_)
+        return;
+    QElapsedTimer time;
+    time.start();
+    while (!queue_.empty() && running_ < threads_.maxThreadCount() + 2) {
+        if (time.elapsed() > longestStep) {
+            starter_.start(0);
+            return;
+        }
+        const Key key = queue_.back();
+        queue_.pop_back();
+        const auto found = tiles_.find(key);
+        if (found == tiles_.end() || (found->second.drawn != found->second.wanted && !found->second.isBusy))
+            Start(key);
+    }
+}
+
+void TileStore::Start(const Key& key)
+{
+    const Extent place = PlaceOf(key);
+    const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
+    auto picture = std::make_shared<MapPicture>();
+    picture->objects = source_->Query(Reach(key));
+    picture->drawing = source_->GetDrawing();
+    picture->rasters = rasters_;
+
+    Tile& tile = tiles_[key];
+    tile.isBusy = true;
+    tile.lastUse = ++uses_;
+    ++running_;
+    threads_.start(
+        [this, key, toDevice, picture, style = style_, cancelled = cancelled_, state = tile.wanted, epoch = epoch_] {
+            QImage image;
+            if (!*cancelled) {
+                image = QImage(tileSize, tileSize, QImage::Format_RGB32);
+                QPainter painter(&image);
+                PaintMap(painter, toDevice, QRectF(image.rect()), *picture, *style, cancelled.get());
+            }
+            if (*cancelled)
+                image = {};
+            QMetaObject::invokeMethod(this, [this, key, state, epoch, image] { Finish(key, state, epoch, image); });
+        });
+}
+
+void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch, QImage image)
+{
+    if (epoch != epoch_)
+        return;
+    --running_;
+    const auto found = tiles_.find(key);
+    Tile& tile = found->second;
+    tile.isBusy = false;
+    if (image.isNull()) {
+        // Given up for another scale, which may be the right one again by now.
+        if (key.scale == window_.scale)
+            queue_.push_back(key);
+        if (tile.image.isNull())
+            tiles_.erase(found);
+    } else {
+        tile.image = std::move(image);
+        tile.drawn = state;
+        if (key.scale == window_.scale) {
+            if (tile.drawn != tile.wanted)
+                queue_.push_back(key);
+            emit tileReady({static_cast<int>(key.column * tileSize - window_.left),
+                            static_cast<int>(key.row * tileSize - window_.top), tileSize, tileSize});
+            if (IsSharp(window_))
+                emit sharp();
+        }
+    }
+    if (tiles_.size() > mostTiles)
+        Trim();
+    StartNext();
+}
+
+void TileStore::Trim()
+{
+    std::vector<std::pair<std::uint64_t, Key>> idle;
+    for (const auto& [key, tile] : tiles_)
+        if (!tile.isBusy)
+            idle.emplace_back(tile.lastUse, key);
+    const std::size_t surplus = std::min(idle.size(), tiles_.size() - mostTiles * 3 / 4);
+    std::nth_element(idle.begin(), idle.begin() + static_cast<std::ptrdiff_t>(surplus), idle.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (std::size_t i = 0; i < surplus; ++i)
+        tiles_.erase(idle[i].second);
+}
+
+void TileStore::Paint(QPainter& painter, const PixelWindow& window) const
+{
+    for (const Key& key : TilesOf(window))
+        if (const auto tile = tiles_.find(key); tile != tiles_.end())
+            painter.drawImage(QPoint(static_cast<int>(key.column * tileSize - window.left),
+                                     static_cast<int>(key.row * tileSize - window.top)),
+                              tile->second.image);
+}
+
+QImage TileStore::Preview(const PixelWindow& window) const
+{
+    const QRectF area(0, 0, window.width, window.height);
+    std::vector<std::pair<const Key*, QRectF>> parts;
+    for (const auto& [key, tile] : tiles_) {
+        const double factor = window.scale / key.scale;
+        const double size = tileSize * factor;
+        const QRectF place(static_cast<double>(key.column) * size - static_cast<double>(window.left),
+                           static_cast<double>(key.row) * size - static_cast<double>(window.top), size, size);
+        if (!tile.image.isNull() && tile.drawn == tile.wanted && key.scale != window.scale && place.intersects(area))
+            parts.emplace_back(&key, place);
+    }
+    // The finest are drawn last; many small ones would take longer than the sharp picture.
+    std::sort(parts.begin(), parts.end(), [](const auto& a, const auto& b) { return a.first->scale < b.first->scale; });
+    QImage image(window.width, window.height, QImage::Format_RGB32);
+    const Colour ground = style_->background;
+    image.fill(qRgb(ground.Red(), ground.Green(), ground.Blue()));
+    QPainter painter(&image);
+    for (const auto& [key, place] : parts)
+        if (place.width() >= smallestPreview)
+            painter.drawImage(place, tiles_.at(*key).image);
+    return image;
+}
+
+bool TileStore::IsComplete(const PixelWindow& window) const
+{
+    const std::vector<Key> keys = TilesOf(window);
+    return std::all_of(keys.begin(), keys.end(), [this](const Key& key) {
+        const auto tile = tiles_.find(key);
+        return tile != tiles_.end() && !tile->second.image.isNull();
+    });
+}
+
+bool TileStore::IsSharp(const PixelWindow& window) const
+{
+    const std::vector<Key> keys = TilesOf(window);
+    return std::all_of(keys.begin(), keys.end(), [this](const Key& key) {
+        const auto tile = tiles_.find(key);
+        return tile != tiles_.end() && tile->second.drawn == tile->second.wanted;
+    });
+}
+
+} // namespace qv

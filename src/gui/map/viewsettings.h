@@ -1,0 +1,42 @@
+// What the user set for the map view. Kept between runs under the names given in the source file.
+#pragma once
+
+#include "core/presentation/mapcontent.h"
+#include "qvcommon/base/colour.h"
+#include "qvcommon/base/flags.h"
+
+#include <QFont>
+
+namespace qv {
+
+class Settings;
+
+enum class ChangeColouring : std::uint32_t
+{
+    On = 0x1,
+    Entered = 0x2,
+    Changed = 0x4,
+    Removed = 0x8,
+    Original = 0x10,
+};
+QV_FLAG_OPERATORS(ChangeColouring)
+
+struct ViewSettings
+{
+    // The base map of Polish offices is drawn for white paper.
+    Colour background{0xFFFFFF};
+    QFont font{QStringLiteral("Arial"), 12};
+    bool largePickSquare = false;
+
+    Flags<ChangeColouring> changeColouring;
+    Colour entered{0xFF0000};
+    Colour changed{0x009600};
+    Colour removed{0x0000FF};
+    Colour original{0xC0C0C0};
+
+    static ViewSettings Load(const Settings& store);
+    void Save(Settings& store) const;
+    void ColourChangesIn(MapOptions& options) const;
+};
+
+} // namespace qv
