@@ -179,7 +179,7 @@ std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, doub
     static constexpr double dotted[] = {0, 0};
     if (isSelected_ && dashes.empty())
         dashes = dotted;
-    const double least = style_.onPaper ? width : std::max(leastDash * thinWidth_, width);
+    const double least = std::max(style_.onPaper ? 0.1 : leastDash * thinWidth_, width);
     std::vector<double> pixels;
     for (std::size_t i = 0; i < dashes.size(); ++i) {
         const double length = std::max(least, dashes[i] * toDevice_.scale);

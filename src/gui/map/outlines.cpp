@@ -125,19 +125,21 @@ public:
             Finish();
         Find(travelled_ + position);
         while (position < end) {
-            const double next = std::min(end, position + left_);
+            const bool endsHere = position + left_ <= end;
+            const double next = endsHere ? position + left_ : end;
             if (index_ % 2 == 0) {
                 if (dash_.isEmpty())
                     dash_.append(segment.pointAt(position / length));
                 dash_.append(segment.pointAt(next / length));
             }
-            left_ -= next - position;
-            position = next;
-            if (left_ <= 0) {
+            // Counted by the case and not by the rest, which rounding may keep above 0 for ever.
+            if (endsHere) {
                 Finish();
                 index_ = (index_ + 1) % pattern_.size();
                 left_ = pattern_[index_];
-            }
+            } else
+                left_ -= end - position;
+            position = next;
         }
         if (visible.to < 1)
             Finish();

@@ -91,8 +91,6 @@ int GreatestDifference(const QImage& a, const QImage& b)
             const QColor one(a.pixel(x, y)), other(b.pixel(x, y));
             greatest = std::max({greatest, std::abs(one.red() - other.red()), std::abs(one.green() - other.green()),
                                  std::abs(one.blue() - other.blue())});
-            if (std::abs(one.green() - other.green()) > 30)
-                printf("%d,%d %d %d\n", x, y, one.green(), other.green());
         }
     return greatest;
 }
