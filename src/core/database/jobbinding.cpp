@@ -60,8 +60,10 @@ void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsL
     };
     for (const std::string_view line : rightsLines) {
         const std::size_t nameAt = line.find('=') + 1;
-        const std::size_t valueAt = line.find('=', nameAt) + 1;
-        if (nameAt == 0 || valueAt == 0)
+        // The centre separates the value by a comma or by a second "=".
+        const std::size_t equals = line.find('=', nameAt);
+        const std::size_t valueAt = (equals == line.npos ? line.rfind(',') : equals) + 1;
+        if (nameAt == 0 || valueAt <= nameAt)
             continue;
         const std::string_view kind = line.substr(0, nameAt - 1);
         const std::string_view name = line.substr(nameAt, valueAt - nameAt - 1);

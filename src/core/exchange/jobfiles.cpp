@@ -1,6 +1,7 @@
 #include "core/exchange/jobfiles.h"
 
 #include "core/exchange/pqf/jobfile.h"
+#include "core/exchange/sorta/sortafile.h"
 #include "core/operationhost.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
@@ -34,9 +35,16 @@ qv::JobFormat qv::FormatOfFile(const std::filesystem::path& path)
 qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                               const CodeSetChooser& chooseCodeSet, OperationHost& host)
 {
-    if (FormatOfFile(path) == JobFormat::Job)
+    switch (FormatOfFile(path)) {
+    case JobFormat::Job:
         return ReadJobFile(path, settings, chooseCodeSet, host);
-    return {nullptr, nullptr, false, UnknownFormat(path)};
+    case JobFormat::Export:
+        return ReadSortaJob(path, SortaKind::Pqv, settings, chooseCodeSet, host);
+    case JobFormat::Sorta:
+        return ReadSortaJob(path, SortaKind::Stq, settings, chooseCodeSet, host);
+    default:
+        return {nullptr, nullptr, false, UnknownFormat(path), {}};
+    }
 }
 
 qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path)
@@ -48,11 +56,14 @@ qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::f
 CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                          OperationHost& host)
 {
-    if (FormatOfFile(path) != JobFormat::Job)
+    const JobFormat format = FormatOfFile(path);
+    if (format == JobFormat::Batch || format == JobFormat::Points || format == JobFormat::Unknown)
         return UnknownFormat(path);
     if (options.check)
         if (CQvError refused = options.check(database); refused.IsError())
             return refused.SetErrFileAndLine();
+    if (format == JobFormat::Export || format == JobFormat::Sorta)
+        return WriteSorta(database, path, format == JobFormat::Export ? SortaKind::Pqv : SortaKind::Stq, options, host);
     Result<std::string> packed = PackJob(database, path, options.selection, host);
     if (packed.IsError())
         return packed.error.SetErrFileAndLine();
@@ -60,7 +71,15 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
         .SetErrFileAndLine();
 }
 
-CQvError qv::ImportFile(CGDatabase&, const std::filesystem::path& path, OperationHost&)
+qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,
+                                             OperationHost& host)
 {
-    return UnknownFormat(path);
+    switch (FormatOfFile(path)) {
+    case JobFormat::Export:
+        return ImportSorta(database, path, SortaKind::Pqv, host);
+    case JobFormat::Sorta:
+        return ImportSorta(database, path, SortaKind::Stq, host);
+    default:
+        return UnknownFormat(path);
+    }
 }

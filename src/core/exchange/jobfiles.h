@@ -39,6 +39,14 @@ struct CodeSetWish
 };
 using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
 
+// What came out of a text file.
+struct ReadingReport
+{
+    std::size_t found = 0;
+    std::size_t loaded = 0;
+    std::filesystem::path log; // beside the file; empty when there was nothing to log
+};
+
 struct OpenedJob
 {
     std::unique_ptr<CGCodeRegister> codeRegister;
@@ -46,16 +54,19 @@ struct OpenedJob
     // Only a complete job may be saved over its file. What a stopped or damaged reading gave is still here.
     bool complete = false;
     CQvError error;
+    ReadingReport report;
 };
 OpenedJob OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                       const CodeSetChooser& chooseCodeSet, OperationHost& host);
 
-CQvError ImportFile(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
+// Objects that the job cannot take are in the log; an error means that the job is as it was.
+Result<ReadingReport> ImportFile(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
 
 struct SaveOptions
 {
     bool keepBackup = true;
     bool fullPrecision = true; // of coordinates in exchange files
+    bool isForCentre = false;  // the file is part of what the documentation centre gets
     // Asked for the objects first; a refusal ends the saving.
     std::function<CQvError(const CGDatabase&)> check;
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects

@@ -1,0 +1,27 @@
+#include "core/exchange/filehead.h"
+
+#include "core/database/gdatabase.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+std::string qv::ProgramTitle(const CGCodeRegister& codeRegister)
+{
+    return "PLANORIS 7 Orvex" + GetOffice(codeRegister.GetOffice()).phrase;
+}
+
+std::string qv::ReleaseLine(const CGCodeRegister& codeRegister)
+{
+    const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
+    return Format("%s 64bit wyd. 19.3.0     DATA: %02d-%02d-%d   GODZ: %02d:%02d", ProgramTitle(codeRegister),
+                  now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
+}
+
+std::string qv::ReportHead(const CGDatabase& database, const std::filesystem::path& jobFile)
+{
+    return ReleaseLine(database.GetRegister()) + '\n' +
+           Format("Układ współrzędnych: %s\nNazwa pliku: %s\n\n"_pl, database.GetJob().ucs.GetName(),
+                  TextFromPath(jobFile));
+}

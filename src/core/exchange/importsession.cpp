@@ -1,0 +1,242 @@
+#include "core/exchange/importsession.h"
+
+#include "core/attributes/attributes.h"
+#include "core/database/objectparts.h"
+#include "core/database/vertexlists.h"
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view hiddenValue = "*****";
+
+// The centre hides the numbers of land registers from those who may not see them.
+void KeepHiddenNumbers(MapObject& next, const MapObject& stored)
+{
+    constexpr std::string_view field = "NKW";
+    for (const ATTRVALSTC& value : std::vector(next.Parts().attributes))
+        if (value.value.View() == hiddenValue && qv::EqualNoCase(value.field->name, field)) {
+            const ATTRVALSTC* known = FindEntry(stored.Parts().attributes, field, value.occurrence);
+            SetEntry(next.EditParts().attributes, *value.field, known ? known->value : qv::PooledText(),
+                     value.occurrence);
+        }
+}
+
+bool IsNewer(const MapObject& next, const MapObject& stored)
+{
+    constexpr std::string_view date = "_modification_date";
+    return next.ValueOf(date) > stored.ValueOf(date);
+}
+
+} // namespace
+
+qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database)
+{
+    database_.SetChangeTracking(policy_.tracksChanges);
+}
+
+qv::ImportSession::~ImportSession()
+{
+    database_.SetChangeTracking(true);
+}
+
+CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right) const
+{
+    if (!policy_.checksRights || database_.GetObjectRights(object).Has(right))
+        return {};
+    // A removed object may well be brought in; only the rights of its code count here.
+    MapObject active = object;
+    active.active = true;
+    return database_.CheckObjectRights(active, right);
+}
+
+void qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
+{
+    log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
+    tookAll_ = false;
+}
+
+void qv::ImportSession::Remember(ImportedObject& imported, Known known)
+{
+    known_[imported.name] = known;
+}
+
+// --- Storing
+
+CQvError qv::ImportSession::Store(ImportedObject imported)
+{
+    if (imported.isUnwanted)
+        return {};
+    for (const CQvError& warning : imported.warnings)
+        log_.Add(warning, imported.line);
+    if (!imported.error.IsError() && imported.object.flags.Has(ObjectFlag::Original)) {
+        originals_.push_back(std::move(imported));
+        return {};
+    }
+    if (!imported.error.IsError())
+        imported.error = ResolveVertices(imported);
+    if (imported.error.IsError()) {
+        Reject(imported, imported.error);
+        return {};
+    }
+    if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
+        imported.object = Normalized(database_, std::move(imported.object));
+    const std::string_view identifier = imported.object.ValueOf("_identifier");
+    const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier);
+    return stored ? StoreOver(*stored, imported) : StoreNew(imported);
+}
+
+CQvError qv::ImportSession::StoreNew(ImportedObject& imported)
+{
+    if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError()) {
+        Reject(imported, refused);
+        return {};
+    }
+    const OBJHANDLE handle = database_.AddObject(std::move(imported.object), policy_.addMode);
+    if (!handle) {
+        log_.Add(CQvError("Pominięto obiekt o błędnych współrzędnych lub powielony."_pl), imported.line);
+        tookAll_ = false;
+        return {};
+    }
+    ++loaded_;
+    Remember(imported, {handle});
+    if (!imported.relations.empty())
+        openRelations_.push_back({handle, false, std::move(imported.relations)});
+    return {};
+}
+
+CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported)
+{
+    MapObject& next = imported.object;
+    if (!IsNewer(next, stored)) {
+        if (!known_.contains(imported.name))
+            Remember(imported, {stored.handle, true});
+        return {};
+    }
+    if (CQvError refused = CheckRight(stored, next.active ? CodeRight::Edit : CodeRight::Remove); refused.IsError())
+        return refused.SetErrFileAndLine();
+    const auto known = known_.find(imported.name);
+    const bool isCounted = known != known_.end() && !known->second.isUnchanged;
+    KeepHiddenNumbers(next, stored);
+    next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
+    next.flags |= stored.flags & policy_.keptFlags;
+    if (next.Kind() != stored.Kind())
+        return ReplaceOtherKind(stored, imported);
+
+    const OBJHANDLE handle = next.handle = stored.handle;
+    if (CQvError error = database_.CommitObjectChange(std::move(next)); error.IsError())
+        return error.SetErrFileAndLine();
+    loaded_ += !isCounted;
+    Remember(imported, {handle});
+    openRelations_.push_back({handle, true, std::move(imported.relations)});
+    return {};
+}
+
+CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedObject& imported)
+{
+    if (CQvError refused = database_.CheckEraseObject(stored, false); refused.IsError())
+        return refused.SetErrFileAndLine();
+    if (CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
+        return refused.SetErrFileAndLine();
+    // The stored object goes only when the new one is taken.
+    CGDatabase::Transaction replacement(database_);
+    const std::size_t loadedBefore = loaded_;
+    if (CQvError error = database_.EraseObject(stored.handle); error.IsError())
+        return error.SetErrFileAndLine();
+    if (CQvError error = StoreNew(imported); error.IsError() || loaded_ == loadedBefore)
+        return error;
+    replacement.Commit();
+    return {};
+}
+
+// --- Relations
+
+void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
+{
+    std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
+        const MapObject* other = database_.GetLiveObject(entry.other);
+        const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
+        return known_.contains(identifier) || policy_.objectsOfSource.contains(identifier);
+    });
+}
+
+void qv::ImportSession::AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const
+{
+    const CGCodeRegister& codes = database_.GetRegister();
+    for (const ImportedRelation& wanted : relations) {
+        if (wanted.nilReason != NILREASON::None) {
+            static_cast<void>(SetNilReason(database_, object, wanted.name, wanted.nilReason));
+            continue;
+        }
+        const RELATIONSTC* relation = codes.GetRelation(wanted.name);
+        const auto known = known_.find(wanted.other);
+        const MapObject* other = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
+        if (!relation || !other ||
+            !codes.IsRelationAllowed(wanted.otherIsFirst ? *other->code : *object.code,
+                                     wanted.otherIsFirst ? *object.code : *other->code, *relation))
+            continue;
+        std::vector<OBJRELSTC>& entries = object.EditParts().relations;
+        if (std::ranges::none_of(entries, [&](const OBJRELSTC& entry) {
+                return entry.relation == relation && entry.other == other->handle;
+            }))
+            entries.push_back({relation, other->handle, wanted.otherIsFirst});
+    }
+}
+
+CQvError qv::ImportSession::TieRelations()
+{
+    // The objects of the file carry their marks already; an original version made now would hold half of them.
+    database_.SetChangeTracking(false);
+    for (std::size_t i = 0; i < openRelations_.size(); ++i) {
+        const OpenRelations& open = openRelations_[i];
+        const MapObject* stored = database_.GetLiveObject(open.owner);
+        if (!stored)
+            continue;
+        MapObject object = *stored;
+        if (open.isReplaced)
+            DropRelationsOfSource(object);
+        AddRelations(object, open.relations);
+        const ObjectParts &now = object.Parts(), &before = stored->Parts();
+        if (now.relations == before.relations && now.nilReasons.size() == before.nilReasons.size())
+            continue;
+        if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
+            return error.SetErrFileAndLine();
+        constexpr std::size_t objectsBetweenReports = 1000;
+        if (i % objectsBetweenReports == 0 &&
+            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
+            return StoppedByUser();
+    }
+    return {};
+}
+
+void qv::ImportSession::StoreOriginals()
+{
+    for (ImportedObject& original : originals_) {
+        const std::string_view identifier = original.object.ValueOf("_identifier");
+        if (database_.FindByIdentifier(identifier, true))
+            continue;
+        if (const CQvError error = ResolveVertices(original); error.IsError()) {
+            Reject(original, error);
+            continue;
+        }
+        AddRelations(original.object, original.relations);
+        if (const OBJHANDLE handle = database_.AddOriginalVersion(std::move(original.object)))
+            Remember(original, {handle});
+    }
+}
+
+CQvError qv::ImportSession::Finish()
+{
+    host_.BeginStep("Wiązanie obiektów..."_pl);
+    if (CQvError error = TieRelations(); error.IsError())
+        return error.SetErrFileAndLine();
+    StoreOriginals();
+    transaction_.Commit();
+    return {};
+}

@@ -1,0 +1,137 @@
+// Brings objects that a text file describes into the database: finds the points that their vertices mean, meets
+// what the job already holds, and ties relations when all objects are there.
+//
+// Readers of all formats hand over the same neutral record. What differs between opening a file, importing it into
+// the open job and updating the job from the centre is an ImportPolicy.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/exchange/readinglog.h"
+
+#include <cstddef>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+namespace qv {
+
+class OperationHost;
+
+// Texts of these records belong to the file and must outlive the session.
+struct ImportedVertex
+{
+    std::string_view point; // the file's name of the point object; empty for a plain vertex
+    CQvPoint2 position;
+    double height = NotSet;
+    VertexFlags flags;
+    std::uint32_t fileBits = 0; // for messages
+};
+
+struct ImportedRelation
+{
+    std::string_view other; // the file's name of the related object, or the nil reason
+    std::string_view name;
+    bool otherIsFirst = false;
+    NILREASON nilReason = NILREASON::None; // set: there is no related object
+};
+
+struct ImportedObject
+{
+    MapObject object;      // without vertices and relations
+    std::string_view name; // by which the file refers to it
+    std::size_t line = 0;
+    std::vector<ImportedVertex> visible, primary;
+    std::vector<ImportedRelation> relations;
+    std::vector<CQvError> warnings; // the object is good nevertheless
+    CQvError error;
+    bool isUnwanted = false; // the register leaves such objects out on purpose
+};
+
+struct ImportPolicy
+{
+    // The rights of codes hold: the user brings in data, not the centre.
+    bool checksRights = false;
+    AddMode addMode;
+    bool tracksChanges = true;
+    bool normalizesVertices = true;
+    // Names decide which points serve as vertices: an unnamed vertex never takes a point object.
+    bool trustsNames = false;
+    // A missing vertex point always gets the usual code, even for objects of a single vertex.
+    bool usesCommonVertexCode = false;
+    // What a stored object keeps when a newer version takes its place.
+    ObjectFlags keptFlags;
+    // Relations of a replaced object that lead to these are given anew by the file.
+    std::unordered_set<std::string_view> objectsOfSource;
+};
+
+class ImportSession
+{
+public:
+    ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log);
+    ~ImportSession();
+    ImportSession(const ImportSession&) = delete;
+    ImportSession& operator=(const ImportSession&) = delete;
+
+    // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
+    CQvError Store(ImportedObject imported);
+    // Without this call the database takes everything back.
+    CQvError Finish();
+
+    std::size_t CountLoaded() const { return loaded_; }
+    // False when an object of the file is missing now.
+    bool TookAll() const { return tookAll_; }
+
+private:
+    struct Known
+    {
+        OBJHANDLE handle;
+        bool isUnchanged = false; // the job's own version was the newer one
+    };
+    struct OpenRelations
+    {
+        OBJHANDLE owner;
+        bool isReplaced = false; // it still has the relations of the version that it replaced
+        std::vector<ImportedRelation> relations;
+    };
+
+    struct NamedPoint
+    {
+        OBJHANDLE handle;
+        bool liesElsewhere = false;
+    };
+
+    CQvError ResolveVertices(ImportedObject& imported);
+    Result<VERTSTC> ResolveVertex(const ImportedVertex& vertex, const CODESTC& user, bool allowsVertexPoints);
+    NamedPoint FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const;
+    OBJHANDLE FindPointAt(const ImportedVertex& vertex, const CODESTC& user, bool allowsVertexPoints) const;
+    const CODESTC* ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user);
+    Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
+
+    CQvError StoreNew(ImportedObject& imported);
+    CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
+    CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
+    void Remember(ImportedObject& imported, Known known);
+    void Reject(const ImportedObject& imported, const CQvError& error);
+    CQvError CheckRight(const MapObject& object, CodeRight right) const;
+
+    void DropRelationsOfSource(MapObject& object) const;
+    void AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
+    CQvError TieRelations();
+    void StoreOriginals();
+
+    CGDatabase& database_;
+    ImportPolicy policy_;
+    OperationHost& host_;
+    ReadingLog& log_;
+    CGDatabase::Transaction transaction_;
+    std::unordered_map<std::string_view, Known> known_;
+    std::vector<OpenRelations> openRelations_;
+    std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
+    std::optional<bool> makesPoints_;       // the user's answer
+    std::size_t loaded_ = 0;
+    bool tookAll_ = true;
+};
+
+} // namespace qv

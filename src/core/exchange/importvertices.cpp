@@ -1,0 +1,166 @@
+// Which point objects the vertices of a file mean.
+#include "core/attributes/attributes.h"
+#include "core/coretext.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/importsession.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double samePlace = 5e-6; // metres; more than files lose by their decimals
+constexpr double sameNamedPoint = 0.01;
+
+constexpr int networkClass = 1;
+constexpr int pointMissing = 123;
+constexpr int pointElsewhere = 130;
+
+bool HasHeight(const MapObject& point, double height, double tolerance)
+{
+    if (!qv::IsSet(height))
+        return true;
+    const std::string_view stored = point.ValueOf("_H");
+    return !stored.empty() && std::abs(qv::LeadingReal(stored) - height) <= tolerance;
+}
+
+std::string DescribeVertex(const qv::ImportedVertex& vertex)
+{
+    return qv::Format("'B,%s,%.15lg,%.15lg,%s,%i'", vertex.point, vertex.position.x, vertex.position.y,
+                      qv::IsSet(vertex.height) ? qv::FormatGeneral(vertex.height) : std::string(), vertex.fileBits);
+}
+
+std::size_t RankOf(const CODESTC& point, const CODESTC& user)
+{
+    return static_cast<std::size_t>(std::ranges::find(user.vertexCodes, point.number) - user.vertexCodes.begin());
+}
+
+} // namespace
+
+// The ends of such lines are objects of their own, to which others connect.
+static bool EndsOnObjects(const MapObject& line)
+{
+    const std::string_view kind = line.ValueOf("FNP");
+    return line.code->type == CodeType::Line && line.code->codeClass == networkClass &&
+           (kind.starts_with('g') || kind.starts_with('r'));
+}
+
+CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
+{
+    const CODESTC& code = *imported.object.code;
+    const bool endsOnObjects = EndsOnObjects(imported.object);
+    for (const auto& [from, to] :
+         {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
+        if (from->empty())
+            continue;
+        std::vector<VERTSTC>& vertices = imported.object.EditParts().*to;
+        vertices.reserve(from->size());
+        for (const ImportedVertex& vertex : *from) {
+            const bool isEnd = &vertex == &from->front() || &vertex == &from->back();
+            Result<VERTSTC> found = ResolveVertex(vertex, code, !(endsOnObjects && isEnd));
+            if (found.IsError())
+                return std::move(found.error);
+            vertices.push_back(found.value);
+        }
+    }
+    return {};
+}
+
+qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& vertex, const CODESTC& user,
+                                                     bool allowsVertexPoints)
+{
+    const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
+    OBJHANDLE point = named.handle;
+    if (!point)
+        point = FindPointAt(vertex, user, allowsVertexPoints);
+    if (point)
+        return VERTSTC{point.Index(), vertex.flags};
+    if (const CODESTC* code = ChooseVertexCode(vertex, user))
+        return MakePoint(vertex, *code);
+    if (named.liesElsewhere)
+        return CQvError(
+            Format(" Różne współrzędne punktu oparcia %s i punktu '%s'."_pl, DescribeVertex(vertex), vertex.point), {},
+            pointElsewhere);
+    return CQvError(Format(" Nie znaleziono punktu oparcia %s."_pl, DescribeVertex(vertex)), {}, pointMissing);
+}
+
+qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
+{
+    const auto known = known_.find(vertex.point);
+    const MapObject* point = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
+    if (!point || point->code->type != CodeType::Point)
+        return {};
+    const bool isThere = std::abs(point->position.x - vertex.position.x) <= sameNamedPoint &&
+                         std::abs(point->position.y - vertex.position.y) <= sameNamedPoint &&
+                         HasHeight(*point, vertex.height, sameNamedPoint);
+    if (!isThere)
+        return {{}, true};
+    return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
+}
+
+OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const CODESTC& user,
+                                         bool allowsVertexPoints) const
+{
+    OBJHANDLE best;
+    std::size_t bestRank = user.vertexCodes.size();
+    for (const OBJHANDLE handle : database_.FindPointsNear(vertex.position, samePlace)) {
+        const MapObject& point = *database_.GetObjectByHandle(handle);
+        const bool isWrongSort = point.IsVertexPoint()
+                                     ? !allowsVertexPoints || (policy_.trustsNames && !vertex.point.empty())
+                                     : policy_.trustsNames && vertex.point.empty();
+        if (isWrongSort || !HasHeight(point, vertex.height, samePlace))
+            continue;
+        if (const std::size_t rank = RankOf(*point.code, user); rank < bestRank) {
+            best = handle;
+            bestRank = rank;
+        }
+    }
+    return best;
+}
+
+const CODESTC* qv::ImportSession::ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user)
+{
+    const CGCodeRegister& codes = database_.GetRegister();
+    if (policy_.trustsNames) {
+        if (!vertex.point.empty())
+            return nullptr;
+        if (policy_.usesCommonVertexCode || !user.flags.Has(CodeFlag::SingleVertex))
+            return codes.GetVertexPointCode();
+    }
+    for (const int number : user.vertexCodes) {
+        const CODESTC* code = codes.GetCodeByNumber(number);
+        if (code && code->type == CodeType::Vertex)
+            return code;
+        if (!code || policy_.trustsNames || code->type != CodeType::Point ||
+            !code->settings.rights.Has(CodeRight::Insert))
+            continue;
+        if (!makesPoints_)
+            makesPoints_ = host_.Ask(CoreText(1324), Choices::YesNo, Answer::No) == Answer::Yes;
+        return *makesPoints_ ? code : nullptr;
+    }
+    return nullptr;
+}
+
+qv::Result<VERTSTC> qv::ImportSession::MakePoint(const ImportedVertex& vertex, const CODESTC& code)
+{
+    MapObject point(code, vertex.position);
+    if (!point.IsVertexPoint())
+        static_cast<void>(SetAttrNumber(database_, point, "_H", vertex.height));
+    const auto refuse = [&vertex](std::string_view reason) {
+        return CQvError(Format("Błąd wprowadzania punktu oparcia %s. %s"_pl, DescribeVertex(vertex), reason), {},
+                        pointMissing);
+    };
+    if (const CQvError refused = CheckRight(point, CodeRight::Insert); refused.IsError())
+        return refuse(refused.GetMessage());
+    const bool isCounted = !point.IsVertexPoint();
+    const OBJHANDLE handle = database_.AddObject(std::move(point), policy_.addMode);
+    if (!handle)
+        return refuse("Pominięto punkt o błędnych współrzędnych lub powielony."_pl);
+    loaded_ += isCounted;
+    return VERTSTC{handle.Index(), vertex.flags};
+}

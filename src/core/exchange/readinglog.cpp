@@ -1,0 +1,64 @@
+#include "core/exchange/readinglog.h"
+
+#include "core/operationhost.h"
+#include "qvcommon/files/textfile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <fstream>
+
+namespace {
+
+constexpr std::string_view mark = " 64bit wyd. ";
+
+// Other programs keep files of this ending too.
+bool MayReplace(const std::filesystem::path& path)
+{
+    std::error_code ignored;
+    if (!std::filesystem::exists(path, ignored))
+        return true;
+    std::string firstLine;
+    std::ifstream file(path, std::ios::binary);
+    return std::getline(file, firstLine) && firstLine.find(mark) != std::string::npos;
+}
+
+std::filesystem::path LogPath(const std::filesystem::path& dataFile)
+{
+    constexpr int mostTries = 100;
+    std::filesystem::path path = dataFile;
+    path.replace_extension(".log");
+    for (int i = 2; !MayReplace(path); ++i) {
+        if (i > mostTries)
+            return {};
+        path.replace_filename(dataFile.stem().concat("_" + std::to_string(i) + ".log"));
+    }
+    return path;
+}
+
+} // namespace
+
+qv::ReadingLog::ReadingLog(const std::filesystem::path& dataFile, std::string head, OperationHost& host)
+    : dataFile_(dataFile), head_(std::move(head)), host_(host)
+{
+}
+
+void qv::ReadingLog::Add(std::string_view line)
+{
+    text_.append(line) += '\n';
+    host_.Log(line);
+}
+
+void qv::ReadingLog::Add(const CQvError& error, std::size_t line)
+{
+    Add(line > 0 ? Format("Błąd (%i) w linii %li: %s"_pl, error.GetCode(), line, error.GetMessage())
+                 : Format("Błąd (%i): %s"_pl, error.GetCode(), error.GetMessage()));
+}
+
+std::filesystem::path qv::ReadingLog::Write() const
+{
+    if (IsEmpty())
+        return {};
+    const std::filesystem::path path = LogPath(dataFile_);
+    const bool isWritten = !path.empty() && !WriteTextFile(path, head_ + '\n' + text_).IsError();
+    return isWritten ? path : std::filesystem::path();
+}

@@ -1,0 +1,65 @@
+// How the values of objects are called in attribute lines: by the field, with an ending for the value (".n"), the
+// description (".d") and the nil reason (".v").
+#pragma once
+
+#include "core/register/coderegister.h"
+#include "qvcommon/text/polish.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace qv {
+
+enum class ValuePart : std::uint8_t
+{
+    Value,
+    Description,
+    NilReason
+};
+
+struct NamedField
+{
+    const FIELDDEFSTC* field = nullptr;
+    std::string value;
+    std::string description; // empty: the value alone says all
+    std::string nilReason;   // empty: the field allows none
+};
+
+// The fields of one code.
+class FieldNames
+{
+public:
+    struct Meaning
+    {
+        std::uint32_t field; // index in InFileOrder
+        ValuePart part;
+    };
+
+    FieldNames(const CGCodeRegister& codeRegister, const CODESTC& code);
+
+    std::span<const NamedField> InFileOrder() const { return fields_; }
+    const Meaning* Find(std::string_view name) const;
+
+private:
+    void Add(const FIELDDEFSTC& field);
+
+    std::vector<NamedField> fields_;
+    std::unordered_map<std::string, Meaning, HashNoCase, SameNoCase> meanings_;
+};
+
+// Of all codes, made once for a file.
+class FieldNamesOfCodes
+{
+public:
+    explicit FieldNamesOfCodes(const CGCodeRegister& codeRegister);
+    const FieldNames& operator[](const CODESTC& code) const { return names_.at(&code); }
+
+private:
+    std::unordered_map<const CODESTC*, FieldNames> names_;
+};
+
+} // namespace qv

@@ -1,0 +1,518 @@
+#include "core/exchange/sorta/objectreader.h"
+
+#include "core/attributes/attributes.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/sorta/oldcodes.h"
+#include "qvcommon/files/linereader.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/report/qvnilreason.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/trim.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int geometryError = 1;
+constexpr int typeError = 126;
+constexpr int tooManyVertices = 127;
+constexpr int recordError = 129;
+constexpr int positionError = 204;
+
+constexpr std::size_t mostRecords = 32767;
+constexpr std::size_t longestLine = std::size_t(64) << 10;
+constexpr double farthestPoint = 1e8; // metres
+
+constexpr std::string_view commentedDescription = ";D,0.0,", commentedScaleName = ";Y,";
+
+} // namespace
+
+std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t firstLine)
+{
+    std::vector<ObjectLines> objects;
+    std::size_t start = 0;
+    const auto close = [&](std::size_t end) {
+        if (!objects.empty())
+            objects.back().text = text.substr(start, end - start);
+    };
+    LineReader lines(text);
+    std::size_t lineStart = 0;
+    for (std::string_view line; lines.Next(line); lineStart = lines.Position()) {
+        if (line.starts_with('[') && line.find(']') != std::string_view::npos)
+            break;
+        if (!line.starts_with("A,"))
+            continue;
+        close(lineStart);
+        start = lineStart;
+        const std::size_t type = line.find(',', 2);
+        const bool isPoint = type != std::string_view::npos && LeadingInteger(line.substr(type + 1)) == 1;
+        objects.push_back({{}, firstLine + lines.LineNumber() - 1, isPoint});
+    }
+    close(lineStart);
+    return objects;
+}
+
+qv::SortaObjectReader::SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
+                                         std::string_view scaleName)
+    : database_(database), kind_(kind), scaleName_(database.Texts().Add(scaleName)), values_(database, names)
+{
+}
+
+void qv::SortaObjectReader::Refuse(int number, std::string_view message)
+{
+    if (!imported_.error.IsError())
+        imported_.error = CQvError(message, {}, number);
+}
+
+qv::ImportedObject qv::SortaObjectReader::Read(const ObjectLines& lines)
+{
+    imported_ = {};
+    imported_.line = lines.line;
+    head_ = {};
+    lastLetter_ = 0;
+    bitsForNextVertex_ = 0;
+    hasAuxiliaryPosition_ = isDirected_ = false;
+    attributes_.clear();
+    descriptions_.clear();
+    symbols_.clear();
+    primitive_ = {};
+    primitives_ = {};
+    primitiveCount_ = 0;
+
+    LineReader reader(lines.text);
+    for (std::string_view line; !imported_.error.IsError() && reader.Next(line);)
+        ReadLine(TrimRight(line, " "));
+    if (!imported_.error.IsError())
+        Finish();
+    return std::move(imported_);
+}
+
+void qv::SortaObjectReader::ReadLine(std::string_view line)
+{
+    const bool isHidden =
+        line.starts_with(commentedDescription) || (lastLetter_ == ';' && line.starts_with(commentedScaleName));
+    if (line.empty() || (line.front() == ';' && !(isHidden && kind_ == SortaKind::Pqv)))
+        return;
+    if (line.size() > longestLine)
+        return Refuse(recordError, "Za długi wiersz obiektu."_pl);
+    if (isHidden)
+        line.remove_prefix(1);
+    const char letter = line.front();
+    const std::size_t comma = line.find(',');
+    ReadRecord(letter, comma == std::string_view::npos ? std::string_view() : line.substr(comma + 1));
+    if (letter != 'Y')
+        lastLetter_ = isHidden ? ';' : letter;
+}
+
+void qv::SortaObjectReader::ReadRecord(char letter, std::string_view fieldTexts)
+{
+    if (kind_ == SortaKind::Stq && (letter < 'A' || letter > 'E'))
+        return Refuse(recordError, "Nieprawidłowe dane obiektu."_pl);
+    FieldReader fields(fieldTexts, database_.Texts());
+    switch (letter) {
+    case 'A':
+        return TransferHead(fields, head_, kind_);
+    case 'B':
+        return ReadVertex(fieldTexts);
+    case 'C':
+        return ReadAttribute(fieldTexts);
+    case 'D':
+        return ReadDescription(fields);
+    case 'E':
+        return ReadRelation(fields);
+    case 'V':
+        return ReadSymbol(fields);
+    case 'W':
+        return ReadDirection(fields);
+    case 'Y':
+        return ReadScaleName(fields);
+    case 'M':
+        return ReadPrimitive(fields);
+    default:
+        return ReadPrimitiveDetail(letter, fields);
+    }
+}
+
+// --- Geometry and values
+
+void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
+{
+    FieldReader fields(fieldTexts, database_.Texts());
+    SortaVertex vertex;
+    TransferVertex(fields, vertex);
+    if (!IsSet(vertex.x) || !IsSet(vertex.y))
+        return;
+    if (!vertex.auxiliarySystem.empty()) {
+        if (std::exchange(hasAuxiliaryPosition_, true))
+            return;
+        FieldReader texts(fieldTexts, database_.Texts());
+        texts.Skip();
+        for (const std::string_view name : {"_aux_X", "_aux_Y", "_aux_H"})
+            attributes_.push_back({name, texts.Next()});
+        attributes_.push_back({"_aux_coord_syst_ID", vertex.auxiliarySystem});
+        return;
+    }
+    if (vertex.bits & VertexBits::ForNextVertex) {
+        bitsForNextVertex_ |= vertex.bits & VertexBits::Edges;
+        return;
+    }
+    if (std::max(std::abs(vertex.x), std::abs(vertex.y)) > farthestPoint)
+        return Refuse(positionError, "Błędne współrzędne punktu."_pl);
+    // A single vertex carries no bits, so it says nothing of a line behind it.
+    const std::uint32_t bits = (vertex.bits ? vertex.bits : VertexBits::Drawn) | std::exchange(bitsForNextVertex_, 0);
+    const bool isPrimary = (bits & VertexBits::PrimaryList) && !(bits & VertexBits::VisibleList);
+    std::vector<ImportedVertex>& list = isPrimary ? imported_.primary : imported_.visible;
+    if (list.size() == mostRecords)
+        return Refuse(tooManyVertices, "Przekroczona maksymalna liczba punktów oparcia obiektu."_pl);
+    list.push_back({vertex.point, {vertex.x, vertex.y}, vertex.height, {}, bits});
+}
+
+void qv::SortaObjectReader::ReadAttribute(std::string_view fields)
+{
+    const std::size_t equals = fields.find('=');
+    const std::string_view name = fields.substr(0, equals).substr(0, LongestName);
+    if (name.empty())
+        return;
+    if (attributes_.size() == mostRecords)
+        return Refuse(recordError, "Przekroczona maksymalna liczba atrybutów obiektu."_pl);
+    attributes_.push_back({name, equals == std::string_view::npos ? std::string_view() : fields.substr(equals + 1)});
+}
+
+void qv::SortaObjectReader::ReadRelation(FieldReader& fields)
+{
+    ImportedRelation relation;
+    fields.Text(relation.other, LongestIdentifier);
+    relation.name = fields.Next();
+    int direction = 0;
+    fields.Integer(direction);
+    relation.otherIsFirst = direction == 1;
+    if (relation.other.empty() || relation.name.empty())
+        return;
+    constexpr std::string_view nilEnding = ".v";
+    if (relation.name.ends_with(nilEnding)) {
+        relation.name.remove_suffix(nilEnding.size());
+        relation.nilReason = static_cast<NILREASON>(CQvNilReason::GetNilReason(relation.other));
+        if (relation.nilReason == NILREASON::None)
+            return;
+    }
+    if (relation.name.size() > LongestRelationName)
+        return imported_.warnings.push_back(
+            CQvError(Format("Za długa nazwa relacji '%s'."_pl, relation.name), {}, recordError));
+    imported_.relations.push_back(relation);
+}
+
+// --- Placements
+
+void qv::SortaObjectReader::ReadDescription(FieldReader& fields)
+{
+    isDirected_ = false;
+    DESCPLACESTC placement;
+    TransferDescription(fields, placement, kind_);
+    if (placement.key.IsEmpty())
+        return;
+    if (descriptions_.size() == mostRecords)
+        return Refuse(recordError, "Przekroczona maksymalna liczba opisów obiektu."_pl);
+    descriptions_.push_back(placement);
+}
+
+void qv::SortaObjectReader::ReadDirection(FieldReader& fields)
+{
+    CQvPoint2 target;
+    fields.Measure(target.x);
+    fields.Measure(target.y);
+    if (descriptions_.empty() || target.IsNull() || std::exchange(isDirected_, true))
+        return;
+    DESCPLACESTC& placement = descriptions_.back();
+    if (!placement.position.IsNull())
+        placement.angle = GMVectAngle(placement.position, target);
+    // Alignments that depend on the direction of the text become those of its side.
+    const int alignment = placement.alignment;
+    if (alignment >= 1 && alignment <= 12)
+        placement.alignment = static_cast<std::int16_t>((alignment - 1) / 3 * 3 + 1);
+    else if (alignment >= 20 && alignment <= 23)
+        placement.alignment = static_cast<std::int16_t>((alignment - 20) * 3 + 1);
+    else if (alignment >= 15 && alignment <= 17)
+        placement.alignment = 15;
+}
+
+void qv::SortaObjectReader::ReadSymbol(FieldReader& fields)
+{
+    SYMBPLACESTC placement;
+    TransferSymbol(fields, placement);
+    if (static_cast<int>(placement.kind) == 0)
+        return;
+    if (symbols_.size() == mostRecords)
+        return Refuse(recordError, "Przekroczona maksymalna liczba edycji grafiki obiektu."_pl);
+    symbols_.push_back(placement);
+}
+
+void qv::SortaObjectReader::ReadScaleName(FieldReader& fields)
+{
+    PooledText name;
+    fields.Name(name, LongestName);
+    if ((lastLetter_ == 'D' || lastLetter_ == ';') && !descriptions_.empty() &&
+        descriptions_.back().scaleName.IsEmpty()) {
+        descriptions_.back().scaleName = name;
+        fields.Name(descriptions_.back().secondName, LongestRelationName);
+    } else if (lastLetter_ == 'V' && !symbols_.empty() && symbols_.back().scaleName.IsEmpty()) {
+        symbols_.back().scaleName = name;
+    } else if (lastLetter_ == 'M' && std::ranges::find(primitiveScales_, name) == primitiveScales_.end()) {
+        primitiveScales_.push_back(name);
+    }
+}
+
+// --- Own primitives
+
+void qv::SortaObjectReader::ReadPrimitive(FieldReader& fields)
+{
+    CPrimObjHeader header;
+    TransferPrimitiveHead(fields, header);
+    const auto start = [&](auto element) {
+        KeepPrimitive();
+        static_cast<CPrimObjHeader&>(element) = header;
+        primitive_ = std::move(element);
+    };
+    switch (header.kind) {
+    case PrimitiveKind::Point:
+        return start(CPrimObjPoint());
+    case PrimitiveKind::Block:
+        return start(CPrimObjBlock());
+    case PrimitiveKind::Polyline:
+    case PrimitiveKind::Polyline4:
+    case PrimitiveKind::BulgedPolyline:
+    case PrimitiveKind::Polyline10:
+    case PrimitiveKind::Polyline11:
+        return start(CPrimObjPolyline());
+    case PrimitiveKind::Arc:
+    case PrimitiveKind::Circle:
+        return start(CPrimObjArc());
+    case PrimitiveKind::Text:
+        return start(CPrimObjText());
+    case PrimitiveKind::Hatch:
+        return start(CPrimObjHatch());
+    case PrimitiveKind::Spline:
+        return start(CPrimObjSpline());
+    }
+}
+
+void qv::SortaObjectReader::ReadPrimitiveDetail(char letter, FieldReader& fields)
+{
+    const auto addVertex = [&](auto& vertices) {
+        TransferPrimitiveVertex(fields, vertices.emplace_back());
+        ++primitiveSize_;
+    };
+    if (auto* block = std::get_if<CPrimObjBlock>(&primitive_)) {
+        if (letter == 'S')
+            TransferBlock(fields, *block);
+        else if (letter == 'N') {
+            TransferBlockAttribute(fields, block->attributes.emplace_back());
+            ++primitiveSize_;
+        }
+    } else if (auto* arc = std::get_if<CPrimObjArc>(&primitive_); arc && letter == 'R') {
+        TransferArc(fields, *arc);
+    } else if (auto* text = std::get_if<CPrimObjText>(&primitive_); text && letter == 'P') {
+        TransferPrimitiveText(fields, *text);
+    } else if (auto* hatch = std::get_if<CPrimObjHatch>(&primitive_)) {
+        if (letter == 'T')
+            TransferHatch(fields, *hatch);
+        else if (letter == 'O')
+            addVertex(hatch->outline);
+    } else if (auto* spline = std::get_if<CPrimObjSpline>(&primitive_)) {
+        if (letter == 'U')
+            TransferSpline(fields, *spline);
+        else if (letter == 'O')
+            addVertex(spline->controls);
+    } else if (auto* polyline = std::get_if<CPrimObjPolyline>(&primitive_); polyline && letter == 'O') {
+        addVertex(polyline->vertices);
+    } else if (auto* point = std::get_if<CPrimObjPoint>(&primitive_); point && letter == 'O') {
+        TransferPrimitiveVertex(fields, point->position);
+    }
+}
+
+// The file names the scales of a primitive together; here it stands once for each.
+void qv::SortaObjectReader::KeepPrimitive()
+{
+    if (primitiveScales_.empty())
+        primitiveScales_.push_back(scaleName_);
+    // No register has that many scales: such a file would only fill the memory.
+    constexpr std::size_t mostVertices = 10'000'000;
+    if (!std::holds_alternative<std::monostate>(primitive_)) {
+        if (++primitiveCount_ > mostRecords)
+            Refuse(recordError, "Przekroczona maksymalna liczba prymitywów obiektu."_pl);
+        else if (primitiveScales_.size() * (primitiveSize_ + 1) > mostVertices)
+            Refuse(recordError, "Przekroczona maksymalna liczba konfiguracji prymitywu obiektu."_pl);
+        else
+            for (const PooledText name : primitiveScales_)
+                AddPrimitive(name);
+    }
+    primitive_ = {};
+    primitiveScales_.clear();
+    primitiveSize_ = 0;
+}
+
+void qv::SortaObjectReader::AddPrimitive(PooledText scaleName)
+{
+    const auto add = [scaleName](auto& list, const auto& element) { list.emplace_back(element).scaleName = scaleName; };
+    if (const auto* point = std::get_if<CPrimObjPoint>(&primitive_))
+        add(primitives_.points, *point);
+    else if (const auto* block = std::get_if<CPrimObjBlock>(&primitive_))
+        add(primitives_.blocks, *block);
+    else if (const auto* polyline = std::get_if<CPrimObjPolyline>(&primitive_))
+        add(primitives_.polylines, *polyline);
+    else if (const auto* arc = std::get_if<CPrimObjArc>(&primitive_))
+        add(primitives_.arcs, *arc);
+    else if (const auto* text = std::get_if<CPrimObjText>(&primitive_))
+        add(primitives_.texts, *text);
+    else if (const auto* hatch = std::get_if<CPrimObjHatch>(&primitive_))
+        add(primitives_.hatches, *hatch);
+    else if (const auto* spline = std::get_if<CPrimObjSpline>(&primitive_))
+        add(primitives_.splines, *spline);
+}
+
+// --- The finished object
+
+const CODESTC* qv::SortaObjectReader::FindCode()
+{
+    const CGCodeRegister& codes = database_.GetRegister();
+    const std::string_view name = head_.code;
+    const bool isNumber = !name.empty() && name.front() >= '0' && name.front() <= '9';
+    const CODESTC* code = isNumber ? codes.GetCodeByNumber(static_cast<int>(LeadingInteger(name) & 0x7FFFFFFF))
+                                   : codes.GetCodeByName(name);
+    const CodeSuccessor* successor = code ? nullptr : FindSuccessor(name);
+    if (!successor || !(code = codes.GetCodeByName(successor->newCode)))
+        return code;
+    head_.type = TypeOf(code->type);
+    if (successor->outline == OutlineChange::None)
+        return code;
+    for (std::vector<ImportedVertex>* list : {&imported_.visible, &imported_.primary})
+        for (ImportedVertex& vertex : *list)
+            vertex.fileBits &= ~VertexBits::Edges;
+    if (successor->outline == OutlineChange::MoveToPrimary) {
+        if (imported_.primary.empty())
+            imported_.primary = std::move(imported_.visible);
+        imported_.visible.clear();
+    }
+    return code;
+}
+
+namespace {
+
+// The file marks where an edge begins and ends; the vertices carry the mark all along it.
+std::uint32_t ApplyVertexBits(std::vector<qv::ImportedVertex>& list, std::uint32_t openEdges)
+{
+    using namespace qv::VertexBits;
+    for (qv::ImportedVertex& vertex : list) {
+        const std::uint32_t bits = vertex.fileBits;
+        openEdges |= bits & (FirstEdgeStart | SecondEdgeStart);
+        vertex.flags.Set(VertexFlag::Gap, !(bits & Drawn));
+        vertex.flags.Set(VertexFlag::ArcStart, (bits & ArcStart) != 0);
+        vertex.flags.Set(VertexFlag::OuterContour, (bits & OuterContour) != 0);
+        vertex.flags.Set(VertexFlag::Hole, (bits & Hole) != 0);
+        vertex.flags.Set(VertexFlag::FirstEdge, (openEdges & FirstEdgeStart) != 0);
+        vertex.flags.Set(VertexFlag::SecondEdge, (openEdges & SecondEdgeStart) != 0);
+        if (bits & FirstEdgeEnd)
+            openEdges &= ~FirstEdgeStart;
+        if (bits & SecondEdgeEnd)
+            openEdges &= ~SecondEdgeStart;
+    }
+    return openEdges;
+}
+
+} // namespace
+
+void qv::SortaObjectReader::Finish()
+{
+    KeepPrimitive();
+    const auto type = static_cast<int>(head_.type);
+    if (type < static_cast<int>(SortaType::Point) || type > static_cast<int>(SortaType::Info))
+        return Refuse(typeError, Format("Błędny typ '%i' obiektu."_pl, type));
+    const CODESTC* code = FindCode();
+    if (!code || code->type == CodeType::None) {
+        imported_.isUnwanted = kind_ == SortaKind::Pqv && IsUnwanted();
+        return Refuse(ErrorUnknownCode, Format("Błędny lub nieznany kod '%s'."_pl, head_.code));
+    }
+    imported_.name = head_.identifier;
+    imported_.object = MapObject(*code);
+    if (!CheckGeometry())
+        return Refuse(geometryError, "Błąd wczytywania geometrii obiektu."_pl);
+    values_.Fill(imported_, attributes_);
+    if (kind_ == SortaKind::Pqv)
+        imported_.object.flags = FlagsFromSorta(head_.flags);
+    if (imported_.object.Kind() == ObjectKind::Point)
+        PlacePoint();
+    const std::uint32_t openEdges = ApplyVertexBits(imported_.visible, 0);
+    ApplyVertexBits(imported_.primary, head_.type == SortaType::Area ? openEdges : 0);
+    if (code->type != CodeType::Info)
+        AddDrawing();
+}
+
+bool qv::SortaObjectReader::IsUnwanted() const
+{
+    return database_.GetRegister().IsSkippedCode(head_.code) ||
+           (head_.type == SortaType::Info && head_.code.size() == 6 && head_.code.starts_with("GEZ"));
+}
+
+bool qv::SortaObjectReader::CheckGeometry() const
+{
+    const CodeType code = imported_.object.code->type;
+    const std::size_t visible = imported_.visible.size(), primary = imported_.primary.size();
+    switch (head_.type) {
+    case SortaType::Point:
+    case SortaType::Text:
+        return imported_.object.Kind() == ObjectKind::Point;
+    case SortaType::Line:
+        return code == CodeType::Line;
+    case SortaType::Area:
+        return code == CodeType::Area || (code == CodeType::Line && primary != 1 && (visible >= 2 || primary > 0));
+    case SortaType::Info:
+        break;
+    }
+    return visible == 0 && primary == 0;
+}
+
+void qv::SortaObjectReader::PlacePoint()
+{
+    MapObject& point = imported_.object;
+    if (imported_.visible.empty()) {
+        if (!point.code->flags.Has(CodeFlag::NoGeometry))
+            Refuse(positionError, "Błędne współrzędne punktu."_pl);
+        return;
+    }
+    point.position = imported_.visible.front().position;
+    if (const double height = imported_.visible.front().height; IsSet(height))
+        static_cast<void>(SetAttrNumber(database_, point, "_H", height));
+    imported_.visible.clear();
+    imported_.primary.clear();
+}
+
+void qv::SortaObjectReader::AddDrawing()
+{
+    if (kind_ == SortaKind::Stq && symbols_.empty() && IsSet(head_.angle))
+        TurnPointSymbol();
+    for (DESCPLACESTC& placement : descriptions_)
+        if (placement.scaleName.IsEmpty())
+            placement.scaleName = scaleName_;
+    for (SYMBPLACESTC& placement : symbols_)
+        if (placement.scaleName.IsEmpty())
+            placement.scaleName = scaleName_;
+    if (!descriptions_.empty())
+        imported_.object.EditParts().descriptionPlacements = descriptions_;
+    if (!symbols_.empty())
+        imported_.object.EditParts().symbolPlacements = symbols_;
+    if (primitiveCount_ > 0)
+        imported_.object.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives_));
+}
+
+// Plain files give the angle of an object's only symbol in its head.
+void qv::SortaObjectReader::TurnPointSymbol()
+{
+    const std::vector<CODEPRIMITIVESTC>& symbols = imported_.object.code->presentation.primitives;
+    if (symbols.size() != 1 || symbols.front().key != PointSymbolKey || !symbols.front().rotatable ||
+        symbols.front().placement != SymbolPlacement::LabelPoint)
+        return;
+    SYMBPLACESTC& placement = symbols_.emplace_back();
+    placement.key = PointSymbolKey;
+    placement.parameters[1] = head_.angle * RadiansPerGrad;
+}

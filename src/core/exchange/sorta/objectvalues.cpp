@@ -1,0 +1,101 @@
+#include "core/exchange/sorta/objectvalues.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/recordfields.h"
+#include "qvcommon/report/qvnilreason.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+constexpr int valueNotAccepted = 107;
+
+CQvError NotAccepted(const qv::NamedField& named, std::string_view value, std::string_view description)
+{
+    if (named.field->type != FieldType::List)
+        return CQvError(qv::Format("Błędna lub zbyt długa wartość atrybutu 'C,%s=%s'."_pl, named.value, value), {},
+                        valueNotAccepted);
+    if (description.empty())
+        return CQvError(qv::Format("W słowniku atrybutu '%s' nie znaleziono wartości atrybutu 'C,%s=%s'."_pl,
+                                   named.field->label, named.value, value),
+                        {}, valueNotAccepted);
+    return CQvError(qv::Format("W słowniku atrybutu '%s' nie znaleziono wartości atrybutów 'C,%s=%s' i 'C,%s=%s'."_pl,
+                               named.field->label, named.value, value, named.description, description),
+                    {}, valueNotAccepted);
+}
+
+} // namespace
+
+// The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
+void qv::ObjectValues::Sort(const FieldNames& names, std::span<const SortaAttribute> attributes)
+{
+    items_.clear();
+    progress_.assign(names.InFileOrder().size(), {});
+    for (const SortaAttribute& attribute : attributes) {
+        const FieldNames::Meaning* meaning = names.Find(attribute.name);
+        if (!meaning)
+            continue;
+        Progress& progress = progress_[meaning->field];
+        std::uint32_t occurrence = 0;
+        if (meaning->part == ValuePart::Value) {
+            occurrence = progress.values++;
+            progress.hasLastValue = !attribute.value.empty();
+        } else if (meaning->part == ValuePart::Description) {
+            occurrence = progress.descriptions++;
+        } else {
+            if (progress.values == 0 || progress.hasLastValue)
+                ++progress.values;
+            progress.hasLastValue = false;
+            occurrence = progress.values - 1;
+        }
+        items_.push_back({meaning->field, occurrence, meaning->part, attribute.value});
+    }
+    const auto key = [](const Item& item) { return std::tuple(item.field, item.occurrence, item.part); };
+    if (!std::ranges::is_sorted(items_, {}, key))
+        std::ranges::stable_sort(items_, {}, key);
+}
+
+void qv::ObjectValues::Set(ImportedObject& imported, const NamedField& named, const Item& item,
+                           std::string_view description)
+{
+    const FIELDDEFSTC& field = *named.field;
+    MapObject& object = imported.object;
+    if (const RecordField member = FindRecordField(field.name); member != RecordField::None) {
+        // Whatever is not "removed" is there.
+        if (member == RecordField::Status)
+            object.active = item.value != "0";
+        return;
+    }
+    const StoredText stored = LookupDictValue(database_, &object, field, item.value, description);
+    if (!stored.isAccepted)
+        imported.warnings.push_back(NotAccepted(named, item.value, description));
+    if (!stored.value.empty())
+        object.EditParts().attributes.push_back(
+            {&field, database_.Texts().Add(stored.value), database_.Texts().Add(stored.description), item.occurrence});
+}
+
+void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes)
+{
+    const FieldNames& names = names_[*imported.object.code];
+    Sort(names, attributes);
+    for (std::size_t i = 0; i < items_.size(); ++i) {
+        const Item& item = items_[i];
+        const NamedField& named = names.InFileOrder()[item.field];
+        if (item.value.empty() || (item.occurrence > 0 && named.field->group.empty()))
+            continue;
+        if (item.part == ValuePart::Value) {
+            const Item* next = i + 1 < items_.size() ? &items_[i + 1] : nullptr;
+            const bool isDescribed = next && next->field == item.field && next->occurrence == item.occurrence &&
+                                     next->part == ValuePart::Description;
+            Set(imported, named, item, isDescribed ? next->value : std::string_view());
+        } else if (item.part == ValuePart::NilReason) {
+            const auto reason = CQvNilReason::GetNilReason(item.value);
+            if (reason != CQvNilReason::None)
+                imported.object.EditParts().nilReasons.push_back(
+                    {named.field, nullptr, item.occurrence, static_cast<NILREASON>(reason)});
+        }
+    }
+}

@@ -1,0 +1,49 @@
+// Attribute lines of an object, turned into its values.
+#pragma once
+
+#include "core/exchange/importsession.h"
+#include "core/exchange/sorta/fieldnames.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace qv {
+
+struct SortaAttribute
+{
+    std::string_view name, value;
+};
+
+class ObjectValues
+{
+public:
+    ObjectValues(const CGDatabase& database, const FieldNamesOfCodes& names) : database_(database), names_(names) {}
+
+    // Unknown names are passed over; values that the register does not know are taken, with a warning.
+    void Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes);
+
+private:
+    struct Item
+    {
+        std::uint32_t field;
+        std::uint32_t occurrence;
+        ValuePart part;
+        std::string_view value;
+    };
+    struct Progress
+    {
+        std::uint32_t values = 0, descriptions = 0;
+        bool hasLastValue = false;
+    };
+
+    void Sort(const FieldNames& names, std::span<const SortaAttribute> attributes);
+    void Set(ImportedObject& imported, const NamedField& named, const Item& item, std::string_view description);
+
+    const CGDatabase& database_;
+    const FieldNamesOfCodes& names_;
+    std::vector<Item> items_;
+    std::vector<Progress> progress_;
+};
+
+} // namespace qv

@@ -1,0 +1,269 @@
+#include "core/exchange/sorta/objectwriter.h"
+
+#include "core/attributes/attributes.h"
+#include "core/exchange/fileerrors.h"
+#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/report/qvnilreason.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t mostRecords = 32767;
+constexpr std::string_view auxiliaryFields[] = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
+
+std::uint32_t BitsOf(const std::vector<VERTSTC>& list, std::size_t i)
+{
+    using namespace qv::VertexBits;
+    const VertexFlags flags = list[i].flags;
+    std::uint32_t bits = 0;
+    const auto add = [&bits](bool isSet, std::uint32_t bit) { bits |= isSet ? bit : 0; };
+    add(!flags.Has(VertexFlag::Gap), Drawn);
+    add(flags.Has(VertexFlag::ArcStart), ArcStart);
+    add(flags.Has(VertexFlag::OuterContour), OuterContour);
+    add(flags.Has(VertexFlag::Hole), Hole);
+    for (const auto& [edge, start, end] : {std::tuple(VertexFlag::FirstEdge, FirstEdgeStart, FirstEdgeEnd),
+                                           {VertexFlag::SecondEdge, SecondEdgeStart, SecondEdgeEnd}}) {
+        if (!flags.Has(edge))
+            continue;
+        add(i == 0 || !list[i - 1].flags.Has(edge), start);
+        add(i + 1 == list.size() || !list[i + 1].flags.Has(edge), end);
+    }
+    return bits;
+}
+
+double HeightOf(const MapObject& point)
+{
+    const std::string_view height = point.ValueOf("_H");
+    return height.empty() ? qv::NotSet : qv::LeadingReal(height);
+}
+
+void AppendValueLine(std::string& text, std::string_view name, std::string_view value)
+{
+    text.append("C,").append(name) += '=';
+    qv::AppendOnLine(text, value);
+    text += '\n';
+}
+
+} // namespace
+
+std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
+{
+    const std::string_view identifier =
+        object.flags.Has(ObjectFlag::Original) ? std::string_view() : object.ValueOf("_identifier");
+    return identifier.empty() ? std::to_string(object.handle.Value()) : std::string(identifier);
+}
+
+// Halves go up at the given decimal.
+double qv::SortaObjectWriter::Rounded(double coordinate) const
+{
+    return writing_.fullPrecision || !IsSet(coordinate)
+               ? coordinate
+               : GMRound(coordinate, -database_.GetSettings().coordinateDecimals);
+}
+
+CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const
+{
+    const ObjectParts& parts = object.Parts();
+    FieldWriter writer(text);
+    AppendHead(text, writer, object);
+    AppendVertices(text, writer, object);
+    AppendAuxiliaryPosition(text, writer, object);
+    AppendValues(text, object);
+    AppendPlacements(text, writer, parts);
+    if (writing_.kind == SortaKind::Pqv && parts.ownPrimitives)
+        AppendOwnPrimitives(text, writer, *parts.ownPrimitives);
+    AppendRelations(text, writer, parts);
+    text += '\n';
+    const bool isTooLong = std::max({parts.visible.size(), parts.primary.size(), parts.attributes.size(),
+                                     parts.descriptionPlacements.size(), parts.symbolPlacements.size()}) > mostRecords;
+    if (writer.IsValid() && !isTooLong)
+        return {};
+    return CQvError(
+               Format("Obiekt '%s' (%s) nie mieści się w formacie SORTA!"_pl, object.code->name, IdentifierOf(object)),
+               {}, ErrorDamaged)
+        .SetErrFileAndLine();
+}
+
+void qv::SortaObjectWriter::AppendHead(std::string& text, FieldWriter& writer, const MapObject& object) const
+{
+    const std::string identifier = IdentifierOf(object);
+    SortaHead head{object.code->name, TypeOf(object.code->type), identifier, NotSet, 0};
+    if (writing_.kind == SortaKind::Pqv)
+        head.flags = FlagsToSorta(object.flags);
+    else
+        head.angle = PointSymbolAngle(object);
+    text += 'A';
+    TransferHead(writer, head, writing_.kind);
+    text += '\n';
+}
+
+double qv::SortaObjectWriter::PointSymbolAngle(const MapObject& object) const
+{
+    constexpr std::uint8_t automaticAngle = 1;
+    double angle = NotSet;
+    for (const SYMBPLACESTC& placement : object.Parts().symbolPlacements)
+        if (placement.scaleName.View() == database_.GetScaleName() && placement.kind == SYMBPLACESTC::Kind::Moved &&
+            placement.key == PointSymbolKey && !(placement.flags & automaticAngle))
+            angle = IsSet(placement.parameters[1]) ? placement.parameters[1] / RadiansPerGrad : NotSet;
+    return angle;
+}
+
+// --- Geometry
+
+void qv::SortaObjectWriter::AppendVertices(std::string& text, FieldWriter& writer, const MapObject& object) const
+{
+    if (object.Kind() == ObjectKind::Point) {
+        if (object.position.IsNull())
+            return;
+        const std::string identifier = object.code->type == CodeType::Text ? IdentifierOf(object) : std::string();
+        text += 'B';
+        TransferVertex(
+            writer,
+            SortaVertex{identifier, Rounded(object.position.x), Rounded(object.position.y), HeightOf(object), 0, {}});
+        text += '\n';
+        return;
+    }
+    const ObjectParts& parts = object.Parts();
+    // One vertex says enough without bits, as long as it can belong to one list only.
+    const bool hasBits = parts.visible.size() + parts.primary.size() > 1 || !parts.primary.empty();
+    const std::uint32_t both = VertexBits::VisibleList | VertexBits::PrimaryList;
+    AppendList(text, writer, parts.primary, VertexBits::PrimaryList, hasBits);
+    AppendList(text, writer, parts.visible, parts.primary.empty() ? both : VertexBits::VisibleList, hasBits);
+}
+
+void qv::SortaObjectWriter::AppendList(std::string& text, FieldWriter& writer, const std::vector<VERTSTC>& list,
+                                       std::uint32_t listBits, bool hasBits) const
+{
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        const MapObject* point = database_.GetVertexPoint(list[i]);
+        if (!point || point->position.IsNull())
+            continue;
+        const std::string identifier = point->IsVertexPoint() ? std::string() : IdentifierOf(*point);
+        text += 'B';
+        TransferVertex(writer, SortaVertex{identifier,
+                                           Rounded(point->position.x),
+                                           Rounded(point->position.y),
+                                           HeightOf(*point),
+                                           hasBits ? BitsOf(list, i) | listBits : 0,
+                                           {}});
+        text += '\n';
+    }
+}
+
+void qv::SortaObjectWriter::AppendAuxiliaryPosition(std::string& text, FieldWriter& writer,
+                                                    const MapObject& object) const
+{
+    const std::string_view system = object.ValueOf("_aux_coord_syst_ID");
+    const std::string_view x = object.ValueOf("_aux_X"), y = object.ValueOf("_aux_Y"),
+                           height = object.ValueOf("_aux_H");
+    if (system.empty() || x.empty() || y.empty())
+        return;
+    text += 'B';
+    TransferVertex(writer, SortaVertex{{},
+                                       Rounded(LeadingReal(x)),
+                                       Rounded(LeadingReal(y)),
+                                       height.empty() ? NotSet : LeadingReal(height),
+                                       0,
+                                       system});
+    text += '\n';
+}
+
+// --- Values
+
+void qv::SortaObjectWriter::AppendValues(std::string& text, const MapObject& object) const
+{
+    for (const NamedField& named : names_[*object.code].InFileOrder())
+        if (std::ranges::find(auxiliaryFields, named.field->name) == std::end(auxiliaryFields))
+            AppendField(text, object, named);
+}
+
+void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& object, const NamedField& named) const
+{
+    const FIELDDEFSTC& field = *named.field;
+    const ObjectParts& parts = object.Parts();
+    if (field.name == "_status")
+        return AppendValueLine(text, named.value, object.active ? "1" : "0");
+    std::size_t count = 0;
+    if (!field.group.empty())
+        count = ObjCountFieldValues(object, field);
+    else if (std::ranges::find(parts.attributes, &field, &ATTRVALSTC::field) != parts.attributes.end() ||
+             std::ranges::find(parts.nilReasons, &field, &NILREASONSTC::field) != parts.nilReasons.end())
+        count = 1;
+    if (count == 0) {
+        const bool isKeptByProgram = field.name == "_identifier" || field.name.starts_with("_s.");
+        if (writing_.kind == SortaKind::Pqv && !isKeptByProgram)
+            AppendValueLine(text, named.value, {});
+        return;
+    }
+    for (std::uint32_t i = 0; i < count; ++i) {
+        const auto value = std::ranges::find_if(
+            parts.attributes, [&](const ATTRVALSTC& entry) { return entry.field == &field && entry.occurrence == i; });
+        const bool hasValue = value != parts.attributes.end();
+        // Readers count the lines, so a repetition without a value has one too.
+        AppendValueLine(text, named.value, hasValue ? value->value.View() : std::string_view());
+        if (!named.description.empty())
+            AppendValueLine(text, named.description, hasValue ? value->description.View() : std::string_view());
+        if (hasValue || named.nilReason.empty())
+            continue;
+        for (const NILREASONSTC& nil : parts.nilReasons)
+            if (nil.field == &field && nil.occurrence == i)
+                AppendValueLine(text, named.nilReason,
+                                CQvNilReason::GetGmlCode(static_cast<CQvNilReason::Reason>(nil.reason), true));
+    }
+}
+
+// --- Placements and relations
+
+void qv::SortaObjectWriter::AppendPlacements(std::string& text, FieldWriter& writer, const ObjectParts& parts) const
+{
+    const bool isExport = writing_.kind == SortaKind::Pqv;
+    for (const DESCPLACESTC& placement : parts.descriptionPlacements) {
+        if (!isExport && (placement.scaleName.View() != database_.GetScaleName() || !placement.secondName.IsEmpty()))
+            continue;
+        // Older readers do not know the label of the name and shall pass over it.
+        const std::string_view hidden =
+            isExport && placement.key.View() == NameLabelKey && placement.number == 0 ? ";" : "";
+        text.append(hidden) += 'D';
+        TransferDescription(writer, placement, writing_.kind);
+        text += '\n';
+        if (!isExport)
+            continue;
+        text.append(hidden) += 'Y';
+        writer.Name(placement.scaleName);
+        writer.Name(placement.secondName);
+        text += '\n';
+    }
+    if (!isExport)
+        return;
+    for (const SYMBPLACESTC& placement : parts.symbolPlacements) {
+        text += 'V';
+        TransferSymbol(writer, placement);
+        text += "\nY";
+        writer.Name(placement.scaleName);
+        text += '\n';
+    }
+}
+
+void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writer, const ObjectParts& parts) const
+{
+    const bool isExport = writing_.kind == SortaKind::Pqv;
+    const auto append = [&](std::string_view other, std::string_view name, bool otherIsFirst) {
+        text += 'E';
+        writer.Text(other);
+        writer.Text(name);
+        if (isExport)
+            writer.Integer(otherIsFirst);
+        text += '\n';
+    };
+    for (const OBJRELSTC& entry : parts.relations)
+        if (const MapObject* other = database_.GetLiveObject(entry.other); other && (isExport || !entry.otherIsFirst))
+            append(IdentifierOf(*other), entry.relation->name, entry.otherIsFirst);
+    for (const NILREASONSTC& nil : parts.nilReasons)
+        if (nil.relation)
+            append(CQvNilReason::GetGmlCode(static_cast<CQvNilReason::Reason>(nil.reason), true),
+                   nil.relation->name + ".v", false);
+}

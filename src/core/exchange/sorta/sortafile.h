@@ -1,0 +1,17 @@
+// SORTA exchange files: the plain form ("stq") that other programs read and write, and the form of the documentation
+// centre's system ("pqv"), sealed by a checksum.
+#pragma once
+
+#include "core/exchange/jobfiles.h"
+#include "core/exchange/sorta/records.h"
+
+namespace qv {
+
+OpenedJob ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const DatabaseSettings& settings,
+                       const CodeSetChooser& chooseCodeSet, OperationHost& host);
+Result<ReadingReport> ImportSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                                  OperationHost& host);
+CQvError WriteSorta(const CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                    const SaveOptions& options, OperationHost& host);
+
+} // namespace qv

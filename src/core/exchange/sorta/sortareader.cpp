@@ -1,0 +1,324 @@
+#include "core/coretext.h"
+#include "core/database/jobbinding.h"
+#include "core/database/scalenames.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/filehead.h"
+#include "core/exchange/registersearch.h"
+#include "core/exchange/sorta/header.h"
+#include "core/exchange/sorta/objectreader.h"
+#include "core/exchange/sorta/sortafile.h"
+#include "core/operationhost.h"
+#include "core/register/offices.h"
+#include "qvcommon/base/parallel.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int headerError = 125;
+
+CQvError HeaderError(std::string_view message)
+{
+    return CQvError(message, {}, headerError).SetErrFileAndLine();
+}
+
+// A file as it came, and whether its content is what the centre wrote.
+struct SortaFile
+{
+    std::string text;
+    qv::SortaHeader header;
+    qv::SortaKind kind = qv::SortaKind::Stq;
+    bool isSealed = false;
+
+    bool ComesFromJobOfCentre() const { return isSealed && header.Number(qv::SortaKey::MaterialCode, 0) != 0; }
+    bool IsUpdate() const
+    {
+        return kind == qv::SortaKind::Pqv && !header.Value(qv::SortaKey::ServiceAddress).empty() &&
+               header.Number(qv::SortaKey::IsUpdate, 0) != 0;
+    }
+};
+
+bool HasValidChecksum(std::string_view text)
+{
+    for (const qv::ChecksumTail tail : {qv::ChecksumTail::None, qv::ChecksumTail::Extra})
+        if (qv::CheckTextChecksum(text, {qv::ChecksumMarker, tail}) == qv::ChecksumState::Match)
+            return true;
+    return false;
+}
+
+// What stands behind the last checksum line is not sealed by it.
+std::string_view SealedPart(std::string_view text)
+{
+    return text.substr(0, text.rfind("\n" + std::string(qv::ChecksumMarker)));
+}
+
+CQvError ParseHeader(SortaFile& file)
+{
+    qv::Result<qv::SortaHeader> header =
+        qv::ParseSortaHeader(file.isSealed ? SealedPart(file.text) : std::string_view(file.text));
+    file.header = std::move(header.value);
+    return std::move(header.error);
+}
+
+CQvError CheckSystem(const qv::SortaHeader& header, const CGCodeRegister& codeRegister)
+{
+    const std::string_view system = header.Value(qv::SortaKey::System);
+    const std::string& own = codeRegister.GetSystemText();
+    return header.options.empty() || qv::EqualNoCase(system, own) || qv::EqualNoCase(system, own + "_R")
+               ? CQvError()
+               : HeaderError("Błędny system pliku."_pl);
+}
+
+CQvError UcsError()
+{
+    return HeaderError("Błędny lub nieobsługiwany układ współrzędnych."_pl);
+}
+
+// Points go first, so that lines find them wherever they stand in the file. Gives the number of objects met.
+qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
+                                    qv::OperationHost& host)
+{
+    constexpr std::size_t portionSize = 20000, blockSize = 500;
+    std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
+    std::ranges::stable_partition(objects, &qv::ObjectLines::isPoint);
+    const qv::FieldNamesOfCodes names(database.GetRegister());
+    host.BeginStep("Czytanie obiektów..."_pl);
+    std::size_t found = 0;
+    std::vector<qv::ImportedObject> portion;
+    for (std::size_t start = 0; start < objects.size(); start += portionSize) {
+        if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
+            return qv::StoppedByUser();
+        portion.resize(std::min(portionSize, objects.size() - start));
+        qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
+            qv::SortaObjectReader reader(database, names, file.kind, database.GetScaleName());
+            for (std::size_t i = first; i < last; ++i)
+                portion[i] = reader.Read(objects[start + i]);
+        });
+        for (qv::ImportedObject& imported : portion) {
+            found += !imported.object.flags.Has(ObjectFlag::Original);
+            if (CQvError error = session.Store(std::move(imported)); error.IsError())
+                return error;
+        }
+    }
+    return found;
+}
+
+struct Outcome
+{
+    qv::ReadingReport report;
+    bool isComplete = false; // no object was left out
+    CQvError error;
+};
+
+// On failure the database is as it was.
+Outcome ReadInto(CGDatabase& database, const std::filesystem::path& path, const SortaFile& file,
+                 qv::ImportPolicy policy, qv::OperationHost& host)
+{
+    Outcome outcome;
+    qv::ReadingLog log(path, qv::ReleaseLine(database.GetRegister()), host);
+    {
+        qv::ImportSession session(database, std::move(policy), host, log);
+        const qv::Result<std::size_t> found = ReadObjects(database, file, session, host);
+        outcome.error = found.IsError() ? found.error : session.Finish();
+        outcome.isComplete = !outcome.error.IsError() && session.TookAll();
+        outcome.report.found = found.value;
+        outcome.report.loaded = outcome.error.IsError() ? 0 : session.CountLoaded();
+    }
+    if (!log.IsEmpty())
+        log.Add(outcome.error.IsError()
+                    ? outcome.error.GetMessage()
+                    : qv::FormatInserts(qv::CoreText(1316), outcome.report.loaded, outcome.report.found));
+    outcome.report.log = log.Write();
+    return outcome;
+}
+
+// --- Opening
+
+qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(const SortaFile& file, const std::filesystem::path& path,
+                                                         const qv::CodeSetChooser& chooseCodeSet,
+                                                         qv::OperationHost& host)
+{
+    const qv::SortaHeader& header = file.header;
+    const std::string_view named = file.isSealed ? header.Value(qv::SortaKey::RegisterFile) : std::string_view();
+    const auto wish =
+        qv::FindRegister(path, named, qv::FindOfficeIndex(header.Value(qv::SortaKey::Office)), chooseCodeSet);
+    if (!wish)
+        return qv::StoppedByUser();
+    return CGCodeRegister::Load(
+        wish->registerFile, {wish->officeIndex, std::string(header.Value(qv::SortaKey::Configuration)), path}, host);
+}
+
+JobData JobOfHeader(const SortaFile& file, int registerVersion)
+{
+    const qv::SortaHeader& header = file.header;
+    JobData job;
+    if (const auto* scale = header.Find(qv::SortaKey::Scale))
+        job.mapScale = ScaleBitFromText(scale->value);
+    if (file.kind != qv::SortaKind::Pqv)
+        return job;
+    qv::TakePlace(job, header);
+    for (const std::string_view line : header.configurations)
+        job.optionLines.push_back(NormalizeFileOption(line, registerVersion));
+    if (!file.isSealed)
+        return job;
+    qv::TakeCentreData(job, header);
+    job.addresses = header.addresses;
+    job.rightsLines = header.rightsLines;
+    return job;
+}
+
+qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
+{
+    const bool isExport = kind == qv::SortaKind::Pqv;
+    qv::ImportPolicy policy;
+    policy.tracksChanges = policy.normalizesVertices = !isExport;
+    policy.trustsNames = isExport;
+    policy.usesCommonVertexCode = true;
+    return policy;
+}
+
+// --- Importing
+
+qv::ImportPolicy PolicyForImport(const SortaFile& file)
+{
+    const bool isExport = file.kind == qv::SortaKind::Pqv;
+    const bool comesFromCentre = file.ComesFromJobOfCentre();
+    qv::ImportPolicy policy;
+    // A sealed file of the whole job brings the rights of the centre with it.
+    policy.checksRights = !(file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
+                            file.header.Find(qv::SortaKey::IsUpdate));
+    policy.addMode = {!isExport, true};
+    policy.tracksChanges = policy.normalizesVertices = !comesFromCentre;
+    policy.trustsNames = isExport;
+    if (comesFromCentre)
+        policy.keptFlags =
+            ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::RelationChanged | ObjectFlag::Graphic;
+    if (file.isSealed)
+        policy.objectsOfSource = file.header.objectsOfSource;
+    return policy;
+}
+
+// Objects of another delivery would make later updates of the job impossible.
+CQvError CheckOrigin(const SortaFile& file, JobData& job, qv::OperationHost& host)
+{
+    if (!file.ComesFromJobOfCentre())
+        return {};
+    if (file.header.Value(qv::SortaKey::JobNumber) != job.jobIdentifier)
+        return HeaderError(
+            "Plik importu pochodzi z innej pracy geodezyjnej niż bieżąca. Pliku nie można zaimportować."_pl);
+    if (job.serviceAddress.empty() || file.header.Number(qv::SortaKey::MaterialCode, 0) == job.materialCode)
+        return {};
+    constexpr const char* question =
+        "Plik importu zawiera obiekty wyeksportowane z ODGiK w ramach innego materiału niż bieżący.\n"
+        "Zaimportowanie danych z tego pliku uniemożliwi użycie funkcji 'Aktualizacja mapy danymi z ODGiK'.\n"
+        "Kontynuować?"_pl;
+    if (host.Ask(question, qv::Choices::YesNo, qv::Answer::No) != qv::Answer::Yes)
+        return qv::StoppedByUser();
+    job.serviceAddress.clear();
+    return {};
+}
+
+qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& database, qv::OperationHost& host)
+{
+    const qv::SortaHeader& header = file.header;
+    JobData job = database.GetJob();
+    if (CQvError error = CheckSystem(header, database.GetRegister()); error.IsError())
+        return error;
+    if (const std::string_view ucs = header.Value(qv::SortaKey::Ucs); job.ucs.GetName().empty() && !ucs.empty()) {
+        const auto allowed = GetAllowedUcs(ucs, database.GetRegister().GetOffice());
+        if (!allowed)
+            return UcsError();
+        job.ucs = *allowed;
+    } else if (!ucs.empty() && !qv::EqualNoCase(ucs, job.ucs.GetName())) {
+        return UcsError();
+    }
+    if (CQvError error = CheckOrigin(file, job, host); error.IsError())
+        return error;
+    if (file.kind == qv::SortaKind::Pqv)
+        qv::TakePlace(job, header);
+    if (file.isSealed && header.hasAddresses)
+        job.addresses = header.addresses;
+    return job;
+}
+
+} // namespace
+
+qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const DatabaseSettings& settings,
+                               const CodeSetChooser& chooseCodeSet, OperationHost& host)
+{
+    const auto fail = [](CQvError error) {
+        return OpenedJob{nullptr, nullptr, false, std::move(error.SetErrFileAndLine()), {}};
+    };
+    SortaFile file;
+    file.kind = kind;
+    if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
+        return fail(std::move(error));
+    file.isSealed = kind == SortaKind::Pqv && HasValidChecksum(file.text);
+    if (kind == SortaKind::Pqv && !file.isSealed)
+        return fail(CQvError(CoreText(1325)));
+    if (CQvError error = ParseHeader(file); error.IsError())
+        return fail(std::move(error));
+    if (file.IsUpdate())
+        return fail(HeaderError("Plik aktualizacji można tylko importować."_pl));
+
+    OpenedJob job;
+    auto codeRegister = LoadRegister(file, path, chooseCodeSet, host);
+    if (codeRegister.IsError())
+        return fail(std::move(codeRegister.error));
+    job.codeRegister = std::move(codeRegister.value);
+    if (CQvError error = CheckSystem(file.header, *job.codeRegister); error.IsError())
+        return fail(std::move(error));
+    JobData data = JobOfHeader(file, job.codeRegister->GetVersion());
+    const auto ucs = GetAllowedUcs(file.header.Value(SortaKey::Ucs), job.codeRegister->GetOffice());
+    if (!ucs && !file.header.options.empty())
+        return fail(UcsError());
+    data.ucs = ucs.value_or(CQvUcs());
+    if (CQvError error = job.codeRegister->SetMapScale(data.mapScale, settings.pointNameHeight); error.IsError())
+        return fail(std::move(error));
+
+    job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
+    job.database->SetJob(data);
+    Outcome outcome = ReadInto(*job.database, path, file, PolicyForOpening(kind), host);
+    if (outcome.error.IsError())
+        return fail(std::move(outcome.error));
+    ApplyCodeRights(*job.codeRegister, data.rightsLines);
+    job.complete = outcome.isComplete;
+    job.report = std::move(outcome.report);
+    if (!job.complete)
+        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl,
+                             FormatInserts(CoreText(1316), job.report.loaded, job.report.found))
+                        .SetErrFileAndLine();
+    return job;
+}
+
+qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                                              OperationHost& host)
+{
+    SortaFile file;
+    file.kind = kind;
+    if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
+        return error.SetErrFileAndLine();
+    file.isSealed = kind == SortaKind::Pqv && HasValidChecksum(file.text);
+    if (kind == SortaKind::Pqv && !file.isSealed &&
+        host.Ask(CoreText(1325) + std::string("\nKontynuować?"_pl), Choices::YesNo, Answer::No) != Answer::Yes)
+        return StoppedByUser();
+    if (CQvError error = ParseHeader(file); error.IsError())
+        return error.SetErrFileAndLine();
+    if (file.IsUpdate())
+        return HeaderError(file.isSealed ? "Aktualizacja różnicowa nie jest obsługiwana."_pl
+                                         : "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
+    Result<JobData> job = JobAfterImport(file, database, host);
+    if (job.IsError())
+        return job.error.SetErrFileAndLine();
+
+    CGDatabase::Transaction transaction(database);
+    database.SetJob(std::move(job.value));
+    Outcome outcome = ReadInto(database, path, file, PolicyForImport(file), host);
+    if (outcome.error.IsError())
+        return outcome.error.SetErrFileAndLine();
+    transaction.Commit();
+    return std::move(outcome.report);
+}

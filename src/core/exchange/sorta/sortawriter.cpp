@@ -1,0 +1,102 @@
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/sorta/header.h"
+#include "core/exchange/sorta/objectwriter.h"
+#include "core/exchange/sorta/sortafile.h"
+#include "core/operationhost.h"
+#include "qvcommon/base/parallel.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace {
+
+bool IsWritten(const MapObject& object, qv::SortaKind kind)
+{
+    // The plain form has no mark for original versions: they would come back as objects of their own.
+    return !object.IsVertexPoint() && (kind == qv::SortaKind::Pqv || !object.flags.Has(ObjectFlag::Original));
+}
+
+std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database, qv::SortaKind kind,
+                                             const std::optional<std::span<const OBJHANDLE>>& selection)
+{
+    std::vector<const MapObject*> objects;
+    const auto add = [&](const MapObject& object) {
+        if (IsWritten(object, kind))
+            objects.push_back(&object);
+    };
+    if (!selection) {
+        database.ForEachObject(OBJSEL::All, add, true);
+        return objects;
+    }
+    for (const OBJHANDLE handle : *selection)
+        if (const MapObject* object = database.GetLiveObject(handle))
+            add(*object);
+    std::ranges::sort(objects, {}, &MapObject::handle);
+    objects.erase(std::ranges::unique(objects).begin(), objects.end());
+    return objects;
+}
+
+// Whoever reads a part of a job learns here which objects the rest of it has.
+std::string IdentifierSection(const CGDatabase& database)
+{
+    std::string text = "\n[IDENTYFIKATORY_OB]\n";
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        const std::string_view identifier = object.IsVertexPoint() ? std::string_view() : object.ValueOf("_identifier");
+        if (identifier.empty())
+            return;
+        qv::AppendOnLine(text, identifier);
+        text += '\n';
+    });
+    return text;
+}
+
+// In portions, so that a large job is never in memory twice.
+CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObject*>& objects,
+                      const qv::SortaObjectWriter& writer, qv::OperationHost& host)
+{
+    constexpr std::size_t blockSize = 1000, blocks = 64, portionSize = blockSize * blocks;
+    std::vector<std::string> texts(blocks);
+    CQvError failure;
+    std::mutex failureLock;
+    for (std::size_t start = 0; start < objects.size(); start += portionSize) {
+        if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
+            return qv::StoppedByUser();
+        const std::size_t count = std::min(portionSize, objects.size() - start);
+        qv::ForBlocks(count, blockSize, [&](std::size_t first, std::size_t last) {
+            std::string& text = texts[first / blockSize];
+            text.clear();
+            for (std::size_t i = first; i < last; ++i)
+                if (CQvError error = writer.Append(text, *objects[start + i]); error.IsError()) {
+                    const std::scoped_lock lock(failureLock);
+                    failure = std::move(error);
+                }
+        });
+        if (failure.IsError())
+            return failure;
+        for (std::size_t i = 0; i * blockSize < count; ++i)
+            file.Write(texts[i]);
+    }
+    return {};
+}
+
+} // namespace
+
+CQvError qv::WriteSorta(const CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                        const SaveOptions& options, OperationHost& host)
+{
+    host.BeginStep("Zapis obiektów..."_pl);
+    ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    file.Write(MakeSortaHeader(database, {kind, options.selection.has_value(), options.isForCentre, path}));
+    const FieldNamesOfCodes names(database.GetRegister());
+    const SortaObjectWriter writer(database, names, {kind, options.fullPrecision});
+    if (CQvError error = WriteObjects(file, ObjectsToWrite(database, kind, options.selection), writer, host);
+        error.IsError())
+        return error.SetErrFileAndLine();
+    if (options.selection)
+        file.Write(IdentifierSection(database));
+    return file.Commit().SetErrFileAndLine();
+}
