@@ -97,7 +97,7 @@ CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 {
     const auto host = questions_.host(u"Import"_s);
-    return qv::ImportFile(*database_, path, *host);
+    return qv::ImportFile(*database_, path, *host).error;
 }
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
