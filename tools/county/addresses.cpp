@@ -8,11 +8,13 @@ namespace {
 
 OBJHANDLE DrawStreet(Village& village, const Street& street)
 {
+    // The name stands in the middle of the line: begun a little later, it keeps clear of the one of the surface.
     constexpr double step = 60;
-    const int steps = std::max(1, static_cast<int>(std::abs(street.end - street.begin) / step));
+    const double begin = street.begin + std::clamp((street.end - street.begin) * 0.2, -30.0, 45.0);
+    const int steps = std::max(1, static_cast<int>(std::abs(street.end - begin) / step));
     std::vector<JobBuilder::PointIndex> axis;
     for (int i = 0; i <= steps; ++i) {
-        const double station = street.begin + (street.end - street.begin) * i / steps;
+        const double station = begin + (street.end - begin) * i / steps;
         axis.push_back(village.job.AddCorner(street.Place(village.land, station, 0)));
     }
     const OBJHANDLE object = village.job.AddLine("GELULI", axis, {{"MJS.n", village.name}, {"ULI.n", street.name}});

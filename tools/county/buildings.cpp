@@ -222,6 +222,10 @@ void Builder::Run()
         Build({"i", 14, 18, 2, 0}, 0.5, 8, true);
         PlaceLabels(0.4, 0.85);
         break;
+    case Use::Cemetery:
+    case Use::Park:
+        PlaceLabels(0.7, 0.2);
+        break;
     default:
         break;
     }

@@ -23,7 +23,9 @@ void Build(Village& village)
     DrawNetworks(village);
     DrawFences(village);
     DrawStream(village);
+    DrawDetails(village);
     DrawGreenery(village);
+    DrawRecords(village);
 }
 
 // Villages fill a square from its middle outwards, so that every county contains the smaller ones.

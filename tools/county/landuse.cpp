@@ -102,6 +102,16 @@ OBJHANDLE DrawLandUse(Village& village, const char* code, const Block& ground, c
     return object;
 }
 
+// Away from the middle, where the name of the street stands.
+void PlaceRoadLabels(Village& village, const Parcel& parcel)
+{
+    const Street& street = village.streets[static_cast<std::size_t>(parcel.street)];
+    const double station = street.begin + (street.end - street.begin) * 0.27;
+    const CQvPoint2 place = street.Place(village.land, station, 0);
+    village.job.PlaceLabel(parcel.object, "_number", place, 0);
+    village.job.PlaceLabel(parcel.landUse, "SPU.n", place, 3);
+}
+
 // Neighbouring fields in one row with the same soil lie in one contour.
 void DrawSoilContours(Village& village)
 {
@@ -139,6 +149,8 @@ void DrawLandUse(Village& village)
     for (Parcel& parcel : village.parcels) {
         const Block homestead = parcel.Homestead();
         parcel.landUse = DrawLandUse(village, "GESKLU", homestead, LandUseOf(parcel));
+        if (parcel.use == Use::Road)
+            PlaceRoadLabels(village, parcel);
         if (parcel.yard == 0)
             continue;
         Block field = parcel.ground;

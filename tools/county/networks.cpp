@@ -29,10 +29,14 @@ constexpr Utility utilities[] = {
     {"GULWOP", "GUPWHN", "GUPWZA", -4.4, -3.3, 130, 0.11, 0.032, 1, 0.97, false, 0},
     {"GULKSP", "GUPKST", "GUPKST", 0.7, 0.5, 44, 0.2, 0.16, 2, 0.93, false, 2.4},
     {"GULGSP", "GUPGZA", "GUPGZA", 3.9, 3.3, 220, 0.063, 0.025, 3, 0.7, false, 0},
-    {"GULENN", "GUPESL", "GUPESL", 6.2, 4.4, 40, 0, 0, 0, 1, true, 0},
     {"GULTPR", "GUPTST", "GUPTST", -5.8, -4.3, 95, 0, 0, 4, 0.55, false, 1.1, "B3"},
-    {"GULEJN", "GUPELA", "GUPELA", 5.4, 3.9, 42, 0, 0, {}, 0, true, 0, "B2"},
+    {"GULEJN", "GUPELA", "GUPELA", -6.5, -4.7, 42, 0, 0, {}, 0, true, 0, "B2"},
 };
+
+constexpr Utility lowVoltage = {"GULENN", "GUPESL", "GUPESL", 6.2, 4.4, 40, 0, 0, 0, 1, true, 0};
+constexpr Utility mediumVoltage = {"GULESN", "GUPESL", "GUPESL", 0, 3, 60, 0, 0, {}, 0, true, 0};
+// Its manholes stand between those of the sewer beside it, which leaves room for their heights.
+constexpr Utility stormDrain = {"GULKDP", "GUPKST", "GUPKST", -1.3, 19, 50, 0.4, 0.2, {}, 0, true, 1.9};
 
 // A place on the line along a street: a device, or where a connection leaves.
 struct Stop
@@ -47,15 +51,18 @@ class Network
 public:
     Network(Village& village, const Utility& utility) : village_(village), utility_(utility) {}
 
-    void Run();
+    void DrawAlongStreets();
+    // With the connections of its houses; gives the nodes, in the direction of the street.
+    std::vector<Stop> DrawAlong(std::size_t street);
+
+    JobBuilder::PointIndex AddNode(const Street& street, double station, bool isJunction = false);
+    void AddLine(const std::vector<JobBuilder::PointIndex>& points, const char* function, double diameter = 0);
 
 private:
     double Offset(const Street& street) const { return street.isSide ? utility_.sideOffset : utility_.mainOffset; }
-    JobBuilder::PointIndex AddNode(const Street& street, double station, bool isJunction);
-    std::vector<Stop> Nodes(const Street& street);
-    void Connect(std::vector<Stop>& stops, const Street& street, std::size_t index);
+    std::vector<Stop> MakeNodes(const Street& street);
+    void Connect(std::vector<Stop>& stops, std::size_t street);
     void AddSections(const std::vector<Stop>& stops);
-    OBJHANDLE AddLine(const std::vector<JobBuilder::PointIndex>& points, const char* function, double diameter);
 
     Village& village_;
     const Utility& utility_;
@@ -75,8 +82,8 @@ JobBuilder::PointIndex Network::AddNode(const Street& street, double station, bo
     return node.Index();
 }
 
-// Devices at both ends, at every side street, and between them as often as they are needed.
-std::vector<Stop> Network::Nodes(const Street& street)
+// The devices at both ends and at every side street.
+std::vector<Stop> Network::MakeNodes(const Street& street)
 {
     constexpr double endGap = 5;
     const double direction = street.end > street.begin ? 1 : -1;
@@ -84,30 +91,41 @@ std::vector<Stop> Network::Nodes(const Street& street)
     if (street.isSide) {
         nodes.push_back({village_.streets.front().axis + utility_.mainOffset, junctions_.at(&street), true});
     } else {
-        nodes.push_back({street.begin + endGap, AddNode(street, street.begin + endGap, false), true});
+        nodes.push_back({street.begin + endGap, AddNode(street, street.begin + endGap), true});
         for (const Street& side : village_.streets)
             if (side.isSide && side.hasNetworks) {
                 const double station = side.axis + utility_.sideOffset;
                 nodes.push_back({station, junctions_[&side] = AddNode(street, station, true), true});
             }
     }
-    const double end = street.end - direction * endGap;
-    nodes.push_back({end, AddNode(street, end, false), true});
+    const double end = street.lastHouse - direction * endGap;
+    nodes.push_back({end, AddNode(street, end), true});
     std::ranges::sort(nodes, {}, [direction](const Stop& stop) { return direction * stop.station; });
-    for (std::size_t i = 0, corners = nodes.size(); i + 1 < corners; ++i) {
-        const double from = nodes[i].station, length = nodes[i + 1].station - from;
-        const int pieces = static_cast<int>(std::ceil(std::abs(length) / utility_.spacing));
-        for (int piece = 1; piece < pieces; ++piece) {
-            const double station = from + length * piece / pieces;
-            nodes.push_back({station, AddNode(street, station, false), true});
-        }
-    }
     return nodes;
 }
 
-void Network::Connect(std::vector<Stop>& stops, const Street& street, std::size_t index)
+// Sorted stops get further ones between them, so that none are more than `spacing` apart.
+template <typename Make>
+void FillGaps(std::vector<Stop>& stops, double spacing, Make make)
 {
-    const std::vector<Stop> nodes = stops;
+    std::vector<Stop> filled;
+    for (std::size_t i = 0; i < stops.size(); ++i) {
+        filled.push_back(stops[i]);
+        if (i + 1 == stops.size())
+            break;
+        const double from = stops[i].station, length = stops[i + 1].station - from;
+        const int pieces = static_cast<int>(std::ceil(std::abs(length) / spacing));
+        for (int piece = 1; piece < pieces; ++piece)
+            filled.push_back(make(from + length * piece / pieces));
+    }
+    stops = std::move(filled);
+}
+
+void Network::Connect(std::vector<Stop>& stops, std::size_t index)
+{
+    const Street& street = village_.streets[index];
+    std::vector<Stop> nodes = stops;
+    std::erase_if(nodes, [](const Stop& stop) { return !stop.isNode; });
     const auto distance = [](double station) {
         return [station](const Stop& stop) { return std::abs(stop.station - station); };
     };
@@ -131,7 +149,7 @@ void Network::Connect(std::vector<Stop>& stops, const Street& street, std::size_
     }
 }
 
-OBJHANDLE Network::AddLine(const std::vector<JobBuilder::PointIndex>& points, const char* function, double diameter)
+void Network::AddLine(const std::vector<JobBuilder::PointIndex>& points, const char* function, double diameter)
 {
     const OBJHANDLE line = village_.job.AddLine(
         utility_.line, points, {{"FNP", function}, {"WIA", "0"}, {"MPD", utility_.method}, {"ETP", "czynny"}});
@@ -139,7 +157,6 @@ OBJHANDLE Network::AddLine(const std::vector<JobBuilder::PointIndex>& points, co
         village_.job.Set(line, "SSN", qv::FormatGeneral(diameter));
     else
         village_.job.SetNil(line, "SSN", NILREASON::Inapplicable);
-    return line;
 }
 
 void Network::AddSections(const std::vector<Stop>& stops)
@@ -154,20 +171,67 @@ void Network::AddSections(const std::vector<Stop>& stops)
     }
 }
 
-void Network::Run()
+std::vector<Stop> Network::DrawAlong(std::size_t index)
 {
-    for (std::size_t i = 0; i < village_.streets.size(); ++i) {
-        const Street& street = village_.streets[i];
-        if (!street.hasNetworks)
-            continue;
-        std::vector<Stop> stops = Nodes(street);
-        if (utility_.entry)
-            Connect(stops, street, i);
-        std::ranges::sort(stops, {}, [&street](const Stop& stop) {
-            return street.end > street.begin ? stop.station : -stop.station;
-        });
-        AddSections(stops);
+    const Street& street = village_.streets[index];
+    const auto byStation = [&street](const Stop& stop) {
+        return street.end > street.begin ? stop.station : -stop.station;
+    };
+    std::vector<Stop> stops = MakeNodes(street);
+    FillGaps(stops, utility_.spacing, [&](double station) { return Stop{station, AddNode(street, station), true}; });
+    constexpr double straight = 45; // a longer piece would leave the bends of the street
+    FillGaps(stops, straight, [&](double station) {
+        return Stop{station, village_.job.AddCorner(street.Place(village_.land, station, Offset(street)))};
+    });
+    if (utility_.entry)
+        Connect(stops, index);
+    std::ranges::sort(stops, {}, byStation);
+    AddSections(stops);
+    std::erase_if(stops, [](const Stop& stop) { return !stop.isNode; });
+    return stops;
+}
+
+void Network::DrawAlongStreets()
+{
+    for (std::size_t i = 0; i < village_.streets.size(); ++i)
+        if (village_.streets[i].hasNetworks)
+            DrawAlong(i);
+}
+
+// Overhead lines. The power comes over the fields to a transformer at the end of a side street.
+void DrawPower(Village& village)
+{
+    constexpr std::size_t supplyStreet = 3;
+    Network low(village, lowVoltage), medium(village, mediumVoltage);
+    JobBuilder::PointIndex streetPole = 0;
+    for (std::size_t i = 0; i < village.streets.size(); ++i)
+        if (village.streets[i].hasNetworks)
+            if (const std::vector<Stop> poles = low.DrawAlong(i); i == supplyStreet)
+                streetPole = poles.back().point;
+
+    const Street& street = village.streets[supplyStreet];
+    const CQvPoint2 place = street.Place(village.land, backRoadAcross + 6, 3);
+    JobBuilder::PointIndex last = village.job.AddPoint("GUPETR", place, {{"BLP", "1"}, {"SPD", "1"}});
+    low.AddLine({last, streetPole}, "r");
+    for (double across = backRoadAcross + 60; across < fieldsEnd; across += 54) {
+        const JobBuilder::PointIndex pole = medium.AddNode(street, across);
+        medium.AddLine({last, pole}, "g");
+        last = pole;
     }
+}
+
+// Rain from the main road runs to inlets at both of its edges.
+void DrawStormDrain(Village& village)
+{
+    const Street& road = village.streets.front();
+    Network network(village, stormDrain);
+    for (const Stop& node : network.DrawAlong(0))
+        for (const double edge : {-1.0, 1.0}) {
+            const CQvPoint2 place = road.Place(village.land, node.station + 4 * edge, edge * (road.halfRoadway - 0.25));
+            const std::string height = qv::FormatFixed(village.land.Height(place) - 0.05, 2);
+            const OBJHANDLE inlet = village.job.Add("GUPKWP", {{"BLP", "1"}, {"SPD", "1"}, {"RZG", height}}, place);
+            network.AddLine({node.point, inlet.Index()}, "p", stormDrain.connectionDiameter);
+        }
 }
 
 } // namespace
@@ -175,5 +239,7 @@ void Network::Run()
 void DrawNetworks(Village& village)
 {
     for (const Utility& utility : utilities)
-        Network(village, utility).Run();
+        Network(village, utility).DrawAlongStreets();
+    DrawPower(village);
+    DrawStormDrain(village);
 }

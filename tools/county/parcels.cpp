@@ -221,13 +221,15 @@ void Planner::Run()
     AddFarms({edge(south.back(), 1), end, meadows, -mainEdge}, false);
 
     AddRoads();
-    AddFields({0, end - 12000, backNorth, Centimetres(fieldsEnd)}, Side::South, backRoad, {24, 52}, Use::Field);
+    AddFields({0, end - 12000, backNorth, Centimetres(fieldsEnd)}, Side::South, backRoad, {22, 42}, Use::Field);
     AddFields({end - 12000, end, backNorth, Centimetres(fieldsEnd)}, Side::South, backRoad, {50, 90}, Use::Forest);
     const int bridgeWest = edge(south.back(), -1), bridgeEast = edge(south.back(), 1);
     for (const auto& [west, east] : {std::pair{0, bridgeWest}, std::pair{bridgeEast, end}}) {
-        AddFields({west, east, Centimetres(northBank), meadows}, Side::North, south.back(), {30, 60}, Use::Meadow);
+        AddFields({west, east, Centimetres(northBank), meadows}, Side::North, south.back(), {26, 48}, Use::Meadow);
         const Block stream{west, east, Centimetres(southBank), Centimetres(northBank)};
-        AddFields({west, east, Centimetres(southEnd), stream.south}, Side::South, south.back(), {34, 70}, Use::Field);
+        AddFields({west, east, Centimetres(southEnd), stream.south}, Side::South, south.back(), {28, 54}, Use::Field);
+        Add(stream, Use::Stream, Side::North, south.back());
+        AddBends(stream, true, 17);
     }
 }
 

@@ -77,7 +77,7 @@ void AddEmbankment(Village& village, const Street& street, double sign)
 void DrawStream(Village& village)
 {
     JobBuilder& job = village.job;
-    const Strip water = AddStrip(village, 0, village.length, 11, streamAxis - halfWater, streamAxis + halfWater, 0.35);
+    const Strip water = AddStrip(village, 0, village.length, 8, streamAxis - halfWater, streamAxis + halfWater, 0.35);
     job.AddArea("BOSWOD", water.Outline());
 
     const Street& street = *std::ranges::find(village.streets, southEnd, &Street::end);

@@ -82,7 +82,7 @@ Edge DrawEdge(Village& village, const Street& road, double offset, std::vector<M
 Edge DrawCorner(Village& village, const Street& side, double roadEdge, double direction, double sign)
 {
     Edge corner;
-    for (const double turn : {0.30, 0.75}) {
+    for (const double turn : {0.2, 0.45, 0.75}) {
         const double outwards = mouthRadius * (1 - turn) * (1 - turn), onwards = mouthRadius * turn * turn;
         corner.push_back({village.job.AddCorner(
             side.Place(village.land, roadEdge + direction * onwards, sign * (side.halfRoadway + outwards)))});
@@ -134,7 +134,8 @@ void PlanStreets(Village& village)
     place = random.Between(125, 150);
     for (int i = 0; i < 4; ++i, place += i == 3 ? random.Between(170, 185) : random.Between(120, 140)) {
         const double end = i == 3 ? southEnd : meadowAcross;
-        village.streets.push_back({names.Next(), true, place, -7, end, 5, 2.25, i == 3 ? "as" : "ko"});
+        village.streets.push_back(
+            {names.Next(), true, place, -7, end, 5, 2.25, i == 3 ? "as" : "ko", true, meadowAcross});
     }
     village.streets.push_back({names.Next(), false, backRoadAcross, 0, village.length, 4, 1.75, "zw", false});
 }

@@ -38,6 +38,7 @@ struct Street
     double halfRoadway = 2.25;
     const char* surface = "as";
     bool hasNetworks = true;
+    double lastHouse = end; // networks go no further
 
     // `offset` is measured northwards, for side streets eastwards.
     CQvPoint2 Place(const Land& land, double station, double offset) const
@@ -150,5 +151,6 @@ void DrawAddresses(Village& village);
 void DrawNetworks(Village& village);
 void DrawFences(Village& village);
 void DrawStream(Village& village);
+void DrawDetails(Village& village);
 void DrawGreenery(Village& village);
 void DrawRecords(Village& village);
