@@ -55,7 +55,7 @@ endfunction()
 
 # Makes Qt's signals and slots work in a target.
 function(qv_moc target)
-  # A new header alone does not start the moc again, but it changes the list of sources.
-  set_target_properties(${target} PROPERTIES AUTOMOC ON
-    AUTOGEN_TARGET_DEPENDS ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}_autogen.dir/AutogenInfo.json)
+  set_target_properties(${target} PROPERTIES AUTOMOC ON)
+  # Ninja does not start the moc again for a new header, but a new file always comes through here.
+  file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
 endfunction()

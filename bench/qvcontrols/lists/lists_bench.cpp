@@ -1,0 +1,80 @@
+// A list of a million parcels: sorting by two columns, filtering and selecting.
+#include "qvcontrols/lists/qvlistctrlex.h"
+
+#include <QApplication>
+
+#include <benchmark/benchmark.h>
+#include <random>
+
+namespace {
+
+class CountyList : public CQvListCtrlEx
+{
+public:
+    CountyList()
+    {
+        std::mt19937 random(1);
+        for (int i = 0; i < 1'000'000; ++i) {
+            const std::string precinct = std::to_string(random() % 200 + 1);
+            numbers_.push_back("141201_1." + std::string(4 - precinct.size(), '0') + precinct + '.' +
+                               std::to_string(random() % 3000 + 1) + '/' + std::to_string(random() % 30));
+            owners_.push_back(std::to_string(random() % 500));
+        }
+        InsertColumn({.title = QStringLiteral("Numer")});
+        InsertColumn({.title = QStringLiteral("Grupa")});
+        UpdateVirtualSize(int(numbers_.size()));
+    }
+    ListCell GetDisplayInfo(int dataRow, int column) override
+    {
+        return {(column == 0 ? numbers_ : owners_)[std::size_t(dataRow)]};
+    }
+
+private:
+    std::vector<std::string> numbers_;
+    std::vector<std::string> owners_;
+};
+
+CountyList& List()
+{
+    static int count = 1;
+    static char name[] = "bench";
+    static char* arguments[] = {name, nullptr};
+    static QApplication application(count, arguments);
+    static CountyList list;
+    return list;
+}
+
+// The few groups are equal for thousands of rows, which the numbers then decide.
+void SortByTwoColumns(benchmark::State& state)
+{
+    CountyList& list = List();
+    for (auto _ : state) {
+        list.SetSortColArr({{1, 1}, {0, 1}}, true);
+        state.PauseTiming();
+        list.SetSortColArr({}, true);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(SortByTwoColumns)->Unit(benchmark::kMillisecond);
+
+void SortByNumber(benchmark::State& state)
+{
+    CountyList& list = List();
+    for (auto _ : state) {
+        list.SetSortColArr({{0, 1}}, true);
+        state.PauseTiming();
+        list.SetSortColArr({}, true);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(SortByNumber)->Unit(benchmark::kMillisecond);
+
+void SelectAll(benchmark::State& state)
+{
+    CountyList& list = List();
+    for (auto _ : state)
+        list.SelectAllItems();
+}
+BENCHMARK(SelectAll)->Unit(benchmark::kMillisecond);
+
+} // namespace

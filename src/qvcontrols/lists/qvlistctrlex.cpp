@@ -1,0 +1,427 @@
+#include "qvcontrols/lists/qvlistctrlex.h"
+
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/lists/listmodel.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+CQvListCtrlEx::CQvListCtrlEx(QWidget* parent) : QTableView(parent), model_(new qv::ListModel(*this))
+{
+    setModel(model_);
+    setItemDelegate(new qv::ListDelegate(*this));
+    // Qt keeps a selection as a list of ranges, which is slow when a long list has many; rows_ knows it instead.
+    setSelectionMode(NoSelection);
+    setSelectionBehavior(SelectRows);
+    setEditTriggers(NoEditTriggers);
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setCornerButtonEnabled(false);
+
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    SetRowHeight();
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setSectionsClickable(true);
+    horizontalHeader()->setSortIndicatorShown(true);
+    ShowSortMark();
+    connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &CQvListCtrlEx::OnHeaderClicked);
+}
+
+CQvListCtrlEx::~CQvListCtrlEx() = default;
+
+void CQvListCtrlEx::InsertColumn(int place, const ListColumn& column)
+{
+    place = std::clamp(place, 0, GetColumnCount());
+    columns_.insert(columns_.begin() + place, column);
+    sortKeys_.InsertColumn(place);
+    model_->InsertColumn(place);
+    setColumnWidth(place, ScaledWidth(column.width));
+    ShowSortMark();
+}
+
+void CQvListCtrlEx::DeleteColumn(int column)
+{
+    if (column < 0 || column >= GetColumnCount())
+        return;
+    columns_.erase(columns_.begin() + column);
+    sortKeys_.DeleteColumn(column);
+    model_->DeleteColumn(column);
+    ShowSortMark();
+}
+
+void CQvListCtrlEx::SetColumnTitle(int column, const QString& title)
+{
+    columns_[std::size_t(column)].title = title;
+    emit model_->headerDataChanged(Qt::Horizontal, column, column);
+}
+
+void CQvListCtrlEx::SetHeaderColTooltipText(int column, const QString& text)
+{
+    columns_[std::size_t(column)].tooltip = text;
+}
+
+void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
+{
+    if (auto dataRows = ApplyFilters())
+        rows_.Show(std::move(*dataRows), selected);
+    else
+        rows_.Show(count, selected);
+    ShowRows();
+    emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::InsertVirtualRows(int after, int count, bool selected)
+{
+    rows_.Insert(after, count, selected);
+    ShowRows();
+    emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::RemoveSelectedItemFromVirtual()
+{
+    rows_.RemoveSelected();
+    ShowRows();
+    emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::ShowRows()
+{
+    model_->SetRowCount(rows_.Count());
+    ShowFocus(false);
+    viewport()->update();
+}
+
+void CQvListCtrlEx::SetTopIdx(int row)
+{
+    if (row >= 0 && row < GetRowCount())
+        scrollTo(model_->index(row, 0), PositionAtTop);
+}
+
+int CQvListCtrlEx::GetApproximateViewHeight(int rows) const
+{
+    return horizontalHeader()->sizeHint().height() + rows * verticalHeader()->defaultSectionSize() + 2 * frameWidth();
+}
+
+void CQvListCtrlEx::SetSelected(const std::vector<int>& dataRows)
+{
+    rows_.SetSelected(dataRows);
+    SelectionDone(false);
+}
+
+void CQvListCtrlEx::ReverseSelected()
+{
+    rows_.ReverseSelected();
+    SelectionDone(false);
+}
+
+void CQvListCtrlEx::SelectAllItems()
+{
+    if (singleSelection_)
+        return;
+    rows_.SelectAll();
+    SelectionDone(false);
+}
+
+void CQvListCtrlEx::SetFocusedRow(int row)
+{
+    rows_.SetFocus(row);
+    ShowFocus(true);
+}
+
+void CQvListCtrlEx::SelectRow(int row)
+{
+    rows_.SelectOnly(row);
+    SelectionDone(true);
+}
+
+void CQvListCtrlEx::SelectionDone(bool scroll)
+{
+    ShowFocus(scroll);
+    viewport()->update();
+    emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::ShowFocus(bool scroll)
+{
+    const int column = std::max(currentIndex().column(), 0);
+    const QModelIndex index = rows_.Focus() < 0 ? QModelIndex() : model_->index(rows_.Focus(), column);
+    setAutoScroll(false);
+    selectionModel()->setCurrentIndex(index, QItemSelectionModel::NoUpdate);
+    setAutoScroll(true);
+    if (scroll && index.isValid())
+        scrollTo(index);
+    viewport()->update();
+}
+
+bool CQvListCtrlEx::IsSortable(int column) const
+{
+    return column >= 0 && column < GetColumnCount() &&
+           (GetColumn(column).compare || GetColumn(column).sortAs != SortAs::Nothing);
+}
+
+int CQvListCtrlEx::GetClickedColumn() const
+{
+    const std::vector<CSortCol> keys = sortKeys_.Keys();
+    return keys.empty() ? -1 : keys.front().column;
+}
+
+void CQvListCtrlEx::OnHeaderClicked(int column)
+{
+    if (IsSortable(column)) {
+        sortKeys_.Click(column);
+        QSort();
+    }
+    ShowSortMark();
+}
+
+void CQvListCtrlEx::SetSortColArr(const std::vector<CSortCol>& keys, bool sort)
+{
+    sortKeys_.SetKeys(keys);
+    if (sort)
+        QSort();
+    ShowSortMark();
+}
+
+void CQvListCtrlEx::QSort(int column)
+{
+    if (column >= 0) {
+        if (!IsSortable(column))
+            return;
+        sortKeys_.SetFirst(column);
+    }
+    const CQvWaitCursor waiting;
+    std::vector<qv::SortColumn> sorting;
+    for (const CSortCol& key : sortKeys_.Keys())
+        if (IsSortable(key.column))
+            sorting.push_back({.compare = GetColumn(key.column).compare,
+                               .as = GetColumn(key.column).sortAs,
+                               .text = [=, this](int dataRow) { return GetDisplayInfo(dataRow, key.column).text; },
+                               .descending = key.direction < 0});
+    std::vector<int> dataRows = rows_.DataRows();
+    qv::SortRows(dataRows, sorting);
+    rows_.Arrange(std::move(dataRows));
+    ShowSortMark();
+    ShowRows();
+}
+
+void CQvListCtrlEx::ShowSortMark()
+{
+    const int column = GetClickedColumn();
+    const bool descending = column >= 0 && GetSortDirect(column) < 0;
+    horizontalHeader()->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+}
+
+void CQvListCtrlEx::SetCheckBoxes(bool checkBoxes)
+{
+    checkBoxes_ = checkBoxes;
+    Refresh();
+}
+
+QString CQvListCtrlEx::GetItemTooltipText(int dataRow, int column)
+{
+    return ToQt(GetDisplayInfo(dataRow, column).text);
+}
+
+bool CQvListCtrlEx::ClickPicture(const QMouseEvent& event)
+{
+    const QPoint position = event.position().toPoint();
+    const QModelIndex index = indexAt(position);
+    if (event.button() != Qt::LeftButton || !index.isValid())
+        return false;
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.rect = visualRect(index);
+    if (!static_cast<qv::ListDelegate*>(itemDelegate())->IsOnPicture(option, index, position))
+        return false;
+    OnChangeCheckState(index.row(), index.column());
+    Refresh();
+    return true;
+}
+
+void CQvListCtrlEx::mousePressEvent(QMouseEvent* event)
+{
+    const int row = indexAt(event->position().toPoint()).row();
+    const bool left = event->button() == Qt::LeftButton;
+    const bool shift = event->modifiers().testFlag(Qt::ShiftModifier) && !singleSelection_;
+    const bool control = event->modifiers().testFlag(Qt::ControlModifier) && !singleSelection_;
+    QTableView::mousePressEvent(event);
+    if (left && shift)
+        rows_.SelectTo(row, control);
+    else if (left && control)
+        rows_.Toggle(row);
+    else if (left || (row >= 0 && !rows_.IsSelected(row)))
+        rows_.SelectOnly(row); // a click below the last row takes the selection away
+    else
+        rows_.SetFocus(row);
+    SelectionDone(false);
+    ClickPicture(*event);
+}
+
+void CQvListCtrlEx::mouseMoveEvent(QMouseEvent* event)
+{
+    QTableView::mouseMoveEvent(event);
+    const int row = currentIndex().row();
+    if (!event->buttons().testFlag(Qt::LeftButton) || row < 0 || row == rows_.Focus())
+        return;
+    if (singleSelection_)
+        rows_.SelectOnly(row);
+    else
+        rows_.SelectTo(row, event->modifiers().testFlag(Qt::ControlModifier));
+    SelectionDone(false);
+}
+
+void CQvListCtrlEx::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QTableView::mouseDoubleClickEvent(event);
+    const QModelIndex index = indexAt(event->position().toPoint());
+    if (event->button() != Qt::LeftButton || !index.isValid() || ClickPicture(*event))
+        return;
+    emit cellActivated(index.row(), index.column());
+    OnCellEdit(index.row(), index.column(), false);
+}
+
+void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
+{
+    if (event->matches(QKeySequence::SelectAll)) {
+        SelectAllItems();
+        return;
+    }
+    if (HandleKey(*event))
+        return;
+    QTableView::keyPressEvent(event);
+    // Typed letters lead to the next row that begins with them.
+    if (currentIndex().isValid() && currentIndex().row() != rows_.Focus())
+        SelectRow(currentIndex().row());
+}
+
+bool CQvListCtrlEx::HandleKey(const QKeyEvent& event)
+{
+    const int row = rows_.Focus();
+    const int page = std::max(viewport()->height() / verticalHeader()->defaultSectionSize() - 1, 1);
+    QScrollBar& sideways = *horizontalScrollBar();
+    switch (event.key()) {
+    case Qt::Key_Up:
+        Go(row - 1, event.modifiers());
+        return true;
+    case Qt::Key_Down:
+        Go(row + 1, event.modifiers());
+        return true;
+    case Qt::Key_PageUp:
+        Go(row - page, event.modifiers());
+        return true;
+    case Qt::Key_PageDown:
+        Go(row + page, event.modifiers());
+        return true;
+    case Qt::Key_Home:
+        Go(0, event.modifiers());
+        return true;
+    case Qt::Key_End:
+        Go(GetRowCount() - 1, event.modifiers());
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        sideways.triggerAction(event.key() == Qt::Key_Left ? QScrollBar::SliderSingleStepSub
+                                                           : QScrollBar::SliderSingleStepAdd);
+        return true;
+    case Qt::Key_Space:
+        if (row < 0)
+            return true;
+        if (checkBoxes_ && event.modifiers() == Qt::NoModifier) {
+            OnChangeCheckState(row, 0);
+            Refresh();
+            return true;
+        }
+        if (event.modifiers().testFlag(Qt::ControlModifier) && !singleSelection_)
+            rows_.Toggle(row);
+        else
+            rows_.SelectOnly(row);
+        SelectionDone(false);
+        return true;
+    case Qt::Key_F2:
+        if (row >= 0) {
+            emit cellActivated(row, 0);
+            OnCellEdit(row, 0, true);
+        }
+        return true;
+    default:
+        return false;
+    }
+}
+
+void CQvListCtrlEx::Go(int row, Qt::KeyboardModifiers modifiers)
+{
+    if (GetRowCount() == 0)
+        return;
+    row = std::clamp(row, 0, GetRowCount() - 1);
+    const bool control = modifiers.testFlag(Qt::ControlModifier) && !singleSelection_;
+    if (modifiers.testFlag(Qt::ShiftModifier) && !singleSelection_)
+        rows_.SelectTo(row, control);
+    else if (control)
+        rows_.SetFocus(row);
+    else
+        rows_.SelectOnly(row);
+    SelectionDone(true);
+}
+
+// Coming to a list by the keyboard puts the focus on its first row.
+void CQvListCtrlEx::focusInEvent(QFocusEvent* event)
+{
+    if (rows_.Focus() < 0)
+        rows_.SetFocus(0);
+    ShowFocus(false);
+    QTableView::focusInEvent(event);
+}
+
+void CQvListCtrlEx::paintEvent(QPaintEvent* event)
+{
+    QTableView::paintEvent(event);
+    const int row = rows_.Focus();
+    if (row < 0 || !hasFocus())
+        return;
+    QPainter painter(viewport());
+    QStyleOptionFocusRect frame;
+    frame.initFrom(this);
+    frame.state |= QStyle::State_KeyboardFocusChange | QStyle::State_HasFocus;
+    frame.rect =
+        QRect(-horizontalOffset(), rowViewportPosition(row), horizontalHeader()->length() - 1, rowHeight(row) - 1);
+    style()->drawPrimitive(QStyle::PE_FrameFocusRect, &frame, &painter, this);
+}
+
+void CQvListCtrlEx::changeEvent(QEvent* event)
+{
+    QTableView::changeEvent(event);
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange)
+        SetRowHeight();
+}
+
+// Keys move from row to row and leave the columns where the user scrolled them.
+void CQvListCtrlEx::scrollTo(const QModelIndex& index, ScrollHint hint)
+{
+    executeDelayedItemsLayout(); // the scroll bars may not know the rows yet
+    const int left = horizontalScrollBar()->value();
+    QTableView::scrollTo(index, hint);
+    horizontalScrollBar()->setValue(left);
+}
+
+int CQvListCtrlEx::ScaledWidth(int width) const
+{
+    constexpr int usualTextHeight = 16;
+    return width * std::max(fontMetrics().height(), usualTextHeight) / usualTextHeight;
+}
+
+void CQvListCtrlEx::SetRowHeight()
+{
+    const int height = fontMetrics().height() + 6;
+    verticalHeader()->setMinimumSectionSize(height);
+    verticalHeader()->setDefaultSectionSize(height);
+}
