@@ -1,11 +1,17 @@
 #include "core/exchange/jobfiles.h"
 
+#include "core/coretext.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/pointlist.h"
 #include "core/exchange/pqf/jobfile.h"
+#include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/sortafile.h"
+#include "core/exchange/writeselection.h"
 #include "core/operationhost.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
 namespace {
@@ -13,6 +19,16 @@ namespace {
 CQvError UnknownFormat(const std::filesystem::path& path)
 {
     return CQvError("Nieznany rodzaj pliku:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+}
+
+CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
+                    qv::OperationHost& host)
+{
+    qv::Result<std::string> packed = qv::PackJob(database, path, options.selection, host);
+    if (packed.IsError())
+        return packed.error.SetErrFileAndLine();
+    return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None)
+        .SetErrFileAndLine();
 }
 
 } // namespace
@@ -53,22 +69,47 @@ qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::f
     return PackJob(database, path, std::nullopt, host);
 }
 
-CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
                          OperationHost& host)
 {
     const JobFormat format = FormatOfFile(path);
-    if (format == JobFormat::Batch || format == JobFormat::Points || format == JobFormat::Unknown)
-        return UnknownFormat(path);
-    if (options.check)
-        if (CQvError refused = options.check(database); refused.IsError())
+    if (given.check)
+        if (CQvError refused = given.check(database); refused.IsError())
             return refused.SetErrFileAndLine();
-    if (format == JobFormat::Export || format == JobFormat::Sorta)
-        return WriteSorta(database, path, format == JobFormat::Export ? SortaKind::Pqv : SortaKind::Stq, options, host);
-    Result<std::string> packed = PackJob(database, path, options.selection, host);
-    if (packed.IsError())
-        return packed.error.SetErrFileAndLine();
-    return WriteWholeFile(path, packed.value, options.keepBackup ? Backup::KeepOldAsBak : Backup::None)
-        .SetErrFileAndLine();
+    SaveOptions options = given;
+    std::vector<OBJHANDLE> selection;
+    if (given.selection) {
+        selection = GrowSelection(database, *given.selection,
+                                  {given.withRelatedObjects, given.withVertexPoints || format == JobFormat::Job});
+        options.selection = selection;
+    }
+    switch (format) {
+    case JobFormat::Job:
+        return SavePacked(database, path, options, host);
+    case JobFormat::Export:
+        return WriteSorta(database, path, SortaKind::Pqv, options, host);
+    case JobFormat::Sorta:
+        return WriteSorta(database, path, SortaKind::Stq, options, host);
+    case JobFormat::Points:
+        return WritePointList(database, path, options);
+    default:
+        return UnknownFormat(path);
+    }
+}
+
+CQvError qv::KeepRegisterBeside(CGCodeRegister& codeRegister, const std::filesystem::path& currentFile,
+                                const std::filesystem::path& target, bool isSelection, OperationHost& host)
+{
+    const JobFormat format = FormatOfFile(target);
+    if ((format != JobFormat::Job && format != JobFormat::Export) || currentFile.empty() ||
+        !LiesBeside(codeRegister.GetRegisterFile(), currentFile) || LiesBeside(codeRegister.GetRegisterFile(), target))
+        return {};
+    std::error_code unknown;
+    const std::filesystem::path folder = target.parent_path();
+    if (std::filesystem::exists(FindWithoutCase(folder / codeRegister.GetRegisterFile().filename()), unknown) &&
+        host.Ask(FormatInserts(CoreText(1335), TextFromPath(target)), Choices::OkCancel, Answer::Cancel) != Answer::Yes)
+        return StoppedByUser();
+    return codeRegister.CopyRegisterFiles(folder, !isSelection).SetErrFileAndLine();
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,

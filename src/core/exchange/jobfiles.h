@@ -62,6 +62,12 @@ OpenedJob OpenJobFile(const std::filesystem::path& path, const DatabaseSettings&
 // Objects that the job cannot take are in the log; an error means that the job is as it was.
 Result<ReadingReport> ImportFile(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
 
+struct PointColumns
+{
+    bool code = true;
+    bool name = true;
+};
+
 struct SaveOptions
 {
     bool keepBackup = true;
@@ -70,10 +76,19 @@ struct SaveOptions
     // Asked for the objects first; a refusal ends the saving.
     std::function<CQvError(const CGDatabase&)> check;
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
+    // What goes with the selection. Job files always take the points.
+    bool withVertexPoints = false;
+    bool withRelatedObjects = false;
+    PointColumns pointColumns; // of a point list
 };
 // The bytes of a job file, for an autosave that writes them while the user goes on.
 Result<std::string> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
 CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);
+
+// A register that lies beside the job goes with it to another folder; call it before the job is saved there.
+// Replacing another register needs the user's consent.
+CQvError KeepRegisterBeside(CGCodeRegister& codeRegister, const std::filesystem::path& currentFile,
+                            const std::filesystem::path& target, bool isSelection, OperationHost& host);
 
 } // namespace qv

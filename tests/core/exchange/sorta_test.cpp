@@ -5,6 +5,8 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 
+#include <fstream>
+
 namespace {
 
 std::string Content(const std::filesystem::path& path)
@@ -29,24 +31,22 @@ std::string WithoutDates(const std::string& content)
     return text;
 }
 
+// Stops at the given report of progress; answers every question with yes.
+class ImpatientHost : public qv::SilentHost
+{
+public:
+    explicit ImpatientHost(int reports) : reportsLeft(reports) {}
+    bool Progress(double) override { return --reportsLeft > 0; }
+    qv::Answer Ask(std::string_view, qv::Choices, qv::Answer) override { return qv::Answer::Yes; }
+    void Log(std::string_view line) override { log += std::string(line) + '\n'; }
+
+    int reportsLeft;
+    std::string log;
+};
+
 class SortaTest : public JobTest
 {
 protected:
-    SortaTest()
-    {
-        stone = AddObject("GEPPGD", {5700000.12, 6500000.34}, {{"_number", "12"}, {"_H", "101.5"}, {"BLP", "1"}});
-        const OBJHANDLE b = AddCorner(5700050, 6500000), c = AddCorner(5700050, 6500040.5);
-        MapObject parcel = Shape("GESDZI", {stone, b, c, stone});
-        Value(parcel, "_number", "17/3");
-        Value(parcel, "KRG.d", "Opis, z \"cudzysłowem\" = i przecinkiem"_pl);
-        Value(parcel, "NKW", "WZ1W/00012345/6", 1);
-        parcel.EditParts().descriptionPlacements = {
-            {Text("NMW500"), {}, Text("_number"), 2, 5, 1.5, {5700020, 6500010}, 0.5},
-            {Text("NMW500"), {}, Text("0.0"), 0, 1, 1, {5700021, 6500011}, qv::NotSet, {}, DESCPLACESTC::Flag::Shown}};
-        parcelHandle = database.AddObject(qv::Normalized(database, parcel));
-        EXPECT_TRUE(parcelHandle);
-    }
-
     qv::PooledText Text(std::string_view text) const { return database.Texts().Add(text); }
 
     void Value(MapObject& object, const char* field, std::string_view value, std::uint32_t occurrence = 0) const
@@ -63,15 +63,74 @@ protected:
         return database.AddObject(object);
     }
 
-    std::string Save(const CGDatabase& source, const char* name)
+    OBJHANDLE AddParcel()
     {
-        const CQvError error = qv::SaveJobFile(source, folder / name, {}, host);
+        const OBJHANDLE stone =
+            AddObject("GEPPGD", {5700000.12, 6500000.34}, {{"_number", "12"}, {"_H", "101.5"}, {"BLP", "1"}});
+        MapObject parcel = Shape("GESDZI", {stone, AddCorner(5700050, 6500000), AddCorner(5700050, 6500040.5), stone});
+        Value(parcel, "_number", "17/3");
+        Value(parcel, "KRG.d", "Opis, z \"cudzysłowem\" = i przecinkiem"_pl);
+        Value(parcel, "NKW", "WZ1W/00012345/6", 1);
+        EXPECT_EQ(SetNilReason(database, parcel, "NKW", NILREASON::Withheld, 0), SetResult::Stored);
+        parcel.EditParts().descriptionPlacements = {
+            {Text("NMW500"), {}, Text("_number"), 2, 5, 1.5, {5700020, 6500010}, 0.5},
+            {Text("NMW500"), {}, Text("0.0"), 0, 1, 1, {5700021, 6500011}, qv::NotSet, {}, DESCPLACESTC::Flag::Shown}};
+        return database.AddObject(qv::Normalized(database, parcel));
+    }
+
+    // Something of everything that the centre's files can hold.
+    void FillJob()
+    {
+        const OBJHANDLE parcel = AddParcel();
+        const OBJHANDLE deed = AddObject("GOIDOK", {});
+        MapObject note(*codes->GetCodeByName("BOTNAZ"), {5700010, 6500010});
+        note.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(EveryPrimitive());
+        note.EditParts().symbolPlacements = {{Text("NMW500"), SYMBPLACESTC::Kind::Moved, 2, {5700001, 6500002}}};
+        note.EditParts().symbolPlacements.front().parameters[1] = 1.25;
+        database.AddObject(note);
+        // As if downloaded and then changed, so that it has an original version.
+        database.SetObjectFlags(parcel, ObjectFlag::Entered | ObjectFlag::Changed, {});
+        MapObject changed = *database.GetLiveObject(parcel);
+        changed.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), deed, false}};
+        Value(changed, "_number", "17/4");
+        EXPECT_FALSE(database.CommitObjectChange(changed).IsError());
+    }
+
+    CPrimObjContainer EveryPrimitive() const
+    {
+        CPrimObjContainer own;
+        const auto add = [this](auto& list, PrimitiveKind kind) -> auto&
+        {
+            auto& element = list.emplace_back();
+            element.kind = kind;
+            element.scaleName = Text("NMW1000");
+            element.layer = Text("Napisy");
+            return element;
+        };
+        add(own.points, PrimitiveKind::Point).position = {1, 2, 3};
+        CPrimObjText& text = add(own.texts, PrimitiveKind::Text);
+        text.text = Text("Żółty \"dom\", duży"_pl);
+        text.angle = 0.7;
+        add(own.arcs, PrimitiveKind::Circle).radius = 4.5;
+        add(own.arcs, PrimitiveKind::Arc).endAngle = 1;
+        CPrimObjBlock& block = add(own.blocks, PrimitiveKind::Block);
+        block.angle = 2;
+        block.attributes = {{Text("NR"), Text("a, b"), Text("STYL"), {0.5, 1, 2, 3, 4}, 5}};
+        add(own.hatches, PrimitiveKind::Hatch).outline = {{}, {{1, 1, 0}}};
+        add(own.polylines, PrimitiveKind::BulgedPolyline).vertices = {{{1, 2, 3}, 0, 0, 0.5}, {{4, 5, 6}}};
+        add(own.splines, PrimitiveKind::Spline).controls = {{1, 2, 3}, {4, 5, 6}};
+        return own;
+    }
+
+    std::string Save(const CGDatabase& source, const std::string& name, const qv::SaveOptions& options = {})
+    {
+        const CQvError error = qv::SaveJobFile(source, folder / name, options, host);
         EXPECT_FALSE(error.IsError()) << error.GetMessageExt();
         return Content(folder / name);
     }
 
     // Plain files name no register: the user points to it.
-    qv::OpenedJob Open(const char* name)
+    qv::OpenedJob Open(const std::string& name)
     {
         const auto choose = [this](const qv::CodeSetWish&) {
             return qv::CodeSetWish{codes->GetRegisterFile(), office};
@@ -79,17 +138,226 @@ protected:
         return qv::OpenJobFile(folder / name, {}, choose, host);
     }
 
-    OBJHANDLE stone, parcelHandle;
+    // A file of these objects, imported into the job.
+    qv::Result<qv::ReadingReport> Import(std::string_view objects, const char* name = "import.stq")
+    {
+        const std::string text =
+            "[OPCJE]\nWersjaFormatu=1.05\nSystem=planoris v_r\nUkład=2000_18\n[OBIEKTY]\n"_pl + std::string(objects);
+        EXPECT_FALSE(qv::WriteWholeFile(folder / name, text).IsError());
+        return qv::ImportFile(database, folder / name, patient);
+    }
+
+    const MapObject& Only(const char* code) const
+    {
+        const auto handles = database.GetObjectsOfCode(*codes->GetCodeByName(code));
+        static const MapObject none;
+        EXPECT_EQ(handles.size(), 1U) << code;
+        return handles.empty() ? none : *database.GetLiveObject(handles.front());
+    }
+
+    ImpatientHost patient{1'000'000};
 };
 
 } // namespace
 
 TEST_F(SortaTest, OpensAsTheJobThatWasWritten)
 {
+    FillJob();
     for (const char* name : {"job.stq", "job.pqv"}) {
         const std::string first = Save(database, name);
         const qv::OpenedJob job = Open(name);
         ASSERT_TRUE(job.complete) << name << job.error.GetMessageExt() << first;
         EXPECT_EQ(WithoutDates(Save(*job.database, name)), WithoutDates(first));
     }
+}
+
+TEST_F(SortaTest, ImportsIntoAnEmptyJob)
+{
+    FillJob();
+    for (const char* name : {"job.stq", "job.pqv"}) {
+        const std::string first = Save(database, name);
+        CGDatabase empty(*codes);
+        empty.SetJob(database.GetJob());
+        const auto report = qv::ImportFile(empty, folder / name, host);
+        ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+        EXPECT_EQ(report.value.loaded, report.value.found);
+        EXPECT_EQ(WithoutDates(Save(empty, name)), WithoutDates(first));
+    }
+}
+
+TEST_F(SortaTest, TheDemonstrationJobComesBack)
+{
+    const qv::OpenedJob demo = qv::OpenJobFile(
+        qv::DataFolder() / "Roboty/Demo.pqf", {},
+        [this](const qv::CodeSetWish&) {
+            return qv::CodeSetWish{codes->GetRegisterFile(), office};
+        },
+        host);
+    ASSERT_TRUE(demo.complete) << demo.error.GetMessageExt();
+    for (const char* name : {"demo.stq", "demo.pqv"}) {
+        Save(*demo.database, name);
+        // Its objects have no identifiers; the first reading gives them some.
+        const qv::OpenedJob named = Open(name);
+        ASSERT_TRUE(named.complete) << name << named.error.GetMessageExt();
+        const std::string first = WithoutDates(Save(*named.database, name));
+        const qv::OpenedJob job = Open(name);
+        ASSERT_TRUE(job.complete) << name << job.error.GetMessageExt();
+        const std::string second = WithoutDates(Save(*job.database, name));
+        EXPECT_TRUE(second == first) << name;
+    }
+}
+
+TEST_F(SortaTest, NoticesAChangeInASealedFile)
+{
+    FillJob();
+    std::string text = Save(database, "job.pqv");
+    text.replace(text.find("17/4"), 4, "17/5");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "job.pqv", text).IsError());
+    EXPECT_EQ(Open("job.pqv").database, nullptr);
+    const std::size_t before = database.CountObjects(OBJSEL::All, true);
+    EXPECT_TRUE(qv::ImportFile(database, folder / "job.pqv", host).error.IsCancelled());
+    EXPECT_EQ(database.CountObjects(OBJSEL::All, true), before);
+    EXPECT_FALSE(qv::ImportFile(database, folder / "job.pqv", patient).IsError());
+}
+
+TEST_F(SortaTest, WhatStandsBehindTheSealIsNotRead)
+{
+    AddParcel();
+    const std::string text = Save(database, "job.pqv");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "job.pqv", text + "A,GEPPGD,1,X,,,\nB,,5700000,6500000\n").IsError());
+    const qv::OpenedJob job = Open("job.pqv");
+    ASSERT_TRUE(job.complete);
+    EXPECT_EQ(job.database->CountObjects(OBJSEL::All), 2U);
+}
+
+TEST_F(SortaTest, StoppingLeavesNoTrace)
+{
+    FillJob();
+    Save(database, "job.pqv");
+    CGDatabase other(*codes);
+    other.SetJob(database.GetJob());
+    for (int reports = 1; reports < 10; ++reports) {
+        ImpatientHost impatient(reports);
+        if (!qv::ImportFile(other, folder / "job.pqv", impatient).IsError())
+            break;
+        EXPECT_EQ(other.CountObjects(OBJSEL::All, true), 0U);
+        EXPECT_LT(reports, 9);
+    }
+    EXPECT_GT(other.CountObjects(OBJSEL::All), 0U);
+}
+
+TEST_F(SortaTest, KeepsTheNewerVersion)
+{
+    const std::string head = "A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nC,_identifier=P1\n";
+    const auto version = [&](const char* date, const char* number) {
+        return head + "C,_modification_date=" + date + "\nC,_number=" + number + "\n";
+    };
+    for (const auto& [date, number, expected] :
+         {std::tuple("2026-05-01", "1", "1"), {"2026-04-01", "2", "1"}, {"2026-06-01", "3", "3"}}) {
+        ASSERT_FALSE(Import(version(date, number)).IsError());
+        EXPECT_EQ(Only("GEPPGD").ValueOf("_number"), expected);
+    }
+}
+
+TEST_F(SortaTest, LinesFindTheirPointsWhereverTheyStand)
+{
+    // The second corner names no point, but lies where one is; the third one gets a plain point.
+    ASSERT_FALSE(Import("A,GESDZI,3,D,,\nB,P1,5700000,6500000,,1\nB,,5700010.000002,6500000,,4194310\n"
+                        "B,,5700010.000002,6500000,,1\nB,,5700010,6500010,,5\n"
+                        "A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nA,GEPPGD,1,P2,,\nB,,5700010,6500000,\n")
+                     .IsError());
+    const std::vector<VERTSTC>& corners = Only("GESDZI").Parts().visible;
+    ASSERT_GE(corners.size(), 3U) << patient.log;
+    EXPECT_FALSE(database.GetVertexPoint(corners[0])->IsVertexPoint());
+    EXPECT_FALSE(database.GetVertexPoint(corners[1])->IsVertexPoint());
+    EXPECT_TRUE(database.GetVertexPoint(corners[2])->IsVertexPoint());
+    // The marks of an edge came with a record that is no vertex.
+    EXPECT_FALSE(corners[0].flags.Has(VertexFlag::FirstEdge));
+    EXPECT_TRUE(corners[1].flags.Has(VertexFlag::FirstEdge));
+}
+
+TEST_F(SortaTest, LeavesOutOnlyWhatIsWrong)
+{
+    const auto report = Import("A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nC,_status=2\n"
+                               "A,GEPPGD,1,P2,,\nB,,5700001,6500000,\nV,4,1\n"
+                               "A,NIEMA1,1,P3,,\nB,,5700002,6500000,\n"
+                               "A,GEPPGD,7,P4,,\nB,,5700003,6500000,\n"
+                               "A,GEPPGD,1,P5,,\n");
+    ASSERT_FALSE(report.IsError());
+    EXPECT_EQ(report.value.found, 5U);
+    EXPECT_EQ(report.value.loaded, 1U);
+    EXPECT_TRUE(Only("GEPPGD").active);
+    for (const char* reason : {"Nieprawidłowe dane obiektu."_pl, "'NIEMA1'", "typ '7'", "Błędne współrzędne"_pl})
+        EXPECT_NE(patient.log.find(reason), std::string::npos) << reason;
+    EXPECT_EQ(report.value.log, folder / "import.log");
+}
+
+TEST_F(SortaTest, RefusesForeignFiles)
+{
+    const std::string good = "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"_pl;
+    const auto import = [this](const std::string& text) {
+        EXPECT_FALSE(qv::WriteWholeFile(folder / "job.stq", text).IsError());
+        return qv::ImportFile(database, folder / "job.stq", host).error;
+    };
+    EXPECT_FALSE(import(good).IsError());
+    EXPECT_FALSE(import("; nothing\n\n").IsError());
+    for (const auto& [from, to] : {std::pair("1.00", "2.00"),
+                                   {"PLANORIS V", "INNY"},
+                                   {"2000_18", "2000_21"},
+                                   {"[OPCJE]", "[INNE]"},
+                                   {"[OBIEKTY]", "[INNE]"},
+                                   {"System", "Skala=123\nSystem"}}) {
+        std::string changed = good;
+        changed.replace(changed.find(from), std::string_view(from).size(), to);
+        EXPECT_EQ(import(changed).GetCode(), 125) << to;
+    }
+}
+
+TEST_F(SortaTest, TextsStayOnTheirLine)
+{
+    AddObject("GEPPGD", {5700000, 6500000}, {{"_number", "1\nA,GEPPGD,1,FORGED,,\r\nB,,5700001,6500000"}});
+    Save(database, "job.stq");
+    const qv::OpenedJob job = Open("job.stq");
+    ASSERT_TRUE(job.complete);
+    EXPECT_EQ(job.database->CountObjects(OBJSEL::All), 1U);
+}
+
+TEST_F(SortaTest, ASelectionNamesTheRestOfTheJob)
+{
+    const std::vector chosen{AddParcel()};
+    qv::SaveOptions options;
+    options.selection = chosen;
+    const std::string alone = Save(database, "part.stq", options);
+    options.withVertexPoints = true;
+    const std::string withPoints = Save(database, "part.stq", options);
+    const auto count = [](const std::string& text, std::string_view what) {
+        std::size_t found = 0;
+        for (std::size_t at = text.find(what); at != text.npos; at = text.find(what, at + 1))
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(count(alone, "\nA,"), 1U);
+    EXPECT_EQ(count(withPoints, "\nA,"), 2U);
+    const std::string rest = alone.substr(alone.find("[IDENTYFIKATORY_OB]\n"));
+    EXPECT_EQ(count(rest, "\n"), 6U); // two objects, and what ends the file
+}
+
+TEST_F(SortaTest, ListsPoints)
+{
+    AddParcel();
+    const std::string all = Save(database, "points.txt");
+    EXPECT_NE(all.find("\nKod\tNazwa\tX\tY\tH\nGEPPGD\t12\t5700000.12\t6500000.34\t101.5\n"), std::string::npos) << all;
+    EXPECT_NE(all.find("Układ współrzędnych: 2000_18\n"_pl), std::string::npos);
+    qv::SaveOptions options;
+    options.fullPrecision = false;
+    options.pointColumns = {false, false};
+    EXPECT_NE(Save(database, "points.txt", options).find("\nX\tY\tH\n5700000.12\t"), std::string::npos);
+}
+
+TEST_F(SortaTest, TheLogReplacesOnlyLogs)
+{
+    std::ofstream(folder / "import.log") << "My own notes\n";
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Import("A,NIEMA1,1,P3,,\n").value.log, folder / "import_2.log");
+    EXPECT_EQ(Content(folder / "import.log"), "My own notes\n");
 }

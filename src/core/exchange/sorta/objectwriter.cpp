@@ -1,8 +1,8 @@
 #include "core/exchange/sorta/objectwriter.h"
 
 #include "core/attributes/attributes.h"
+#include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -57,12 +57,9 @@ std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
     return identifier.empty() ? std::to_string(object.handle.Value()) : std::string(identifier);
 }
 
-// Halves go up at the given decimal.
 double qv::SortaObjectWriter::Rounded(double coordinate) const
 {
-    return writing_.fullPrecision || !IsSet(coordinate)
-               ? coordinate
-               : GMRound(coordinate, -database_.GetSettings().coordinateDecimals);
+    return RoundForExport(database_, coordinate, writing_.fullPrecision);
 }
 
 CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const

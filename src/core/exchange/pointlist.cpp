@@ -1,0 +1,51 @@
+#include "core/exchange/pointlist.h"
+
+#include "core/attributes/objectdescformat.h"
+#include "core/exchange/exportrounding.h"
+#include "core/exchange/filehead.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/text/numbers.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+std::string ColumnTitles(const qv::PointColumns& columns)
+{
+    return std::string(columns.code ? "Kod\t" : "") + (columns.name ? "Nazwa\t" : "") + "X\tY\tH\n";
+}
+
+std::string Row(const CGDatabase& database, const MapObject& point, const qv::SaveOptions& options)
+{
+    std::string row;
+    if (options.pointColumns.code)
+        row += point.code->name + '\t';
+    if (options.pointColumns.name)
+        row += FormatObjectName(database, point) + '\t';
+    for (const double coordinate : {point.position.x, point.position.y})
+        row += qv::FormatGeneral(qv::RoundForExport(database, coordinate, options.fullPrecision)) + '\t';
+    row += point.ValueOf("_H");
+    std::ranges::replace(row, '\r', ' ');
+    std::ranges::replace(row, '\n', ' ');
+    return row + '\n';
+}
+
+} // namespace
+
+CQvError qv::WritePointList(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options)
+{
+    ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    file.Write(ReportHead(database, path) + ColumnTitles(options.pointColumns));
+    std::unordered_set<OBJHANDLE> chosen;
+    if (options.selection)
+        chosen.insert(options.selection->begin(), options.selection->end());
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (point.active && !point.IsVertexPoint() && !point.position.IsNull() &&
+            (!options.selection || chosen.contains(point.handle)))
+            file.Write(Row(database, point, options));
+    });
+    return file.Commit().SetErrFileAndLine();
+}
