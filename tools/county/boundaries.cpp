@@ -51,6 +51,14 @@ int Boundaries::Snap(const Lines& lines, int line, int place)
     return place;
 }
 
+std::vector<int> Boundaries::CornersAlong(int across, int from, int to) const
+{
+    const auto line = acrossLines_.find(across);
+    if (line == acrossLines_.end())
+        return {};
+    return {std::ranges::lower_bound(line->second, from), std::ranges::upper_bound(line->second, to)};
+}
+
 JobBuilder::PointIndex Boundaries::PointAt(const Spot& spot)
 {
     const auto [entry, isNew] = points_.try_emplace(spot, 0);

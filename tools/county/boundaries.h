@@ -39,6 +39,9 @@ public:
     int SnapAlong(int along, int across) const { return Snap(acrossLines_, across, along); }
     int SnapAcross(int along, int across) const { return Snap(alongLines_, along, across); }
 
+    // Where corners lie on a line along the village.
+    std::vector<int> CornersAlong(int across, int from, int to) const;
+
     std::vector<JobBuilder::PointIndex> Outline(const Block& block);
     // Every corner on the straight way between two of them, both included.
     std::vector<JobBuilder::PointIndex> Side(const Spot& from, const Spot& to);

@@ -9,12 +9,14 @@
 namespace {
 
 constexpr int officeIndex = 4;
-constexpr double spacing = 1350; // between villages
+const CQvPoint2 middle = {5701300, 6498200}; // of the county
 
-void Build(Village& village)
+void Build(Village& village, bool withAllFields)
 {
     PlanStreets(village);
     PlanParcels(village);
+    if (withAllFields)
+        PlanOutlyingFields(village);
     DrawParcels(village);
     DrawLandUse(village);
     DrawBuildings(village);
@@ -28,23 +30,23 @@ void Build(Village& village)
     DrawRecords(village);
 }
 
-// Villages fill a square from its middle outwards, so that every county contains the smaller ones.
+// Villages lie on a spiral, so that a county grows by adding more.
 CQvPoint2 PlaceOfVillage(int number)
 {
+    constexpr double spacing = 3400;
     int north = 0, east = 0, towardsNorth = 0, towardsEast = 1;
-    for (int left = number, run = 1, turn = 0; left > 0; --left) {
+    for (int i = 0, run = 1, walked = 0; i < number; ++i) {
         north += towardsNorth;
         east += towardsEast;
-        if (++turn % run == 0) {
-            std::swap(towardsNorth, towardsEast);
-            towardsEast = -towardsEast;
-            if (towardsNorth == 0) {
-                ++run;
-            }
-            turn = 0;
-        }
+        if (++walked < run)
+            continue;
+        walked = 0;
+        std::swap(towardsNorth, towardsEast);
+        towardsEast = -towardsEast;
+        if (towardsNorth == 0)
+            ++run;
     }
-    return {5701300 + north * spacing, 6498200 + east * spacing};
+    return {middle.x + north * spacing, middle.y + east * spacing};
 }
 
 JobData MakeJob(const CGCodeRegister& codes)
@@ -53,6 +55,22 @@ JobData MakeJob(const CGCodeRegister& codes)
     job.ucs = *GetAllowedUcs("2000_18", codes.GetOffice());
     job.mapScale = codes.GetMapScale();
     return job;
+}
+
+CQvError MakeVillages(CGDatabase& database, std::size_t objectCount, double bearing, bool withAllFields)
+{
+    JobBuilder builder(database.GetRegister(), database.Texts());
+    JobData job = MakeJob(database.GetRegister());
+    for (int i = 0; builder.Count() < objectCount; ++i) {
+        constexpr std::uint64_t seed = 2026;
+        Village village(builder, PlaceOfVillage(i), bearing, Random(seed + static_cast<std::uint64_t>(i)), i);
+        Build(village, withAllFields);
+        CCityStreetsDictionary& streets = job.addresses.emplace_back();
+        streets.city = village.name;
+        for (const Street& street : village.streets)
+            streets.streets.push_back(street.name);
+    }
+    return database.Load(std::move(job), builder.TakeObjects());
 }
 
 } // namespace
@@ -70,19 +88,13 @@ std::unique_ptr<CGCodeRegister> LoadDemoRegister(const std::filesystem::path& re
     return std::move(codes.value);
 }
 
+CQvError MakeDemoJob(CGDatabase& database)
+{
+    constexpr double bearing = -0.29;
+    return MakeVillages(database, 1, bearing, false);
+}
+
 CQvError MakeCounty(CGDatabase& database, std::size_t objectCount)
 {
-    JobBuilder builder(database.GetRegister(), database.Texts());
-    JobData job = MakeJob(database.GetRegister());
-    for (int i = 0; builder.Count() < objectCount; ++i) {
-        Random random(static_cast<std::uint64_t>(i) + 2026);
-        const double bearing = random.Between(-0.35, 0.35);
-        Village village(builder, PlaceOfVillage(i), bearing, random, i);
-        Build(village);
-        CCityStreetsDictionary& streets = job.addresses.emplace_back();
-        streets.city = village.name;
-        for (const Street& street : village.streets)
-            streets.streets.push_back(street.name);
-    }
-    return database.Load(std::move(job), builder.TakeObjects());
+    return MakeVillages(database, objectCount, 0, true);
 }

@@ -9,6 +9,7 @@
 // The demonstration code set, bound to the centre of the made-up county.
 std::unique_ptr<CGCodeRegister> LoadDemoRegister(const std::filesystem::path& registerFile);
 
-// Fills an empty database. Villages are added until they hold so many objects, not counting plain vertex points;
-// the first village is always the same one.
-CQvError MakeCounty(CGDatabase& database, std::size_t objectCount = 1);
+// Both fill an empty database: with the village of the demonstration job, or with villages and all the fields between
+// them until there are so many objects, not counting plain vertex points.
+CQvError MakeDemoJob(CGDatabase& database);
+CQvError MakeCounty(CGDatabase& database, std::size_t objectCount);

@@ -65,6 +65,8 @@ void DrawParcelGreenery(Village& village, const Parcel& parcel)
         return;
     case Use::Field:
     case Use::Meadow:
+        if (parcel.isOutlying)
+            return;
         for (const double across : {0.25, 0.75})
             AddHeight(village, PlaceIn(village, parcel.ground, village.random.Between(0.2, 0.8), across), false);
         return;

@@ -31,8 +31,10 @@ CQvPoint2 Land::Place(double along, double across) const
     const double fromStream = (across - streamAcross) / 42;
     const double shift = bendWidth * std::sin(bend) + 3 * std::sin(along / 61 + ripple_) +
                          9 * std::sin(along / 36 + meander_) * std::exp(-fromStream * fromStream);
-    // Side roads leave the main road nearly square, wherever it turns to.
-    const double turn = -0.75 * across * bendWidth / bendLength * std::cos(bend);
+    // Side roads leave the main road nearly square, wherever it turns to. Far away that would fold the fields.
+    constexpr double farAway = 450;
+    const double reach = across / std::hypot(1, across / farAway);
+    const double turn = -0.75 * reach * bendWidth / bendLength * std::cos(bend);
     const double lean = 11 * std::sin(across / 105 + lean_) - 11 * std::sin(lean_);
     const double east = along + turn + lean;
     const double north = across + shift;

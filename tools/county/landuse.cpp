@@ -136,10 +136,10 @@ void DrawSoilContours(Village& village)
 void DrawParcels(Village& village)
 {
     JobBuilder& job = village.job;
+    village.boundaries.SetPrecinct(village.precinct);
     for (Parcel& parcel : village.parcels)
         DrawParcel(village, parcel);
-    const Block whole{0, Centimetres(village.length), Centimetres(southEnd), Centimetres(fieldsEnd)};
-    const std::vector<JobBuilder::PointIndex> outline = village.boundaries.Outline(whole);
+    const std::vector<JobBuilder::PointIndex> outline = village.boundaries.Outline(village.precinct);
     job.AddArea("GESOBR", outline, {{"_number", PrecinctCode(village)}, {"NAZ", village.name}});
     village.locality = job.AddArea("GESMSC", outline, {{"MJS.n", village.name}});
 }

@@ -10,16 +10,18 @@
 
 #include <filesystem>
 #include <iostream>
+#include <optional>
+#include <vector>
 
 namespace {
 
-CQvError Run(const std::filesystem::path& file, bool check, std::size_t objectCount)
+CQvError Run(const std::filesystem::path& file, bool check, std::optional<std::size_t> objectCount)
 {
     // The job names its code set from where it lies, so that both can be installed anywhere.
     std::filesystem::current_path(std::filesystem::absolute(file).parent_path());
     const auto codes = LoadDemoRegister("../System_cfg/Demo/QvOrvex.ini");
     CGDatabase database(*codes);
-    if (CQvError error = MakeCounty(database, objectCount); error.IsError())
+    if (CQvError error = objectCount ? MakeCounty(database, *objectCount) : MakeDemoJob(database); error.IsError())
         return error;
     qv::SilentHost host;
     if (!check)
@@ -35,14 +37,19 @@ CQvError Run(const std::filesystem::path& file, bool check, std::size_t objectCo
 
 int main(int argumentCount, char** arguments)
 {
-    const bool check = argumentCount > 1 && std::string_view(arguments[1]) == "--check";
-    const int first = check ? 2 : 1;
-    const auto objectCount = argumentCount == first + 2 ? qv::ParseInteger(arguments[first + 1]) : 1;
-    if ((argumentCount != first + 1 && argumentCount != first + 2) || !objectCount || *objectCount < 1) {
+    std::vector<std::string_view> rest(arguments + 1, arguments + argumentCount);
+    const bool check = !rest.empty() && rest.front() == "--check";
+    if (check)
+        rest.erase(rest.begin());
+    std::optional<std::size_t> objectCount;
+    if (rest.size() == 2)
+        if (const auto count = qv::ParseInteger(rest[1]); count && *count > 0)
+            objectCount = static_cast<std::size_t>(*count);
+    if (rest.size() != 1 && !objectCount) {
         std::cerr << "county [--check] FILE [OBJECTS]\n";
         return 2;
     }
-    const CQvError error = Run(arguments[first], check, static_cast<std::size_t>(*objectCount));
+    const CQvError error = Run(rest.front(), check, objectCount);
     if (error.IsError())
         std::cerr << ToQt(error.GetMessage()).toStdString() << "\n";
     return error.IsError() ? 1 : 0;

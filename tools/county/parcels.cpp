@@ -15,9 +15,13 @@ struct Widths
 class Planner
 {
 public:
-    explicit Planner(Village& village) : village_(village), random_(village.random) {}
+    explicit Planner(Village& village)
+        : village_(village), random_(village.random), lastNumber_(static_cast<int>(village.parcels.size()))
+    {
+    }
 
-    void Run();
+    void AddVillage();
+    void AddOutlyingFields();
 
 private:
     // Cuts a stretch into pieces of such widths. `snap` may move a cut to where one lies already.
@@ -34,10 +38,11 @@ private:
     void AddFarms(const Block& ground, bool isNorth);
     void AddCentre(const Block& ground, std::size_t westStreet, std::size_t eastStreet);
     void AddFields(const Block& ground, Side front, std::size_t street, Widths widths, Use use);
+    void AddStrips(const Block& ground, Side front);
 
     Village& village_;
     Random& random_;
-    int lastNumber_ = 0;
+    int lastNumber_; // of the parcels
 };
 
 template <typename Snap>
@@ -194,7 +199,7 @@ void Planner::AddFields(const Block& ground, Side front, std::size_t street, Wid
     }
 }
 
-void Planner::Run()
+void Planner::AddVillage()
 {
     std::vector<std::size_t> north, south;
     for (std::size_t i = 0; i < village_.streets.size(); ++i)
@@ -233,6 +238,51 @@ void Planner::Run()
     }
 }
 
+// Fields that go on where those before them end, so that both have the same corners.
+void Planner::AddStrips(const Block& ground, Side front)
+{
+    const int shared = front == Side::North ? ground.north : ground.south;
+    const int least = Centimetres(22), most = Centimetres(60);
+    std::vector<int> cuts = {ground.west};
+    for (const int corner : village_.boundaries.CornersAlong(shared, ground.west, ground.east))
+        if (corner - cuts.back() >= least && ground.east - corner >= least) {
+            if (corner - cuts.back() > most)
+                break;
+            cuts.push_back(corner);
+        }
+    const std::vector<int> rest = Cuts(cuts.back(), ground.east, {26, 38},
+                                       [&](int place) { return village_.boundaries.SnapAlong(place, shared); });
+    cuts.insert(cuts.end(), rest.begin() + 1, rest.end());
+    for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
+        const Block strip{cuts[i], cuts[i + 1], ground.south, ground.north};
+        Parcel& parcel = Add(strip, Use::Field, front, village_.streets.size() - 1);
+        parcel.soil = i / 12 % 2 == 0 ? "IVa" : "IIIb";
+        parcel.isOutlying = true;
+    }
+}
+
+void Planner::AddOutlyingFields()
+{
+    const Block village = village_.precinct;
+    const int outskirts = Centimetres(1050), depth = Centimetres(152);
+    constexpr int rows = 7;
+    const Block all{village.west - outskirts, village.east + outskirts, village.south - rows * depth,
+                    village.north + rows * depth};
+    for (const bool isWest : {true, false}) {
+        const int line = isWest ? village.west : village.east;
+        const std::vector<int> cuts = Cuts(village.south, village.north, {150, 186},
+                                           [&](int place) { return village_.boundaries.SnapAcross(line, place); });
+        for (std::size_t i = 0; i + 1 < cuts.size(); ++i)
+            AddStrips({isWest ? all.west : line, isWest ? line : all.east, cuts[i], cuts[i + 1]}, Side::South);
+    }
+    for (int row = 0; row < rows; ++row) {
+        const int north = village.north + row * depth, south = village.south - row * depth;
+        AddStrips({all.west, all.east, north, north + depth}, Side::South);
+        AddStrips({all.west, all.east, south - depth, south}, Side::North);
+    }
+    village_.precinct = all;
+}
+
 } // namespace
 
 std::array<Spot, 4> CornersFrom(Side front, const Block& block)
@@ -256,6 +306,11 @@ Block Parcel::Homestead() const
 
 void PlanParcels(Village& village)
 {
-    village.boundaries.SetPrecinct({0, Centimetres(village.length), Centimetres(southEnd), Centimetres(fieldsEnd)});
-    Planner(village).Run();
+    village.precinct = {0, Centimetres(village.length), Centimetres(southEnd), Centimetres(fieldsEnd)};
+    Planner(village).AddVillage();
+}
+
+void PlanOutlyingFields(Village& village)
+{
+    Planner(village).AddOutlyingFields();
 }

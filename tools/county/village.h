@@ -85,6 +85,7 @@ struct Parcel
     int street = -1;
     int yard = 0; // of farms: from the front to the fields, in centimetres
     std::string soil = {};
+    bool isOutlying = false; // beyond the fields that a village is shown with
     OBJHANDLE landUse = {};
     OBJHANDLE object = {};
 
@@ -131,6 +132,7 @@ struct Village
     int number;
     std::string name = VillageName(number);
     double length = 0;
+    Block precinct;              // from boundary to boundary
     std::vector<Street> streets; // the main road first
     std::vector<Parcel> parcels;
     int buildingCount = 0;
@@ -142,6 +144,8 @@ struct Village
 
 void PlanStreets(Village& village);
 void PlanParcels(Village& village);
+// The rest of the precinct, as far as the next villages.
+void PlanOutlyingFields(Village& village);
 
 void DrawParcels(Village& village);
 void DrawLandUse(Village& village);
