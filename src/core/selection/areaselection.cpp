@@ -1,0 +1,154 @@
+#include "core/selection/areaselection.h"
+
+#include "core/attributes/objectdescformat.h"
+#include "core/database/geometry.h"
+#include "qvcommon/geometry/contours.h"
+#include "qvcommon/geometry/inpoly.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+#include <array>
+#include <unordered_set>
+
+namespace {
+
+class Selector
+{
+public:
+    Selector(const CGDatabase& database, const AreaSelection& selection, std::vector<OBJHANDLE> selected)
+        : database_(database), selection_(selection), window_(selection.window), selected_(std::move(selected)),
+          taken_(selected_.begin(), selected_.end())
+    {
+    }
+
+    std::vector<OBJHANDLE> Run()
+    {
+        const std::vector<OBJHANDLE> points = Near(OBJSEL::Points), lines = Near(OBJSEL::Lines),
+                                     areas = Near(OBJSEL::Areas);
+        Take(points, [&](const MapObject& point) { return window_.Contains(point.position); });
+        if (IsEnough())
+            return std::move(selected_);
+        for (const std::vector<OBJHANDLE>& list : {lines, areas})
+            Take(list, [&](const MapObject& object) { return HoldsLabelPoint(object); });
+        if (IsEnough())
+            return std::move(selected_);
+        Take(lines, [&](const MapObject& line) { return CrossesOutline(Outline(line)); });
+        if (IsEnough())
+            return std::move(selected_);
+        const std::size_t before = selected_.size();
+        Take(areas, [&](const MapObject& area) { return CrossesOutline(Outline(area)); });
+        if (IsEnough() || (selection_.single && selected_.size() > before))
+            return std::move(selected_);
+        Take(areas, [&](const MapObject& area) { return LiesInside(Outline(area)); });
+        return std::move(selected_);
+    }
+
+private:
+    std::vector<OBJHANDLE> Near(OBJSEL kind) const
+    {
+        std::vector<OBJHANDLE> near = database_.FindInExtent(window_, kind);
+        std::erase_if(near, [&](OBJHANDLE handle) {
+            return !AreaQueryMatchesObject(database_, selection_, *database_.GetObjectByHandle(handle));
+        });
+        return near;
+    }
+
+    template <typename Hits>
+    void Take(const std::vector<OBJHANDLE>& objects, Hits hits)
+    {
+        for (const OBJHANDLE handle : objects)
+            if (!taken_.contains(handle) && hits(*database_.GetObjectByHandle(handle))) {
+                taken_.insert(handle);
+                selected_.push_back(handle);
+            }
+    }
+
+    bool IsEnough() const { return selection_.single && selected_.size() == 1; }
+
+    bool HoldsLabelPoint(const MapObject& object) const
+    {
+        const Extent extent = database_.GetExtent(object);
+        const bool holdsAll =
+            window_.Contains({extent.minX, extent.minY}) && window_.Contains({extent.maxX, extent.maxY});
+        return holdsAll || window_.Contains(GetLabelPoint(database_, object).position);
+    }
+
+    QvPoints3 Outline(const MapObject& object) const
+    {
+        return VerticesToPolyline(database_, object.DrawnVertices(), object.Kind(), 5 * qv::Degree);
+    }
+
+    bool CrossesOutline(const QvPoints3& points) const
+    {
+        const CQvRect window{window_.minX, window_.minY, window_.maxX, window_.maxY};
+        if (points.size() == 1)
+            return window_.Contains(points.front());
+        for (std::size_t i = 1; i < points.size(); ++i)
+            if (!points[i - 1].flags.Has(VertexFlag::Gap) && !qv::StartsContour(points[i]) &&
+                GMVectCrossRect(points[i - 1], points[i], window))
+                return true;
+        return false;
+    }
+
+    // Once no side crosses the window, one of its corners tells for all of it.
+    bool LiesInside(const QvPoints3& area) const
+    {
+        return GMInPoly(area, {window_.minX, window_.minY}) != GMPosition::Outside;
+    }
+
+    const CGDatabase& database_;
+    const AreaSelection& selection_;
+    const Extent& window_;
+    std::vector<OBJHANDLE> selected_;
+    std::unordered_set<OBJHANDLE> taken_;
+};
+
+} // namespace
+
+bool AreaQueryMatchesCode(const AreaSelection& selection, const CODESTC& code)
+{
+    const auto holds = [](const auto& list, const auto& value) {
+        return list.empty() || std::ranges::find(list, value) != list.end();
+    };
+    return (selection.codeTypes & static_cast<std::uint32_t>(code.type)) != 0 && holds(selection.codes, code.number) &&
+           holds(selection.tables, code.table);
+}
+
+bool AreaQueryMatchesObject(const CGDatabase& database, const AreaSelection& selection, const MapObject& object)
+{
+    return object.IsLive() && (!selection.active || object.active == *selection.active) &&
+           (!selection.visibleCodesOnly || object.code->settings.visible) &&
+           AreaQueryMatchesCode(selection, *object.code) &&
+           (selection.rights.IsEmpty() || database.GetObjectRights(object).Has(selection.rights));
+}
+
+std::vector<OBJHANDLE> SelectObjectsInArea(const CGDatabase& database, const AreaSelection& selection,
+                                           std::vector<OBJHANDLE> selected)
+{
+    return Selector(database, selection, std::move(selected)).Run();
+}
+
+std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name, std::string_view codeName)
+{
+    std::vector<OBJHANDLE> found;
+    if (name.empty())
+        return found;
+    for (const auto& code : database.GetRegister().GetCodes()) {
+        if (CodeTypeToKind(code->type) != ObjectKind::Point || code->settings.nameFormat.IsEmpty() ||
+            (!codeName.empty() && !qv::EqualNoCase(code->name, codeName)))
+            continue;
+        // Most points are named by their number, which the database finds at once.
+        const bool isNumber = code->settings.nameFormat.GetText() == "_number";
+        const std::vector<OBJHANDLE> numbered =
+            isNumber ? database.FindByNumber(*code, name) : std::vector<OBJHANDLE>();
+        for (const OBJHANDLE handle :
+             isNumber ? std::span<const OBJHANDLE>(numbered) : database.GetObjectsOfCode(*code)) {
+            const MapObject& point = *database.GetObjectByHandle(handle);
+            if (point.active && FormatObjectName(database, point) == name)
+                found.push_back(handle);
+        }
+    }
+    std::ranges::sort(found);
+    return found;
+}

@@ -1,0 +1,33 @@
+// What a window drawn on the map selects, and points by their name.
+#pragma once
+
+#include "core/database/gdatabase.h"
+
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+struct AreaSelection
+{
+    Extent window = {};
+    bool single = false;                      // a click: enough as soon as exactly one object is found
+    std::uint32_t codeTypes = 0xFFFFFFFF;     // bits of CodeType
+    std::vector<int> codes = {};              // by number; empty: all
+    std::vector<const TABLESTC*> tables = {}; // likewise
+    CodeRights rights = {};                   // all of them are needed
+    bool visibleCodesOnly = true;
+    std::optional<bool> active = {}; // only removed or only present objects
+};
+
+bool AreaQueryMatchesCode(const AreaSelection& selection, const CODESTC& code);
+bool AreaQueryMatchesObject(const CGDatabase& database, const AreaSelection& selection, const MapObject& object);
+
+// What is easiest to hit comes first: points, then lines and areas whose label point lies in the window, lines, areas
+// whose outline crosses it, areas around it. An earlier selection is continued.
+std::vector<OBJHANDLE> SelectObjectsInArea(const CGDatabase& database, const AreaSelection& selection,
+                                           std::vector<OBJHANDLE> selected = {});
+
+// Points with exactly this name, of one code or of all; removed ones are left out.
+std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name,
+                                        std::string_view codeName = {});

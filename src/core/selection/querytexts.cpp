@@ -1,0 +1,74 @@
+#include "core/attributes/units.h"
+#include "core/selection/query.h"
+#include "core/selection/querywords.h"
+#include "qvcommon/report/qvnilreason.h"
+#include "qvcommon/text/numbers.h"
+
+namespace {
+
+const qv::QueryComparison& WordsOf(const QUERYCONDSTC& condition)
+{
+    return qv::QueryComparisons[static_cast<std::size_t>(condition.comparison)];
+}
+
+std::string DoubleQuotes(std::string_view text)
+{
+    std::string doubled;
+    for (const char character : text)
+        doubled.append(character == '\'' ? 2 : 1, character);
+    return doubled;
+}
+
+CQvNilReason::Reason ReasonOf(const QUERYCONDSTC& condition)
+{
+    return static_cast<CQvNilReason::Reason>(condition.nilReason);
+}
+
+// With the unit in which the user knows the field.
+std::string ShownValue(const QUERYCONDSTC& condition)
+{
+    const FIELDDEFSTC& field = *condition.field;
+    if (condition.nilReason != NILREASON::None)
+        return "'" + CQvNilReason::GetText(ReasonOf(condition)) + "'";
+    if (field.type != FieldType::Real || field.unit == 0)
+        return "'" + condition.value + "'";
+    const double value = ValueFromBaseUnit(field.unit, qv::LeadingReal(condition.value));
+    return "'" + qv::FormatFixed(value, field.decimals) + "' " + std::string(UnitName(field.unit));
+}
+
+} // namespace
+
+std::string QueryGetSelectText(const QUERYSTC& query)
+{
+    std::string text = "SELECT * FROM \"" + (query.category ? query.category->name : query.table->name) + "\" ";
+    if (!query.conditions.empty())
+        text += "WHERE ";
+    for (const QUERYCONDSTC& condition : query.conditions) {
+        const std::string value = condition.nilReason == NILREASON::None
+                                      ? DoubleQuotes(condition.value)
+                                      : CQvNilReason::GetGmlCode(ReasonOf(condition));
+        text += condition.field->name + " " + std::string(WordsOf(condition).sign) + " '" + value + "' ";
+        text += condition.connector == QueryConnector::And  ? "AND "
+                : condition.connector == QueryConnector::Or ? "OR "
+                                                            : " ";
+    }
+    for (const FIELDDEFSTC* field : query.sortFields)
+        text += (field == query.sortFields.front() ? "ORDER BY " : ",") + field->name;
+    if (!query.sortFields.empty() && query.descending)
+        text += " DESC";
+    return text;
+}
+
+std::string QueryGetFilterText(const QUERYSTC& query, bool oneLine)
+{
+    std::string text;
+    for (const QUERYCONDSTC& condition : query.conditions) {
+        text += condition.field->label + " " + std::string(WordsOf(condition).word) + " " + ShownValue(condition) + " ";
+        text += condition.connector == QueryConnector::And  ? "ORAZ "
+                : condition.connector == QueryConnector::Or ? "LUB "
+                                                            : " ";
+        if (!oneLine)
+            text += "\r\n";
+    }
+    return text;
+}

@@ -1,0 +1,67 @@
+#include "../attributes/attributesfixture.h"
+#include "core/selection/areaselection.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class AreaSelectionTest : public AttributesTest
+{
+protected:
+    OBJHANDLE AddShape(std::string_view code, std::initializer_list<CQvPoint2> places)
+    {
+        MapObject object(Code(code));
+        for (const CQvPoint2& place : places)
+            object.EditParts().visible.push_back({database.AddVertexPoint(place).Index(), {}});
+        return database.AddObject(std::move(object));
+    }
+
+    std::vector<OBJHANDLE> Select(const Extent& window, AreaSelection selection = {})
+    {
+        selection.window = window;
+        selection.codeTypes = 1 | 2 | 4;
+        return SelectObjectsInArea(database, selection);
+    }
+
+    const OBJHANDLE area = AddShape("PLOT", {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}});
+    const OBJHANDLE line = AddShape("WIRE", {{10, 10}, {10, 90}});
+    const OBJHANDLE point = Add(Make("HOUSE", {{"_number", "7"}}, {10, 30}));
+};
+
+} // namespace
+
+TEST_F(AreaSelectionTest, WhatIsEasiestToHitComesFirst)
+{
+    EXPECT_THAT(Select({9, 29, 11, 31}), ElementsAre(point, line, area));
+    EXPECT_THAT(Select({9, 29, 11, 31}, {.single = true}), ElementsAre(point));
+    EXPECT_THAT(Select({9, 19, 11, 21}, {.single = true}), ElementsAre(line));
+    EXPECT_THAT(Select({60, 60, 61, 61}), ElementsAre(area)); // wholly inside it
+    EXPECT_THAT(Select({-10, -10, 200, 200}), ElementsAre(point, line, area));
+    EXPECT_THAT(Select({-10, -10, -5, -5}), ElementsAre());
+}
+
+TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
+{
+    const Extent all{-10, -10, 200, 200};
+    EXPECT_THAT(Select(all, {.codes = {404}}), ElementsAre(line));
+    EXPECT_THAT(Select(all, {.tables = {Code("HOUSE").table}}), ElementsAre(point));
+    EXPECT_THAT(Select(all, {.active = false}), ElementsAre());
+    codes->GetSettings(&Code("WIRE"))->visible = false;
+    EXPECT_THAT(Select(all), ElementsAre(point, area));
+    AreaSelection again{.window = all, .codeTypes = 1 | 2 | 4};
+    EXPECT_THAT(SelectObjectsInArea(database, again, {area}), ElementsAre(area, point));
+}
+
+TEST_F(AreaSelectionTest, PointsAreFoundByTheirName)
+{
+    const OBJHANDLE mark = Add(Make("MARK", {{"_number", "a7"}}, {1, 1}));
+    const OBJHANDLE sign = Add(Make("SIGN", {{"_number", "a7"}}, {2, 2}));
+    const OBJHANDLE gone = Add(Make("MARK", {{"_number", "a7"}}, {3, 3}));
+    ASSERT_FALSE(database.RemoveObject(gone).IsError());
+    EXPECT_THAT(FindPointsByName(database, "a7"), ElementsAre(mark, sign));
+    EXPECT_THAT(FindPointsByName(database, "a7", "sign"), ElementsAre(sign));
+    EXPECT_THAT(FindPointsByName(database, "A7"), ElementsAre());
+    EXPECT_THAT(FindPointsByName(database, "7 "), ElementsAre(point)); // a template of more than the number
+}
