@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::string_view nameField = "_name";
 constexpr std::string_view typeField = "_object_type";
+constexpr std::string_view codeField = "_code";
 
 std::string TypeText(const CODESTC& code)
 {
@@ -30,13 +31,23 @@ public:
     {
     }
 
+    // What the code alone decides, for all its objects at once.
+    std::optional<bool> HoldsForCode(const CODESTC& code) const
+    {
+        if (source_.field->name == codeField)
+            return HoldsFor(code.name, code.description, NILREASON::None);
+        if (source_.field->name != typeField)
+            return std::nullopt;
+        const FIELDVALUESTC* listed = FindListValue(*source_.field, TypeText(code));
+        return HoldsFor(TypeText(code), listed ? std::string_view(listed->description) : std::string_view(),
+                        NILREASON::None);
+    }
+
     // `field`: what the object's code knows under the name of the field; may be null.
     bool Holds(const CGDatabase& database, const MapObject& object, const FIELDDEFSTC* field) const
     {
         if (source_.field->name == nameField)
             return HoldsFor(FormatObjectName(database, object), {}, NILREASON::None);
-        if (source_.field->name == typeField)
-            return HoldsForType(*object.code);
         if (!field)
             return HoldsFor({}, {}, NILREASON::None);
         const std::size_t count =
@@ -48,13 +59,6 @@ public:
     }
 
 private:
-    bool HoldsForType(const CODESTC& code) const
-    {
-        const FIELDVALUESTC* listed = FindListValue(*source_.field, TypeText(code));
-        return HoldsFor(TypeText(code), listed ? std::string_view(listed->description) : std::string_view(),
-                        NILREASON::None);
-    }
-
     bool HoldsForValue(const MapObject& object, const FIELDDEFSTC& field, std::uint32_t occurrence) const
     {
         for (const ATTRVALSTC& entry : object.Parts().attributes)
@@ -117,15 +121,18 @@ class Matcher
 public:
     Matcher(const CGDatabase& database, const QUERYSTC& query, std::string_view modifiedSince)
         : database_(database), query_(query), modifiedSince_(modifiedSince),
-          conditions_(query.conditions.begin(), query.conditions.end()), fields_(query.conditions.size())
+          conditions_(query.conditions.begin(), query.conditions.end()), fields_(query.conditions.size()),
+          settled_(query.conditions.size())
     {
     }
 
     // The objects that follow have this code. False when the query never looks at it.
     bool SetCode(const CODESTC& code)
     {
-        for (std::size_t i = 0; i < fields_.size(); ++i)
+        for (std::size_t i = 0; i < fields_.size(); ++i) {
+            settled_[i] = conditions_[i].HoldsForCode(code);
             fields_[i] = database_.GetRegister().GetCodeFieldDef(query_.conditions[i].field->name, &code);
+        }
         if (query_.category)
             return code.table && code.table->category == query_.category;
         return query_.table && (query_.table->identifier.empty() || code.table == query_.table);
@@ -137,7 +144,7 @@ public:
             return false;
         bool holds = true;
         for (std::size_t i = 0; i < conditions_.size(); ++i) {
-            holds = conditions_[i].Holds(database_, object, fields_[i]);
+            holds = settled_[i] ? *settled_[i] : conditions_[i].Holds(database_, object, fields_[i]);
             const QueryConnector connector = query_.conditions[i].connector;
             // What follows stands in brackets: it cannot turn "false AND" or "true OR" any more.
             if (connector == QueryConnector::None || holds == (connector == QueryConnector::Or))
@@ -187,7 +194,9 @@ private:
     const QUERYSTC& query_;
     std::string_view modifiedSince_;
     std::vector<Condition> conditions_;
-    std::vector<const FIELDDEFSTC*> fields_; // of the current code, one for each condition
+    // One for each condition, for the current code.
+    std::vector<const FIELDDEFSTC*> fields_;
+    std::vector<std::optional<bool>> settled_;
 };
 
 std::string SortText(const CGDatabase& database, const MapObject& object, const std::string& field)
