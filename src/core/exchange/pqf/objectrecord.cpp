@@ -1,12 +1,12 @@
 #include "core/exchange/pqf/objectrecord.h"
 
+#include "core/attributes/listvalues.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/pqf/ownprimitiverecord.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
-#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 
@@ -183,16 +183,6 @@ void TransferSymbolPlacement(Stream& stream, Placement& placement)
     stream.template Number<std::int32_t>(placement.spare);
 }
 
-// Only the code of a list value was stored, or the text as typed.
-const FIELDVALUESTC* FindListValue(const FIELDDEFSTC& field, std::string_view text)
-{
-    for (const auto member : {&FIELDVALUESTC::value, &FIELDVALUESTC::description})
-        for (const FIELDVALUESTC& value : field.values)
-            if (qv::EqualNoCase(value.*member, text))
-                return &value;
-    return nullptr;
-}
-
 } // namespace
 
 std::size_t qv::MeasureObjectRecord(ByteReader bytes, int version)
@@ -259,6 +249,7 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
     const FIELDDEFSTC* field = FindField(*object.code, head.name);
     if (!field)
         return;
+    // Only the code of a list value was stored, or the text as typed.
     if (field->type == FieldType::List && version_ <= lastWithLooseValues)
         if (const FIELDVALUESTC* listed = FindListValue(*field, value)) {
             value = listed->value;
