@@ -1,12 +1,12 @@
 #include "core/attributes/attributes.h"
 
 #include "core/attributes/listvalues.h"
+#include "core/attributes/nilreasons.h"
 #include "core/attributes/objectdescformat.h"
 #include "core/attributes/recordfields.h"
 #include "core/attributes/units.h"
 #include "core/database/gdatabase.h"
 #include "core/register/coderegister.h"
-#include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
@@ -147,8 +147,7 @@ std::string FormatAttrValue(const CGDatabase& database, const MapObject& object,
     std::optional<std::string> value = ObjGetAttrValue(object, field, occurrence);
     if (!value || !definition) {
         const NILREASON reason = ObjGetNilReason(object, field, occurrence);
-        return reason == NILREASON::None ? std::string()
-                                         : CQvNilReason::GetText(static_cast<CQvNilReason::Reason>(reason));
+        return reason == NILREASON::None ? std::string() : NilReasonLabel(reason);
     }
     if (!definition->displayTemplate.IsEmpty() && (!fullPrecision || definition->flags.Has(FieldFlag::NotEditable))) {
         qv::Result<std::string> shown =

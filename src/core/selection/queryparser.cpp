@@ -1,8 +1,8 @@
+#include "core/attributes/nilreasons.h"
 #include "core/coretext.h"
 #include "core/register/coderegister.h"
 #include "core/selection/query.h"
 #include "core/selection/querywords.h"
-#include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
@@ -33,15 +33,6 @@ enum Text
     ConnectorText = 9316,
     OrderText = 9317
 };
-
-NILREASON ReadNilReason(std::string_view text)
-{
-    for (const CQvNilReason::Reason reason : CQvNilReason::All)
-        if (reason != CQvNilReason::None &&
-            (text == CQvNilReason::GetGmlCode(reason) || text == CQvNilReason::GetText(reason)))
-            return static_cast<NILREASON>(reason);
-    return NILREASON::None;
-}
 
 class Parser
 {
@@ -164,7 +155,7 @@ private:
         const bool isQuoted = !AtEnd() && (text_[position_] == '\'' || text_[position_] == '"');
         condition.value = isQuoted ? TakeQuoted(true) : std::string(TakeWord());
         if (condition.field->flags.Has(FieldFlag::NilReasons))
-            condition.nilReason = ReadNilReason(condition.value);
+            condition.nilReason = NilReasonFromText(condition.value);
         condition.value.resize(condition.nilReason == NILREASON::None ? std::min(condition.value.size(), longestValue)
                                                                       : 0);
         return true;

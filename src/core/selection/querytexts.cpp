@@ -1,7 +1,7 @@
+#include "core/attributes/nilreasons.h"
 #include "core/attributes/units.h"
 #include "core/selection/query.h"
 #include "core/selection/querywords.h"
-#include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/numbers.h"
 
 namespace {
@@ -19,17 +19,12 @@ std::string DoubleQuotes(std::string_view text)
     return doubled;
 }
 
-CQvNilReason::Reason ReasonOf(const QUERYCONDSTC& condition)
-{
-    return static_cast<CQvNilReason::Reason>(condition.nilReason);
-}
-
 // With the unit in which the user knows the field.
 std::string ShownValue(const QUERYCONDSTC& condition)
 {
     const FIELDDEFSTC& field = *condition.field;
     if (condition.nilReason != NILREASON::None)
-        return "'" + CQvNilReason::GetText(ReasonOf(condition)) + "'";
+        return "'" + NilReasonLabel(condition.nilReason) + "'";
     if (field.type != FieldType::Real || field.unit == 0)
         return "'" + condition.value + "'";
     const double value = ValueFromBaseUnit(field.unit, qv::LeadingReal(condition.value));
@@ -44,9 +39,8 @@ std::string QueryGetSelectText(const QUERYSTC& query)
     if (!query.conditions.empty())
         text += "WHERE ";
     for (const QUERYCONDSTC& condition : query.conditions) {
-        const std::string value = condition.nilReason == NILREASON::None
-                                      ? DoubleQuotes(condition.value)
-                                      : CQvNilReason::GetGmlCode(ReasonOf(condition));
+        const std::string value = condition.nilReason == NILREASON::None ? DoubleQuotes(condition.value)
+                                                                         : NilReasonKeyword(condition.nilReason);
         text += condition.field->name + " " + std::string(WordsOf(condition).sign) + " '" + value + "' ";
         text += condition.connector == QueryConnector::And  ? "AND "
                 : condition.connector == QueryConnector::Or ? "OR "

@@ -1,5 +1,6 @@
 #include "attributesfixture.h"
 #include "core/attributes/attributes.h"
+#include "core/attributes/nilreasons.h"
 #include "core/attributes/units.h"
 
 TEST_F(AttributesTest, ValuesAreShownAsTheirFieldSays)
@@ -37,4 +38,13 @@ TEST_F(AttributesTest, RecordFieldsAgreeWithTheRecord)
     EXPECT_EQ(FormatAttrValue(database, house, "_code"), "HOUSE - House");
     EXPECT_EQ(CountFieldValues(database, house, "_X"), 1u);
     EXPECT_EQ(ObjGetAttrValue(house, "_H"), std::nullopt);
+}
+
+TEST(NilReasons, AreReadFromLabelsAndKeywords)
+{
+    EXPECT_EQ(NilReasonFromText("<missing>"), NILREASON::Missing);
+    EXPECT_EQ(NilReasonFromText("<brak danych>"), NILREASON::Missing);
+    EXPECT_EQ(NilReasonFromText("missing"), NILREASON::None);
+    EXPECT_EQ(NilReasonFromText("missing", true), NILREASON::Missing);
+    EXPECT_EQ(NilReasonFromText("brak danych", true), NILREASON::None);
 }
