@@ -1,5 +1,5 @@
 // A list of a million parcels: sorting by two columns, filtering and selecting.
-#include "qvcontrols/lists/qvlistctrlex.h"
+#include "qvcontrols/lists/qvfilteredlistctrlex.h"
 
 #include <QApplication>
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-class CountyList : public CQvListCtrlEx
+class CountyList : public CQvFilteredListCtrlEx
 {
 public:
     CountyList()
@@ -20,10 +20,11 @@ public:
                                std::to_string(random() % 3000 + 1) + '/' + std::to_string(random() % 30));
             owners_.push_back(std::to_string(random() % 500));
         }
-        InsertColumn({.title = QStringLiteral("Numer")});
-        InsertColumn({.title = QStringLiteral("Grupa")});
-        UpdateVirtualSize(int(numbers_.size()));
+        InsertColumn({.title = QStringLiteral("Numer"), .type = ColumnType::Text});
+        InsertColumn({.title = QStringLiteral("Grupa"), .type = ColumnType::Number});
+        UpdateVirtualSize(0);
     }
+    int GetFullDataRowCount() override { return int(numbers_.size()); }
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
         return {(column == 0 ? numbers_ : owners_)[std::size_t(dataRow)]};
@@ -68,6 +69,21 @@ void SortByNumber(benchmark::State& state)
     }
 }
 BENCHMARK(SortByNumber)->Unit(benchmark::kMillisecond);
+
+// Leaves a tenth of the rows.
+void Filter(benchmark::State& state)
+{
+    CountyList& list = List();
+    for (auto _ : state) {
+        list.SetColumnFilter(0, {.active = true, .pattern = "7/2"});
+        list.UpdateFilters();
+        state.PauseTiming();
+        list.RemoveColumnFilters();
+        list.UpdateFilters();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(Filter)->Unit(benchmark::kMillisecond);
 
 void SelectAll(benchmark::State& state)
 {

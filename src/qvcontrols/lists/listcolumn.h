@@ -1,6 +1,7 @@
 // What a list knows of its columns and shows in its cells.
 #pragma once
 
+#include "qvcontrols/lists/columnfilter.h"
 #include "qvcontrols/lists/rowsorting.h"
 
 #include <QColor>
@@ -16,6 +17,10 @@ struct ListColumn
     QString tooltip = {};
     // Compares two data rows, for an order that the texts of the cells do not have.
     std::function<int(int, int)> compare = {};
+
+    // Used by CQvFilteredListCtrlEx.
+    ColumnType type = ColumnType::None;
+    ColumnFilter filter = {};
 };
 
 struct ListCell

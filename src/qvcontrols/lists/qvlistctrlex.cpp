@@ -35,6 +35,12 @@ CQvListCtrlEx::CQvListCtrlEx(QWidget* parent) : QTableView(parent), model_(new q
     horizontalHeader()->setSortIndicatorShown(true);
     ShowSortMark();
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &CQvListCtrlEx::OnHeaderClicked);
+    // The head of a column has the same menu as its cells.
+    horizontalHeader()->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](QPoint position) {
+        if (ownMenu_)
+            ShowMenu({position.x(), -1});
+    });
 }
 
 CQvListCtrlEx::~CQvListCtrlEx() = default;
@@ -45,7 +51,7 @@ void CQvListCtrlEx::InsertColumn(int place, const ListColumn& column)
     columns_.insert(columns_.begin() + place, column);
     sortKeys_.InsertColumn(place);
     model_->InsertColumn(place);
-    setColumnWidth(place, ScaledWidth(column.width));
+    setColumnWidth(place, int(column.width * TextScale()));
     ShowSortMark();
 }
 
@@ -59,9 +65,9 @@ void CQvListCtrlEx::DeleteColumn(int column)
     ShowSortMark();
 }
 
-void CQvListCtrlEx::SetColumnTitle(int column, const QString& title)
+void CQvListCtrlEx::SetColumn(int column, const ListColumn& changed)
 {
-    columns_[std::size_t(column)].title = title;
+    columns_[std::size_t(column)] = changed;
     emit model_->headerDataChanged(Qt::Horizontal, column, column);
 }
 
@@ -77,6 +83,14 @@ void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
     else
         rows_.Show(count, selected);
     ShowRows();
+    emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::UpdateFilters()
+{
+    if (auto dataRows = ApplyFilters())
+        rows_.Arrange(std::move(*dataRows));
+    QSort();
     emit selectedRowsChanged();
 }
 
@@ -146,8 +160,8 @@ void CQvListCtrlEx::SelectRow(int row)
 
 void CQvListCtrlEx::SelectionDone(bool scroll)
 {
+    selectionChangedSinceSearch_ = true;
     ShowFocus(scroll);
-    viewport()->update();
     emit selectedRowsChanged();
 }
 
@@ -232,7 +246,7 @@ QString CQvListCtrlEx::GetItemTooltipText(int dataRow, int column)
     return ToQt(GetDisplayInfo(dataRow, column).text);
 }
 
-bool CQvListCtrlEx::ClickPicture(const QMouseEvent& event)
+bool CQvListCtrlEx::IsOnPicture(const QMouseEvent& event) const
 {
     const QPoint position = event.position().toPoint();
     const QModelIndex index = indexAt(position);
@@ -241,30 +255,31 @@ bool CQvListCtrlEx::ClickPicture(const QMouseEvent& event)
     QStyleOptionViewItem option;
     initViewItemOption(&option);
     option.rect = visualRect(index);
-    if (!static_cast<qv::ListDelegate*>(itemDelegate())->IsOnPicture(option, index, position))
-        return false;
-    OnChangeCheckState(index.row(), index.column());
-    Refresh();
-    return true;
+    return static_cast<qv::ListDelegate*>(itemDelegate())->IsOnPicture(option, index, position);
 }
 
 void CQvListCtrlEx::mousePressEvent(QMouseEvent* event)
 {
-    const int row = indexAt(event->position().toPoint()).row();
+    const QModelIndex index = indexAt(event->position().toPoint());
+    const int row = index.row();
     const bool left = event->button() == Qt::LeftButton;
     const bool shift = event->modifiers().testFlag(Qt::ShiftModifier) && !singleSelection_;
     const bool control = event->modifiers().testFlag(Qt::ControlModifier) && !singleSelection_;
+    const bool onPicture = IsOnPicture(*event);
     QTableView::mousePressEvent(event);
     if (left && shift)
         rows_.SelectTo(row, control);
     else if (left && control)
         rows_.Toggle(row);
-    else if (left || (row >= 0 && !rows_.IsSelected(row)))
+    else if (row >= 0 && rows_.IsSelected(row) && (!left || onPicture))
+        rows_.SetFocus(row); // what the click does may concern all selected rows
+    else if (left || row >= 0)
         rows_.SelectOnly(row); // a click below the last row takes the selection away
-    else
-        rows_.SetFocus(row);
     SelectionDone(false);
-    ClickPicture(*event);
+    if (onPicture) {
+        OnChangeCheckState(row, index.column());
+        Refresh();
+    }
 }
 
 void CQvListCtrlEx::mouseMoveEvent(QMouseEvent* event)
@@ -284,21 +299,36 @@ void CQvListCtrlEx::mouseDoubleClickEvent(QMouseEvent* event)
 {
     QTableView::mouseDoubleClickEvent(event);
     const QModelIndex index = indexAt(event->position().toPoint());
-    if (event->button() != Qt::LeftButton || !index.isValid() || ClickPicture(*event))
+    if (event->button() != Qt::LeftButton || !index.isValid())
         return;
+    if (IsOnPicture(*event)) {
+        OnChangeCheckState(index.row(), index.column());
+        Refresh();
+        return;
+    }
     emit cellActivated(index.row(), index.column());
     OnCellEdit(index.row(), index.column(), false);
 }
 
 void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
 {
-    if (event->matches(QKeySequence::SelectAll)) {
+    if (event->matches(QKeySequence::SelectAll))
         SelectAllItems();
-        return;
-    }
-    if (HandleKey(*event))
-        return;
-    QTableView::keyPressEvent(event);
+    else if (event->matches(QKeySequence::Copy))
+        OnSelectedRowsCopy();
+    else if (event->matches(QKeySequence::Find))
+        AskAndFind();
+    else if (event->matches(QKeySequence::FindNext))
+        FindNextMatch(searched_.text, searched_.matchCase, false);
+    else if (event->key() == Qt::Key_Plus && event->modifiers().testFlag(Qt::ControlModifier))
+        OnFitAllColumns();
+    else if (!HandleKey(*event))
+        PassKeyOn(*event);
+}
+
+void CQvListCtrlEx::PassKeyOn(QKeyEvent& event)
+{
+    QTableView::keyPressEvent(&event);
     // Typed letters lead to the next row that begins with them.
     if (currentIndex().isValid() && currentIndex().row() != rows_.Focus())
         SelectRow(currentIndex().row());
@@ -388,13 +418,12 @@ void CQvListCtrlEx::paintEvent(QPaintEvent* event)
     const int row = rows_.Focus();
     if (row < 0 || !hasFocus())
         return;
+    // The frame of the style would cover the row with a veil.
     QPainter painter(viewport());
-    QStyleOptionFocusRect frame;
-    frame.initFrom(this);
-    frame.state |= QStyle::State_KeyboardFocusChange | QStyle::State_HasFocus;
-    frame.rect =
-        QRect(-horizontalOffset(), rowViewportPosition(row), horizontalHeader()->length() - 1, rowHeight(row) - 1);
-    style()->drawPrimitive(QStyle::PE_FrameFocusRect, &frame, &painter, this);
+    const QPalette::ColorRole role = rows_.IsSelected(row) ? QPalette::HighlightedText : QPalette::Text;
+    painter.setPen(QPen(palette().color(role), 1, Qt::DotLine));
+    painter.drawRect(-horizontalOffset(), rowViewportPosition(row), horizontalHeader()->length() - 2,
+                     rowHeight(row) - 2);
 }
 
 void CQvListCtrlEx::changeEvent(QEvent* event)
@@ -413,10 +442,10 @@ void CQvListCtrlEx::scrollTo(const QModelIndex& index, ScrollHint hint)
     horizontalScrollBar()->setValue(left);
 }
 
-int CQvListCtrlEx::ScaledWidth(int width) const
+double CQvListCtrlEx::TextScale() const
 {
-    constexpr int usualTextHeight = 16;
-    return width * std::max(fontMetrics().height(), usualTextHeight) / usualTextHeight;
+    constexpr double usualTextHeight = 16;
+    return std::max(fontMetrics().height() / usualTextHeight, 1.);
 }
 
 void CQvListCtrlEx::SetRowHeight()

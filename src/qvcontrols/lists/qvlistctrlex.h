@@ -12,17 +12,25 @@
 // "Row" is the place in the list as the user sees it; "data row" is the number that the owner of the data gave.
 #pragma once
 
+#include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/lists/celledit.h"
+#include "qvcontrols/lists/findtextdlg.h"
 #include "qvcontrols/lists/listcolumn.h"
 #include "qvcontrols/lists/listrows.h"
 #include "qvcontrols/lists/sortkeys.h"
 
+#include <QPointer>
 #include <QTableView>
 
 #include <optional>
 
+class QMenu;
+
 namespace qv {
+class CellEditor;
 class ListModel;
-}
+struct PrintedTable;
+} // namespace qv
 
 class CQvListCtrlEx : public QTableView
 {
@@ -38,13 +46,16 @@ public:
     void DeleteColumn(int column);
     int GetColumnCount() const { return int(columns_.size()); }
     const ListColumn& GetColumn(int column) const { return columns_[std::size_t(column)]; }
-    void SetColumnTitle(int column, const QString& title);
+    // Replaces what is known of a column; its width stays as the user has set it.
+    void SetColumn(int column, const ListColumn& changed);
     void SetHeaderColTooltipText(int column, const QString& text);
 
     // Rows. Call UpdateVirtualSize whenever the data rows are others than before; it shows them in the order of the
     // data, all or none selected. When only their contents changed, Refresh is enough.
     void UpdateVirtualSize(int count, bool selected = false);
     void Refresh() { viewport()->update(); }
+    // Asks for the rows to show again, when filters changed. Selection and order stay.
+    void UpdateFilters();
     // The owner has put `count` rows behind the data row `after` (-1: at the top), or has deleted the selected ones.
     void InsertVirtualRows(int after, int count, bool selected = false);
     void RemoveSelectedItemFromVirtual();
@@ -78,22 +89,59 @@ public:
     std::vector<CSortCol> GetSortColArr() const { return sortKeys_.Keys(); }
     void SetSortColArr(const std::vector<CSortCol>& keys, bool sort);
 
+    // Lets the user put together the columns to sort by.
+    void SortBySelColumns();
+
     // Check boxes in front of the first column.
     void SetCheckBoxes(bool checkBoxes);
     bool HasCheckBoxes() const { return checkBoxes_; }
+
+    // Edit a cell in place, usually from OnCellEdit. One cell is edited at a time. The texts come from
+    // GetDisplayInfo4Edit; OnEndCellEdit gets the result, also when the user took it back.
+    void StartEditCtrl(int row, int column, CellType type = CellType::Text);
+    // With a "..." button that calls OnButton1; in the second form that is the only way to change the text.
+    void StartEditExtCtrl(int row, int column, CellType type = CellType::Text);
+    void StartROnlyEditExtCtrl(int row, int column);
+    void StartComboBoxCtrl(std::vector<std::string> values, int row, int column, bool closedList);
+    void StartDateTimeCtrl(CQvDateTimeCtrl::FormatType format, bool allowEmpty, int row, int column);
+    // Goes on with the next or previous cell that OnCellEdit has an editor for, when the edit ended with Tab.
+    void EditNextCell(const CellEdit& edit);
+
+    // Commands. The list shows its own context menu on request; a window with a menu of its own adds the commands of
+    // the list with AppendDefaultPopupMenu. The position is one in the viewport.
+    void SetOwnMenu(bool ownMenu) { ownMenu_ = ownMenu; }
+    void AppendDefaultPopupMenu(QMenu& menu, QPoint position);
+    void FindNextMatch(const std::string& text, bool matchCase, bool fromFocused);
+    void PrintList(const QString& title);
+    void PreviewList(const QString& title);
+    qv::PrintedTable GetPrintedTable(const QString& title, bool onlySelected);
 
     void selectAll() override { SelectAllItems(); }
 
     // What a derived list answers. All are asked for data rows.
     virtual ListCell GetDisplayInfo(int dataRow, int column) = 0;
+    virtual CellEditText GetDisplayInfo4Edit(int dataRow, int column) { return {GetDisplayInfo(dataRow, column).text}; }
     virtual bool GetCheckInfo(int /*dataRow*/) { return false; }
     virtual QString GetItemTooltipText(int dataRow, int column);
+
+    // Called by editors. Each typed text may be replaced by another one.
+    virtual std::string OnEditCtrlUpdate(int /*row*/, int /*column*/, const std::string& text) { return text; }
+    // The "..." button: true when edit.text has a new text to show.
+    virtual bool OnButton1(CellEdit& /*edit*/) { return false; }
+    // A combo box is about to drop down and may get other texts; `typed` unless its text was chosen from the list.
+    virtual std::optional<std::vector<std::string>> OnDropDown(int /*column*/, const std::string& /*text*/,
+                                                               bool /*typed*/)
+    {
+        return std::nullopt;
+    }
 
 signals:
     // Once for each thing that the user or the program does, however many rows it concerns.
     void selectedRowsChanged();
     // A double click on a cell, or F2, which stands for the first column.
     void cellActivated(int row, int column);
+    // After OnEndCellEdit, for a dialog that keeps the data itself.
+    void cellEdited(const CellEdit& edit);
 
 protected:
     // The rows to show, when not all are wanted.
@@ -102,6 +150,24 @@ protected:
     virtual void OnChangeCheckState(int /*row*/, int /*column*/) {}
     // The place to start an editor for the cell.
     virtual void OnCellEdit(int /*row*/, int /*column*/, bool /*byKey*/) {}
+    virtual void PreStartEdition(int row, int column);
+    // The place to take the text over; see CellEdit::IsAccepted.
+    virtual void OnEndCellEdit(const CellEdit& /*edit*/) {}
+
+    // Parts of the context menu that a list may change.
+    virtual void AppendColumnCommands(QMenu& /*menu*/, int /*column*/) {}
+    virtual bool IsGetSumCollAllowed(int /*column*/) const { return true; }
+    virtual std::string GetSumCollNumeric(int column);
+    virtual void OnCellCopy(int row, int column);
+    virtual void OnSelectedRowsCopy();
+    virtual void OnCellCopySelectedRows(int column);
+    virtual void OnFitColumn(int column);
+    virtual void OnFitAllColumns();
+    virtual QString GetTitleTextToDisplayInPrintList() const;
+
+    void AddCommand(QMenu& menu, const QString& text, std::function<void()> command, const QKeySequence& key = {});
+    // Without the sign of a filter.
+    QString TitleWithoutMark(int column) const;
 
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -110,6 +176,7 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void changeEvent(QEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 private:
@@ -118,11 +185,23 @@ private:
     void SelectionDone(bool scroll);
     void OnHeaderClicked(int column);
     void ShowSortMark();
-    bool ClickPicture(const QMouseEvent& event);
+    bool HasSortableColumns() const;
+    bool IsOnPicture(const QMouseEvent& event) const;
     bool HandleKey(const QKeyEvent& event);
+    void PassKeyOn(QKeyEvent& event);
     void Go(int row, Qt::KeyboardModifiers modifiers);
-    int ScaledWidth(int width) const;
+    double TextScale() const;
     void SetRowHeight();
+
+    template <typename Editor, typename... Options>
+    void StartEditor(int row, int column, Options&&... options);
+    void ScrollToCell(int row, int column);
+    void OnEditorEnded(const CellEdit& edit);
+
+    void ShowMenu(QPoint position);
+    void AddSeparator(QMenu& menu);
+    void ShowSum(int column);
+    void AskAndFind();
 
     std::vector<ListColumn> columns_;
     qv::ListRows rows_;
@@ -130,4 +209,9 @@ private:
     qv::ListModel* model_;
     bool singleSelection_ = false;
     bool checkBoxes_ = false;
+    bool ownMenu_ = true;
+    QPointer<qv::CellEditor> editor_;
+    SearchedText searched_;
+    // A search goes on behind the row that it found, but takes in the row that the user chose since.
+    bool selectionChangedSinceSearch_ = true;
 };

@@ -1,0 +1,296 @@
+#include "qvcontrols/lists/celleditor.h"
+
+#include "qvcommon/text/checkvalue.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
+#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/lists/qvlistctrlex.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QSignalBlocker>
+#include <QTimer>
+#include <QToolButton>
+#include <QValidator>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace qv {
+
+CellEditor::CellEditor(CQvListCtrlEx& list, const CellEdit& edit) : QWidget(list.viewport()), list_(list), edit_(edit)
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(0);
+    setAutoFillBackground(true);
+}
+
+void CellEditor::Open(const QRect& cell)
+{
+    // A cell may be lower or narrower than its field needs.
+    const QSize size = cell.size().expandedTo({minimumSizeHint().width(), sizeHint().height()});
+    const int left = std::min(cell.left(), parentWidget()->width() - size.width());
+    const int top = std::min(cell.center().y() - size.height() / 2, parentWidget()->height() - size.height());
+    setGeometry({QPoint(std::max(left, 0), std::max(top, 0)), size});
+    for (QWidget* part : findChildren<QWidget*>())
+        part->installEventFilter(this);
+    show();
+    focusProxy()->setFocus();
+    Begin();
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
+}
+
+bool CellEditor::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        const bool ours = key->key() == Qt::Key_Escape || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter ||
+                          key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
+        if (ours && event->type() == QEvent::ShortcutOverride) {
+            event->accept(); // else the dialog would close
+            return true;
+        }
+        if (ours && !(qobject_cast<QToolButton*>(receiver) && key->key() == Qt::Key_Return))
+            return HandleKey(key->key());
+    }
+    return QWidget::eventFilter(receiver, event);
+}
+
+bool CellEditor::HandleKey(int key)
+{
+    switch (key) {
+    case Qt::Key_Escape:
+        End(CellEdit::Cancelled);
+        return true;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        if (!MoveInside(key == Qt::Key_Tab))
+            End(key == Qt::Key_Tab ? CellEdit::AcceptedByTab : CellEdit::AcceptedByBackTab);
+        return true;
+    default:
+        End(CellEdit::Accepted);
+        return true;
+    }
+}
+
+// Lists that drop down and menus belong to the editor although they are windows.
+void CellEditor::OnFocusChanged(const QWidget* now)
+{
+    if (stayOpen_ || left_ || QApplication::activePopupWidget() || (now && (now == this || isAncestorOf(now))))
+        return;
+    left_ = true;
+    // Messages and what the list does with the value have to wait until the focus has settled.
+    QTimer::singleShot(0, this, &CellEditor::Leave);
+}
+
+void CellEditor::Leave()
+{
+    if (edit_.end != CellEdit::Editing)
+        return;
+    if (const QString problem = Problem(); !problem.isEmpty()) {
+        StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); });
+        End(CellEdit::Cancelled);
+    } else
+        End(CellEdit::Accepted);
+}
+
+void CellEditor::GiveWay()
+{
+    if (left_)
+        Leave();
+    else
+        End(CellEdit::Cancelled);
+}
+
+void CellEditor::End(CellEdit::End end)
+{
+    if (edit_.end != CellEdit::Editing)
+        return;
+    if (end != CellEdit::Cancelled) {
+        if (const QString problem = Problem(); !problem.isEmpty()) {
+            StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); });
+            activateWindow();
+            focusProxy()->setFocus();
+            return;
+        }
+        ReadValue();
+    }
+    edit_.end = end;
+    stayOpen_ = true;
+    // Somebody who clicked elsewhere wants to stay there.
+    if (!left_)
+        list_.setFocus();
+    hide();
+    deleteLater();
+    emit ended(edit_);
+}
+
+TextCellEditor::TextCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CellType type, Kind kind)
+    : CellEditor(list, edit), type_(type), field_(new QLineEdit(this))
+{
+    const CellEditText text = list.GetDisplayInfo4Edit(list.GetIndex(edit.row), edit.column);
+    edit_.text = text.text;
+    caretAtEnd_ = text.caretAtEnd;
+    field_->setText(ToQt(text.text));
+    field_->setReadOnly(kind == OnlyButton);
+    layout()->addWidget(field_);
+    setFocusProxy(field_);
+    connect(field_, &QLineEdit::textEdited, this, &TextCellEditor::OnTyped);
+    if (kind == Plain)
+        return;
+    button_ = new QToolButton(this);
+    button_->setText(u"..."_s);
+    button_->setFocusPolicy(Qt::StrongFocus);
+    layout()->addWidget(button_);
+    connect(button_, &QToolButton::clicked, this, &TextCellEditor::OnButton);
+    if (kind == OnlyButton)
+        setFocusProxy(button_);
+}
+
+void TextCellEditor::Begin()
+{
+    if (caretAtEnd_)
+        field_->end(false);
+    else
+        field_->selectAll();
+}
+
+// Numbers may be typed with the decimal comma.
+std::string TextCellEditor::Typed() const
+{
+    std::string text = FromQt(field_->text());
+    if (type_ == CellType::Real)
+        std::ranges::replace(text, ',', '.');
+    return text;
+}
+
+void TextCellEditor::ReadValue()
+{
+    edit_.text = Typed();
+}
+
+QString TextCellEditor::Problem() const
+{
+    if (!IsInCodePage(field_->text()))
+        return u"Tekst zawiera znaki, których program nie może zapisać."_s;
+    const std::string text = Typed();
+    if (text.empty() || type_ == CellType::Text)
+        return {};
+    if (type_ == CellType::Integer)
+        return CheckValueStr(text, ValueLong) ? QString() : u"Wprowadź liczbę całkowitą!"_s;
+    return CheckValueStr(text, ValueDouble) ? QString() : u"Wprowadź liczbę."_s;
+}
+
+bool TextCellEditor::MoveInside(bool forward)
+{
+    if (!button_ || field_->isReadOnly() || forward != field_->hasFocus())
+        return false;
+    forward ? button_->setFocus() : field_->setFocus();
+    return true;
+}
+
+void TextCellEditor::OnTyped()
+{
+    const std::string typed = FromQt(field_->text());
+    if (const std::string text = list_.OnEditCtrlUpdate(edit_.row, edit_.column, typed); text != typed)
+        field_->setText(ToQt(text));
+}
+
+void TextCellEditor::OnButton()
+{
+    const std::string before = edit_.text;
+    edit_.text = FromQt(field_->text());
+    if (StayOpen([this] { return list_.OnButton1(edit_); }))
+        field_->setText(ToQt(edit_.text));
+    else
+        edit_.text = before;
+    activateWindow();
+    focusProxy()->setFocus();
+}
+
+class ComboCellEditor::Combo : public CQvComboBox
+{
+public:
+    explicit Combo(ComboCellEditor& editor) : CQvComboBox(&editor), editor_(editor) {}
+
+protected:
+    void OnDropdown() override { editor_.OnDropDown(); }
+
+private:
+    ComboCellEditor& editor_;
+};
+
+ComboCellEditor::ComboCellEditor(CQvListCtrlEx& list, const CellEdit& edit, std::vector<std::string> values,
+                                 bool closedList)
+    : CellEditor(list, edit), values_(std::move(values)), combo_(new Combo(*this))
+{
+    combo_->setEditable(!closedList);
+    combo_->setInsertPolicy(QComboBox::NoInsert);
+    layout()->addWidget(combo_);
+    setFocusProxy(combo_);
+    edit_.text = list.GetDisplayInfo(list.GetIndex(edit.row), edit.column).text;
+    Fill(edit_.text);
+    if (!closedList)
+        connect(combo_->lineEdit(), &QLineEdit::textEdited, this, [this] { typed_ = true; });
+    connect(combo_, &QComboBox::activated, this, [this] { typed_ = false; });
+}
+
+void ComboCellEditor::Fill(std::string_view text)
+{
+    combo_->clear();
+    for (const std::string& value : values_)
+        combo_->addItem(ToQt(value));
+    const auto found = std::ranges::find(values_, text);
+    combo_->setCurrentIndex(found == values_.end() ? -1 : int(found - values_.begin()));
+}
+
+void ComboCellEditor::Begin()
+{
+    if (combo_->isEditable())
+        combo_->lineEdit()->selectAll();
+    else
+        combo_->showPopup();
+}
+
+void ComboCellEditor::OnDropDown()
+{
+    const std::string text = FromQt(combo_->currentText());
+    if (auto values = list_.OnDropDown(edit_.column, text, typed_)) {
+        values_ = std::move(*values);
+        Fill(text);
+        if (combo_->isEditable())
+            combo_->setEditText(ToQt(text));
+    }
+}
+
+void ComboCellEditor::ReadValue()
+{
+    const int index = combo_->currentIndex();
+    const bool chosen = index >= 0 && (!combo_->isEditable() || combo_->currentText() == combo_->itemText(index));
+    edit_.comboIndex = chosen ? index : -1;
+    edit_.text = chosen ? values_[std::size_t(index)] : combo_->isEditable() ? FromQt(combo_->currentText()) : "";
+}
+
+DateCellEditor::DateCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CQvDateTimeCtrl::FormatType format,
+                               bool allowEmpty)
+    : CellEditor(list, edit), field_(new CQvDateTimeCtrl(format, allowEmpty, this))
+{
+    edit_.text = list.GetDisplayInfo(list.GetIndex(edit.row), edit.column).text;
+    CQvDateTime date(edit_.text);
+    if (date.IsNull() && !allowEmpty)
+        date.SetCurrentDateTime();
+    field_->SetDateTime(date);
+    layout()->addWidget(field_);
+    setFocusProxy(field_);
+}
+
+void DateCellEditor::ReadValue()
+{
+    edit_.text = field_->GetDateTime().ToText();
+}
+
+} // namespace qv

@@ -1,0 +1,133 @@
+// The small field that lies over a cell while it is edited. The list starts it; see CQvListCtrlEx::StartEditCtrl.
+#pragma once
+
+#include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/lists/celledit.h"
+
+#include <QWidget>
+
+#include <vector>
+
+class CQvListCtrlEx;
+class QLineEdit;
+class QToolButton;
+
+namespace qv {
+
+class CellEditor : public QWidget
+{
+    Q_OBJECT
+
+public:
+    CellEditor(CQvListCtrlEx& list, const CellEdit& edit);
+
+    // Lays the editor over the cell and gives it the focus.
+    void Open(const QRect& cell);
+    // Another cell is about to be edited.
+    void GiveWay();
+
+signals:
+    void ended(const CellEdit& edit);
+
+protected:
+    virtual void Begin() {}
+    virtual void ReadValue() = 0;
+    // What is wrong with the value; empty when nothing is.
+    virtual QString Problem() const { return {}; }
+    // A key that moves inside the editor.
+    virtual bool MoveInside(bool /*forward*/) { return false; }
+
+    void End(CellEdit::End end);
+    // Leaving the editor does not end it while a window that it opened itself is shown.
+    template <typename Ask>
+    auto StayOpen(Ask ask)
+    {
+        const bool before = std::exchange(stayOpen_, true);
+        auto answer = ask();
+        stayOpen_ = before;
+        return answer;
+    }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+    CQvListCtrlEx& list_;
+    CellEdit edit_;
+
+private:
+    bool HandleKey(int key);
+    void OnFocusChanged(const QWidget* now);
+    void Leave();
+
+    bool stayOpen_ = false;
+    bool left_ = false;
+};
+
+// A text or a number, with a "..." button on request.
+class TextCellEditor : public CellEditor
+{
+    Q_OBJECT
+
+public:
+    enum Kind
+    {
+        Plain,
+        WithButton,
+        OnlyButton // the text cannot be typed
+    };
+    TextCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CellType type, Kind kind);
+
+protected:
+    void Begin() override;
+    void ReadValue() override;
+    QString Problem() const override;
+    bool MoveInside(bool forward) override;
+
+private:
+    std::string Typed() const;
+    void OnTyped();
+    void OnButton();
+
+    CellType type_;
+    QLineEdit* field_;
+    QToolButton* button_ = nullptr;
+    bool caretAtEnd_;
+};
+
+// One of several texts; unless the list is closed, others may be typed.
+class ComboCellEditor : public CellEditor
+{
+    Q_OBJECT
+
+public:
+    ComboCellEditor(CQvListCtrlEx& list, const CellEdit& edit, std::vector<std::string> values, bool closedList);
+
+protected:
+    void Begin() override;
+    void ReadValue() override;
+
+private:
+    class Combo;
+
+    void Fill(std::string_view text);
+    void OnDropDown();
+
+    std::vector<std::string> values_;
+    Combo* combo_;
+    bool typed_ = false;
+};
+
+class DateCellEditor : public CellEditor
+{
+    Q_OBJECT
+
+public:
+    DateCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CQvDateTimeCtrl::FormatType format, bool allowEmpty);
+
+protected:
+    void ReadValue() override;
+
+private:
+    CQvDateTimeCtrl* field_;
+};
+
+} // namespace qv

@@ -1,0 +1,92 @@
+#include "parcellist.h"
+#include "qvcontrols/printing/tableprinting.h"
+
+#include <QPrinter>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The pages of a printed table, read back from the PDF.
+QStringList Pages(const qv::PrintedTable& table)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"lista.pdf"_s);
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(file);
+    printer.setPageSize(QPageSize(QPageSize::A4));
+    EXPECT_TRUE(qv::PrintTable(printer, table));
+    QProcess reader;
+    reader.start(u"pdftotext"_s, {u"-layout"_s, u"-enc"_s, u"UTF-8"_s, file, u"-"_s});
+    EXPECT_TRUE(reader.waitForFinished()) << "pdftotext is missing";
+    QStringList pages = QString::fromUtf8(reader.readAllStandardOutput()).split(u'\f');
+    pages.removeLast();
+    return pages;
+}
+
+std::vector<Parcel> ManyParcels(int count)
+{
+    std::vector<Parcel> parcels;
+    for (int i = 1; i <= count; ++i)
+        parcels.push_back({std::to_string(i) + "/7", "Żółwin"_pl, "0.5000"});
+    return parcels;
+}
+
+} // namespace
+
+TEST(ListPrinting, PrintsEveryRowOnceWithHeadsAndNumbers)
+{
+    ParcelList list(ManyParcels(500));
+    const QStringList pages = Pages(list.GetPrintedTable(u"Działki obrębu Żółwin"_s, false));
+    EXPECT_GT(pages.size(), 5);
+    int next = 1;
+    for (int page = 0; page < pages.size(); ++page) {
+        EXPECT_TRUE(pages[page].contains(u"Strona %1\n"_s.arg(page + 1)));
+        EXPECT_TRUE(pages[page].contains(u"Działki obrębu Żółwin"_s));
+        EXPECT_TRUE(pages[page].contains(QRegularExpression(u"Numer działki +Obręb +Pow. \\[ha\\]"_s)));
+        static const QRegularExpression row(u"^ *(\\d+)/7 +Żółwin +0.5000$"_s, QRegularExpression::MultilineOption);
+        for (const QRegularExpressionMatch& match : row.globalMatch(pages[page]))
+            ASSERT_EQ(match.captured(1).toInt(), next++);
+    }
+    EXPECT_EQ(next, 501);
+}
+
+TEST(ListPrinting, PrintsTheSelectionAndLosesNoText)
+{
+    ParcelList list(ManyParcels(5));
+    list.parcels[3].area = "123456789012345678901234567890123456789012345678901234567890";
+    list.SetSelected({1, 3});
+    const QString page = Pages(list.GetPrintedTable({}, true)).value(0);
+    EXPECT_TRUE(page.contains(u"2/7"_s) && page.contains(u"4/7"_s));
+    EXPECT_FALSE(page.contains(u"3/7"_s));
+    QString digits = page;
+    digits.remove(QRegularExpression(u"[^0-9]"_s));
+    EXPECT_TRUE(digits.contains(u"1234567890123456789012"_s));
+    EXPECT_EQ(page.count(u"90"_s) + page.count(u"9\n"_s), 6);
+}
+
+TEST(ListPrinting, ColumnsThatDoNotFitFollowOnFurtherPages)
+{
+    EXPECT_THAT(qv::ColumnGroups(std::vector<double>{100, 600, 600, 600}, 1000),
+                ElementsAre(ElementsAre(0, 1, 2), ElementsAre(0, 3)));
+    EXPECT_THAT(qv::ColumnGroups(std::vector<double>{100}, 1000), ElementsAre(ElementsAre(0)));
+    EXPECT_THAT(qv::ColumnGroups(std::vector<double>{}, 1000), IsEmpty());
+
+    qv::PrintedTable table{
+        .title = u"T"_s, .rowCount = 1, .text = [](int, int column) { return u"tekst%1"_s.arg(column); }};
+    for (int i = 0; i < 4; ++i)
+        table.columns.push_back({u"K%1"_s.arg(i), 90});
+    const QStringList pages = Pages(table);
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_THAT(pages, Each(testing::Truly([](const QString& page) { return page.contains(u"tekst0"_s); })));
+    EXPECT_TRUE(pages[1].contains(u"tekst3"_s) && pages[1].contains(u"Strona 2"_s));
+}
