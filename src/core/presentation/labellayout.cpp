@@ -150,7 +150,7 @@ QvPoints3 TextBox(const CQvPoint2& position, double angle, TextItem::Horizontal 
     const CQvPoint2 left = GMPolar(position, angle, start);
     const CQvPoint2 right = GMPolar(position, angle, start + width);
     return {CQvPoint3(left), CQvPoint3(GMPolar(left, angle - Pi / 2, up)),
-            CQvPoint3(GMPolar(right, angle - Pi / 2, up)), CQvPoint3(right), CQvPoint3(left)};
+            CQvPoint3(GMPolar(right, angle - Pi / 2, up)), CQvPoint3(right)};
 }
 
 } // namespace qv

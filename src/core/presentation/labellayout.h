@@ -21,12 +21,12 @@ struct LabelLayout
 {
     std::vector<TextItem> texts;
     std::vector<QvPoints3> bars; // the leader is part of the bar that it leads to
-    QvPoints3 box;               // around all texts, for hiding what lies below; closed, empty without text
+    QvPoints3 box;               // around all texts, for hiding what lies below; empty without text
 };
 // Colours and the number of the label are the caller's to fill in.
 LabelLayout LayOutLabel(const OBJDESCSTC& label, const TextMeasure& measure);
 
-// The corners around lines of text, the last of which stands on `position`; closed.
+// The corners around lines of text, the last of which stands on `position`.
 QvPoints3 TextBox(const CQvPoint2& position, double angle, TextItem::Horizontal alignment, double width, double height,
                   std::size_t lines);
 

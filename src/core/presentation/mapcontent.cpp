@@ -279,17 +279,21 @@ std::vector<DrawnObject> MapContent::Query(const Extent& window) const
                          [&](std::uint32_t index) { return !content.entries[index].list; });
     content.MakeLists(missing);
 
-    std::vector<DrawnObject> objects;
-    objects.reserve(found.size());
+    std::vector<std::pair<DrawKey, std::uint32_t>> order;
+    order.reserve(found.size());
     for (const std::uint32_t index : found) {
         const Entry& entry = content.entries[index];
         if (!entry.reach.Meets(window))
             continue;
-        objects.push_back({entry.key, entry.list});
+        order.emplace_back(entry.key, index);
         if (!entry.list->blanking.empty())
-            objects.push_back({{entry.key.order - 1, DrawKind::Blanking, entry.key.object}, entry.list});
+            order.emplace_back(DrawKey{entry.key.order - 1, DrawKind::Blanking, entry.key.object}, index);
     }
-    std::ranges::sort(objects, {}, &DrawnObject::key);
+    std::ranges::sort(order);
+    std::vector<DrawnObject> objects;
+    objects.reserve(order.size());
+    for (const auto& [key, index] : order)
+        objects.push_back({key, content.entries[index].list});
     return objects;
 }
 

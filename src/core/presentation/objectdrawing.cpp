@@ -41,6 +41,9 @@ public:
         const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
         if (std::ranges::any_of(list_.body, isSymbol))
             list_.symbols = symbols_;
+        // A county has a million of these lists.
+        list_.body.shrink_to_fit();
+        list_.labels.shrink_to_fit();
         return std::move(list_);
     }
 

@@ -67,11 +67,14 @@ public:
         const CODESTC* found = codes->GetCodeByName(code);
         EXPECT_TRUE(found) << code;
         MapObject object(*found);
-        const std::vector<VERTSTC> vertices = Vertices(shape);
+        const std::size_t bar = std::min(shape.find('|'), shape.size());
+        const std::vector<VERTSTC> vertices = Vertices(shape.substr(0, bar));
         if (object.Kind() == ObjectKind::Point)
             object.position = database.GetVertexPoint(vertices.at(0))->position;
         else
             object.EditParts().visible = vertices;
+        if (bar < shape.size())
+            object.EditParts().primary = Vertices(shape.substr(bar + 1));
         for (const auto& [field, value] : values)
             EXPECT_NE(SetAttrValue(database, object, field, value), SetResult::Refused) << code << " " << field;
         return object;

@@ -1,0 +1,33 @@
+// What the demonstration codes draw, written down in the files beside this one. After a wanted change run the tests
+// with QV_WRITE_LISTS=1 and read what has changed.
+#include "listtext.h"
+#include "presentationfixture.h"
+#include "qvcommon/files/safefile.h"
+#include "samples.h"
+
+#include <cstdlib>
+
+class DisplayListOfCode : public PresentationTest, public testing::WithParamInterface<int>
+{
+};
+
+TEST_P(DisplayListOfCode, IsAsWrittenDown)
+{
+    SetScale(GetParam());
+    std::string text;
+    for (const Sample& sample : Samples) {
+        const MapObject object = Make(sample.code, sample.shape, sample.values);
+        text += sample.code + " " + sample.shape + "\n" + TextOf(Draw(object));
+    }
+    const std::string name = GetParam() == 2 ? "lists500.txt" : "lists2000.txt";
+    const std::filesystem::path file =
+        std::filesystem::path(std::getenv("QV_SOURCE_DIR")) / "tests/core/presentation" / name;
+    if (std::getenv("QV_WRITE_LISTS")) {
+        ASSERT_FALSE(qv::WriteWholeFile(file, text).IsError());
+    }
+    std::string expected;
+    ASSERT_FALSE(qv::ReadWholeFile(file, expected).IsError());
+    EXPECT_EQ(text, expected);
+}
+
+INSTANTIATE_TEST_SUITE_P(Scales, DisplayListOfCode, testing::Values(2, 8));
