@@ -143,6 +143,10 @@ public:
     OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
     // Writes an edited copy back over the object it was made from, keeping the original version.
     CQvError CommitObjectChange(MapObject edited);
+    // Labels and symbols of the object stand elsewhere from now on; its data stay as they are. Without `isMarked` the
+    // centre does not hear of it.
+    CQvError CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC> labels, std::vector<SYMBPLACESTC> symbols,
+                              bool isMarked = true);
     CQvError MovePoint(OBJHANDLE point, const CQvPoint2& position);
     // Lines and areas on the point stand on a plain vertex point at the same place from now on, so that the point
     // can go without them.

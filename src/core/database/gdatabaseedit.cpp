@@ -285,6 +285,32 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     return {};
 }
 
+CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC> labels,
+                                      std::vector<SYMBPLACESTC> symbols, bool isMarked)
+{
+    Content& content = *content_;
+    const MapObject* stored = content.FindLive(object);
+    if (!stored)
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    if (const CQvError error = CheckObjectRights(*stored, CodeRight::Edit); error.IsError())
+        return error;
+    Operation operation = content.Begin();
+    content.MakeOriginal(object);
+    MapObject edited = *content.store.Find(object);
+    edited.EditParts().descriptionPlacements = std::move(labels);
+    edited.EditParts().symbolPlacements = std::move(symbols);
+    if (content.tracksChanges) {
+        content.SetNow(edited, "_modification_date");
+        if (isMarked)
+            edited.flags |= content.isExporting ? ObjectFlag::Graphic | ObjectFlag::GraphicExported
+                                                : ObjectFlags(ObjectFlag::Graphic);
+        edited.flags = Content::Settled(edited.flags);
+    }
+    content.store.Replace(std::move(edited));
+    operation.Commit();
+    return {};
+}
+
 CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
 {
     const MapObject* stored = content_->FindLive(point);

@@ -19,6 +19,12 @@ constexpr int PerSegment = 15;
 
 using Flag = CODEDESCSTC::Flag;
 
+// What is left of a text is right of it when it is turned round.
+int OtherEnd(int horizontalAlignment)
+{
+    return 4 - std::clamp(horizontalAlignment, 1, 3);
+}
+
 class LabelBuilder
 {
 public:
@@ -118,7 +124,7 @@ private:
         double up = definition.offsetX;
         double along = definition.offsetY;
         if (isTurned) {
-            label.horizontalAlignment = 4 - std::clamp(label.horizontalAlignment, 1, 3);
+            label.horizontalAlignment = OtherEnd(label.horizontalAlignment);
             along = -along;
         }
         // A label beside an edge stays on the same side of the area, whichever way the outline runs.
@@ -191,6 +197,18 @@ bool FlipDescAngle(const CODEDESCSTC& definition, double& angle)
         return false;
     angle += angle < 0 ? Pi : -Pi;
     return true;
+}
+
+void TurnLabel(OBJDESCSTC& label, std::optional<double> angle)
+{
+    label.automaticAngle = !angle;
+    label.angle = angle.value_or(East);
+    if (!angle) {
+        label.verticalAlignment = label.definition->verticalAlignment;
+        label.horizontalAlignment = label.definition->horizontalAlignment;
+    } else if (FlipDescAngle(*label.definition, label.angle)) {
+        label.horizontalAlignment = OtherEnd(label.horizontalAlignment);
+    }
 }
 
 std::vector<OBJDESCSTC> BuildDescriptions(const CGDatabase& database, const MapObject& object)

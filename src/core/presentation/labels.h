@@ -3,12 +3,17 @@
 
 #include "core/presentation/objectpresentation.h"
 
+#include <optional>
+
 namespace qv {
 
 std::vector<OBJDESCSTC> BuildDescriptions(const CGDatabase& database, const MapObject& object);
 
 // Turns a text that would be read upside down; true when it did. The place is then at its other end.
 bool FlipDescAngle(const CODEDESCSTC& definition, double& angle);
+
+// Without an angle the label is horizontal again, as its code wants it.
+void TurnLabel(OBJDESCSTC& label, std::optional<double> angle);
 
 struct LabelAlignment
 {

@@ -222,35 +222,31 @@ private:
 };
 
 // Nothing when the code draws no line on this object.
-std::optional<std::vector<double>> DashesOf(const CGDatabase& database, const MapObject& object,
-                                            const CODELINESTC& definition)
+std::optional<const LINEPATTERNDEFSTC*> PatternOf(const CGDatabase& database, const MapObject& object,
+                                                  const CODELINESTC& definition)
 {
-    const LINEPATTERNDEFSTC* pattern = definition.pattern;
-    if (!definition.patternFormat.IsEmpty()) {
-        const std::string name = FormatObject(database, object, definition.patternFormat).value;
-        if (name.empty())
-            return std::nullopt;
-        pattern = database.GetRegister().GetLinePatternDef(name);
-    }
-    return pattern ? pattern->dashes : std::vector<double>();
+    if (definition.patternFormat.IsEmpty())
+        return definition.pattern;
+    const std::string name = FormatObject(database, object, definition.patternFormat).value;
+    return name.empty() ? std::nullopt : std::optional(database.GetRegister().GetLinePatternDef(name));
 }
 
 } // namespace
 
-std::vector<StrokeItem> DrawLines(const CGDatabase& database, const MapObject& object, const ObjectShape& shape,
-                                  Colour objectColour, std::optional<Colour> only)
+std::vector<ObjectLine> GetObjectGeometry(const CGDatabase& database, const MapObject& object, const ObjectShape& shape,
+                                          Colour objectColour)
 {
-    std::vector<StrokeItem> items;
+    std::vector<ObjectLine> lines;
     LinePainter painter(database, object, shape);
     for (const CODELINESTC& definition : object.code->presentation.lines) {
-        std::optional<std::vector<double>> dashes = DashesOf(database, object, definition);
-        if (!dashes)
+        const std::optional<const LINEPATTERNDEFSTC*> pattern = PatternOf(database, object, definition);
+        if (!pattern)
             continue;
-        const Colour own = definition.colour == InheritedColour ? objectColour : definition.colour;
-        for (QvPoints3& line : painter.Draw(definition.style, definition.offset))
-            items.push_back({std::move(line), {only.value_or(own), definition.width, *dashes}, definition.style});
+        const Colour colour = definition.colour == InheritedColour ? objectColour : definition.colour;
+        for (QvPoints3& points : painter.Draw(definition.style, definition.offset))
+            lines.push_back({std::move(points), *pattern, colour, definition.width, definition.style});
     }
-    return items;
+    return lines;
 }
 
 } // namespace qv

@@ -6,8 +6,18 @@
 
 namespace qv {
 
-// `objectColour` is for lines without a colour of their own, `only` replaces every colour.
-std::vector<StrokeItem> DrawLines(const CGDatabase& database, const MapObject& object, const ObjectShape& shape,
-                                  Colour objectColour, std::optional<Colour> only = {});
+// One drawn line; exports name its pattern.
+struct ObjectLine
+{
+    QvPoints3 points;
+    const LINEPATTERNDEFSTC* pattern = nullptr; // none: solid
+    Colour colour;
+    double width = 0; // millimetres of paper
+    std::uint32_t style = 0;
+};
+
+// `objectColour` is for lines without a colour of their own.
+std::vector<ObjectLine> GetObjectGeometry(const CGDatabase& database, const MapObject& object, const ObjectShape& shape,
+                                          Colour objectColour);
 
 } // namespace qv

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <unordered_map>
 
 namespace qv {
@@ -75,6 +76,7 @@ struct MapContent::Content
     DrawingReach reach;
 
     std::unordered_map<OBJHANDLE, std::unique_ptr<ObjectPresentation>> presentations;
+    std::set<OBJHANDLE> withTemporaryLabels;
     std::shared_ptr<const DisplayList> drawing;
     std::uint64_t drawingRevision = 0;
 
@@ -85,6 +87,8 @@ struct MapContent::Content
     std::uint32_t Take(OBJHANDLE object);
     Extent Remove(OBJHANDLE object);
     std::vector<OBJHANDLE> Affected(const ChangeNotice& notice) const;
+    // Gives the part of the map that looks different now.
+    Extent DeriveAnew(const std::vector<OBJHANDLE>& objects);
 };
 
 // --- Entries
@@ -171,6 +175,7 @@ void MapContent::Content::Reset()
     places = {};
     grid = SpatialGrid(FinestLevel, false);
     presentations.clear();
+    withTemporaryLabels.clear();
     drawing = nullptr;
     reach = DrawingReach(database, *measure);
 
@@ -204,6 +209,25 @@ std::vector<OBJHANDLE> MapContent::Content::Affected(const ChangeNotice& notice)
     std::ranges::sort(affected);
     affected.erase(std::ranges::unique(affected).begin(), affected.end());
     return affected;
+}
+
+Extent MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
+{
+    Extent part;
+    std::vector<std::uint32_t> indexes;
+    for (const OBJHANDLE handle : objects) {
+        part.Add(Remove(handle));
+        presentations.erase(handle);
+        withTemporaryLabels.erase(handle);
+        const MapObject* object = database.GetObjectByHandle(handle);
+        if (object && IsShown(*object, options))
+            indexes.push_back(Take(handle));
+    }
+    Fill(indexes);
+    MakeLists(indexes);
+    for (const std::uint32_t index : indexes)
+        part.Add(entries[index].reach);
+    return part;
 }
 
 // --- MapContent
@@ -244,20 +268,31 @@ Extent MapContent::Update(const ChangeNotice& notice)
         before.Add(GetWholeExtent());
         return before;
     }
-    Extent part;
-    std::vector<std::uint32_t> indexes;
-    for (const OBJHANDLE handle : content.Affected(notice)) {
-        part.Add(content.Remove(handle));
-        content.presentations.erase(handle);
-        const MapObject* object = content.database.GetObjectByHandle(handle);
-        if (object && IsShown(*object, content.options))
-            indexes.push_back(content.Take(handle));
-    }
-    content.Fill(indexes);
-    content.MakeLists(indexes);
-    for (const std::uint32_t index : indexes)
-        part.Add(content.entries[index].reach);
+    return content.DeriveAnew(content.Affected(notice));
+}
+
+Extent MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)
+{
+    const std::uint32_t place = content_->PlaceOf(object);
+    if (place == None)
+        return {};
+    static_cast<void>(GetPresentation(object));
+    content_->presentations[object]->labels = std::move(labels);
+    content_->withTemporaryLabels.insert(object);
+    Extent part = content_->entries[place].reach;
+    content_->MakeLists(std::array{place});
+    part.Add(content_->entries[place].reach);
     return part;
+}
+
+Extent MapContent::DropTemporaryLabels()
+{
+    return content_->DeriveAnew({content_->withTemporaryLabels.begin(), content_->withTemporaryLabels.end()});
+}
+
+bool MapContent::HasTemporaryLabels() const
+{
+    return !content_->withTemporaryLabels.empty();
 }
 
 std::vector<DrawnObject> MapContent::Query(const Extent& window) const

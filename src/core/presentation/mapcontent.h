@@ -33,7 +33,15 @@ public:
     // Of everything visible; empty when there is nothing.
     Extent GetWholeExtent() const;
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const;
+    // Valid until the next change.
     const ObjectPresentation& GetPresentation(OBJHANDLE object) const;
+
+    // Labels as the user arranged them for this map only; they last until the object changes or is derived anew. Both
+    // give the part of the map that looks different now.
+    Extent SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
+    Extent DropTemporaryLabels();
+    bool HasTemporaryLabels() const;
+
     // The job's own drawing: its polylines, blocks and points as a body, its texts as labels.
     std::shared_ptr<const DisplayList> GetDrawing() const;
 

@@ -87,8 +87,11 @@ private:
             list_.body.emplace_back(
                 StrokeItem{VertexPoints(database_, object_.Parts().visible), {codeColour, 0, {dot, dot}}, 0, false});
         }
-        for (StrokeItem& line : DrawLines(database_, object_, shape, colour_, only_))
-            list_.body.emplace_back(std::move(line));
+        for (ObjectLine& line : GetObjectGeometry(database_, object_, shape, colour_))
+            list_.body.emplace_back(StrokeItem{
+                std::move(line.points),
+                {only_.value_or(line.colour), line.width, line.pattern ? line.pattern->dashes : std::vector<double>()},
+                line.style});
         for (const OBJSYMBSTC& symbol : presentation_.symbols)
             for (const SymbolInsert& insert : PlaceSymbolRow(database_, object_, shape, symbol))
                 AddSymbol(*symbol.symbol, insert);

@@ -48,3 +48,56 @@ TEST_F(PresentationTest, TheMapFollowsChanges)
     EXPECT_THAT(ObjectsIn(content, {0, 0, 1000, 1000}), IsEmpty());
     EXPECT_TRUE(content.GetWholeExtent().IsEmpty());
 }
+
+TEST_F(PresentationTest, ListsOutliveTheSymbolsOfTheirScale)
+{
+    const OBJHANDLE tree = Add("BOPDRL", "5,5");
+    MapContent content(database, measure);
+    const std::shared_ptr<const DisplayList> before = content.GetList(tree);
+    SetScale(8);
+    content.Reset();
+    const auto sizeOf = [](const DisplayList& list) { return std::get<SymbolItem>(list.body.at(0)).symbol->size; };
+    EXPECT_GT(sizeOf(*content.GetList(tree)), sizeOf(*before));
+}
+
+TEST_F(PresentationTest, ChangedObjectsShowTheirColoursAboveAllOthers)
+{
+    database.SetChangeTracking(false);
+    const OBJHANDLE old = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_identifier", "A"}});
+    const OBJHANDLE gone = Add("GESDZI", "0,0+ 0,20 30,20 30,0 0,0", {{"_identifier", "B"}});
+    const OBJHANDLE house = Add("GESBUD", "2,2+ 2,12 10,12 10,2 2,2", {{"_identifier", "C"}});
+    database.SetChangeTracking(true);
+    EXPECT_FALSE(database.RemoveObject(gone).IsError());
+    MapObject changed = Get(old);
+    EXPECT_NE(SetAttrValue(database, changed, "_number", "9"), SetResult::Refused);
+    EXPECT_FALSE(database.CommitObjectChange(std::move(changed)).IsError());
+
+    MapContent content(database, measure);
+    EXPECT_THAT(ObjectsIn(content, {0, 0, 30, 30}), ElementsAre(old, house, house));
+    MapOptions colours;
+    colours.colourChanges = colours.colourChanged = colours.colourRemoved = colours.colourOriginal = true;
+    content.SetOptions(colours);
+    EXPECT_THAT(ObjectsIn(content, {0, 0, 30, 30}),
+                ElementsAre(house, house, Get(gone).original, Get(old).original, old, gone));
+    const auto colourOf = [&](OBJHANDLE object) {
+        return std::get<StrokeItem>(content.GetList(object)->body.at(0)).pen.colour;
+    };
+    EXPECT_EQ(colourOf(old), colours.changed);
+    EXPECT_EQ(colourOf(gone), colours.removed);
+    EXPECT_EQ(colourOf(Get(old).original), colours.original);
+    EXPECT_EQ(colourOf(house), Colour());
+}
+
+TEST_F(PresentationTest, LabelsForThisMapOnlyGoWithTheNextChange)
+{
+    const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}});
+    MapContent content(database, measure);
+    std::vector<OBJDESCSTC> labels = content.GetPresentation(parcel).labels;
+    labels.at(0).position = {300, 300};
+    EXPECT_TRUE(content.SetTemporaryLabels(parcel, labels).Contains({300, 300}));
+    EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), ElementsAre(parcel));
+    EXPECT_TRUE(content.HasTemporaryLabels());
+    EXPECT_TRUE(content.DropTemporaryLabels().Contains({300, 300}));
+    EXPECT_FALSE(content.HasTemporaryLabels());
+    EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), IsEmpty());
+}

@@ -7,7 +7,10 @@
 #include "core/presentation/mapcontent.h"
 #include "core/presentation/objectdrawing.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+
+#include <QTemporaryDir>
 
 #include <array>
 #include <gtest/gtest.h>
@@ -26,7 +29,11 @@ public:
 class PresentationTest : public testing::Test
 {
 public:
-    PresentationTest() : codes(LoadRegister()), database(*codes) { SetScale(2); }
+    // Without a text of its own the register is that of the demonstration set.
+    explicit PresentationTest(std::string_view registerText = {}) : codes(LoadRegister(registerText)), database(*codes)
+    {
+        SetScale(2);
+    }
 
     void SetScale(int scaleBit)
     {
@@ -92,13 +99,22 @@ public:
     }
 
 private:
-    static std::unique_ptr<CGCodeRegister> LoadRegister()
+    std::unique_ptr<CGCodeRegister> LoadRegister(std::string_view text) const
     {
+        std::filesystem::path folder = qv::DataFolder() / "System_cfg/Demo";
+        if (!text.empty()) {
+            const std::filesystem::path own = folder_.filePath("codes").toStdString();
+            std::filesystem::copy(folder, own);
+            EXPECT_FALSE(qv::WriteWholeFile(own / "QvOrvex.ini", text).IsError());
+            folder = own;
+        }
         qv::SilentHost host;
-        auto loaded = CGCodeRegister::Load(qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini", {}, host);
+        auto loaded = CGCodeRegister::Load(folder / "QvOrvex.ini", {}, host);
         EXPECT_FALSE(loaded.IsError()) << loaded.error.GetMessageExt();
         return std::move(loaded.value);
     }
+
+    QTemporaryDir folder_; // of a register of its own
 
 protected:
     std::unique_ptr<CGCodeRegister> codes;
