@@ -1,5 +1,6 @@
 #include "gui/map/itempainter.h"
 
+#include "gui/map/hittest.h"
 #include "gui/map/outlines.h"
 
 #include <QPainter>
@@ -28,6 +29,9 @@ constexpr double largestCoordinate = 8000;
 // always from the same end.
 constexpr std::uint32_t outlineStyles = 0x1F;
 
+constexpr double markSize = 7; // half a side
+constexpr double markWidth = 3;
+
 // Half sizes of the small signs, millimetres of paper.
 constexpr double largeSign = 0.5, mediumSign = 0.25, smallSign = 0.1;
 // From the centre of a triangle with sides of twice that size to its corner; half of it to the side.
@@ -36,6 +40,14 @@ constexpr double cornerOfTriangle = 1.154700538379;
 QPointF Corner(const QPointF& a, double dx, double dy)
 {
     return {a.x() + dx, a.y() + dy};
+}
+
+// With sides of twice `size`; -1 points down, 1 up.
+QPolygonF Triangle(const QPointF& centre, double size, int up)
+{
+    const double height = up * size * cornerOfTriangle;
+    const QPointF top = Corner(centre, 0, -height);
+    return {top, Corner(centre, size, height / 2), Corner(centre, -size, height / 2), top};
 }
 
 } // namespace
@@ -263,17 +275,11 @@ void ItemPainter::DrawOne(const SymbolItem& item)
         DrawFigure(7, toDevice_(item.position));
         return;
     }
-    const double cosine = std::cos(item.angle);
-    const double sine = std::sin(item.angle);
     const auto place = [&](const QvPoints2& points) {
         QPolygonF polygon;
         polygon.reserve(static_cast<qsizetype>(points.size()));
-        for (const CQvPoint2& point : points) {
-            const double a = point.x * item.scaleX;
-            const double b = point.y * item.scaleY;
-            polygon.append(
-                toDevice_({item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine}));
-        }
+        for (const CQvPoint2& point : points)
+            polygon.append(toDevice_(PlaceOfSymbolPoint(item, point)));
         return polygon;
     };
     for (const def_symbolsolid& solid : item.symbol->solids) {
@@ -298,15 +304,18 @@ void ItemPainter::DrawOne(const FigureItem& item)
 {
     if (style_.onPaper && (!item.onPaper || item.figure == 7))
         return;
-    UsePen(item.colour, 0);
+    UsePen(item.colour, item.figure == MarkFigure ? -markWidth : 0);
     DrawFigure(item.figure, toDevice_(item.position));
 }
 
 void ItemPainter::DrawFigure(int figure, QPointF position)
 {
     const bool isLarge = figure == 2 || (figure >= 4 && figure <= 6);
-    const double size = (figure == 7 ? smallSign : isLarge ? largeSign : mediumSign) * paperScale_;
-    const auto draw = [&](const QPolygonF& corners) { AddRun(corners, {}); };
+    const double size = figure == MarkFigure ? markSize * thinWidth_
+                                             : (figure == 7 ? smallSign
+                                                : isLarge   ? largeSign
+                                                            : mediumSign) *
+                                                   paperScale_;
     if (size < thinWidth_ / 2) {
         AddLine(Corner(position, -thinWidth_ / 2, 0), Corner(position, thinWidth_ / 2, 0));
         return;
@@ -321,25 +330,22 @@ void ItemPainter::DrawFigure(int figure, QPointF position)
     case 3: {
         QPainterPath circle;
         circle.addEllipse(position, size, size);
-        draw(circle.toFillPolygon());
+        AddRun(circle.toFillPolygon(), {});
         break;
     }
     case 4:
-    case 5:
     case 8:
-    case 9: {
-        const double up = figure == 4 || figure == 8 ? -size * cornerOfTriangle : size * cornerOfTriangle;
-        const QPointF top = Corner(position, 0, -up);
-        draw({top, Corner(position, size, up / 2), Corner(position, -size, up / 2), top});
+        AddRun(Triangle(position, size, 1), {});
         break;
-    }
+    case 5:
+    case 9:
+        AddRun(Triangle(position, size, -1), {});
+        break;
     case 6:
-    case 10: {
-        const QPointF first = Corner(position, -size, -size);
-        draw(
-            {first, Corner(position, size, -size), Corner(position, size, size), Corner(position, -size, size), first});
+    case 10:
+    case MarkFigure:
+        AddRun(QPolygonF(QRectF(Corner(position, -size, -size), Corner(position, size, size))), {});
         break;
-    }
     default:
         break;
     }

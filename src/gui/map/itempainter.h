@@ -19,6 +19,9 @@ namespace qv {
 // The colour in which something can be told from the background.
 Colour AgainstBackground(Colour colour, Colour background);
 
+// In a FigureItem: a square that stands out, of the same size at any scale, for marks over the map.
+inline constexpr int MarkFigure = 100;
+
 class ItemPainter
 {
 public:

@@ -40,9 +40,10 @@ class SampleMap : public MapSource
 {
 public:
     // An area that hides what lies below it stands in the map twice.
-    OBJHANDLE Add(ObjectKind kind, int order, DisplayList list)
+    OBJHANDLE Add(ObjectKind kind, int order, DisplayList list, OBJHANDLE object = {})
     {
-        const OBJHANDLE object(kind, static_cast<std::uint32_t>(objects.size()));
+        if (!object)
+            object = OBJHANDLE(kind, static_cast<std::uint32_t>(objects.size()));
         list.extent = ExtentOf(list);
         const auto shared = std::make_shared<const DisplayList>(std::move(list));
         if (!shared->blanking.empty())

@@ -1,0 +1,72 @@
+#include "gui/map/highlight.h"
+
+#include "core/database/geometry.h"
+#include "gui/map/itempainter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr double markWidth = -3; // pixels
+constexpr double leastMargin = 15;
+
+} // namespace
+
+Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects, Colour colour)
+    : view_(&view)
+{
+    std::vector<DisplayItem> items;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetObjectByHandle(handle);
+        if (!object)
+            continue;
+        if (handle.Kind() == ObjectKind::Point && !object->position.IsNull()) {
+            items.emplace_back(FigureItem{MarkFigure, object->position, colour, true});
+            places_.emplace_back().Add(object->position);
+        } else if (handle.Kind() == ObjectKind::Line || handle.Kind() == ObjectKind::Area) {
+            StrokeItem outline;
+            outline.points = VerticesToPolyline(database, object->Parts().visible, handle.Kind(), 0);
+            if (outline.points.empty())
+                continue;
+            for (const CQvPoint3& point : outline.points)
+                (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Add(point);
+            outline.pen = {colour, markWidth, {}};
+            items.emplace_back(std::move(outline));
+        }
+    }
+    mark_ = view.AddMark(std::move(items));
+}
+
+Highlight::~Highlight()
+{
+    if (view_)
+        view_->RemoveMark(mark_);
+}
+
+void Highlight::BringIntoView(bool always)
+{
+    if (!view_ || places_.empty())
+        return;
+    const Extent window = view_->GetWindow();
+    if (!always && std::any_of(places_.begin(), places_.end(), [&](const Extent& one) { return one.Meets(window); }))
+        return;
+    Extent all;
+    for (const Extent& place : places_)
+        all.Add(place);
+    const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
+    const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
+    view_->ZoomToRect({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east});
+}
+
+void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,
+                        Colour colour, const QString& prompt)
+{
+    const auto highlight = std::make_shared<Highlight>(view, database, objects, colour);
+    highlight->BringIntoView();
+    view.WaitForClick(prompt, &view, [highlight] {}); // the marks live as long as this function
+}
+
+} // namespace qv

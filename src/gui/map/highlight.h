@@ -1,0 +1,33 @@
+// Shows objects to the user by marks over the map. The marks go with the highlight.
+#pragma once
+
+#include "gui/map/tesseraview.h"
+
+#include <QPointer>
+
+#include <span>
+
+namespace qv {
+
+class Highlight
+{
+public:
+    Highlight(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects, Colour colour);
+    ~Highlight();
+    Highlight(const Highlight&) = delete;
+    Highlight& operator=(const Highlight&) = delete;
+
+    // Moves the view to the marks, unless some of them can be seen already.
+    void BringIntoView(bool always = false);
+
+private:
+    QPointer<CTesseraView> view_;
+    int mark_ = 0;
+    std::vector<Extent> places_;
+};
+
+// Until the user has looked: a click, Enter or Escape ends it, or the next thing that the user begins.
+void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,
+                        Colour colour, const QString& prompt = {});
+
+} // namespace qv

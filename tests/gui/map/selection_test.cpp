@@ -1,0 +1,123 @@
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "gui/map/highlight.h"
+#include "gui/map/selection.h"
+#include "qvcommon/files/paths.h"
+#include "samplemap.h"
+
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace qv;
+using namespace qv::test;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// A parcel with a house and a pipe through both; the address stands beside its point.
+class Selection : public testing::Test
+{
+protected:
+    Selection()
+    {
+        parcel = AddObject("GESDZI", {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}});
+        house = AddObject("GESBUD", {{20, 20}, {40, 20}, {40, 40}, {20, 40}, {20, 20}});
+        pipe = AddObject("BOLOGT", {{30, -10}, {30, 110}});
+        address = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {80, 80}));
+        DisplayList sign = List({FigureItem{7, {80, 80}, {}, false}});
+        TextItem text;
+        text.text = "ul. Polna 5";
+        text.position = {80, 85};
+        text.height = 2;
+        sign.labels = {text};
+        Show(address, sign);
+    }
+
+    OBJHANDLE AddObject(const char* code, const QvPoints2& outline)
+    {
+        MapObject object(*codes->GetCodeByName(code));
+        QvPoints3 points;
+        for (const CQvPoint2& point : outline) {
+            object.EditParts().visible.push_back({database.AddVertexPoint(point).Index(), {}});
+            points.emplace_back(point);
+        }
+        const OBJHANDLE handle = database.AddObject(object);
+        Show(handle, List({StrokeItem{points, {}, 0x17}}));
+        return handle;
+    }
+    void Show(OBJHANDLE handle, DisplayList list) { map.Add(handle.Kind(), 1, std::move(list), handle); }
+    std::vector<OBJHANDLE> Select(const Extent& rectangle, bool isClick, PICKFILTERSTC filter = {})
+    {
+        std::vector<OBJHANDLE> found;
+        for (const CObjSelectData& one :
+             SelectInRect(map, database, *PlainStyle().font, {rectangle, isClick, HitDetail::YesOrNo, filter}))
+            found.push_back(one.object);
+        return found;
+    }
+    std::vector<OBJHANDLE> Click(double x, double y, PICKFILTERSTC filter = {})
+    {
+        return Select({x - 1, y - 1, x + 1, y + 1}, true, std::move(filter));
+    }
+
+    static std::unique_ptr<CGCodeRegister> LoadRegister()
+    {
+        SilentHost host;
+        return std::move(CGCodeRegister::Load(DataFolder() / "System_cfg/Demo/QvOrvex.ini", {}, host).value);
+    }
+    std::unique_ptr<CGCodeRegister> codes = LoadRegister();
+    CGDatabase database{*codes};
+    SampleMap map;
+    OBJHANDLE parcel, house, pipe, address;
+};
+
+} // namespace
+
+TEST_F(Selection, AClickTakesWhatIsMeant)
+{
+    EXPECT_THAT(Click(80, 80), ElementsAre(address)) << "the sign, not the parcel around it";
+    EXPECT_THAT(Click(81, 95), ElementsAre(address)) << "its label";
+    EXPECT_THAT(Click(30, 60), ElementsAre(pipe));
+    EXPECT_THAT(Click(30, 20), UnorderedElementsAre(pipe, house));
+    EXPECT_THAT(Click(60, 60), ElementsAre(parcel)) << "far from every line";
+    EXPECT_THAT(Click(25, 25), UnorderedElementsAre(parcel, house));
+    EXPECT_THAT(Click(150, 150), IsEmpty());
+}
+
+TEST_F(Selection, AWindowTakesAllThatItMeetsOnce)
+{
+    EXPECT_THAT(Select({10, 10, 90, 90}, false), UnorderedElementsAre(parcel, house, pipe, address));
+    EXPECT_THAT(Select({22, 22, 28, 28}, false), UnorderedElementsAre(parcel, house));
+}
+
+TEST_F(Selection, FiltersByCodeAndType)
+{
+    EXPECT_THAT(Click(30, 20, {static_cast<unsigned>(CodeType::Line)}), ElementsAre(pipe));
+    EXPECT_THAT(Click(25, 25, {~0U, {codes->GetCodeByName("GESBUD")}}), ElementsAre(house));
+    EXPECT_FALSE(database.EraseObject(house).IsError());
+    EXPECT_THAT(Click(25, 25), ElementsAre(parcel));
+}
+
+TEST_F(Selection, GivesTheSegmentsThatWereHit)
+{
+    const auto found = SelectInRect(map, database, *PlainStyle().font, {{18, 18, 22, 22}, true, HitDetail::Parts, {}});
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_THAT(found[0].parts, UnorderedElementsAre(QvPoints2{{20, 20}, {40, 20}}, QvPoints2{{20, 40}, {20, 20}}));
+}
+
+TEST_F(Selection, HighlightsUntilTheUserHasLooked)
+{
+    CTesseraView view;
+    view.resize(200, 200);
+    view.show();
+    view.SetView({500, 500, 1});
+    const std::vector<OBJHANDLE> shown{house, OBJHANDLE(ObjectKind::Line, 999)};
+    ShowObjectsAndWait(view, database, shown, Colour{0x0000FF});
+    EXPECT_TRUE(view.GetWindow().Contains({30, 30}));
+    const QPoint wall = view.MapToScreen({20, 30});
+    EXPECT_EQ(view.grab().toImage().pixelColor(wall), QColor(Qt::red));
+    QTest::mouseClick(&view, Qt::LeftButton);
+    EXPECT_EQ(view.grab().toImage().pixelColor(wall), QColor(Qt::white));
+}
