@@ -137,6 +137,7 @@ void ItemPainter::Flush()
     pen.setMiterLimit(mitreLimit);
     painter_.strokePath(lines_, pen);
     lines_.clear();
+    edges_.Clear();
 }
 
 void ItemPainter::AddLine(QPointF from, QPointF to)
@@ -168,7 +169,7 @@ void ItemPainter::AddRun(const QPolygonF& run, const std::vector<double>& dashes
 }
 
 // The usual case, without arcs and dashes: steps that nobody can see are left out.
-void ItemPainter::AddThinLine(std::span<const CQvPoint3> points)
+void ItemPainter::AddThinLine(std::span<const CQvPoint3> points, bool sharesEdges)
 {
     constexpr double leastStep = 0.5;
     QPointF last = toDevice_(points.front());
@@ -179,7 +180,7 @@ void ItemPainter::AddThinLine(std::span<const CQvPoint3> points)
         const bool isCorner = i + 1 == points.size() || !flags.IsEmpty();
         if (!isCorner && draws && std::abs(next.x() - last.x()) + std::abs(next.y() - last.y()) < leastStep)
             continue;
-        if (draws && !flags.HasAny(ContourStart))
+        if (draws && !flags.HasAny(ContourStart) && (!sharesEdges || edges_.Insert(last, next)))
             AddLine(last, next);
         last = next;
         draws = !flags.Has(VertexFlag::Gap);
@@ -209,26 +210,36 @@ void ItemPainter::DrawOne(const StrokeItem& item)
 {
     if (item.points.empty())
         return;
+    if (isSelected_) {
+        // Neighbours may have drawn the same line in full.
+        UsePen(BackgroundColour, item.pen.width);
+        for (const QPolygonF& run : LineRuns(item.points, toDevice_))
+            AddRun(run, {});
+    }
     UsePen(item.pen.colour, item.pen.width);
+    const bool sharesEdges = isArea_ && (item.lineStyle & outlineStyles) != 0;
     const bool isPlain = item.pen.dashes.empty() && !isSelected_;
     const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
-    if (isPlain && width_ <= 1 && std::none_of(item.points.begin(), item.points.end(), isArc)) {
-        AddThinLine(item.points);
+    if (isPlain && width_ <= thinWidth_ && std::none_of(item.points.begin(), item.points.end(), isArc)) {
+        AddThinLine(item.points, sharesEdges);
         return;
     }
     const std::vector<double> dashes = isPlain ? std::vector<double>() : DashPixels(item.pen.dashes, width_);
-    const bool edgeByEdge = !dashes.empty() && isArea_ && (item.lineStyle & outlineStyles) != 0;
-    for (const QPolygonF& run : LineRuns(item.points, toDevice_)) {
-        if (!edgeByEdge) {
+    for (const QPolygonF& run : LineRuns(item.points, toDevice_))
+        if (sharesEdges && !isPlain)
+            AddSharedEdges(run, dashes);
+        else
             AddRun(run, dashes);
-            continue;
-        }
-        for (qsizetype i = 1; i < run.size(); ++i) {
-            const QPointF& a = run[i - 1];
-            const QPointF& b = run[i];
-            const bool isForward = a.x() != b.x() ? a.x() < b.x() : a.y() < b.y();
+}
+
+void ItemPainter::AddSharedEdges(const QPolygonF& run, const std::vector<double>& dashes)
+{
+    for (qsizetype i = 1; i < run.size(); ++i) {
+        const QPointF& a = run[i - 1];
+        const QPointF& b = run[i];
+        const bool isForward = a.x() != b.x() ? a.x() < b.x() : a.y() < b.y();
+        if (edges_.Insert(a, b))
             AddRun(isForward ? QPolygonF{a, b} : QPolygonF{b, a}, dashes);
-        }
     }
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/presentation/displaylist.h"
+#include "gui/map/edgeset.h"
 #include "gui/map/mapstyle.h"
 
 #include <QColor>
@@ -32,6 +33,7 @@ public:
 
     // The object that the next items belong to.
     void Begin(OBJHANDLE object);
+    bool IsSelected() const { return isSelected_; }
     void Draw(const DisplayItem& item);
     void Fill(const FillItem& item);
     // Hides what was drawn so far.
@@ -50,7 +52,8 @@ private:
     QRgb Visible(Colour colour) const;
     double PenWidth(double width) const;
     std::vector<double> DashPixels(std::span<const double> dashes, double width) const;
-    void AddThinLine(std::span<const CQvPoint3> points);
+    void AddThinLine(std::span<const CQvPoint3> points, bool sharesEdges);
+    void AddSharedEdges(const QPolygonF& run, const std::vector<double>& dashes);
     void AddRun(const QPolygonF& run, const std::vector<double>& dashes);
     void AddPiece(const QPolygonF& piece);
     void AddLine(QPointF from, QPointF to);
@@ -71,6 +74,7 @@ private:
     QRgb colour_ = 0;
     double width_ = -1;
     QPainterPath lines_;
+    EdgeSet edges_;
 };
 
 } // namespace qv

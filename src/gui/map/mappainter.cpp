@@ -40,6 +40,7 @@ public:
 
     void DrawObjects()
     {
+        std::vector<const DrawnObject*> selected;
         for (const DrawnObject& object : picture_.objects) {
             if (IsCancelled())
                 return;
@@ -48,10 +49,15 @@ public:
                 Blank(*object.list);
             else if (IsTiny(object.list->extent))
                 DrawTiny(*object.list);
+            else if (items_.IsSelected())
+                selected.push_back(&object);
             else
                 for (const DisplayItem& item : object.list->body)
                     items_.Draw(item);
         }
+        // On top, since neighbours share their lines.
+        for (const DrawnObject* object : selected)
+            DrawAll(object->key.object, object->list->body);
         if (picture_.drawing)
             DrawAll({}, picture_.drawing->body);
     }

@@ -116,8 +116,11 @@ TEST_F(Selection, HighlightsUntilTheUserHasLooked)
     const std::vector<OBJHANDLE> shown{house, OBJHANDLE(ObjectKind::Line, 999)};
     ShowObjectsAndWait(view, database, shown, Colour{0x0000FF});
     EXPECT_TRUE(view.GetWindow().Contains({30, 30}));
-    const QPoint wall = view.MapToScreen({20, 30});
-    EXPECT_EQ(view.grab().toImage().pixelColor(wall), QColor(Qt::red));
+    const auto wall = [&] {
+        const QImage picture = view.grab().toImage();
+        return picture.pixelColor((QPointF(view.MapToScreen({20, 30})) * picture.devicePixelRatio()).toPoint());
+    };
+    EXPECT_EQ(wall(), QColor(Qt::red));
     QTest::mouseClick(&view, Qt::LeftButton);
-    EXPECT_EQ(view.grab().toImage().pixelColor(wall), QColor(Qt::white));
+    EXPECT_EQ(wall(), QColor(Qt::white));
 }

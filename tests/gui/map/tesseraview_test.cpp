@@ -35,7 +35,12 @@ protected:
         QSignalSpy sharp(&view, &CTesseraView::pictureSharp);
         ASSERT_TRUE(sharp.wait(5000));
     }
-    QImage Grab() { return view.grab().toImage(); }
+    // In logical pixels, whatever the screen.
+    QImage Grab()
+    {
+        const QImage picture = view.grab().toImage();
+        return picture.size() == view.size() ? picture : picture.scaled(view.size());
+    }
     void Wheel(int turn, QPointF position)
     {
         QWheelEvent event(position, view.mapToGlobal(position), {}, {0, turn}, Qt::NoButton, Qt::NoModifier,
@@ -58,6 +63,21 @@ TEST_F(TesseraView, ShowsTheMap)
     const QPoint corner = view.MapToScreen({100, 100});
     EXPECT_EQ(picture.pixelColor(5, 5), QColor(Qt::white));
     EXPECT_LT(picture.pixelColor(corner.x() - 50, corner.y()).green(), 200);
+}
+
+TEST_F(TesseraView, IsSharpOnEveryScreen)
+{
+    SampleMap town = Town();
+    CTesseraView screen;
+    screen.resize(700, 450);
+    screen.SetSource(&town);
+    screen.SetView({corner.y - 2, corner.x - 88, 4.6});
+    screen.show();
+    QSignalSpy sharp(&screen, &CTesseraView::pictureSharp);
+    ASSERT_TRUE(sharp.wait(5000));
+    const QImage picture = screen.grab().toImage();
+    Keep(picture, QStringLiteral("screen-%1.png").arg(screen.devicePixelRatioF()));
+    EXPECT_EQ(picture.width(), qCeil(700 * screen.devicePixelRatioF()));
 }
 
 TEST_F(TesseraView, AMovedPictureIsThereAtOnce)

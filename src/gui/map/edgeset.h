@@ -1,0 +1,33 @@
+// Remembers the edges of one batch of lines. Neighbouring areas share edges, and a smooth line drawn twice looks twice
+// as thick.
+#pragma once
+
+#include <QPointF>
+
+#include <cstdint>
+#include <vector>
+
+namespace qv {
+
+class EdgeSet
+{
+public:
+    // False when the edge is there already, in either direction.
+    bool Insert(QPointF from, QPointF to);
+    void Clear() { ++batch_, count_ = 0; }
+
+private:
+    struct Edge
+    {
+        QPointF from, to;
+        std::uint32_t batch = 0;
+    };
+    Edge& Find(QPointF from, QPointF to);
+    void Grow();
+
+    std::vector<Edge> edges_ = std::vector<Edge>(64); // a power of two
+    std::size_t count_ = 0;
+    std::uint32_t batch_ = 1;
+};
+
+} // namespace qv
