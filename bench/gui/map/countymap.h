@@ -45,6 +45,7 @@ public:
         return {Corner.x, Corner.y, Corner.x + Rows * Depth, Corner.y + Columns * Width};
     }
     void SetOptions(const qv::MapOptions&) override {}
+    void SetTextMeasure(std::shared_ptr<const qv::TextMeasure>) override {}
 
     std::size_t Count() const { return count_; }
 

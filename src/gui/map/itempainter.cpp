@@ -208,7 +208,7 @@ std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, doub
 
 void ItemPainter::DrawOne(const StrokeItem& item)
 {
-    if (item.points.empty())
+    if (item.points.empty() || (style_.onPaper && !item.onPaper))
         return;
     if (isSelected_) {
         // Neighbours may have drawn the same line in full.
@@ -293,16 +293,19 @@ void ItemPainter::DrawOne(const SymbolItem& item)
             polygon.append(toDevice_(PlaceOfSymbolPoint(item, point)));
         return polygon;
     };
+    const auto colourOf = [&item](Colour part) {
+        const bool isOwn = part != InheritedColour && (part == MaskingColour || !item.inOneColour);
+        return isOwn ? part : item.colour;
+    };
     for (const def_symbolsolid& solid : item.symbol->solids) {
         if (solid.colour == MaskingColour && style_.transparentObjects)
             continue;
         std::vector<QPolygonF> contours;
         std::transform(solid.contours.begin(), solid.contours.end(), std::back_inserter(contours), place);
-        FillPolygons(contours, solid.colour == InheritedColour ? item.colour : solid.colour, true);
+        FillPolygons(contours, colourOf(solid.colour), true);
     }
     for (const def_symbolline& line : item.symbol->lines) {
-        UsePen(line.colour == InheritedColour ? item.colour : line.colour,
-               line.width == -1 ? item.lineWidth : line.width);
+        UsePen(colourOf(line.colour), line.width == -1 ? item.lineWidth : line.width);
         const QPolygonF points = place(line.points);
         if (points.size() == 1)
             AddLine(Corner(points[0], 0, -width_ / 2), Corner(points[0], 0, width_ / 2));
@@ -336,6 +339,10 @@ void ItemPainter::DrawFigure(int figure, QPointF position)
     case 7:
         AddLine(Corner(position, -size, 0), Corner(position, size, 0));
         AddLine(Corner(position, 0, -size), Corner(position, 0, size));
+        break;
+    case 11:
+        AddLine(Corner(position, -size, -size), Corner(position, size, size));
+        AddLine(Corner(position, -size, size), Corner(position, size, -size));
         break;
     case 2:
     case 3: {

@@ -17,6 +17,27 @@ public:
     virtual std::shared_ptr<const DisplayList> GetDrawing() const = 0; // may be null
     virtual Extent GetWholeExtent() const = 0;
     virtual void SetOptions(const MapOptions& options) = 0;
+    virtual void SetTextMeasure(std::shared_ptr<const TextMeasure> measure) = 0;
+};
+
+// The open job.
+class ContentSource : public MapSource
+{
+public:
+    explicit ContentSource(MapContent& content) : content_(content) {}
+
+    std::vector<DrawnObject> Query(const Extent& window) const override { return content_.Query(window); }
+    std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
+    std::shared_ptr<const DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
+    Extent GetWholeExtent() const override { return content_.GetWholeExtent(); }
+    void SetOptions(const MapOptions& options) override { content_.SetOptions(options); }
+    void SetTextMeasure(std::shared_ptr<const TextMeasure> measure) override
+    {
+        content_.SetTextMeasure(std::move(measure));
+    }
+
+private:
+    MapContent& content_;
 };
 
 } // namespace qv

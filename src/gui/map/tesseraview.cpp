@@ -53,6 +53,8 @@ void CTesseraView::SetSource(qv::MapSource* source)
 {
     source_ = source;
     preview_ = {};
+    if (source)
+        source->SetTextMeasure(font_);
     UpdateOptions();
     tiles_.SetSource(source);
     ViewMoved();
@@ -110,6 +112,17 @@ void CTesseraView::SetSettings(const qv::ViewSettings& settings)
     ModesChanged();
 }
 
+std::shared_ptr<const qv::MapFont> CTesseraView::GetFont()
+{
+    if (!font_ || fontSet_ != settings_.font) {
+        fontSet_ = settings_.font;
+        font_ = std::make_shared<qv::MapFont>(fontSet_);
+        if (source_)
+            source_->SetTextMeasure(font_);
+    }
+    return font_;
+}
+
 void CTesseraView::UpdateStyle()
 {
     auto style = std::make_shared<qv::MapStyle>();
@@ -122,9 +135,8 @@ void CTesseraView::UpdateStyle()
     style->transparentObjects = documentSettings_.showTransparentObjects;
     style->transparentLabels = documentSettings_.showTransparentLabels;
     style->smoothRasters = documentSettings_.highImageQuality;
-    style->font = style_ && fontDrawn_ == settings_.font ? style_->font : std::make_shared<qv::MapFont>(settings_.font);
+    style->font = GetFont();
     style->selected = style_ ? style_->selected : nullptr;
-    fontDrawn_ = settings_.font;
     style_ = style;
     preview_ = {};
     tiles_.SetStyle(style_);

@@ -36,7 +36,7 @@ public:
     const qv::ViewSettings& GetSettings() const { return settings_; }
     void SetSettings(const qv::ViewSettings& settings);
     // Measures as the map is drawn.
-    const qv::TextMeasure& GetTextMeasure() const { return *style_->font; }
+    std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return font_; }
 
     // --- Places
     QPoint MapToScreen(const CQvPoint2& point) const { return frame_.ToPixel(point); }
@@ -89,6 +89,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    std::shared_ptr<const qv::MapFont> GetFont();
     void UpdateStyle();
     void UpdateOptions();
     void Remember(const VIEW_RECORD& view);
@@ -117,7 +118,8 @@ private:
     DocumentSettings documentSettings_;
     qv::ViewSettings settings_;
     std::shared_ptr<const qv::MapStyle> style_;
-    QFont fontDrawn_;
+    QFont fontSet_;
+    std::shared_ptr<const qv::MapFont> font_;
     CQvBaseScale::QvScales mapScale_ = CQvBaseScale::Scale500;
     std::vector<std::shared_ptr<const qv::MapRaster>> rasters_;
     qv::TileStore tiles_;

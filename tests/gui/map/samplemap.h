@@ -79,6 +79,7 @@ public:
         return whole;
     }
     void SetOptions(const MapOptions& given) override { options = given; }
+    void SetTextMeasure(std::shared_ptr<const TextMeasure>) override {}
 
     std::vector<DrawnObject> objects;
     std::shared_ptr<const DisplayList> drawing;
@@ -87,7 +88,7 @@ public:
 
 inline DisplayList List(std::vector<DisplayItem> body, std::vector<DisplayItem> labels = {})
 {
-    return {std::move(body), {}, {}, std::move(labels), {}};
+    return {std::move(body), {}, {}, std::move(labels), {}, {}};
 }
 
 inline MapStyle PlainStyle()
