@@ -34,7 +34,7 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
 
 } // namespace
 
-void RegisterMapCommands(CommandTable& table, CTesseraView& view, DocumentSettings& settings)
+void RegisterMapCommands(CommandTable& table, CTesseraView& view)
 {
     RegisterNavigation(table, view);
     table.SetHandler(Command::ColourChanges,
@@ -46,19 +46,25 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view, DocumentSettin
                               view.SetSettings(changed);
                           },
                       .isTicked = [&view] { return view.GetSettings().changeColouring.Has(ChangeColouring::On); }});
-    table.SetHandler(Command::PointNames, {.run =
-                                               [&view, &settings] {
-                                                   settings.showPointNames = !settings.showPointNames;
-                                                   view.SetDocumentSettings(settings);
-                                               },
-                                           .isTicked = [&settings] { return settings.showPointNames; }});
-    table.SetHandler(Command::Transparency, {.run =
-                                                 [&view, &settings] {
-                                                     settings.showTransparentObjects = !settings.showTransparentObjects;
-                                                     settings.showTransparentLabels = settings.showTransparentObjects;
-                                                     view.SetDocumentSettings(settings);
-                                                 },
-                                             .isTicked = [&settings] { return settings.showTransparentObjects; }});
+    const auto setSwitch = [&](Command command, auto change, auto isOn) {
+        table.SetHandler(command, {.run =
+                                       [&view, change] {
+                                           DocumentSettings settings = view.GetDocumentSettings();
+                                           change(settings);
+                                           view.ChangeDocumentSettings(settings);
+                                       },
+                                   .isTicked = [&view, isOn] { return isOn(view.GetDocumentSettings()); }});
+    };
+    setSwitch(
+        Command::PointNames, [](DocumentSettings& settings) { settings.showPointNames = !settings.showPointNames; },
+        [](const DocumentSettings& settings) { return settings.showPointNames; });
+    setSwitch(
+        Command::Transparency,
+        [](DocumentSettings& settings) {
+            settings.showTransparentObjects = !settings.showTransparentObjects;
+            settings.showTransparentLabels = settings.showTransparentObjects;
+        },
+        [](const DocumentSettings& settings) { return settings.showTransparentObjects; });
     QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table] { table.StatesMayHaveChanged(); });
 }
 

@@ -17,7 +17,8 @@ public:
     virtual std::shared_ptr<const DisplayList> GetDrawing() const = 0; // may be null
     virtual Extent GetWholeExtent() const = 0;
     virtual void SetOptions(const MapOptions& options) = 0;
-    virtual void SetTextMeasure(std::shared_ptr<const TextMeasure> measure) = 0;
+    // Labels are as wide as this says.
+    virtual void SetTextMeasure(std::shared_ptr<const TextMeasure>) {}
 };
 
 // The open job.

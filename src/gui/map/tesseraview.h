@@ -33,10 +33,12 @@ public:
 
     const DocumentSettings& GetDocumentSettings() const { return documentSettings_; }
     void SetDocumentSettings(const DocumentSettings& settings);
+    // By a command of the view: the document hears of it.
+    void ChangeDocumentSettings(const DocumentSettings& settings) { emit documentSettingsChanged(settings); }
     const qv::ViewSettings& GetSettings() const { return settings_; }
     void SetSettings(const qv::ViewSettings& settings);
     // Measures as the map is drawn.
-    std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return font_; }
+    std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return style_->font; }
 
     // --- Places
     QPoint MapToScreen(const CQvPoint2& point) const { return frame_.ToPixel(point); }
@@ -77,6 +79,7 @@ signals:
     void viewChanged();
     void menuRequested(const QPoint& globalPosition);
     void pictureSharp();
+    void documentSettingsChanged(const DocumentSettings& settings);
 
 protected:
     void paintEvent(QPaintEvent* event) override;

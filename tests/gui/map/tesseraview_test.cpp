@@ -194,14 +194,14 @@ TEST_F(TesseraView, CommandsSwitchTheDisplay)
 {
     CommandCount count;
     CommandTable table(count);
-    DocumentSettings settings;
-    RegisterMapCommands(table, view, settings);
+    QObject::connect(&view, &CTesseraView::documentSettingsChanged, &view, &CTesseraView::SetDocumentSettings);
+    RegisterMapCommands(table, view);
     table.Run(Command::PointNames);
     table.Run(Command::ColourChanges);
     table.Run(Command::Transparency);
     EXPECT_TRUE(map.options.pointNames);
     EXPECT_TRUE(map.options.colourChanges);
-    EXPECT_TRUE(settings.showTransparentLabels);
+    EXPECT_TRUE(view.GetDocumentSettings().showTransparentLabels);
     table.Run(Command::Pan);
     EXPECT_EQ(view.Commands().Top()->mode, ViewMode::Pan);
     table.Run(Command::ZoomOut);
