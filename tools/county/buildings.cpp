@@ -216,7 +216,7 @@ void Builder::Run()
         break;
     case Use::Shop:
         Build({"h", 17, 12, 1, 0}, 0.5, 9, true);
-        PlaceLabels(0.3, 0.75);
+        PlaceLabels(0.3, 0.6);
         break;
     case Use::FireStation:
         Build({"i", 14, 18, 2, 0}, 0.5, 8, true);

@@ -2,6 +2,7 @@
 
 #include "core/operationhost.h"
 #include "core/register/offices.h"
+#include "qvcommon/base/parallel.h"
 #include "village.h"
 
 #include <stdexcept>
@@ -57,20 +58,23 @@ JobData MakeJob(const CGCodeRegister& codes)
     return job;
 }
 
-CQvError MakeVillages(CGDatabase& database, std::size_t objectCount, double bearing, bool withAllFields)
+struct MadeVillage
 {
-    JobBuilder builder(database.GetRegister(), database.Texts());
-    JobData job = MakeJob(database.GetRegister());
-    for (int i = 0; builder.Count() < objectCount; ++i) {
-        constexpr std::uint64_t seed = 2026;
-        Village village(builder, PlaceOfVillage(i), bearing, Random(seed + static_cast<std::uint64_t>(i)), i);
-        Build(village, withAllFields);
-        CCityStreetsDictionary& streets = job.addresses.emplace_back();
-        streets.city = village.name;
-        for (const Street& street : village.streets)
-            streets.streets.push_back(street.name);
-    }
-    return database.Load(std::move(job), builder.TakeObjects());
+    std::unique_ptr<JobBuilder> records;
+    CCityStreetsDictionary streets;
+};
+
+MadeVillage MakeVillage(CGDatabase& database, int number, double bearing, bool withAllFields)
+{
+    constexpr int seed = 2026;
+    MadeVillage made{std::make_unique<JobBuilder>(database.GetRegister(), database.Texts()), {}};
+    Village village(*made.records, PlaceOfVillage(number), bearing, Random(static_cast<std::uint64_t>(seed + number)),
+                    number);
+    Build(village, withAllFields);
+    made.streets.city = village.name;
+    for (const Street& street : village.streets)
+        made.streets.streets.push_back(street.name);
+    return made;
 }
 
 } // namespace
@@ -91,10 +95,28 @@ std::unique_ptr<CGCodeRegister> LoadDemoRegister(const std::filesystem::path& re
 CQvError MakeDemoJob(CGDatabase& database)
 {
     constexpr double bearing = -0.29;
-    return MakeVillages(database, 1, bearing, false);
+    JobData job = MakeJob(database.GetRegister());
+    MadeVillage village = MakeVillage(database, 0, bearing, false);
+    job.addresses.push_back(std::move(village.streets));
+    return database.Load(std::move(job), village.records->TakeObjects());
 }
 
 CQvError MakeCounty(CGDatabase& database, std::size_t objectCount)
 {
-    return MakeVillages(database, objectCount, 0, true);
+    constexpr std::size_t batch = 16; // villages made at once
+    JobBuilder county(database.GetRegister(), database.Texts());
+    JobData job = MakeJob(database.GetRegister());
+    for (std::size_t first = 0; county.Count() < objectCount; first += batch) {
+        std::vector<MadeVillage> villages(batch);
+        qv::ForBlocks(batch, 1, [&](std::size_t i, std::size_t) {
+            villages[i] = MakeVillage(database, static_cast<int>(first + i), 0, true);
+        });
+        for (MadeVillage& village : villages) {
+            if (county.Count() >= objectCount)
+                break;
+            county.Append(std::move(*village.records));
+            job.addresses.push_back(std::move(village.streets));
+        }
+    }
+    return database.Load(std::move(job), county.TakeObjects());
 }

@@ -23,6 +23,8 @@ OBJHANDLE JobBuilder::Add(std::string_view code, Values values, const CQvPoint2&
     std::vector<MapObject>& table = objects_[static_cast<std::size_t>(kind)];
     const OBJHANDLE handle(kind, static_cast<std::uint32_t>(table.size()));
     plainPoints_ += object.IsVertexPoint();
+    if (values.size() > 0)
+        object.EditParts().attributes.reserve(values.size());
     table.push_back(std::move(object));
     for (const auto& [field, value] : values)
         Set(handle, field, value);
@@ -94,6 +96,29 @@ std::size_t JobBuilder::Count() const
     for (const std::vector<MapObject>& table : objects_)
         count += table.size();
     return count - plainPoints_;
+}
+
+void JobBuilder::Append(JobBuilder&& other)
+{
+    std::array<std::uint32_t, 5> before{};
+    for (std::size_t kind = 0; kind < before.size(); ++kind)
+        before[kind] = static_cast<std::uint32_t>(objects_[kind].size());
+    for (std::size_t kind = 0; kind < before.size(); ++kind)
+        for (MapObject& object : other.objects_[kind]) {
+            if (!object.IsVertexPoint()) {
+                ObjectParts& parts = object.EditParts();
+                for (std::vector<VERTSTC>* vertices : {&parts.visible, &parts.primary})
+                    for (VERTSTC& vertex : *vertices)
+                        vertex.point += before[static_cast<std::size_t>(ObjectKind::Point)];
+                for (OBJRELSTC& relation : parts.relations) {
+                    const ObjectKind otherKind = relation.other.Kind();
+                    relation.other =
+                        OBJHANDLE(otherKind, relation.other.Index() + before[static_cast<std::size_t>(otherKind)]);
+                }
+            }
+            objects_[kind].push_back(std::move(object));
+        }
+    plainPoints_ += other.plainPoints_;
 }
 
 std::vector<MapObject> JobBuilder::TakeObjects()

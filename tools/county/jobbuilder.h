@@ -41,6 +41,8 @@ public:
     const CQvPoint2& PlaceOf(PointIndex point) { return Edit(OBJHANDLE(ObjectKind::Point, point)).position; }
     std::size_t Count() const; // without plain vertex points
 
+    // Takes over all records of another one, which knew nothing of those here.
+    void Append(JobBuilder&& other);
     std::vector<MapObject> TakeObjects();
 
 private:
