@@ -46,7 +46,6 @@ public:
     // Every corner on the straight way between two of them, both included.
     std::vector<JobBuilder::PointIndex> Side(const Spot& from, const Spot& to);
     JobBuilder::PointIndex PointAt(const Spot& spot);
-    std::size_t Count() const { return points_.size(); }
 
 private:
     using Lines = std::map<int, std::vector<int>>; // sorted places by the line that they lie on

@@ -157,7 +157,6 @@ bool Builder::Build(Design design, double across, double metresBack, bool hasAdd
     job.Relate("Budynki na działkach"_pl, village_.parcels[parcel_].object, building.object);
     village_.occupied.push_back({centre, std::hypot(design.width, design.depth) / 2});
     if (hasAddress) {
-        building.centre = centre;
         building.station = site_.StationAt(across);
         building.stationsPerMetre = site_.StationsPerMetre();
         building.width = design.width;
@@ -245,6 +244,6 @@ void Builder::PlaceLabels(double across, double back)
 void DrawBuildings(Village& village)
 {
     for (std::size_t i = 0; i < village.parcels.size(); ++i)
-        if (const Use use = village.parcels[i].use; use == Use::House || use == Use::Farm || use >= Use::Church)
+        if (village.parcels[i].IsSettled())
             Builder(village, i).Run();
 }

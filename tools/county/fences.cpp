@@ -96,6 +96,6 @@ void DrawFences(Village& village)
 {
     FenceBuilder fences(village);
     for (const Parcel& parcel : village.parcels)
-        if (parcel.HasFence())
+        if (parcel.IsSettled() && parcel.use != Use::Park)
             fences.Enclose(parcel);
 }

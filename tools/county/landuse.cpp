@@ -125,7 +125,11 @@ void DrawSoilContours(Village& village)
             contour.east = parcels[next].ground.east;
         if (!parcels[i].soil.empty()) {
             const bool isForest = parcels[i].use == Use::Forest;
-            DrawLandUse(village, isForest ? "GESUZY" : "GESKKL", contour, LandUseOf(parcels[i]));
+            const OBJHANDLE object =
+                DrawLandUse(village, isForest ? "GESUZY" : "GESKKL", contour, LandUseOf(parcels[i]));
+            // In a corner, since the label of a parcel stands in its middle.
+            village.job.PlaceLabel(object, isForest ? "SPU.n" : "UZK.n",
+                                   village.land.Place(contour.west / 100.0 + 9, contour.south / 100.0 + 14), 0);
         }
         i = next;
     }

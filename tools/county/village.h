@@ -39,13 +39,13 @@ struct Street
     const char* surface = "as";
     bool hasNetworks = true;
     double lastHouse = end; // networks go no further
+    OBJHANDLE object = {};
 
     // `offset` is measured northwards, for side streets eastwards.
     CQvPoint2 Place(const Land& land, double station, double offset) const
     {
         return isSide ? land.Place(axis + offset, station) : land.Place(station, axis + offset);
     }
-    OBJHANDLE object = {};
 };
 
 enum class Use
@@ -59,7 +59,8 @@ enum class Use
     Forest,
     Road,
     Stream,
-    Church,
+    Church, // the first of the public places
+
     School,
     Shop,
     FireStation,
@@ -91,7 +92,7 @@ struct Parcel
 
     // The part with the buildings; all of it, but for farms.
     Block Homestead() const;
-    bool HasFence() const { return use == Use::House || use == Use::Farm || (use >= Use::Church && use != Use::Park); }
+    bool IsSettled() const { return use == Use::House || use == Use::Farm || use >= Use::Church; }
 };
 
 // Corners of a block as seen from the street: front left, front right, back right, back left.
@@ -102,7 +103,6 @@ struct Building
     std::size_t parcel = 0;
     OBJHANDLE object = {};
     std::string houseNumber = {};
-    CQvPoint2 centre = {};
     double station = 0;          // of the centre, along the street
     double stationsPerMetre = 1; // along the front wall, from left to right
     double width = 0;
