@@ -175,8 +175,10 @@ void Builder::AddVeranda(std::vector<JobBuilder::PointIndex>& outline, const std
     const JobBuilder::PointIndex onWall[] = {AddCorner(right), AddCorner(left)};
     outline.insert(outline.end() - 1, std::begin(onWall), std::end(onWall));
     const double depth = random_.Between(2, 3);
-    village_.job.AddArea("GESWER", std::vector{onWall[0], AddCorner(Moved(right, site_.inwards, depth)),
-                                               AddCorner(Moved(left, site_.inwards, depth)), onWall[1]});
+    village_.job.AddArea("GESWER",
+                         std::vector{onWall[0], AddCorner(Moved(right, site_.inwards, depth)),
+                                     AddCorner(Moved(left, site_.inwards, depth)), onWall[1]},
+                         {{"RFB", "m"}});
 }
 
 void Builder::BuildHouse(double across, bool isFarm)

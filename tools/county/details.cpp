@@ -61,7 +61,7 @@ void DrawSteps(Village& village, const Building& building)
                               std::round((place.y + (right.x - left.x) * depth / length) * 100) / 100});
     };
     const Points outline = {outside(left), outside(right), building.frontWall[3], building.frontWall[1]};
-    const OBJHANDLE steps = job.AddArea("GESSCH", outline);
+    const OBJHANDLE steps = job.AddArea("GESSCH", outline, {{"RFB", "k"}});
     std::vector<VERTSTC>& vertices = job.Edit(steps).EditParts().visible;
     for (std::size_t i = 0; i < outline.size(); ++i)
         vertices[i].flags |= i < 2 ? VertexFlag::FirstEdge : VertexFlag::SecondEdge;

@@ -1,4 +1,5 @@
 // The demonstration job is the first thing that a new user opens: it must open by itself and be free of faults.
+#include "core/checks/attributerules.h"
 #include "core/database/geometry.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
@@ -26,6 +27,15 @@ TEST_F(DemoJobTest, OpensWithoutAQuestionForItsCentre)
     ASSERT_TRUE(job.complete) << job.error.GetMessage();
     EXPECT_EQ(job.codeRegister->GetOffice(), 4);
     EXPECT_EQ(job.database->CountChangedObjects(), 0u);
+}
+
+TEST_F(DemoJobTest, ValuesPassTheRulesOfTheirFields)
+{
+    ASSERT_TRUE(job.complete);
+    job.database->ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        const CQvError finding = CheckObjectAttributes(*job.database, object);
+        EXPECT_EQ(finding.GetMessage(), "") << object.code->name << object.ValueOf("_number");
+    });
 }
 
 TEST_F(DemoJobTest, AreasAreSoundAndParcelsLeaveNoGap)
