@@ -46,8 +46,8 @@ std::string QueryGetSelectText(const QUERYSTC& query)
                 : condition.connector == QueryConnector::Or ? "OR "
                                                             : " ";
     }
-    for (const FIELDDEFSTC* field : query.sortFields)
-        text += (field == query.sortFields.front() ? "ORDER BY " : ",") + field->name;
+    for (std::size_t i = 0; i < query.sortFields.size(); ++i)
+        text += (i == 0 ? "ORDER BY " : ",") + query.sortFields[i]->name;
     if (!query.sortFields.empty() && query.descending)
         text += " DESC";
     return text;

@@ -135,7 +135,7 @@ TEST_F(QueryTest, MistakesAreNamed)
 TEST_F(QueryTest, TextsReadBack)
 {
     const char* text = "SELECT * FROM \"Houses\" WHERE NOTE = 'it''s' AND KIND <> '<missing>' OR SIZE > '25000'  "
-                       "ORDER BY _number,KIND DESC";
+                       "ORDER BY _number,KIND,_number DESC";
     const QUERYSTC query = ExecuteSelect(*codes, text).value;
     EXPECT_EQ(QueryGetSelectText(query), text);
     EXPECT_EQ(query.conditions[0].value, "it's");
