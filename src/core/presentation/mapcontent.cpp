@@ -139,8 +139,13 @@ void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
             entry.reach = reach.Of(database, object);
         }
     });
-    for (const std::uint32_t index : indexes)
+    std::vector<std::uint32_t> withOwnForm; // which may lie anywhere
+    for (const std::uint32_t index : indexes) {
         grid.Insert(index, entries[index].reach);
+        if (database.GetObjectByHandle(entries[index].key.object)->Parts().ownPrimitives)
+            withOwnForm.push_back(index);
+    }
+    MakeLists(withOwnForm);
 }
 
 void MapContent::Content::MakeLists(std::span<const std::uint32_t> indexes)

@@ -18,6 +18,7 @@ namespace {
 constexpr std::string_view NameLabel = "0.0";
 constexpr int VertexCross = 7;
 constexpr int LabelCross = 11;
+constexpr double EdgeLengthHeight = 1.8; // millimetres
 
 class ObjectDrawer
 {
@@ -37,7 +38,7 @@ public:
         else
             DrawShape();
         DrawLabels();
-        list_.extent = ExtentOfList(list_, measure_);
+        list_.extent.Add(ExtentOfList(list_, measure_));
         const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
         if (std::ranges::any_of(list_.body, isSymbol))
             list_.symbols = symbols_;
@@ -63,6 +64,7 @@ private:
     {
         const ObjectShape shape = DrawnShape(database_, object_);
         const bool isArea = object_.Kind() == ObjectKind::Area;
+        list_.extent = ExtentOfPoints(shape.points);
         if (isArea && object_.code->flags.Has(CodeFlag::Blanking)) {
             list_.body.emplace_back(FillItem{shape.points, BackgroundColour});
             return;
@@ -153,7 +155,7 @@ private:
                 AddLabel(i, options_.pointNames && hasNameLabels);
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
             for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
-                                                  options_.pointNameHeight * groundPerMillimetre_)) {
+                                                  EdgeLengthHeight * groundPerMillimetre_)) {
                 text.colour = colour_;
                 list_.labels.emplace_back(std::move(text));
             }

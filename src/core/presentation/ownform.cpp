@@ -123,14 +123,9 @@ private:
 
     void AddBlock(const CPrimObjBlock& block)
     {
-        const CGCodeRegister& codes = database_.GetRegister();
-        const def_symbol* symbol = codes.GetScaleSymbolDef(block.block);
+        const def_symbol* symbol = GetSymbolDef(database_, block.block);
         if (!symbol)
-            symbol = codes.GetCommonSymbolDef(block.block);
-        if (!symbol)
-            symbol = database_.Drawing().FindBlockDef(block.block);
-        if (!symbol)
-            symbol = codes.GetCommonSymbolDef(ReplacementSymbol);
+            symbol = database_.GetRegister().GetCommonSymbolDef(ReplacementSymbol);
         if (!symbol)
             return;
         CPrimBlock& made = Add(form_.blocks, block);

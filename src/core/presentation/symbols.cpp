@@ -276,6 +276,15 @@ void Apply(const SYMBPLACESTC& placement, OBJSYMBSTC& symbol)
 
 } // namespace
 
+const def_symbol* GetSymbolDef(const CGDatabase& database, std::string_view name)
+{
+    const CGCodeRegister& codes = database.GetRegister();
+    if (const def_symbol* symbol = codes.GetScaleSymbolDef(name))
+        return symbol;
+    const def_symbol* common = codes.GetCommonSymbolDef(name);
+    return common ? common : database.Drawing().FindBlockDef(name);
+}
+
 std::vector<OBJSYMBSTC> BuildCodePresentation(const CGDatabase& database, const MapObject& object)
 {
     using Kind = SYMBPLACESTC::Kind;

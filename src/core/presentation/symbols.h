@@ -8,6 +8,9 @@ namespace qv {
 // Stands for every symbol that a code names and no set defines.
 inline constexpr std::string_view ReplacementSymbol = "PUNKT";
 
+// The picture of this name for the current scale, else one for all scales, else a block of the job's own drawing.
+const def_symbol* GetSymbolDef(const CGDatabase& database, std::string_view name);
+
 std::vector<OBJSYMBSTC> BuildCodePresentation(const CGDatabase& database, const MapObject& object);
 
 // Placements address the symbols of a code by the lowest byte of their key.

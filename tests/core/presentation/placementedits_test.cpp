@@ -69,7 +69,6 @@ TEST_F(PlacementEdits, ALabelThatIsMovedLeavesThoseOfTheOtherSegments)
 TEST_F(PlacementEdits, SymbolsAreHiddenTurnedAndRestored)
 {
     const OBJHANDLE well = Add("GUPKST", "5,5");
-    const auto& placements = Get(well).Parts().symbolPlacements;
     const double automatic = See(well).symbols.at(0).angle;
     EXPECT_FALSE(SetSymbolAngle(database, well, See(well).symbols[0], 1).IsError());
     EXPECT_DOUBLE_EQ(See(well).symbols[0].angle, 1);
@@ -78,7 +77,7 @@ TEST_F(PlacementEdits, SymbolsAreHiddenTurnedAndRestored)
     for (int i = 0; i < 2; ++i) {
         EXPECT_FALSE(UpdateSymbolPlacement(database, well, See(well).symbols[0]).IsError());
         EXPECT_FALSE(See(well).symbols[0].drawn);
-        EXPECT_THAT(placements, SizeIs(1));
+        EXPECT_THAT(Get(well).Parts().symbolPlacements, SizeIs(1));
     }
     EXPECT_FALSE(ResetSymbolPlacements(database, well).IsError());
     EXPECT_TRUE(See(well).symbols[0].drawn);
