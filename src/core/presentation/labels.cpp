@@ -63,7 +63,7 @@ private:
 
     void AddPlaced(const DESCPLACESTC& placement)
     {
-        const CODEDESCSTC* definition = database_.GetRegister().GetCodeDescDef(placement.key, object_.code);
+        const CODEDESCSTC* definition = FindLabelDefinition(database_, object_, placement.key);
         if (!definition)
             return;
         OBJDESCSTC label;
@@ -172,6 +172,21 @@ constexpr std::array<AlignmentType, 20> AlignmentTypes = {{
 }};
 
 } // namespace
+
+std::string_view PlacementKey(const CODEDESCSTC& definition)
+{
+    constexpr std::size_t longest = 15;
+    return std::string_view(definition.attribute).substr(0, longest);
+}
+
+const CODEDESCSTC* FindLabelDefinition(const CGDatabase& database, const MapObject& object, std::string_view key)
+{
+    if (const CODEDESCSTC* definition = database.GetRegister().GetCodeDescDef(key, object.code))
+        return definition;
+    const std::vector<CODEDESCSTC>& definitions = object.code->presentation.descriptions;
+    const auto found = std::ranges::find(definitions, key, PlacementKey);
+    return found == definitions.end() ? nullptr : &*found;
+}
 
 LabelAlignment AlignmentFromType(int type, const CODEDESCSTC& definition)
 {

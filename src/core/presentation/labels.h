@@ -15,6 +15,10 @@ bool FlipDescAngle(const CODEDESCSTC& definition, double& angle);
 // Without an angle the label is horizontal again, as its code wants it.
 void TurnLabel(OBJDESCSTC& label, std::optional<double> angle);
 
+// Placements name the label of a code by the beginning of its attribute. Null when the code has none of that name.
+std::string_view PlacementKey(const CODEDESCSTC& definition);
+const CODEDESCSTC* FindLabelDefinition(const CGDatabase& database, const MapObject& object, std::string_view key);
+
 struct LabelAlignment
 {
     int vertical = 0;

@@ -148,9 +148,10 @@ private:
         if (object_.Kind() == ObjectKind::Area)
             if (const CQvPoint2 place = GetLabelPoint(database_, object_).position; !place.IsNull())
                 list_.labels.emplace_back(FigureItem{LabelCross, place, colour_, false});
-        if (isPoint && options_.pointNames && !hasNameLabels)
+        const bool isVisible = object_.code->settings.descriptionsVisible;
+        if (isVisible && isPoint && options_.pointNames && !hasNameLabels)
             AddName();
-        else if (object_.code->settings.descriptionsVisible)
+        else if (isVisible)
             for (std::size_t i = 0; i < presentation_.labels.size(); ++i)
                 AddLabel(i, options_.pointNames && hasNameLabels);
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))

@@ -90,15 +90,10 @@ public:
     }
 
 private:
-    static std::string_view KeyOf(const OBJDESCSTC& label)
-    {
-        constexpr std::size_t longest = 15;
-        return std::string_view(label.definition->attribute).substr(0, longest);
-    }
     bool IsOfDefinition(const DESCPLACESTC& placement) const
     {
         return placement.scaleName == database_.GetScaleName() && placement.secondName.IsEmpty() &&
-               placement.key == KeyOf(label_);
+               qv::FindLabelDefinition(database_, object_, placement.key) == label_.definition;
     }
     bool IsOfLabel(const DESCPLACESTC& placement) const
     {
@@ -109,7 +104,7 @@ private:
     {
         DESCPLACESTC placement;
         placement.scaleName = database_.Texts().Add(database_.GetScaleName());
-        placement.key = database_.Texts().Add(KeyOf(label));
+        placement.key = database_.Texts().Add(qv::PlacementKey(*label.definition));
         placement.number = static_cast<std::int16_t>(label.number);
         placement.alignment = static_cast<std::int16_t>(
             qv::AlignmentToType({label.verticalAlignment, label.horizontalAlignment}, *label.definition));

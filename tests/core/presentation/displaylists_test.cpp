@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <numeric>
 
+using namespace qv;
+
 class DisplayListOfCode : public PresentationTest, public testing::WithParamInterface<int>
 {
 };
@@ -24,12 +26,31 @@ TEST_P(DisplayListOfCode, IsAsWrittenDown)
     const std::filesystem::path file =
         std::filesystem::path(std::getenv("QV_SOURCE_DIR")) / "tests/core/presentation" / name;
     if (std::getenv("QV_WRITE_LISTS")) {
-        ASSERT_FALSE(qv::WriteWholeFile(file, std::accumulate(drawn.begin(), drawn.end(), std::string())).IsError());
+        ASSERT_FALSE(WriteWholeFile(file, std::accumulate(drawn.begin(), drawn.end(), std::string())).IsError());
     }
     std::string written;
-    ASSERT_FALSE(qv::ReadWholeFile(file, written).IsError());
+    ASSERT_FALSE(ReadWholeFile(file, written).IsError());
     for (const std::string& list : drawn)
         EXPECT_NE(written.find(list), written.npos) << list;
 }
 
 INSTANTIATE_TEST_SUITE_P(Scales, DisplayListOfCode, testing::Values(2, 8));
+
+TEST_F(PresentationTest, NamesOfPointsTakeThePlaceOfTheirLabels)
+{
+    const auto texts = [this](const MapObject& object) {
+        std::string result;
+        for (const DisplayItem& item : Draw(object).labels)
+            if (const auto* text = std::get_if<TextItem>(&item))
+                result += text->text + " ";
+        return result;
+    };
+    const MapObject control = Make("OSPSZC", "5,5", {{"_number", "2041"}, {"_H", "186.4"}});
+    const MapObject house = Make("GESBUD", "0,0+ 0,12 8,12 8,0 0,0", {{"RFB", "m"}, {"LKN", "2"}});
+    EXPECT_EQ(texts(control), "2041 186.40 ");
+    options.pointNames = true;
+    EXPECT_EQ(texts(control), "2041 ");
+    EXPECT_EQ(texts(house), "m2 ");
+    codes->GetSettings(control.code)->descriptionsVisible = false;
+    EXPECT_EQ(texts(control), "");
+}

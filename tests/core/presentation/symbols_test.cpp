@@ -1,4 +1,5 @@
 #include "core/presentation/ownform.h"
+#include "core/presentation/placementedits.h"
 #include "core/presentation/symbolrows.h"
 #include "core/presentation/symbols.h"
 #include "presentationfixture.h"
@@ -56,6 +57,8 @@ SYMBOL=2,1,'anything',4096,1,0,0
 KOD=401,LOST,,1,0,,255,0.18,2060,,100
 SYMBOL=2,1,'ABC',1,1,0,0
 SYMBOL=2,2,_number,1,1,0,0
+KOD=403,NAMED,,1,0,,255,0.18,2060,,100
+OPIS=2,Field_with_a_long_name,Label,1,1,0,0,1,2,2,8,-1,_number
 KOD=402,NONE,,1,0,,255,0.18,2060,,100
 SYMBOL=2,1,'',1,1,0,0
 )";
@@ -117,6 +120,18 @@ TEST_F(SymbolsTest, UnknownOnesAreReportedAndReplaced)
     EXPECT_EQ(GetMissingSymbolsText(database), "Brak definicji symboli: ABC, XYZ. Zastąpiono symbolem 'PUNKT'."_pl);
     EXPECT_EQ(BuildCodePresentation(database, Get(lost))[1].symbol->name, "PUNKT");
     EXPECT_EQ(Placed(Make("NONE", "3,3")), "");
+}
+
+TEST_F(SymbolsTest, LabelsOfLongFieldsKeepTheirPlacements)
+{
+    const OBJHANDLE point = Add("NAMED", "1,1", {{"_number", "7"}});
+    for (const CQvPoint2 place : {CQvPoint2{5, 5}, {6, 6}}) {
+        const OBJDESCSTC label = BuildPresentation(database, Get(point)).labels.at(0);
+        EXPECT_FALSE(SetDescPosition(database, point, label, place).IsError());
+        const std::vector<OBJDESCSTC> labels = BuildPresentation(database, Get(point)).labels;
+        ASSERT_EQ(labels.size(), 1u);
+        EXPECT_EQ(labels[0].position, place);
+    }
 }
 
 TEST_F(SymbolsTest, AFillNeedsNoPicture)
