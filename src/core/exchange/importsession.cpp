@@ -36,7 +36,8 @@ bool IsNewer(const MapObject& next, const MapObject& stored)
 } // namespace
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
-    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database)
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database),
+      now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
     database_.SetChangeTracking(policy_.tracksChanges);
 }
@@ -59,12 +60,16 @@ CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right)
 void qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
     log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
-    tookAll_ = false;
+    LeaveOut();
 }
 
-void qv::ImportSession::Remember(ImportedObject& imported, Known known)
+// The plain points that were made for an object are of no use without it.
+void qv::ImportSession::LeaveOut()
 {
-    known_[imported.name] = known;
+    tookAll_ = false;
+    for (const OBJHANDLE point : madePoints_)
+        static_cast<void>(database_.EraseObject(point)); // refused while others stand on it
+    madePoints_.clear();
 }
 
 // --- Storing
@@ -79,6 +84,12 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
         originals_.push_back(std::move(imported));
         return {};
     }
+    const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
+    const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier);
+    if (!imported.error.IsError() && stored && !IsNewer(imported.object, *stored)) {
+        known_.try_emplace(imported.name, Known{stored->handle, true});
+        return {};
+    }
     if (!imported.error.IsError())
         imported.error = ResolveVertices(imported);
     if (imported.error.IsError()) {
@@ -87,38 +98,42 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     }
     if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
         imported.object = Normalized(database_, std::move(imported.object));
-    const std::string_view identifier = imported.object.ValueOf("_identifier");
-    const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier);
-    return stored ? StoreOver(*stored, imported) : StoreNew(imported);
+    return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
 
-CQvError qv::ImportSession::StoreNew(ImportedObject& imported)
+// One time for the whole file.
+void qv::ImportSession::StampDates(MapObject& object) const
+{
+    for (const std::string_view name : {"_creation_date", "_modification_date"})
+        if (object.ValueOf(name).empty())
+            if (const FIELDDEFSTC* field = database_.GetRegister().GetCodeFieldDef(name, object.code))
+                SetEntry(object.EditParts().attributes, *field, now_);
+}
+
+CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacement)
 {
     if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError()) {
         Reject(imported, refused);
         return {};
     }
+    if (policy_.tracksChanges)
+        StampDates(imported.object);
     const OBJHANDLE handle = database_.AddObject(std::move(imported.object), policy_.addMode);
     if (!handle) {
         log_.Add(CQvError("Pominięto obiekt o błędnych współrzędnych lub powielony."_pl), imported.line);
-        tookAll_ = false;
+        LeaveOut();
         return {};
     }
     ++loaded_;
-    Remember(imported, {handle});
-    if (!imported.relations.empty())
-        openRelations_.push_back({handle, false, std::move(imported.relations)});
+    known_[imported.name] = {handle};
+    if (isReplacement || !imported.relations.empty())
+        openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
     return {};
 }
 
 CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported)
 {
     MapObject& next = imported.object;
-    if (!IsNewer(next, stored)) {
-        if (!known_.contains(imported.name))
-            Remember(imported, {stored.handle, true});
-        return {};
-    }
     if (CQvError refused = CheckRight(stored, next.active ? CodeRight::Edit : CodeRight::Remove); refused.IsError())
         return refused.SetErrFileAndLine();
     const auto known = known_.find(imported.name);
@@ -133,7 +148,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (CQvError error = database_.CommitObjectChange(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
     loaded_ += !isCounted;
-    Remember(imported, {handle});
+    known_[imported.name] = {handle};
     openRelations_.push_back({handle, true, std::move(imported.relations)});
     return {};
 }
@@ -149,7 +164,7 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
     const std::size_t loadedBefore = loaded_;
     if (CQvError error = database_.EraseObject(stored.handle); error.IsError())
         return error.SetErrFileAndLine();
-    if (CQvError error = StoreNew(imported); error.IsError() || loaded_ == loadedBefore)
+    if (CQvError error = StoreNew(imported, true); error.IsError() || loaded_ == loadedBefore)
         return error;
     replacement.Commit();
     return {};
@@ -227,7 +242,7 @@ void qv::ImportSession::StoreOriginals()
         }
         AddRelations(original.object, original.relations);
         if (const OBJHANDLE handle = database_.AddOriginalVersion(std::move(original.object)))
-            Remember(original, {handle});
+            known_[original.name] = {handle};
     }
 }
 

@@ -109,11 +109,12 @@ private:
     const CODESTC* ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user);
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
-    CQvError StoreNew(ImportedObject& imported);
+    void StampDates(MapObject& object) const;
+    CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
-    void Remember(ImportedObject& imported, Known known);
     void Reject(const ImportedObject& imported, const CQvError& error);
+    void LeaveOut();
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
     void DropRelationsOfSource(MapObject& object) const;
@@ -126,9 +127,11 @@ private:
     OperationHost& host_;
     ReadingLog& log_;
     CGDatabase::Transaction transaction_;
+    PooledText now_;
     std::unordered_map<std::string_view, Known> known_;
     std::vector<OpenRelations> openRelations_;
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
+    std::vector<OBJHANDLE> madePoints_;     // plain ones, for the object that is being stored
     std::optional<bool> makesPoints_;       // the user's answer
     std::size_t loaded_ = 0;
     bool tookAll_ = true;

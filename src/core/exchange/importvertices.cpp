@@ -52,6 +52,7 @@ static bool EndsOnObjects(const MapObject& line)
 
 CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
 {
+    madePoints_.clear();
     const CODESTC& code = *imported.object.code;
     const bool endsOnObjects = EndsOnObjects(imported.object);
     for (const auto& [from, to] :
@@ -161,6 +162,9 @@ qv::Result<VERTSTC> qv::ImportSession::MakePoint(const ImportedVertex& vertex, c
     const OBJHANDLE handle = database_.AddObject(std::move(point), policy_.addMode);
     if (!handle)
         return refuse("Pominięto punkt o błędnych współrzędnych lub powielony."_pl);
-    loaded_ += isCounted;
+    if (isCounted)
+        ++loaded_;
+    else
+        madePoints_.push_back(handle);
     return VERTSTC{handle.Index(), vertex.flags};
 }

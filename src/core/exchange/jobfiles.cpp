@@ -120,6 +120,8 @@ qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::fi
         return ImportSorta(database, path, SortaKind::Pqv, host);
     case JobFormat::Sorta:
         return ImportSorta(database, path, SortaKind::Stq, host);
+    case JobFormat::Job:
+        return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
     default:
         return UnknownFormat(path);
     }

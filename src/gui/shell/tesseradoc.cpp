@@ -106,6 +106,8 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
     const auto host = questions_.host(u"Zapisywanie roboty"_s);
+    if (CQvError kept = qv::KeepRegisterBeside(*register_, path_, path, false, *host); kept.IsError())
+        return kept.SetErrFileAndLine();
     if (CQvError saved = qv::SaveJobFile(*database_, path, options, *host); saved.IsError())
         return saved.SetErrFileAndLine();
     path_ = path;

@@ -292,6 +292,46 @@ TEST_F(SortaTest, LeavesOutOnlyWhatIsWrong)
     EXPECT_EQ(report.value.log, folder / "import.log");
 }
 
+TEST_F(SortaTest, AnObjectLeftOutTakesItsNewPointsAlong)
+{
+    const auto report = Import("A,GESDZI,3,D,,,\nB,,5700000,6500000,,1\nB,NOWHERE,5700010,6500000,,1\n", "import.pqv");
+    ASSERT_FALSE(report.IsError());
+    EXPECT_NE(patient.log.find("NOWHERE"), std::string::npos) << patient.log;
+    EXPECT_EQ(database.CountObjects(OBJSEL::All, true), 0U);
+}
+
+TEST_F(SortaTest, AnotherKindOfObjectReplacesTheStoredOneOnlyWhenItIsTaken)
+{
+    const auto version = [](const char* head, const char* date) {
+        return std::string(head) + "C,_identifier=X\nC,_modification_date=" + date + "\n";
+    };
+    ASSERT_FALSE(
+        Import(version("A,BOLOGT,2,X,,\nB,,5700000,6500000,,1\nB,,5700010,6500000,,1\n", "2026-01-01")).IsError());
+    ASSERT_FALSE(Import(version("A,GEPPGD,1,X,,\nB,,10,20,\n", "2026-02-01")).IsError()); // outside the system
+    EXPECT_EQ(Only("BOLOGT").ValueOf("_identifier"), "X");
+    ASSERT_FALSE(Import(version("A,GEPPGD,1,X,,\nB,,5700000,6500000,\n", "2026-02-01")).IsError());
+    EXPECT_EQ(Only("GEPPGD").ValueOf("_identifier"), "X");
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), 1U);
+}
+
+TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
+{
+    const std::filesystem::path here = folder / "here", there = folder / "there";
+    std::filesystem::create_directories(here);
+    std::filesystem::create_directories(there);
+    const auto keep = [&](qv::OperationHost& answers) {
+        return qv::KeepRegisterBeside(*codes, here / "job.pqf", there / "job.pqf", false, answers);
+    };
+    EXPECT_FALSE(keep(host).IsError());
+    EXPECT_TRUE(std::filesystem::is_empty(there)); // it does not lie beside the job
+    ASSERT_FALSE(codes->CopyRegisterFiles(here, true).IsError());
+    std::ofstream(there / "QvOrvex.ini") << "another one";
+    EXPECT_TRUE(keep(host).IsCancelled());
+    EXPECT_EQ(Content(there / "QvOrvex.ini"), "another one");
+    EXPECT_FALSE(keep(patient).IsError());
+    EXPECT_EQ(codes->GetRegisterFile(), there / "QvOrvex.ini");
+}
+
 TEST_F(SortaTest, RefusesForeignFiles)
 {
     const std::string good = "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"_pl;

@@ -48,6 +48,17 @@ void AppendValueLine(std::string& text, std::string_view name, std::string_view 
     text += '\n';
 }
 
+bool HasLineBeyond(std::string_view text, std::size_t longest)
+{
+    while (text.size() > longest) {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        if (end > longest)
+            return true;
+        text.remove_prefix(end + 1);
+    }
+    return false;
+}
+
 } // namespace
 
 std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
@@ -64,6 +75,8 @@ double qv::SortaObjectWriter::Rounded(double coordinate) const
 
 CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const
 {
+    constexpr std::size_t longestOldLine = 1023;
+    const std::size_t start = text.size();
     const ObjectParts& parts = object.Parts();
     FieldWriter writer(text);
     AppendHead(text, writer, object);
@@ -77,12 +90,15 @@ CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& objec
     text += '\n';
     const bool isTooLong = std::max({parts.visible.size(), parts.primary.size(), parts.attributes.size(),
                                      parts.descriptionPlacements.size(), parts.symbolPlacements.size()}) > mostRecords;
-    if (writer.IsValid() && !isTooLong)
-        return {};
-    return CQvError(
-               Format("Obiekt '%s' (%s) nie mieści się w formacie SORTA!"_pl, object.code->name, IdentifierOf(object)),
-               {}, ErrorDamaged)
-        .SetErrFileAndLine();
+    if (!writer.IsValid() || isTooLong)
+        return CQvError(Format("Obiekt '%s' (%s) nie mieści się w formacie SORTA!"_pl, object.code->name,
+                               IdentifierOf(object)),
+                        {}, ErrorDamaged)
+            .SetErrFileAndLine();
+    if (HasLineBeyond(std::string_view(text).substr(start), longestOldLine))
+        return CQvError::Warning(Format("Obiekt '%s' (%s): starsze programy obetną wiersz dłuższy niż %i znaki."_pl,
+                                        object.code->name, IdentifierOf(object), longestOldLine));
+    return {};
 }
 
 void qv::SortaObjectWriter::AppendHead(std::string& text, FieldWriter& writer, const MapObject& object) const

@@ -24,7 +24,7 @@ public:
     {
     }
 
-    // An error names what the format cannot hold.
+    // An error names what the format cannot hold, a warning what older readers would cut.
     CQvError Append(std::string& text, const MapObject& object) const;
 
 private:

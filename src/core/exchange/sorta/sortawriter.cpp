@@ -59,7 +59,8 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
     constexpr std::size_t blockSize = 1000, blocks = 64, portionSize = blockSize * blocks;
     std::vector<std::string> texts(blocks);
     CQvError failure;
-    std::mutex failureLock;
+    std::vector<std::string> warnings;
+    std::mutex lock;
     for (std::size_t start = 0; start < objects.size(); start += portionSize) {
         if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
             return qv::StoppedByUser();
@@ -68,11 +69,17 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
             std::string& text = texts[first / blockSize];
             text.clear();
             for (std::size_t i = first; i < last; ++i)
-                if (CQvError error = writer.Append(text, *objects[start + i]); error.IsError()) {
-                    const std::scoped_lock lock(failureLock);
-                    failure = std::move(error);
+                if (CQvError error = writer.Append(text, *objects[start + i]); error.IsError() || error.IsWarning()) {
+                    const std::scoped_lock guard(lock);
+                    if (error.IsError())
+                        failure = std::move(error);
+                    else
+                        warnings.push_back(error.GetMessage());
                 }
         });
+        for (const std::string& warning : warnings)
+            host.Log(warning);
+        warnings.clear();
         if (failure.IsError())
             return failure;
         for (std::size_t i = 0; i * blockSize < count; ++i)

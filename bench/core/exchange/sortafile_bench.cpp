@@ -1,0 +1,70 @@
+// Exchange files of a whole county.
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "county.h"
+#include "qvcommon/files/paths.h"
+
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+constexpr int county = 1'000'000; // objects, not counting plain vertex points
+
+struct ExchangedCounty
+{
+    explicit ExchangedCounty(std::int64_t objectCount)
+        : codes(LoadDemoRegister(qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini")), database(*codes)
+    {
+        if (MakeCounty(database, static_cast<std::size_t>(objectCount)).IsError())
+            std::abort();
+    }
+
+    std::filesystem::path Save(const char* name) const
+    {
+        qv::SilentHost host;
+        const std::filesystem::path path = qv::PathFromQt(folder.path()) / name;
+        if (qv::SaveJobFile(database, path, {.keepBackup = false}, host).IsError())
+            std::abort();
+        return path;
+    }
+
+    std::unique_ptr<CGCodeRegister> codes;
+    CGDatabase database;
+    QTemporaryDir folder;
+};
+
+void Export(benchmark::State& state, const char* name)
+{
+    const ExchangedCounty job(state.range(0));
+    for (auto _ : state)
+        state.counters["MB"] = static_cast<double>(std::filesystem::file_size(job.Save(name))) / 1e6;
+}
+
+void Import(benchmark::State& state, const char* name)
+{
+    const ExchangedCounty job(state.range(0));
+    const std::filesystem::path path = job.Save(name);
+    qv::SilentHost host;
+    for (auto _ : state) {
+        CGDatabase empty(*job.codes);
+        empty.SetJob(job.database.GetJob());
+        const auto report = qv::ImportFile(empty, path, host);
+        if (report.IsError() || report.value.loaded != report.value.found)
+            state.SkipWithError("not imported");
+        state.counters["objects"] = static_cast<double>(report.value.loaded);
+    }
+}
+
+BENCHMARK_CAPTURE(Export, stq, "county.stq")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Export, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Import, stq, "county.stq")
+    ->Arg(county / 2)
+    ->Arg(county)
+    ->Iterations(1)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Import, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+} // namespace
