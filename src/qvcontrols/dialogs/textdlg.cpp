@@ -104,9 +104,10 @@ void CHtmlCtrl::SetPlainText(const QString& text)
     SetHTML(u"<pre style='white-space: pre-wrap'>"_s + text.toHtmlEscaped() + u"</pre>"_s);
 }
 
+// An answer without contents: without any answer Qt would read local files itself.
 QVariant CHtmlCtrl::loadResource(int, const QUrl&)
 {
-    return {};
+    return QByteArray("");
 }
 
 void CHtmlCtrl::OnLink(const QUrl& address)

@@ -29,19 +29,25 @@ CellEditor::CellEditor(CQvListCtrlEx& list, const CellEdit& edit) : QWidget(list
     setAutoFillBackground(true);
 }
 
-void CellEditor::Open(const QRect& cell)
+void CellEditor::Open()
 {
-    // A cell may be lower or narrower than its field needs.
-    const QSize size = cell.size().expandedTo({minimumSizeHint().width(), sizeHint().height()});
-    const int left = std::min(cell.left(), parentWidget()->width() - size.width());
-    const int top = std::min(cell.center().y() - size.height() / 2, parentWidget()->height() - size.height());
-    setGeometry({QPoint(std::max(left, 0), std::max(top, 0)), size});
     for (QWidget* part : findChildren<QWidget*>())
         part->installEventFilter(this);
+    FollowCell();
     show();
     focusProxy()->setFocus();
     Begin();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
+}
+
+void CellEditor::FollowCell()
+{
+    // A cell may be lower or narrower than its field needs.
+    const QRect cell = list_.visualRect(list_.model()->index(edit_.row, edit_.column));
+    const QSize size = cell.size().expandedTo({minimumSizeHint().width(), sizeHint().height()});
+    const int left = std::min(cell.left(), parentWidget()->width() - size.width());
+    const int top = std::min(cell.center().y() - size.height() / 2, parentWidget()->height() - size.height());
+    setGeometry({QPoint(std::max(left, 0), std::max(top, 0)), size});
 }
 
 bool CellEditor::eventFilter(QObject* receiver, QEvent* event)

@@ -21,9 +21,13 @@ class CellEditor : public QWidget
 public:
     CellEditor(CQvListCtrlEx& list, const CellEdit& edit);
 
-    // Lays the editor over the cell and gives it the focus.
-    void Open(const QRect& cell);
-    // Another cell is about to be edited.
+    // Shows the editor and gives it the focus.
+    void Open();
+    // Lies over its cell again, after columns changed.
+    void FollowCell();
+    // Takes the value over if there is nothing wrong with it.
+    void Leave();
+    // Another cell is about to be edited, or the rows are others now.
     void GiveWay();
 
 signals:
@@ -56,7 +60,6 @@ protected:
 private:
     bool HandleKey(int key);
     void OnFocusChanged(const QWidget* now);
-    void Leave();
 
     bool stayOpen_ = false;
     bool left_ = false;

@@ -41,7 +41,7 @@ void CQvListCtrlEx::StartEditor(int row, int column, Options&&... options)
     ScrollToCell(row, column);
     editor_ = new Editor(*this, CellEdit{.row = row, .column = column}, std::forward<Options>(options)...);
     connect(editor_, &qv::CellEditor::ended, this, &CQvListCtrlEx::OnEditorEnded);
-    editor_->Open(visualRect(model()->index(row, column)));
+    editor_->Open();
 }
 
 void CQvListCtrlEx::PreStartEdition(int row, int /*column*/)
@@ -67,6 +67,13 @@ void CQvListCtrlEx::OnEditorEnded(const CellEdit& edit)
     OnEndCellEdit(edit);
     emit cellEdited(edit);
     Refresh();
+}
+
+// Before the rows get another order, as if the user had left the cell.
+void CQvListCtrlEx::FinishEditing()
+{
+    if (editor_)
+        editor_->Leave();
 }
 
 void CQvListCtrlEx::EditNextCell(const CellEdit& edit)

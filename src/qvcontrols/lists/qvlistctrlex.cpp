@@ -1,7 +1,9 @@
 #include "qvcontrols/lists/qvlistctrlex.h"
 
+#include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/lists/celleditor.h"
 #include "qvcontrols/lists/listmodel.h"
 
 #include <QHeaderView>
@@ -13,6 +15,12 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::string_view widthsSection = "ColumnWidths";
+
+}
 
 CQvListCtrlEx::CQvListCtrlEx(QWidget* parent) : QTableView(parent), model_(new qv::ListModel(*this))
 {
@@ -35,6 +43,10 @@ CQvListCtrlEx::CQvListCtrlEx(QWidget* parent) : QTableView(parent), model_(new q
     horizontalHeader()->setSortIndicatorShown(true);
     ShowSortMark();
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, &CQvListCtrlEx::OnHeaderClicked);
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
+        if (editor_)
+            editor_->FollowCell();
+    });
     // The head of a column has the same menu as its cells.
     horizontalHeader()->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](QPoint position) {
@@ -78,6 +90,9 @@ void CQvListCtrlEx::SetHeaderColTooltipText(int column, const QString& text)
 
 void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
 {
+    // The data has changed already: the edited row may be another one by now.
+    if (editor_)
+        editor_->GiveWay();
     if (auto dataRows = ApplyFilters())
         rows_.Show(std::move(*dataRows), selected);
     else
@@ -88,6 +103,7 @@ void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
 
 void CQvListCtrlEx::UpdateFilters()
 {
+    FinishEditing();
     if (auto dataRows = ApplyFilters())
         rows_.Arrange(std::move(*dataRows));
     QSort();
@@ -96,6 +112,8 @@ void CQvListCtrlEx::UpdateFilters()
 
 void CQvListCtrlEx::InsertVirtualRows(int after, int count, bool selected)
 {
+    if (editor_)
+        editor_->GiveWay();
     rows_.Insert(after, count, selected);
     ShowRows();
     emit selectedRowsChanged();
@@ -103,6 +121,8 @@ void CQvListCtrlEx::InsertVirtualRows(int after, int count, bool selected)
 
 void CQvListCtrlEx::RemoveSelectedItemFromVirtual()
 {
+    if (editor_)
+        editor_->GiveWay();
     rows_.RemoveSelected();
     ShowRows();
     emit selectedRowsChanged();
@@ -213,6 +233,7 @@ void CQvListCtrlEx::QSort(int column)
             return;
         sortKeys_.SetFirst(column);
     }
+    FinishEditing();
     const CQvWaitCursor waiting;
     std::vector<qv::SortColumn> sorting;
     for (const CSortCol& key : sortKeys_.Keys())
@@ -446,6 +467,54 @@ double CQvListCtrlEx::TextScale() const
 {
     constexpr double usualTextHeight = 16;
     return std::max(fontMetrics().height() / usualTextHeight, 1.);
+}
+
+std::vector<int> CQvListCtrlEx::UsualWidths() const
+{
+    std::vector<int> widths;
+    for (const ListColumn& column : columns_)
+        widths.push_back(int(column.width * TextScale()));
+    return widths;
+}
+
+// Widths suit one size of letters only. Empty for a list that cannot be told from others.
+std::string CQvListCtrlEx::WidthsName() const
+{
+    if (objectName().isEmpty() || window()->objectName().isEmpty())
+        return {};
+    return FromQt(window()->objectName() + u'.' + objectName()) + ' ' + std::to_string(fontMetrics().height());
+}
+
+void CQvListCtrlEx::showEvent(QShowEvent* event)
+{
+    QTableView::showEvent(event);
+    const std::string name = WidthsName();
+    if (std::exchange(widthsRestored_, true) || name.empty())
+        return;
+    const QStringList widths = ToQt(qv::Settings().GetText(widthsSection, name).value_or("")).split(u',');
+    // Those of an older version with other columns would fit none of them.
+    if (widths.size() == GetColumnCount())
+        for (int column = 0; column < GetColumnCount(); ++column)
+            setColumnWidth(column, std::max(widths[column].toInt(), 10));
+}
+
+void CQvListCtrlEx::hideEvent(QHideEvent* event)
+{
+    QTableView::hideEvent(event);
+    const std::string name = WidthsName();
+    if (name.empty())
+        return;
+    std::vector<int> widths;
+    QStringList texts;
+    for (int column = 0; column < GetColumnCount(); ++column) {
+        widths.push_back(columnWidth(column));
+        texts += QString::number(columnWidth(column));
+    }
+    qv::Settings settings;
+    if (widths == UsualWidths())
+        settings.Remove(widthsSection, name);
+    else
+        settings.SetText(widthsSection, name, FromQt(texts.join(u',')));
 }
 
 void CQvListCtrlEx::SetRowHeight()

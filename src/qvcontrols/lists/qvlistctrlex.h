@@ -9,6 +9,7 @@
 //     }
 //     ListCell PointList::GetDisplayInfo(int dataRow, int column) { ... return {point.name}; }
 //
+// Widths that the user gives to the columns are remembered when the list and its window have object names.
 // "Row" is the place in the list as the user sees it; "data row" is the number that the owner of the data gave.
 #pragma once
 
@@ -177,6 +178,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void changeEvent(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 private:
@@ -191,12 +194,15 @@ private:
     void PassKeyOn(QKeyEvent& event);
     void Go(int row, Qt::KeyboardModifiers modifiers);
     double TextScale() const;
+    std::vector<int> UsualWidths() const;
+    std::string WidthsName() const;
     void SetRowHeight();
 
     template <typename Editor, typename... Options>
     void StartEditor(int row, int column, Options&&... options);
     void ScrollToCell(int row, int column);
     void OnEditorEnded(const CellEdit& edit);
+    void FinishEditing();
 
     void ShowMenu(QPoint position);
     void AddSeparator(QMenu& menu);
@@ -210,6 +216,7 @@ private:
     bool singleSelection_ = false;
     bool checkBoxes_ = false;
     bool ownMenu_ = true;
+    bool widthsRestored_ = false;
     QPointer<qv::CellEditor> editor_;
     SearchedText searched_;
     // A search goes on behind the row that it found, but takes in the row that the user chose since.

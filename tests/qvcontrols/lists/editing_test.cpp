@@ -149,6 +149,23 @@ TEST_F(Editing, TheWindowOfTheButtonKeepsTheEditorOpen)
     EXPECT_EQ(list.parcels[0].number, "12/3/A");
 }
 
+TEST_F(Editing, ValuesStayWithTheirRows)
+{
+    list.OnCellEdit(0, 2, false);
+    Type(u"9"_s);
+    list.QSort(0);
+    EXPECT_EQ(list.parcels[0].area, "9");
+
+    // The owner has deleted the first row meanwhile.
+    list.QSort(-1);
+    list.OnCellEdit(0, 2, false);
+    Type(u"8"_s);
+    list.parcels.erase(list.parcels.begin() + list.GetIndex(0));
+    list.UpdateVirtualSize(int(list.parcels.size()));
+    for (const Parcel& parcel : list.parcels)
+        EXPECT_NE(parcel.area, "8");
+}
+
 TEST_F(Editing, ComboBoxTellsWhatWasChosen)
 {
     const std::vector<std::string> values = {"Łęgi"_pl, "Żółwin"_pl};

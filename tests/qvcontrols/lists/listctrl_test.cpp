@@ -156,3 +156,20 @@ TEST_F(ListCtrl, TellsWhichCellWasActivated)
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, CellAt(list, 1, 2));
     EXPECT_THAT(activated, ElementsAre(QVariantList{4, 0}, QVariantList{1, 2}));
 }
+
+TEST_F(ListCtrl, WidthsOfColumnsAreRemembered)
+{
+    const auto widthAfter = [](const char* name, int newWidth) {
+        ParcelList other;
+        other.setObjectName(QLatin1StringView(name));
+        other.show();
+        const int width = other.columnWidth(1);
+        if (newWidth)
+            other.setColumnWidth(1, newWidth);
+        other.hide();
+        return width;
+    };
+    const int usual = widthAfter("parcels", 77);
+    EXPECT_EQ(widthAfter("parcels", 0), 77);
+    EXPECT_EQ(widthAfter("points", 0), usual);
+}
