@@ -29,6 +29,12 @@ CellEditor::CellEditor(CQvListCtrlEx& list, const CellEdit& edit) : QWidget(list
     setAutoFillBackground(true);
 }
 
+// Losing the focus at the very end must reach nobody any more.
+CellEditor::~CellEditor()
+{
+    qApp->disconnect(this);
+}
+
 void CellEditor::Open()
 {
     for (QWidget* part : findChildren<QWidget*>())
@@ -98,8 +104,8 @@ void CellEditor::Leave()
     if (edit_.end != CellEdit::Editing)
         return;
     if (const QString problem = Problem(); !problem.isEmpty()) {
-        StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); });
-        End(CellEdit::Cancelled);
+        if (StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); }))
+            End(CellEdit::Cancelled);
     } else
         End(CellEdit::Accepted);
 }
@@ -118,9 +124,10 @@ void CellEditor::End(CellEdit::End end)
         return;
     if (end != CellEdit::Cancelled) {
         if (const QString problem = Problem(); !problem.isEmpty()) {
-            StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); });
-            activateWindow();
-            focusProxy()->setFocus();
+            if (StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); })) {
+                activateWindow();
+                focusProxy()->setFocus();
+            }
             return;
         }
         ReadValue();
@@ -208,12 +215,13 @@ void TextCellEditor::OnTyped()
 
 void TextCellEditor::OnButton()
 {
-    const std::string before = edit_.text;
-    edit_.text = FromQt(field_->text());
-    if (StayOpen([this] { return list_.OnButton1(edit_); }))
-        field_->setText(ToQt(edit_.text));
-    else
-        edit_.text = before;
+    CellEdit edit = edit_;
+    edit.text = Typed();
+    const std::optional<bool> changed = StayOpen([&, &list = list_] { return list.OnButton1(edit); });
+    if (!changed)
+        return;
+    if (*changed)
+        field_->setText(ToQt(edit.text));
     activateWindow();
     focusProxy()->setFocus();
 }

@@ -4,8 +4,11 @@
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/lists/celledit.h"
 
+#include <QPointer>
 #include <QWidget>
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 class CQvListCtrlEx;
@@ -20,6 +23,7 @@ class CellEditor : public QWidget
 
 public:
     CellEditor(CQvListCtrlEx& list, const CellEdit& edit);
+    ~CellEditor() override;
 
     // Shows the editor and gives it the focus.
     void Open();
@@ -42,12 +46,16 @@ protected:
     virtual bool MoveInside(bool /*forward*/) { return false; }
 
     void End(CellEdit::End end);
-    // Leaving the editor does not end it while a window that it opened itself is shown.
+    // Leaving the editor does not end it while a window that it opened itself is shown. Nothing when the editor is gone
+    // afterwards: such a window may change the list.
     template <typename Ask>
-    auto StayOpen(Ask ask)
+    auto StayOpen(Ask ask) -> std::optional<decltype(ask())>
     {
+        const QPointer<CellEditor> self(this);
         const bool before = std::exchange(stayOpen_, true);
         auto answer = ask();
+        if (!self || edit_.end != CellEdit::Editing)
+            return std::nullopt;
         stayOpen_ = before;
         return answer;
     }

@@ -37,11 +37,17 @@ public:
     bool OnButton1(CellEdit& edit) override
     {
         QvMessageBox(u"Wybierz numer"_s); // a window that takes the focus
+        if (deleteRows) {
+            parcels.clear();
+            UpdateVirtualSize(0);
+            QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
         edit.text += "/A";
         return true;
     }
 
     std::vector<CellEdit> ended;
+    bool deleteRows = false;
 };
 
 // A dialog around a list, as a user meets it.
@@ -164,6 +170,16 @@ TEST_F(Editing, ValuesStayWithTheirRows)
     list.UpdateVirtualSize(int(list.parcels.size()));
     for (const Parcel& parcel : list.parcels)
         EXPECT_NE(parcel.area, "8");
+}
+
+TEST_F(Editing, TheWindowOfTheButtonMayDeleteTheRow)
+{
+    list.deleteRows = true;
+    list.OnCellEdit(0, 0, false);
+    QTest::keyClick(Field(), Qt::Key_Tab);
+    QTest::keyClick(Field(), Qt::Key_Space);
+    ASSERT_EQ(list.ended.size(), 1u);
+    EXPECT_EQ(list.ended[0].end, CellEdit::Cancelled);
 }
 
 TEST_F(Editing, ComboBoxTellsWhatWasChosen)

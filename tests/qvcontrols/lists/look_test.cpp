@@ -1,5 +1,7 @@
 // A gallery of the lists and their dialogs with the data of a village; QV_SHOTS names a folder for the pictures.
 #include "parcellist.h"
+#include "qvcontrols/controls/checktree.h"
+#include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/lists/askforsinglerowdatadlg.h"
 #include "qvcontrols/lists/filterdlgs.h"
 #include "qvcontrols/lists/qvfilteredlistctrlex.h"
@@ -153,6 +155,47 @@ TEST(ListLook, Dialogs)
                               return std::make_unique<CQvAskForSingleRowDataDlg>(
                                   u"Wybierz działkę"_s, columns, rows,
                                   CQvAskForSingleRowDataDlg::Options{.browse = true, .show = true, .create = true});
+                          }),
+                IsEmpty());
+}
+
+TEST(ListLook, Reading)
+{
+    const auto window = [](const char* name) {
+        for (QWidget* open : QApplication::topLevelWidgets())
+            if (open->objectName() == QLatin1StringView(name))
+                return std::unique_ptr<QWidget>(open);
+        return std::unique_ptr<QWidget>();
+    };
+    EXPECT_THAT(CheckLook(u"text"_s,
+                          [&] {
+                              QvDisplayTxt(
+                                  u"Działka 141201_1.0001.12/3\n  Właściciel: Żaneta Śliwińska\n"_s.repeated(9),
+                                  u"Opis"_s, true, nullptr, true);
+                              return window("displayText");
+                          }),
+                IsEmpty());
+    EXPECT_THAT(CheckLook(u"html"_s,
+                          [&] {
+                              QvDisplayHTMLDlg(
+                                  u"<h2>Działka 12/3</h2><table border=1 cellpadding=4><tr><th>Użytek</th>"
+                                  "<th>Pow.</th></tr><tr><td>Ł IV</td><td align=right>0.54</td></tr></table>"
+                                  "<p><a href='app:pokaz'>Pokaż na mapie</a></p>"_s,
+                                  u"Opis"_s);
+                              return window("displayHtml");
+                          }),
+                IsEmpty());
+    EXPECT_THAT(CheckLook(u"tree"_s,
+                          [] {
+                              auto tree = std::make_unique<CQvTreeCtrl>();
+                              for (const QString& group : {u"Budynki"_s, u"Sieci uzbrojenia"_s}) {
+                                  auto* parent = new QTreeWidgetItem(tree.get(), {group});
+                                  for (const QString& code : {u"Mieszkalne"_s, u"Gospodarcze i garaże"_s})
+                                      tree->SetCheck(new QTreeWidgetItem(parent, {code}), code.size() > 10);
+                              }
+                              tree->SetCheck(tree->topLevelItem(1), true);
+                              tree->expandAll();
+                              return tree;
                           }),
                 IsEmpty());
 }

@@ -1,6 +1,7 @@
 #include "parcellist.h"
 #include "qvcontrols/printing/tableprinting.h"
 
+#include <QFile>
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
@@ -25,6 +26,8 @@ QStringList Pages(const qv::PrintedTable& table)
     printer.setOutputFileName(file);
     printer.setPageSize(QPageSize(QPageSize::A4));
     EXPECT_TRUE(qv::PrintTable(printer, table));
+    if (const QString shots = qEnvironmentVariable("QV_SHOTS"); !shots.isEmpty())
+        QFile::copy(file, shots + u"/printed-%1.pdf"_s.arg(table.rowCount));
     QProcess reader;
     reader.start(u"pdftotext"_s, {u"-layout"_s, u"-enc"_s, u"UTF-8"_s, file, u"-"_s});
     EXPECT_TRUE(reader.waitForFinished()) << "pdftotext is missing";
