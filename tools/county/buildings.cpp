@@ -108,10 +108,7 @@ private:
     void AddVeranda(std::vector<JobBuilder::PointIndex>& outline, const std::vector<CQvPoint2>& footprint);
     void BuildHouse(double across, bool isFarm);
     void PlaceLabels(double across, double back);
-    JobBuilder::PointIndex AddCorner(const CQvPoint2& place)
-    {
-        return village_.job.AddCorner({std::round(place.x * 100) / 100, std::round(place.y * 100) / 100});
-    }
+    JobBuilder::PointIndex AddCorner(const CQvPoint2& place) { return village_.job.AddCorner(place); }
 
     Village& village_;
     Random& random_;
@@ -203,7 +200,7 @@ void Builder::Run()
         break;
     case Use::Farm:
         BuildHouse(sideways(0.38), true);
-        Build({"g", random_.Between(5, 6.5), random_.Between(11, 15)}, sideways(0.8), random_.Between(21, 24), false);
+        Build({"g", random_.Between(5, 6.5), random_.Between(11, 15)}, sideways(0.8), 22, false);
         Build({"g", random_.Between(12, 18), random_.Between(8, 10)}, 0.5, site_.depth - 12.5, false);
         PlaceLabels(sideways(0.4), 30 / site_.depth);
         break;

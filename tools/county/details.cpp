@@ -57,8 +57,8 @@ void DrawSteps(Village& village, const Building& building)
     constexpr double depth = 2;
     const double length = std::hypot(right.x - left.x, right.y - left.y);
     const auto outside = [&](const CQvPoint2& place) {
-        return job.AddCorner({std::round((place.x - (right.y - left.y) * depth / length) * 100) / 100,
-                              std::round((place.y + (right.x - left.x) * depth / length) * 100) / 100});
+        return job.AddCorner(
+            {place.x - (right.y - left.y) * depth / length, place.y + (right.x - left.x) * depth / length});
     };
     const Points outline = {outside(left), outside(right), building.frontWall[3], building.frontWall[1]};
     const OBJHANDLE steps = job.AddArea("GESSCH", outline, {{"RFB", "k"}});

@@ -61,10 +61,8 @@ void FenceBuilder::AddFrontFence(const Points& front, const char* kind)
     const double start = village_.random.Between(0.08, 0.2) * length;
     const auto postAt = [&](double distance) {
         const CQvPoint2 a = job.PlaceOf(front[longest]), b = job.PlaceOf(front[longest + 1]);
-        const auto between = [&](double from, double to) {
-            return std::round((from + (to - from) * distance / length) * 100) / 100;
-        };
-        return job.AddCorner({between(a.x, b.x), between(a.y, b.y)});
+        const double share = distance / length;
+        return job.AddCorner({a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share});
     };
     const JobBuilder::PointIndex posts[] = {postAt(start), postAt(start + gateWidth)};
     Points left(front.begin(), front.begin() + static_cast<std::ptrdiff_t>(longest) + 1);

@@ -37,8 +37,8 @@ void PlantGarden(Village& village, const Parcel& parcel, int count, double needl
 {
     const Block ground = parcel.Homestead();
     for (int i = 0; i < count; ++i) {
-        const CQvPoint2 place =
-            PlaceIn(village, ground, village.random.Between(0.1, 0.9), village.random.Between(0.1, 0.9));
+        const double along = village.random.Between(0.1, 0.9), across = village.random.Between(0.1, 0.9);
+        const CQvPoint2 place = PlaceIn(village, ground, along, across);
         if (!IsFree(village, place))
             continue;
         AddTree(village, place, needles);

@@ -1,6 +1,7 @@
 #include "jobbuilder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 #include <string>
 
@@ -14,11 +15,19 @@ const Record& Known(const Record* record, std::string_view name)
     return *record;
 }
 
+// As surveyors give places. It also makes the job the same with every compiler.
+CQvPoint2 ToCentimetre(const CQvPoint2& place)
+{
+    if (place.IsNull())
+        return place;
+    return {std::round(place.x * 100) / 100, std::round(place.y * 100) / 100};
+}
+
 } // namespace
 
 OBJHANDLE JobBuilder::Add(std::string_view code, Values values, const CQvPoint2& place)
 {
-    MapObject object(Known(codes_.GetCodeByName(code), code), place);
+    MapObject object(Known(codes_.GetCodeByName(code), code), ToCentimetre(place));
     const ObjectKind kind = object.Kind();
     std::vector<MapObject>& table = objects_[static_cast<std::size_t>(kind)];
     const OBJHANDLE handle(kind, static_cast<std::uint32_t>(table.size()));
@@ -84,7 +93,7 @@ void JobBuilder::PlaceLabel(OBJHANDLE object, std::string_view attribute, const 
         DESCPLACESTC placement;
         placement.scaleName = texts_.Add(scale);
         placement.key = texts_.Add(attribute);
-        placement.position = {place.x - below * ground, place.y};
+        placement.position = ToCentimetre({place.x - below * ground, place.y});
         placement.flags = DESCPLACESTC::Flag::Shown | DESCPLACESTC::Flag::AutomaticAngle;
         Edit(object).EditParts().descriptionPlacements.push_back(placement);
     }

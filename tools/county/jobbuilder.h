@@ -20,6 +20,7 @@ public:
     // A mistake in the names below is one of this program: they throw std::invalid_argument.
     JobBuilder(const CGCodeRegister& codes, qv::TextPool& texts) : codes_(codes), texts_(texts) {}
 
+    // Places are rounded to the centimetre.
     OBJHANDLE Add(std::string_view code, Values values, const CQvPoint2& place = {});
     PointIndex AddPoint(std::string_view code, const CQvPoint2& place, Values values)
     {

@@ -7,11 +7,6 @@ namespace {
 
 constexpr double streamAcross = -235;
 
-double ToCentimetre(double value)
-{
-    return std::round(value * 100) / 100;
-}
-
 } // namespace
 
 Land::Land(const CQvPoint2& centre, double bearing, Random& random)
@@ -38,8 +33,7 @@ CQvPoint2 Land::Place(double along, double across) const
     const double lean = 11 * std::sin(across / 105 + lean_) - 11 * std::sin(lean_);
     const double east = along + turn + lean;
     const double north = across + shift;
-    return {ToCentimetre(centre_.x + north * cosine_ - east * sine_),
-            ToCentimetre(centre_.y + north * sine_ + east * cosine_)};
+    return {centre_.x + north * cosine_ - east * sine_, centre_.y + north * sine_ + east * cosine_};
 }
 
 double Land::Height(const CQvPoint2& place) const

@@ -11,7 +11,6 @@ public:
     // `centre` is the place of `along`, `across` = 0.
     Land(const CQvPoint2& centre, double bearing, Random& random);
 
-    // To the centimetre.
     CQvPoint2 Place(double along, double across) const;
     double Height(const CQvPoint2& place) const;
 

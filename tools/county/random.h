@@ -1,4 +1,5 @@
 // The same numbers on every machine for the same seed: the distributions of the standard library promise less.
+// Arguments of one call are evaluated in any order, so no call may ask for two of these numbers.
 #pragma once
 
 #include <array>

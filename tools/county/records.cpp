@@ -80,8 +80,9 @@ void DrawDocuments(Village& village)
         const auto [division, isNew] = divisions.try_emplace(parcel.number.substr(0, slash));
         if (isNew) {
             const int year = 1996 + village.random.Below(28);
-            const std::string date = std::to_string(year) + "-" + qv::FormatPadded(1 + village.random.Below(12), 2) +
-                                     "-" + qv::FormatPadded(1 + village.random.Below(28), 2);
+            const int month = 1 + village.random.Below(12), day = 1 + village.random.Below(28);
+            const std::string date =
+                std::to_string(year) + "-" + qv::FormatPadded(month, 2) + "-" + qv::FormatPadded(day, 2);
             division->second = village.job.Add(
                 "GOIDOK",
                 {{"_number", "GK.6831." + std::to_string(1 + village.random.Below(180)) + "." + std::to_string(year)},
