@@ -33,7 +33,8 @@ DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measur
 Extent DrawingReach::Of(const CGDatabase& database, const MapObject& object) const
 {
     Extent extent = database.GetExtent(object);
-    double reach = ofCode_.at(object.code);
+    const auto known = ofCode_.find(object.code);
+    double reach = known == ofCode_.end() ? 0 : known->second;
     const auto include = [&](const CQvPoint2& place) {
         if (!place.IsNull())
             extent.Add(place);

@@ -25,7 +25,7 @@ public:
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
     Extent Update(const ChangeNotice& notice);
-    // After a change of scale, code set, visibility or options.
+    // After a change of scale, code set, or of what codes and layers are visible.
     void Reset();
 
     // What lies in the window, by rising key. Missing lists are made on all cores.

@@ -30,13 +30,6 @@ QvPoints3 ObjectShape::Part(std::ptrdiff_t first, std::ptrdiff_t last) const
     return part;
 }
 
-QvPoints3 ObjectShape::SinglePart() const
-{
-    if (edges.first2 >= 0)
-        return {};
-    return edges.first1 >= 0 ? FirstEdge() : points;
-}
-
 std::vector<QvPoints3> ObjectShape::Joins() const
 {
     if (!HasBothEdges())

@@ -22,8 +22,6 @@ struct ObjectShape
     // Empty without that edge.
     QvPoints3 FirstEdge() const { return Part(edges.first1, edges.last1); }
     QvPoints3 SecondEdge() const { return Part(edges.first2, edges.last2); }
-    // What takes the place of the edges where there are not two: the first one, else everything.
-    QvPoints3 SinglePart() const;
     // The segments from the end of one edge to the start of the other.
     std::vector<QvPoints3> Joins() const;
 
