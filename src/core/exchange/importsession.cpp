@@ -181,8 +181,10 @@ void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
     });
 }
 
-void qv::ImportSession::AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const
+std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
+                                                       const std::vector<ImportedRelation>& relations) const
 {
+    std::vector<OBJHANDLE> untouched;
     const CGCodeRegister& codes = database_.GetRegister();
     for (const ImportedRelation& wanted : relations) {
         if (wanted.nilReason != NILREASON::None) {
@@ -197,11 +199,15 @@ void qv::ImportSession::AddRelations(MapObject& object, const std::vector<Import
                                      wanted.otherIsFirst ? *object.code : *other->code, *relation))
             continue;
         std::vector<OBJRELSTC>& entries = object.EditParts().relations;
-        if (std::ranges::none_of(entries, [&](const OBJRELSTC& entry) {
+        if (std::ranges::any_of(entries, [&](const OBJRELSTC& entry) {
                 return entry.relation == relation && entry.other == other->handle;
             }))
-            entries.push_back({relation, other->handle, wanted.otherIsFirst});
+            continue;
+        entries.push_back({relation, other->handle, wanted.otherIsFirst});
+        if (known->second.isUnchanged)
+            untouched.push_back(other->handle);
     }
+    return untouched;
 }
 
 CQvError qv::ImportSession::TieRelations()
@@ -216,12 +222,15 @@ CQvError qv::ImportSession::TieRelations()
         MapObject object = *stored;
         if (open.isReplaced)
             DropRelationsOfSource(object);
-        AddRelations(object, open.relations);
+        const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
         const ObjectParts &now = object.Parts(), &before = stored->Parts();
         if (now.relations == before.relations && now.nilReasons.size() == before.nilReasons.size())
             continue;
         if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
             return error.SetErrFileAndLine();
+        if (policy_.tracksChanges)
+            for (const OBJHANDLE partner : untouched)
+                database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
         constexpr std::size_t objectsBetweenReports = 1000;
         if (i % objectsBetweenReports == 0 &&
             !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))

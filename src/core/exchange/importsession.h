@@ -118,7 +118,8 @@ private:
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
     void DropRelationsOfSource(MapObject& object) const;
-    void AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
+    // Gives the objects at the other end that the file did not change itself.
+    std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
     CQvError TieRelations();
     void StoreOriginals();
 

@@ -314,6 +314,21 @@ TEST_F(SortaTest, AnotherKindOfObjectReplacesTheStoredOneOnlyWhenItIsTaken)
     EXPECT_EQ(database.CountObjects(OBJSEL::All), 1U);
 }
 
+TEST_F(SortaTest, RelationsReachObjectsThatTheJobHasAlready)
+{
+    const std::string point =
+        "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\nC,_identifier=P\nC,_modification_date=2026-01-01\n";
+    ASSERT_FALSE(Import(point, "import.pqv").IsError());
+    database.SetAllObjectsFlags(AnyChange, {});
+    ASSERT_FALSE(Import(point + "A,GOIDOK,5,D,,,\nE,P,Dokumenty obiektów,1\n"_pl, "import.pqv").IsError());
+    const MapObject& stone = Only("GEPPGD");
+    ASSERT_EQ(stone.Parts().relations.size(), 1U) << patient.log;
+    EXPECT_FALSE(stone.Parts().relations.front().otherIsFirst);
+    // The centre must hear of it, though the point itself stayed as it was.
+    EXPECT_TRUE(stone.flags.Has(ObjectFlag::RelationChanged));
+    EXPECT_FALSE(stone.original);
+}
+
 TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
 {
     const std::filesystem::path here = folder / "here", there = folder / "there";
