@@ -2,6 +2,7 @@
 #include "qvcontrols/lists/qvfilteredlistctrlex.h"
 
 #include <QApplication>
+#include <QScrollBar>
 
 #include <benchmark/benchmark.h>
 #include <random>
@@ -35,14 +36,11 @@ private:
     std::vector<std::string> owners_;
 };
 
+CountyList* countyList = nullptr; // lives in main, as long as the application does
+
 CountyList& List()
 {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    static QApplication application(count, arguments);
-    static CountyList list;
-    return list;
+    return *countyList;
 }
 
 // The few groups are equal for thousands of rows, which the numbers then decide.
@@ -85,6 +83,26 @@ void Filter(benchmark::State& state)
 }
 BENCHMARK(Filter)->Unit(benchmark::kMillisecond);
 
+// A page of rows somewhere in the list, every second one selected.
+void ScrollAndPaint(benchmark::State& state)
+{
+    CountyList& list = List();
+    std::vector<int> selected;
+    for (int dataRow = 0; dataRow < list.GetFullDataRowCount(); dataRow += 2)
+        selected.push_back(dataRow);
+    list.SetSelected(selected);
+    list.resize(1000, 1000);
+    list.show();
+    QApplication::processEvents();
+    int row = 0;
+    for (auto _ : state) {
+        row = (row + 123'457) % list.GetRowCount();
+        list.verticalScrollBar()->setValue(row);
+        list.viewport()->repaint();
+    }
+}
+BENCHMARK(ScrollAndPaint)->Unit(benchmark::kMillisecond);
+
 void SelectAll(benchmark::State& state)
 {
     CountyList& list = List();
@@ -94,3 +112,12 @@ void SelectAll(benchmark::State& state)
 BENCHMARK(SelectAll)->Unit(benchmark::kMillisecond);
 
 } // namespace
+
+int main(int count, char** arguments)
+{
+    QApplication application(count, arguments);
+    CountyList list;
+    countyList = &list;
+    benchmark::Initialize(&count, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -28,6 +28,8 @@ struct Run
     std::size_t end;
 };
 
+constexpr std::size_t usualKeyLength = 32;
+
 // Sorts rows by keys of bytes. It compares eight bytes at a time, as one number, and looks at the next eight only for
 // rows that are still equal: a comparison of whole keys would wait for memory each time.
 class KeySort
@@ -37,6 +39,7 @@ public:
     {
         ends_.reserve(dataRows.size());
         entries_.reserve(dataRows.size());
+        keys_.reserve(dataRows.size() * usualKeyLength);
         for (const int dataRow : dataRows) {
             const std::string text = column.text(dataRow);
             if (column.as == SortAs::Value)

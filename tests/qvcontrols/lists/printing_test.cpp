@@ -1,11 +1,14 @@
 #include "parcellist.h"
 #include "qvcontrols/printing/tableprinting.h"
 
+#include <QApplication>
 #include <QFile>
+#include <QPrintPreviewWidget>
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -92,4 +95,22 @@ TEST(ListPrinting, ColumnsThatDoNotFitFollowOnFurtherPages)
     ASSERT_EQ(pages.size(), 2);
     EXPECT_THAT(pages, Each(testing::Truly([](const QString& page) { return page.contains(u"tekst0"_s); })));
     EXPECT_TRUE(pages[1].contains(u"tekst3"_s) && pages[1].contains(u"Strona 2"_s));
+}
+
+TEST(ListPrinting, PreviewShowsThePages)
+{
+    ParcelList list(ManyParcels(200));
+    int pages = 0;
+    QTimer::singleShot(0, &list, [&] {
+        QWidget* dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog);
+        QApplication::processEvents();
+        auto* preview = dialog->findChild<QPrintPreviewWidget*>();
+        pages = preview ? preview->pageCount() : 0;
+        if (const QString shots = qEnvironmentVariable("QV_SHOTS"); !shots.isEmpty())
+            dialog->grab().save(shots + u"/preview.png"_s);
+        dialog->close();
+    });
+    list.PreviewList(u"Działki"_s);
+    EXPECT_EQ(pages, 3);
 }
