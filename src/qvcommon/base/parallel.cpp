@@ -28,11 +28,9 @@ bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function
             while (takeBlock()) {
             }
         });
-    // Only the caller's thread reports: a progress bar belongs to it. It does so even when the others left it nothing.
-    for (bool tookBlock = true; tookBlock;) {
-        tookBlock = takeBlock();
+    // Only the caller's thread reports: a progress bar belongs to it.
+    while (takeBlock())
         if (progress && !progress(std::min(100., 100. * static_cast<double>(next) / static_cast<double>(count))))
             stopped = true;
-    }
     return !stopped;
 }
