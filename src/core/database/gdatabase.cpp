@@ -117,6 +117,11 @@ void CGDatabase::SetJob(JobData job)
     transaction.Commit();
 }
 
+void CGDatabase::KeepView(JobView view)
+{
+    content_->job.view = std::move(view);
+}
+
 JobDrawing& CGDatabase::Drawing()
 {
     return content_->drawing;

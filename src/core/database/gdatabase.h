@@ -92,6 +92,8 @@ public:
     qv::TextPool& Texts() const;
     const JobData& GetJob() const;
     void SetJob(JobData job); // notifies
+    // What part of the map is shown is no change of the job.
+    void KeepView(JobView view);
     JobDrawing& Drawing();
     const JobDrawing& Drawing() const;
     // Of the current map scale, as placements and own primitives name it.

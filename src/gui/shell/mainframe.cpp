@@ -126,8 +126,10 @@ void CMainFrame::RestoreLayout()
 {
     const qv::Settings settings;
     restoreState(Fetch(settings, toolbars), layoutVersion);
-    if (!restoreGeometry(Fetch(settings, placement)))
+    if (!restoreGeometry(Fetch(settings, placement))) {
+        resize(1280, 800); // once it is no longer maximized
         setWindowState(Qt::WindowMaximized);
+    }
 }
 
 void CMainFrame::KeepLayout() const

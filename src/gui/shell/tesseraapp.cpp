@@ -1,6 +1,7 @@
 #include "gui/shell/tesseraapp.h"
 
 #include "core/register/offices.h"
+#include "gui/map/mapcommands.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/files/paths.h"
@@ -42,6 +43,13 @@ qv::Answer AskToSave(const std::string& jobName)
     return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
 }
 
+// Success needs no box, unless it has something to tell.
+void ShowOutcome(const CQvError& outcome)
+{
+    if (outcome.GetCode() != 0 || !outcome.GetMessage().empty())
+        DisplayError(outcome);
+}
+
 CTesseraDoc::Questions DialogQuestions()
 {
     return {.host = [](const QString& title) { return std::make_unique<qv::DialogHost>(title); },
@@ -62,10 +70,13 @@ QStringList RecentJobFiles()
 
 } // namespace
 
-CTesseraApp::CTesseraApp() : document_(DialogQuestions())
+CTesseraApp::CTesseraApp() : document_(DialogQuestions()), view_(new CTesseraView(&frame_)), binding_(document_, *view_)
 {
+    frame_.setCentralWidget(view_);
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
     RegisterFileCommands();
+    qv::RegisterMapCommands(frame_.Commands(), *view_);
+    ConnectStatus();
     frame_.mayClose = [this] { return document_.MayClose(); };
     connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
     connect(&document_, &CTesseraDoc::stateChanged, &frame_.Commands(), &CommandTable::StatesMayHaveChanged);
@@ -92,19 +103,26 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
         OpenJob(demonstration);
 }
 
+void CTesseraApp::ConnectStatus()
+{
+    connect(view_, &CTesseraView::pointerMoved, this, [this](const CQvPoint2& position) {
+        frame_.Status().ShowPosition(position, document_.GetSettings().coordinateDecimals);
+    });
+    connect(view_, &CTesseraView::modeChanged, this, [this](const QString& mode) { frame_.Status().ShowMode(mode); });
+}
+
 void CTesseraApp::RegisterFileCommands()
 {
     CommandTable& commands = frame_.Commands();
     const auto noOtherCommand = [this] { return frame_.Running().RunningWithoutFiles() == 0; };
-    const auto show = [](const CQvError& error) { DisplayError(error); };
     commands.SetHandler(Command::NewJob, {[this] {
                                               if (document_.MayClose())
                                                   document_.NewJob();
                                           },
                                           noOtherCommand});
     commands.SetHandler(Command::OpenJob, {[this] { AskForJob(); }, noOtherCommand});
-    commands.SetHandler(Command::SaveJob, {[this, show] { show(document_.SaveJob()); }});
-    commands.SetHandler(Command::SaveJobAs, {[this, show] { show(document_.SaveJobAs()); }});
+    commands.SetHandler(Command::SaveJob, {[this] { ShowOutcome(document_.SaveJob()); }});
+    commands.SetHandler(Command::SaveJobAs, {[this] { ShowOutcome(document_.SaveJobAs()); }});
     commands.SetHandler(Command::Import,
                         {[this] { ImportFile(); }, [this] { return document_.HasCoordinateSystem(); }});
 }
@@ -127,7 +145,7 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
     const CQvError error = document_.OpenJob(path);
     if (!error.IsError())
         RememberJob(path);
-    DisplayError(error);
+    ShowOutcome(error);
 }
 
 void CTesseraApp::ImportFile()
@@ -138,7 +156,7 @@ void CTesseraApp::ImportFile()
                                             {u"Wszystkie pliki"_s, u""_s}},
                                   .proposed = document_.GetSettings().jobsFolder});
     if (path)
-        DisplayError(document_.Import(*path));
+        ShowOutcome(document_.Import(*path));
 }
 
 void CTesseraApp::ShowTitle()

@@ -1,7 +1,9 @@
 // The running program: the main window, the open job, and the commands that belong to no family of windows.
 #pragma once
 
+#include "gui/map/tesseraview.h"
 #include "gui/shell/mainframe.h"
+#include "gui/shell/mapbinding.h"
 #include "gui/shell/tesseradoc.h"
 
 #include <QObject>
@@ -19,11 +21,13 @@ public:
 
     CMainFrame& Frame() { return frame_; }
     CTesseraDoc& Document() { return document_; }
+    CTesseraView& View() { return *view_; }
 
     void OpenJob(const std::filesystem::path& path);
 
 private:
     void RegisterFileCommands();
+    void ConnectStatus();
     void AskForJob();
     void ImportFile();
     void ShowTitle();
@@ -31,4 +35,6 @@ private:
 
     CTesseraDoc document_;
     CMainFrame frame_;
+    CTesseraView* view_; // in the frame
+    MapBinding binding_;
 };

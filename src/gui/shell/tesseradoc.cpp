@@ -102,6 +102,7 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
 {
+    emit aboutToSave();
     qv::SaveOptions options;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
@@ -166,6 +167,7 @@ void CTesseraDoc::AutoSave()
 {
     if (!modified_ || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
         return;
+    emit aboutToSave();
     const std::filesystem::path job = path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
     qv::Result<std::string> bytes = qv::PackJobFile(*database_, job);
     if (bytes.IsError())

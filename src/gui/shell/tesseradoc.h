@@ -69,6 +69,7 @@ public:
 
 signals:
     void aboutToReplaceJob();
+    void aboutToSave(); // whoever shows the job may store the view with it
     void jobReplaced();
     void objectsChanged(const ChangeNotice& notice);
     void presentationChanged(); // another scale, code set or visibility: everything looks different

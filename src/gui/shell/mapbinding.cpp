@@ -1,0 +1,70 @@
+#include "gui/shell/mapbinding.h"
+
+namespace {
+
+class ContentSource : public qv::MapSource
+{
+public:
+    explicit ContentSource(qv::MapContent& content) : content_(content) {}
+
+    std::vector<qv::DrawnObject> Query(const Extent& window) const override { return content_.Query(window); }
+    std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
+    std::shared_ptr<const qv::DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
+    Extent GetWholeExtent() const override { return content_.GetWholeExtent(); }
+    void SetOptions(const qv::MapOptions& options) override { content_.SetOptions(options); }
+
+private:
+    qv::MapContent& content_;
+};
+
+} // namespace
+
+MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view)
+{
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapBinding::LeaveJob);
+    connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
+    connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
+    connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {
+        const Extent changed = content_->Update(notice);
+        if (!changed.IsEmpty())
+            view_.Refresh(changed);
+    });
+    connect(&document, &CTesseraDoc::presentationChanged, this, [this] {
+        content_->Reset();
+        view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(document_.Database().GetJob().mapScale));
+        view_.Refresh();
+    });
+    connect(&document, &CTesseraDoc::settingsChanged, this,
+            [this] { view_.SetDocumentSettings(document_.GetSettings()); });
+    connect(&view, &CTesseraView::documentSettingsChanged, &document, &CTesseraDoc::SetSettings);
+    view_.SetDocumentSettings(document_.GetSettings());
+    ShowJob();
+}
+
+MapBinding::~MapBinding()
+{
+    LeaveJob();
+}
+
+void MapBinding::ShowJob()
+{
+    const JobData& job = document_.Database().GetJob();
+    content_ = std::make_unique<qv::MapContent>(document_.Database(), view_.GetTextMeasure());
+    source_ = std::make_unique<ContentSource>(*content_);
+    view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
+    view_.SetSource(source_.get());
+    view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
+}
+
+void MapBinding::LeaveJob()
+{
+    view_.SetSource(nullptr);
+    source_.reset();
+    content_.reset();
+}
+
+void MapBinding::KeepView()
+{
+    const VIEW_RECORD& view = view_.GetView();
+    document_.Database().KeepView({view_.GetViewParamsText(), view.bottomX, view.leftY, view.scale});
+}

@@ -1,0 +1,30 @@
+// Ties the map view to the open job: shows its objects, follows their changes, and keeps the view with the job.
+#pragma once
+
+#include "core/presentation/mapcontent.h"
+#include "gui/map/mapsource.h"
+#include "gui/map/tesseraview.h"
+#include "gui/shell/tesseradoc.h"
+
+#include <QObject>
+
+#include <memory>
+
+class MapBinding : public QObject
+{
+    Q_OBJECT
+
+public:
+    MapBinding(CTesseraDoc& document, CTesseraView& view);
+    ~MapBinding() override;
+
+private:
+    void ShowJob();
+    void LeaveJob();
+    void KeepView();
+
+    CTesseraDoc& document_;
+    CTesseraView& view_;
+    std::unique_ptr<qv::MapContent> content_;
+    std::unique_ptr<qv::MapSource> source_; // stands on the content
+};
