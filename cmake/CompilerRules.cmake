@@ -5,6 +5,11 @@ if(QV_CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${QV_CCACHE})
 endif()
 
+find_program(QV_MOLD mold)
+if(QV_MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
 if(MSVC)
   add_compile_options(/W4 /WX /utf-8 /permissive-)
 else()
