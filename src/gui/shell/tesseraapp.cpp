@@ -2,8 +2,11 @@
 
 #include "core/register/offices.h"
 #include "gui/map/mapcommands.h"
+#include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
+#include "gui/shell/help.h"
 #include "gui/shell/selectcodesetdlg.h"
+#include "gui/shell/updatecheck.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/format.h"
@@ -76,6 +79,9 @@ CTesseraApp::CTesseraApp() : document_(DialogQuestions()), view_(new CTesseraVie
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
     RegisterFileCommands();
     qv::RegisterMapCommands(frame_.Commands(), *view_);
+    qv::RegisterConfiguration(*this);
+    qv::RegisterHelp(*this);
+    qv::RegisterUpdateCheck(*this);
     ConnectStatus();
     frame_.mayClose = [this] { return document_.MayClose(); };
     connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
@@ -115,16 +121,20 @@ void CTesseraApp::RegisterFileCommands()
 {
     CommandTable& commands = frame_.Commands();
     const auto noOtherCommand = [this] { return frame_.Running().RunningWithoutFiles() == 0; };
-    commands.SetHandler(Command::NewJob, {[this] {
-                                              if (document_.MayClose())
-                                                  document_.NewJob();
-                                          },
-                                          noOtherCommand});
+    commands.SetHandler(Command::NewJob, {[this] { BeginJob(); }, noOtherCommand});
     commands.SetHandler(Command::OpenJob, {[this] { AskForJob(); }, noOtherCommand});
     commands.SetHandler(Command::SaveJob, {[this] { ShowOutcome(document_.SaveJob()); }});
     commands.SetHandler(Command::SaveJobAs, {[this] { ShowOutcome(document_.SaveJobAs()); }});
     commands.SetHandler(Command::Import,
                         {[this] { ImportFile(); }, [this] { return document_.HasCoordinateSystem(); }});
+}
+
+void CTesseraApp::BeginJob()
+{
+    if (!document_.MayClose())
+        return;
+    document_.NewJob();
+    qv::ConfigureNewJob(*this);
 }
 
 void CTesseraApp::AskForJob()
@@ -146,6 +156,8 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
     if (!error.IsError())
         RememberJob(path);
     ShowOutcome(error);
+    if (!error.IsError())
+        qv::RequireCoordinateSystem(*this);
 }
 
 void CTesseraApp::ImportFile()

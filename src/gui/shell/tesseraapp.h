@@ -28,6 +28,7 @@ public:
 private:
     void RegisterFileCommands();
     void ConnectStatus();
+    void BeginJob();
     void AskForJob();
     void ImportFile();
     void ShowTitle();

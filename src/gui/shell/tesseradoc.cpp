@@ -180,23 +180,37 @@ CQvError CTesseraDoc::ChangeMapScale(int scaleBit)
 {
     if (CQvError error = register_->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
         return error.SetErrFileAndLine();
+    PresentIn(scaleBit);
+    return {};
+}
+
+CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister, int scaleBit)
+{
+    if (CQvError error = codeRegister->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
+        return error.SetErrFileAndLine();
+    if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
+        return error.SetErrFileAndLine();
+    // Whoever shows the map stands on the old register until it is told.
+    const auto previous = std::exchange(register_, std::move(codeRegister));
+    PresentIn(scaleBit);
+    return {};
+}
+
+void CTesseraDoc::PresentIn(int scaleBit)
+{
     if (database_->GetJob().mapScale != scaleBit) {
         JobData job = database_->GetJob();
         job.mapScale = scaleBit;
         database_->SetJob(std::move(job));
     }
     emit presentationChanged();
-    return {};
 }
 
-CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister)
+void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
 {
-    if (CQvError error = codeRegister->SetMapScale(database_->GetJob().mapScale, settings_.pointNameHeight);
-        error.IsError())
-        return error.SetErrFileAndLine();
-    if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
-        return error.SetErrFileAndLine();
-    register_ = std::move(codeRegister);
-    emit presentationChanged();
-    return {};
+    register_->SetOffice(officeIndex);
+    JobData job = database_->GetJob();
+    job.ucs = ucs;
+    database_->SetJob(std::move(job));
+    emit stateChanged(); // the title names the centre
 }

@@ -64,8 +64,10 @@ public:
     void AutoSave();
 
     CQvError ChangeMapScale(int scaleBit);
-    // Another code set for the open job; objects keep their codes by name.
-    CQvError ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister);
+    // Another code set for the open job; objects keep their codes by name. Nothing changes on failure.
+    CQvError ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister, int scaleBit);
+    // The coordinate system and the centre of a job, chosen once.
+    void SetFoundation(const CQvUcs& ucs, int officeIndex);
 
 signals:
     void aboutToReplaceJob();
@@ -82,6 +84,7 @@ private:
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path);
+    void PresentIn(int scaleBit);
     DatabaseSettings SettingsOfDatabase() const;
 
     Questions questions_;

@@ -1,0 +1,95 @@
+#include "gui/shell/help.h"
+
+#include "gui/shell/tesseraapp.h"
+#include "qvcommon/files/paths.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/qvdialog.h"
+#include "qvcontrols/kit/open.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QTextBrowser>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::filesystem::path HelpFolder()
+{
+    return qv::DataFolder() / "Pomoc";
+}
+
+void ShowPage(QTextBrowser& browser, const std::filesystem::path& page)
+{
+    browser.setSource(QUrl::fromLocalFile(qv::PathToQt(page)));
+}
+
+void Follow(QTextBrowser& browser, const QUrl& link)
+{
+    const QUrl target = browser.source().resolved(link);
+    if (target.isLocalFile())
+        browser.setSource(target);
+    else
+        DisplayError(qv::OpenWebAddress(target.toString()));
+}
+
+QTextBrowser* MakeHelpWindow(QWidget* parent)
+{
+    auto* window = new CQvDialog("help", u"Pomoc"_s, parent);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    auto* browser = new QTextBrowser(window);
+    browser->setObjectName("helpText"_L1);
+    browser->setOpenLinks(false);
+    QObject::connect(browser, &QTextBrowser::anchorClicked, window, [=](const QUrl& link) { Follow(*browser, link); });
+
+    auto* contents = new QPushButton(u"&Spis treści"_s, window);
+    auto* back = new QPushButton(u"&Wstecz"_s, window);
+    auto* close = new QPushButton(u"&Zamknij"_s, window);
+    back->setEnabled(false);
+    QObject::connect(browser, &QTextBrowser::backwardAvailable, back, &QWidget::setEnabled);
+    QObject::connect(contents, &QPushButton::clicked, browser, [=] { ShowPage(*browser, qv::HelpPage(0)); });
+    QObject::connect(back, &QPushButton::clicked, browser, &QTextBrowser::backward);
+    QObject::connect(close, &QPushButton::clicked, window, &QDialog::reject);
+
+    auto* layout = new QVBoxLayout(window);
+    layout->addWidget(browser);
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {contents, back, close})
+        buttons->addWidget(button);
+    buttons->insertStretch(2);
+    layout->addLayout(buttons);
+    window->resize(window->fontMetrics().averageCharWidth() * 80, window->fontMetrics().height() * 35);
+    window->show();
+    return browser;
+}
+
+} // namespace
+
+std::filesystem::path qv::HelpPage(int context)
+{
+    const bool ofWindow = context >= HelpOfWindow(0);
+    const int number = context - (ofWindow ? HelpOfWindow(0) : HelpOfCommand(Command::None));
+    const auto page = HelpFolder() / ((ofWindow ? "okno-" : "polecenie-") + std::to_string(number) + ".html");
+    std::error_code unreadable;
+    return std::filesystem::exists(page, unreadable) ? page : HelpFolder() / "index.html";
+}
+
+// The window belongs to the one that asked, so that a dialog that blocks all others leaves its help alive.
+void qv::OpenHelp(int context)
+{
+    QWidget* parent = ParentFor(nullptr);
+    auto* browser = parent ? parent->window()->findChild<QTextBrowser*>(u"helpText"_s) : nullptr;
+    if (!browser)
+        browser = MakeHelpWindow(parent);
+    ShowPage(*browser, HelpPage(context));
+    browser->window()->raise();
+    browser->window()->activateWindow();
+}
+
+void qv::RegisterHelp(CTesseraApp& program)
+{
+    Program().openHelp = OpenHelp;
+    program.Frame().Commands().SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
+}

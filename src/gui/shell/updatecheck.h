@@ -1,0 +1,69 @@
+// Asks the address that the machine's administrator configured whether there is a newer version of the program.
+// The answer comes from outside: it can offer a web page, and nothing else.
+#pragma once
+
+#include <QNetworkAccessManager>
+#include <QObject>
+#include <QString>
+#include <QUrl>
+
+#include <compare>
+#include <optional>
+#include <string_view>
+
+class CTesseraApp;
+
+namespace qv {
+
+struct UpdateSettings
+{
+    QUrl address; // empty: nobody to ask
+    bool check = false;
+
+    static UpdateSettings Load();
+    static void SetCheck(bool on);
+};
+
+struct ProgramVersion
+{
+    int major = 0;
+    int minor = 0;
+    int build = 0;
+
+    friend auto operator<=>(const ProgramVersion&, const ProgramVersion&) = default;
+    QString Text() const;
+};
+constexpr ProgramVersion InstalledVersion{19, 3, 0};
+
+struct UpdateReply
+{
+    ProgramVersion version;
+    QString download;
+};
+// "19.3.120,https://..."; nothing for any other text.
+std::optional<UpdateReply> ParseUpdateReply(std::string_view text);
+
+void RegisterUpdateCheck(CTesseraApp& program);
+
+} // namespace qv
+
+class CUpdateCheck : public QObject
+{
+    Q_OBJECT
+
+public:
+    using QObject::QObject;
+
+    // Returns at once. A silent check speaks only of a newer version.
+    void Check(const QUrl& address, bool silent);
+
+signals:
+    void finished();
+
+private:
+    void Answer(const QNetworkReply& reply, const QByteArray& text, bool silent);
+    void OfferDownload(const qv::UpdateReply& found, bool fromSafeSource);
+
+    QNetworkAccessManager network_;
+    bool running_ = false;
+};
