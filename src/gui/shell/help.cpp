@@ -1,5 +1,7 @@
 #include "gui/shell/help.h"
 
+#include "core/register/offices.h"
+#include "gui/shell/aboutdlg.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -91,5 +93,18 @@ void qv::OpenHelp(int context)
 void qv::RegisterHelp(CTesseraApp& program)
 {
     Program().openHelp = OpenHelp;
-    program.Frame().Commands().SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
+    CommandTable& commands = program.Frame().Commands();
+    commands.SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
+    commands.SetHandler(Command::About, {[&program] {
+                            const Office& office = GetOffice(program.Document().Register().GetOffice());
+                            CAboutDlg(office.phrase.empty() ? QString() : u" "_s + ToQt(office.phrase)).exec();
+                        }});
+    const auto document = [&](Command command, std::string_view name) {
+        const std::filesystem::path file = DataFolder() / "Dokumentacja" / name;
+        std::error_code unreadable;
+        if (std::filesystem::exists(file, unreadable))
+            commands.SetHandler(command, {[file] { DisplayError(OpenLocalFile(file)); }});
+    };
+    document(Command::News, "Nowosci.pdf");
+    document(Command::Extras, "DODATKI QV Orvex.pdf");
 }

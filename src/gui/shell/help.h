@@ -23,6 +23,7 @@ constexpr int HelpOfWindow(int number)
 std::filesystem::path HelpPage(int context);
 void OpenHelp(int context);
 
+// Help, what is new, and the window about the program.
 void RegisterHelp(CTesseraApp& program);
 
 } // namespace qv

@@ -29,6 +29,7 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
         if (!changed.IsEmpty())
             view_.Refresh(changed);
     });
+    connect(&document, &CTesseraDoc::drawingChanged, this, [this] { view_.Refresh(); });
     connect(&document, &CTesseraDoc::presentationChanged, this, [this] {
         content_->Reset();
         view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(document_.Database().GetJob().mapScale));

@@ -4,8 +4,10 @@
 #include "gui/map/mapcommands.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
+#include "gui/shell/documentdrawing.h"
 #include "gui/shell/help.h"
 #include "gui/shell/selectcodesetdlg.h"
+#include "gui/shell/splashscreen.h"
 #include "gui/shell/updatecheck.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -82,6 +84,7 @@ CTesseraApp::CTesseraApp() : document_(DialogQuestions()), view_(new CTesseraVie
     qv::RegisterConfiguration(*this);
     qv::RegisterHelp(*this);
     qv::RegisterUpdateCheck(*this);
+    qv::RegisterDrawingCommands(*this);
     ConnectStatus();
     frame_.mayClose = [this] { return document_.MayClose(); };
     connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
@@ -101,7 +104,9 @@ CTesseraApp::~CTesseraApp() = default;
 
 void CTesseraApp::Start(const std::filesystem::path& jobFile)
 {
+    frame_.setWindowIcon(QIcon(u":/icons/program.svg"_s));
     frame_.show();
+    qv::ShowSplashScreen();
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
         OpenJob(jobFile);

@@ -7,6 +7,18 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+bool IsReadOnly(const std::filesystem::path& path)
+{
+    using std::filesystem::perms;
+    std::error_code unreadable;
+    const auto status = std::filesystem::status(path, unreadable);
+    return std::filesystem::exists(status) && (status.permissions() & perms::owner_write) == perms::none;
+}
+
+} // namespace
+
 struct CTesseraDoc::AutoSaver : qv::AutoSaver
 {
     bool changedSince = false; // there is work that no copy holds
@@ -102,8 +114,12 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
 {
+    // Replacing a file needs no right to write into it, so a protected one would go without a word.
+    if (IsReadOnly(path))
+        return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
     emit aboutToSave();
     qv::SaveOptions options;
+    options.check = questions_.check;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
     const auto host = questions_.host(u"Zapisywanie roboty"_s);
@@ -120,10 +136,9 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
 
 CQvError CTesseraDoc::SaveJob()
 {
-    std::error_code error;
-    const auto status = std::filesystem::status(path_, error);
-    const bool writable = (status.permissions() & std::filesystem::perms::owner_write) != std::filesystem::perms::none;
-    return path_.empty() || !std::filesystem::exists(status) || !writable ? SaveJobAs() : SaveTo(path_);
+    std::error_code unreadable;
+    const bool isThere = !path_.empty() && std::filesystem::exists(path_, unreadable);
+    return isThere && !IsReadOnly(path_) ? SaveTo(path_) : SaveJobAs();
 }
 
 CQvError CTesseraDoc::SaveJobAs()

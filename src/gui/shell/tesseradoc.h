@@ -33,6 +33,8 @@ public:
         // Yes: save, No: go on without, Cancel: stay.
         std::function<qv::Answer(const std::string& jobName)> saveChanges;
         qv::CodeSetChooser codeSet;
+        // Looks for faults of the objects before they are saved by hand; a refusal ends the saving. None: no check.
+        std::function<CQvError(const CGDatabase&)> check = {};
     };
 
     explicit CTesseraDoc(Questions questions, QObject* parent = nullptr);
@@ -74,6 +76,7 @@ signals:
     void aboutToSave(); // whoever shows the job may store the view with it
     void jobReplaced();
     void objectsChanged(const ChangeNotice& notice);
+    void drawingChanged();      // what the job holds besides its objects
     void presentationChanged(); // another scale, code set or visibility: everything looks different
     void settingsChanged();
     void stateChanged(); // name or modified

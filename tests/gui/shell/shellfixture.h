@@ -1,6 +1,7 @@
 // A job document whose questions a test answers, and the demonstration data of the program.
 #pragma once
 
+#include "gui/shell/selectcodesetdlg.h"
 #include "gui/shell/tesseradoc.h"
 #include "qvcontrols/kit/program.h"
 
@@ -58,7 +59,12 @@ struct Script
         return {.host = [this](const QString&) { return std::make_unique<Host>(*this); },
                 .savePath = [this](const std::filesystem::path&) { return savePath; },
                 .saveChanges = [this](const std::string&) { return saveChanges; },
-                .codeSet = [](const CodeSetWish& wish) { return std::optional(wish); }};
+                .codeSet =
+                    [](CodeSetWish wish) {
+                        if (wish.registerFile.empty())
+                            wish.registerFile = GetCodeSetIniPath("Demo");
+                        return std::optional(wish);
+                    }};
     }
 
     std::filesystem::path savePath;

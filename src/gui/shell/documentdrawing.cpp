@@ -1,0 +1,114 @@
+#include "gui/shell/documentdrawing.h"
+
+#include "gui/shell/configuration.h"
+#include "gui/shell/tesseraapp.h"
+#include "qvcommon/text/polish.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr std::size_t longestText = 63;
+
+bool CanBeSeen(const CPrimPolyline& line)
+{
+    return line.points.size() > 1;
+}
+
+bool CanBeSeen(const CPrimText& text)
+{
+    return !text.text.empty() && qv::IsSet(text.position.x) && qv::IsSet(text.position.y);
+}
+
+template <typename Placed>
+bool CanBeSeen(const Placed& element)
+{
+    return qv::IsSet(element.position.x) && qv::IsSet(element.position.y);
+}
+
+std::string_view LayerOf(const JobDrawing::Element& element)
+{
+    const PrimitiveLayer* layer = std::visit([](const CPrimElement& any) { return any.layer; }, element);
+    return layer ? std::string_view(layer->name) : std::string_view();
+}
+
+void Changed(CTesseraDoc& document, bool isWork)
+{
+    if (isWork)
+        document.SetDocModified();
+    emit document.drawingChanged();
+}
+
+void RemoveEdgeLengths(CTesseraDoc& document)
+{
+    CGDatabase& database = document.Database();
+    std::vector<OBJHANDLE> areas;
+    database.ForEachObject(OBJSEL::Areas, [&](const MapObject& area) {
+        if (area.flags.Has(ObjectFlag::EdgeLengths))
+            areas.push_back(area.handle);
+    });
+    if (areas.empty())
+        return;
+    CGDatabase::Transaction transaction(database);
+    for (const OBJHANDLE area : areas)
+        database.SetObjectFlags(area, ObjectFlag::EdgeLengths, {});
+    transaction.Commit();
+}
+
+} // namespace
+
+PRIMHANDLE qv::AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDrawing::Element element)
+{
+    if (!std::visit([](const auto& any) { return CanBeSeen(any); }, element))
+        return {};
+    if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > longestText)
+        text->text.resize(longestText);
+    JobDrawing& drawing = document.Database().Drawing();
+    std::visit([&](CPrimElement& any) { any.layer = drawing.FindOrAddLayer(layer); }, element);
+    const PRIMHANDLE added = drawing.Add(std::move(element));
+    Changed(document, !EqualNoCase(layer, MarkLayer));
+    return added;
+}
+
+void qv::RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements)
+{
+    JobDrawing& drawing = document.Database().Drawing();
+    bool isWork = false;
+    bool isAny = false;
+    for (const PRIMHANDLE handle : elements)
+        if (const JobDrawing::Element* element = drawing.Find(handle)) {
+            isAny = true;
+            isWork = isWork || !EqualNoCase(LayerOf(*element), MarkLayer);
+            drawing.Remove(handle);
+        }
+    if (isAny)
+        Changed(document, isWork);
+}
+
+void qv::RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer)
+{
+    const JobDrawing& drawing = document.Database().Drawing();
+    std::vector<PRIMHANDLE> elements = drawing.Elements();
+    std::erase_if(elements, [&](PRIMHANDLE handle) { return !EqualNoCase(LayerOf(*drawing.Find(handle)), layer); });
+    RemoveFromDrawing(document, elements);
+}
+
+double qv::UprightAngle(double angle)
+{
+    constexpr double pi = std::numbers::pi;
+    const double inTurn = std::fmod(std::fmod(angle, 2 * pi) + 2 * pi, 2 * pi);
+    return inTurn >= pi ? inTurn - pi : inTurn;
+}
+
+void qv::RegisterDrawingCommands(CTesseraApp& program)
+{
+    CTesseraDoc& document = program.Document();
+    CommandTable& commands = program.Frame().Commands();
+    commands.SetHandler(Command::RemoveMarks, {[&document] { RemoveLayerFromDrawing(document, MarkLayer); }});
+    commands.SetHandler(Command::EraseSheetFrame, {[&program, &document] {
+                            if (RequireCoordinateSystem(program))
+                                RemoveLayerFromDrawing(document, SheetFrameLayer);
+                        }});
+    commands.SetHandler(Command::RemoveAllSideLengths, {[&document] { RemoveEdgeLengths(document); }});
+}

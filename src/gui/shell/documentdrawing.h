@@ -1,0 +1,29 @@
+// What commands draw into the job besides its objects: marks of the selection, frames of map sheets, construction
+// lines. Each lies on a layer by which it is found again.
+#pragma once
+
+#include "core/database/jobdrawing.h"
+
+#include <span>
+#include <string_view>
+
+class CTesseraApp;
+class CTesseraDoc;
+
+namespace qv {
+
+// Marks only help the eye: nobody is asked to save the job because of them.
+inline constexpr std::string_view MarkLayer = "Zaznaczenie";
+inline constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
+
+// No handle for what cannot be seen: a line of one point, an empty text, a place that is not set.
+PRIMHANDLE AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDrawing::Element element);
+void RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements);
+void RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer);
+
+// The same line of writing, turned so that nobody reads it upside down.
+double UprightAngle(double angle);
+
+void RegisterDrawingCommands(CTesseraApp& program);
+
+} // namespace qv

@@ -1,0 +1,9 @@
+// The picture that greets the user while the program starts.
+#pragma once
+
+namespace qv {
+
+// It goes by itself after five seconds, or at a click. Nothing happens while one is shown.
+void ShowSplashScreen();
+
+} // namespace qv

@@ -1,0 +1,203 @@
+#include "gui/shell/aboutdlg.h"
+#include "gui/shell/checkvalidityofdatadlg.h"
+#include "gui/shell/gcfgdialog.h"
+#include "gui/shell/gquestion.h"
+#include "gui/shell/help.h"
+#include "gui/shell/splashscreen.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvinifilesection.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/test/windows.h"
+#include "shellfixture.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QTest>
+#include <QTextBrowser>
+
+#include <fstream>
+#include <sstream>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+// Keeps one number under names.
+class NumberDlg : public CGCfgDialog
+{
+public:
+    explicit NumberDlg(const std::filesystem::path& file, const std::string& permanent = {})
+        : CGCfgDialog(206, "numbers", u"Liczba"_s, file)
+    {
+        qv::Form form(this);
+        AddConfigurations(form, u"&Szybkie ustawienia:"_s, permanent);
+        names = findChild<QComboBox*>(u"configurations"_s);
+        button = findChild<QPushButton*>(u"saveConfiguration"_s);
+    }
+    void Change(const std::string& value)
+    {
+        number = value;
+        SetModified();
+    }
+    void Type(const QString& name)
+    {
+        names->lineEdit()->clear();
+        QTest::keyClicks(names->lineEdit(), name);
+    }
+    void Choose(const QString& name)
+    {
+        names->setCurrentIndex(names->findText(name));
+        emit names->activated(names->currentIndex());
+    }
+
+    std::string number = "1";
+    QComboBox* names;
+    QPushButton* button;
+
+protected:
+    CQvError LoadCfg(const std::string& name, const std::filesystem::path& file) override
+    {
+        CQvIniFileSection section(name, file);
+        CQvError error = section.Load();
+        if (!error.IsError())
+            Change(section.GetValue(0));
+        return error;
+    }
+    CQvError SaveCfg(const std::string& name, const std::filesystem::path& file) override
+    {
+        CQvIniFileSection section(name, file);
+        section.AddLine("number", number);
+        return section.Insert();
+    }
+};
+
+std::vector<std::string> Sections(const std::filesystem::path& file)
+{
+    return CQvIniFileSection::GetPrivateProfileSectionNames(file);
+}
+
+} // namespace
+
+TEST(CGCfgDialog, SavesReplacesAndDeletesByName)
+{
+    const QTemporaryDir folder;
+    const std::filesystem::path file = qv::PathFromQt(folder.filePath(u"Liczby.ini"_s));
+    qv::test::BoxAnswers boxes;
+    NumberDlg dialog(file);
+    EXPECT_EQ(dialog.names->currentText(), u"Bez nazwy"_s);
+    EXPECT_FALSE(dialog.button->isEnabled());
+
+    // Brackets would end the name of the section early.
+    dialog.Type(u"Ma[pa]"_s);
+    dialog.button->click();
+    EXPECT_THAT(Sections(file), ElementsAre("Mapa"));
+    EXPECT_EQ(dialog.button->text(), u"Usuń"_s);
+
+    dialog.Change("2");
+    EXPECT_EQ(dialog.names->currentText(), u"Bez nazwy"_s);
+    dialog.Type(u"mapa"_s);
+    boxes.answer = QvButton::No;
+    dialog.button->click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("już istnieje")));
+    dialog.Choose(u"Mapa"_s);
+    EXPECT_EQ(dialog.number, "1");
+    EXPECT_EQ(dialog.names->currentText(), u"Mapa"_s);
+    EXPECT_EQ(dialog.button->text(), u"Usuń"_s);
+
+    dialog.button->click();
+    EXPECT_THAT(Sections(file), ElementsAre("Mapa"));
+    boxes.answer = QvButton::Yes;
+    dialog.button->click();
+    EXPECT_THAT(Sections(file), IsEmpty());
+    EXPECT_EQ(dialog.names->currentText(), u"Bez nazwy"_s);
+}
+
+TEST(CGCfgDialog, PermanentSettingsAreSavedButNeverDeleted)
+{
+    const QTemporaryDir folder;
+    const std::filesystem::path file = qv::PathFromQt(folder.filePath(u"Liczby.ini"_s));
+    NumberDlg dialog(file, "<bieżąca praca>"_pl);
+    EXPECT_TRUE(dialog.button->isEnabled());
+    EXPECT_EQ(dialog.button->text(), u"Zapisz"_s);
+    dialog.Change("2");
+    EXPECT_EQ(dialog.names->currentText(), u"<bieżąca praca>"_s);
+    dialog.button->click();
+    EXPECT_EQ(dialog.button->text(), u"Zapisz"_s);
+}
+
+TEST(CGQuestion, ErrorsCannotBeIgnoredAndEscapeAborts)
+{
+    CGQuestion error(CQvError("Brak numeru."), true);
+    error.show();
+    EXPECT_FALSE(error.findChild<QPushButton*>(u"ignore"_s)->isEnabled());
+    error.findChild<QCheckBox*>()->click();
+    QTest::keyClick(&error, Qt::Key_Escape);
+    EXPECT_EQ(error.GetAnswer(), CGQuestion::Answer::Abort);
+    EXPECT_FALSE(error.IsForAll());
+
+    CGQuestion warning(CQvError::Warning("Brak numeru."), true);
+    warning.show();
+    QTest::keyClick(&warning, Qt::Key_Return);
+    EXPECT_EQ(warning.GetAnswer(), CGQuestion::Answer::Ignore);
+    EXPECT_TRUE(warning.IsForAll());
+}
+
+TEST(Help, EveryLinkLeadsToAPage)
+{
+    const std::filesystem::path index = qv::HelpPage(0);
+    EXPECT_EQ(index.filename(), "index.html");
+    EXPECT_EQ(qv::HelpPage(qv::HelpOfWindow(165)).filename(), "okno-165.html");
+    EXPECT_EQ(qv::HelpPage(qv::HelpOfWindow(9999)), index);
+    EXPECT_EQ(qv::HelpPage(qv::HelpOfCommand(Command::Rasters)), index);
+
+    const QRegularExpression link(u"href=\"([^\"]+)\""_s);
+    for (const auto& page : std::filesystem::directory_iterator(index.parent_path())) {
+        std::stringstream text;
+        text << std::ifstream(page.path()).rdbuf();
+        for (const auto& match : link.globalMatch(QString::fromStdString(text.str())))
+            EXPECT_TRUE(std::filesystem::exists(index.parent_path() / match.captured(1).toStdString()))
+                << page.path() << ": " << match.captured(1).toStdString();
+    }
+}
+
+// A dialog that blocks all other windows keeps its help usable.
+TEST(Help, BelongsToTheWindowThatAsked)
+{
+    CGQuestion question(CQvError("Brak numeru."), false);
+    question.show();
+    QApplication::setActiveWindow(&question);
+    qv::OpenHelp(qv::HelpOfWindow(165));
+    auto* text = question.findChild<QTextBrowser*>();
+    ASSERT_TRUE(text);
+    EXPECT_THAT(text->toPlainText().toStdString(), HasSubstr("Konfiguracja"));
+    qv::OpenHelp(0);
+    EXPECT_EQ(question.findChildren<QTextBrowser*>().size(), 1);
+}
+
+TEST(SmallWindows, LookRight)
+{
+    using qv::test::CheckLook;
+    const CQvError fault("Działka 141201_1.0001.12/3 nie ma numeru księgi wieczystej."_pl);
+    EXPECT_THAT(CheckLook(u"question"_s, [&] { return std::make_unique<CGQuestion>(fault, false); }), IsEmpty());
+    EXPECT_THAT(CheckLook(u"about"_s, [] { return std::make_unique<CAboutDlg>(u" dla miasta Wzorcowa"_s); }),
+                IsEmpty());
+    EXPECT_THAT(CheckLook(u"data-out-of-date"_s, [] { return std::make_unique<CCheckValidityOfDataDlg>(); }),
+                IsEmpty());
+    EXPECT_THAT(CheckLook(u"configurations"_s, [] { return std::make_unique<NumberDlg>("brak/Liczby.ini"); }),
+                IsEmpty());
+
+    qv::ShowSplashScreen();
+    qv::ShowSplashScreen();
+    QWidgetList splashes = QApplication::topLevelWidgets();
+    splashes.removeIf([](const QWidget* window) { return window->objectName() != u"splash"_s; });
+    ASSERT_EQ(splashes.size(), 1);
+    if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
+        splashes.front()->grab().save(folder + u"/splash.png"_s);
+    splashes.front()->close();
+}

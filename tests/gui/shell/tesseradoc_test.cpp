@@ -1,0 +1,214 @@
+// Whatever goes wrong while a job is saved, the work must stay in the program, in its copy and in the old file.
+#include "core/register/offices.h"
+#include "gui/shell/selectcodesetdlg.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "shellfixture.h"
+
+#include <QTest>
+
+#ifdef __unix__
+#include <csignal>
+#include <sys/resource.h>
+#endif
+
+namespace fs = std::filesystem;
+using qv::Answer;
+using testing::IsEmpty;
+
+namespace {
+
+// While it lives, no file grows beyond one block.
+class FullDisk
+{
+public:
+    FullDisk()
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &usual_);
+        const rlimit small{100, usual_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &usual_); }
+    FullDisk(const FullDisk&) = delete;
+    FullDisk& operator=(const FullDisk&) = delete;
+
+private:
+    rlimit usual_{};
+};
+
+std::string Content(const fs::path& file)
+{
+    std::string content;
+    EXPECT_FALSE(qv::ReadWholeFile(file, content).IsError()) << file;
+    return content;
+}
+
+class Saving : public testing::Test
+{
+protected:
+    Saving()
+    {
+        auto codes = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {.officeIndex = 1}, silent);
+        EXPECT_FALSE(document.ChangeRegister(std::move(codes.value), 2).IsError());
+        document.SetFoundation(*GetAllowedUcs("2000_18", 1), 1);
+        script.savePath = file;
+        AddPoint();
+        EXPECT_FALSE(document.SaveJobAs().IsError());
+        saved = Content(file);
+        AddPoint();
+    }
+    void AddPoint() { document.Database().AddVertexPoint({5'700'000.0 + ++points, 6'500'000}); }
+    std::size_t PointsIn(const fs::path& job)
+    {
+        const auto opened = qv::OpenJobFile(
+            job, {}, [](const qv::CodeSetWish& wish) { return std::optional(wish); }, silent);
+        return opened.database ? opened.database->CountObjects(OBJSEL::Points, true) : 0;
+    }
+    // The file is written beside the work.
+    void AutoSave()
+    {
+        document.AutoSave();
+        QTest::qWait(0);
+        for (int i = 0; i < 500 && !fs::exists(copy); ++i)
+            QTest::qWait(10);
+    }
+
+    qv::test::OwnSettings settings;
+    QTemporaryDir temporary;
+    const fs::path folder = qv::PathFromQt(temporary.path());
+    const fs::path file = folder / "Robota.pqf";
+    const fs::path copy = folder / "Robota.az$";
+    qv::SilentHost silent;
+    qv::test::Script script;
+    bool refuse = false;
+    CTesseraDoc document{[this] {
+        CTesseraDoc::Questions questions = script.Questions();
+        questions.check = [this](const CGDatabase&) { return refuse ? CQvError::Cancelled() : CQvError(); };
+        return questions;
+    }()};
+    std::size_t points = 0;
+    std::string saved;
+};
+
+} // namespace
+
+TEST_F(Saving, NoWorkIsLostWhateverGoesWrong)
+{
+    enum Way
+    {
+        Save,
+        SaveAs,
+        Close
+    };
+    enum Trouble
+    {
+        DiskFull,
+        ReadOnly,
+        ReadOnlyChosenAgain,
+        Cancel,
+        RefusedCheck
+    };
+    AutoSave();
+    ASSERT_EQ(PointsIn(copy), 2u);
+    script.saveChanges = Answer::Yes;
+    for (const Way way : {Save, SaveAs, Close})
+        for (const Trouble trouble : {DiskFull, ReadOnly, ReadOnlyChosenAgain, Cancel, RefusedCheck}) {
+            SCOPED_TRACE(testing::Message() << "way " << way << ", trouble " << trouble);
+            const bool asksForName = way == SaveAs || trouble == ReadOnly || trouble == ReadOnlyChosenAgain;
+            if (trouble == Cancel && !asksForName)
+                continue;
+            std::optional<FullDisk> disk;
+            if (trouble == DiskFull)
+                disk.emplace();
+            if (trouble == ReadOnly || trouble == ReadOnlyChosenAgain)
+                fs::permissions(file, fs::perms::owner_read);
+            script.savePath = trouble == ReadOnly || trouble == Cancel ? fs::path() : file;
+            refuse = trouble == RefusedCheck;
+
+            if (way == Close)
+                EXPECT_FALSE(document.MayClose());
+            else
+                EXPECT_TRUE((way == Save ? document.SaveJob() : document.SaveJobAs()).IsError());
+
+            disk.reset();
+            fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);
+            EXPECT_TRUE(document.IsModified());
+            EXPECT_EQ(document.GetPath(), file);
+            EXPECT_EQ(document.Database().CountObjects(OBJSEL::Points, true), 2u);
+            EXPECT_EQ(Content(file), saved);
+            EXPECT_EQ(PointsIn(copy), 2u);
+        }
+
+    refuse = false;
+    EXPECT_TRUE(document.MayClose());
+    EXPECT_FALSE(document.IsModified());
+    EXPECT_EQ(PointsIn(file), 2u);
+    EXPECT_FALSE(fs::exists(copy));
+}
+
+TEST_F(Saving, AProtectedFileStaysAndTheJobGetsAnotherName)
+{
+    fs::permissions(file, fs::perms::owner_read);
+    script.savePath = folder / "Druga";
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(document.GetName(), "Druga.pqf");
+    EXPECT_EQ(Content(file), saved);
+    EXPECT_EQ(PointsIn(folder / "Druga.pqf"), 2u);
+}
+
+TEST_F(Saving, AFailedAutoSaveIsTriedAgainUntilItHoldsEverything)
+{
+    {
+        const FullDisk disk;
+        document.AutoSave();
+        QTest::qWait(300);
+    }
+    EXPECT_FALSE(fs::exists(copy));
+    AutoSave();
+    EXPECT_EQ(PointsIn(copy), 2u);
+    AddPoint();
+    fs::remove(copy);
+    AutoSave();
+    EXPECT_EQ(PointsIn(copy), 3u);
+    // Nothing is new, so nothing is written.
+    fs::remove(copy);
+    document.AutoSave();
+    QTest::qWait(100);
+    EXPECT_FALSE(fs::exists(copy));
+    EXPECT_TRUE(document.IsModified());
+}
+
+TEST_F(Saving, GoingOnWithoutSavingDropsTheCopyOnlyThen)
+{
+    AutoSave();
+    script.saveChanges = Answer::Cancel;
+    EXPECT_FALSE(document.MayClose());
+    EXPECT_TRUE(fs::exists(copy));
+    // What cannot be opened leaves the open job alone.
+    EXPECT_TRUE(document.OpenJob(folder / "Brak.pqf").IsError());
+    EXPECT_EQ(document.GetPath(), file);
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_TRUE(fs::exists(copy));
+
+    script.saveChanges = Answer::No;
+    EXPECT_TRUE(document.MayClose());
+    document.NewJob();
+    EXPECT_FALSE(fs::exists(copy));
+    EXPECT_EQ(Content(file), saved);
+}
+
+TEST_F(Saving, APartOfAJobNeverTakesThePlaceOfTheWhole)
+{
+    std::string damaged = Content(qv::DataFolder() / "Roboty/Demo.pqf");
+    damaged.resize(damaged.size() * 3 / 4);
+    const fs::path other = folder / "Uszkodzona.pqf";
+    ASSERT_FALSE(qv::WriteWholeFile(other, damaged).IsError());
+    EXPECT_NE(document.OpenJob(other).GetCode(), 0);
+    ASSERT_NE(document.Database().CountObjects(OBJSEL::All), 0u);
+    EXPECT_TRUE(document.GetPath().empty());
+    script.savePath.clear();
+    EXPECT_TRUE(document.SaveJob().IsError());
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(Content(other), damaged);
+}
