@@ -25,12 +25,18 @@ qv::AutoSaver::~AutoSaver()
     DropCopy();
 }
 
-void qv::AutoSaver::Write(std::string bytes, const std::filesystem::path& jobFile)
+void qv::AutoSaver::Write(std::string bytes, const std::filesystem::path& jobFile,
+                          std::function<void(const CQvError&)> failed)
 {
     writing_.waitForFinished();
     if (copy_.empty())
         copy_ = NextAutoSaveName(jobFile);
-    writing_ = QtConcurrent::run([bytes = std::move(bytes), copy = copy_] { return WriteWholeFile(copy, bytes); });
+    writing_ = QtConcurrent::run([bytes = std::move(bytes), copy = copy_, failed = std::move(failed)] {
+        CQvError written = WriteWholeFile(copy, bytes);
+        if (written.IsError())
+            failed(written);
+        return written;
+    });
 }
 
 bool qv::AutoSaver::Succeeded() const

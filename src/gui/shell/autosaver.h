@@ -6,6 +6,7 @@
 #include <QFuture>
 
 #include <filesystem>
+#include <functional>
 #include <string>
 
 namespace qv {
@@ -15,8 +16,8 @@ class AutoSaver
 public:
     ~AutoSaver();
 
-    // Writes the bytes in the background, under the same name until the copy is dropped.
-    void Write(std::string bytes, const std::filesystem::path& jobFile);
+    // Writes the bytes in the background, under the same name until the copy is dropped. A failure is told from there.
+    void Write(std::string bytes, const std::filesystem::path& jobFile, std::function<void(const CQvError&)> failed);
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;

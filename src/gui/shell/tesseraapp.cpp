@@ -19,6 +19,7 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QStatusBar>
 
 using namespace Qt::StringLiterals;
 
@@ -92,6 +93,10 @@ CTesseraApp::CTesseraApp() : document_(DialogQuestions()), view_(new CTesseraVie
     connect(&frame_, &CMainFrame::autoSaveDue, this, [this] {
         if (!qv::Busy::Active())
             document_.AutoSave();
+    });
+    // Tells without stopping the surveyor.
+    connect(&document_, &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
+        frame_.statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
     });
     connect(&frame_, &CMainFrame::recentJobChosen, this,
             [this](const QString& path) { OpenJob(qv::PathFromQt(path)); });

@@ -185,10 +185,14 @@ void CTesseraDoc::AutoSave()
     emit aboutToSave();
     const std::filesystem::path job = path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
     qv::Result<std::string> bytes = qv::PackJobFile(*database_, job);
-    if (bytes.IsError())
-        return; // the next tick tries again, and saving by hand tells the reason
+    if (bytes.IsError()) {
+        emit autoSaveFailed(bytes.error);
+        return;
+    }
     autoSaver_->changedSince = false;
-    autoSaver_->Write(std::move(bytes.value), job);
+    autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
+        QMetaObject::invokeMethod(this, [this, error] { emit autoSaveFailed(error); });
+    });
 }
 
 CQvError CTesseraDoc::ChangeMapScale(int scaleBit)

@@ -72,6 +72,7 @@ public:
     void SetFoundation(const CQvUcs& ucs, int officeIndex);
 
 signals:
+    void autoSaveFailed(const CQvError& error); // the next call tries again
     void aboutToReplaceJob();
     void aboutToSave(); // whoever shows the job may store the view with it
     void jobReplaced();

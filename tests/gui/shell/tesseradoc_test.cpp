@@ -5,6 +5,7 @@
 #include "qvcommon/files/safefile.h"
 #include "shellfixture.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 #ifdef __unix__
@@ -161,8 +162,9 @@ TEST_F(Saving, AFailedAutoSaveIsTriedAgainUntilItHoldsEverything)
 {
     {
         const FullDisk disk;
+        QSignalSpy failed(&document, &CTesseraDoc::autoSaveFailed);
         document.AutoSave();
-        QTest::qWait(300);
+        EXPECT_TRUE(failed.wait(5000));
     }
     EXPECT_FALSE(fs::exists(copy));
     AutoSave();
