@@ -218,6 +218,11 @@ void ItemPainter::DrawOne(const StrokeItem& item)
     }
     UsePen(item.pen.colour, item.pen.width);
     const bool sharesEdges = isArea_ && (item.lineStyle & outlineStyles) != 0;
+    // A line does not hide behind a dashed one.
+    if (sharesEdges && edgeDashes_ != item.pen.dashes) {
+        edges_.Clear();
+        edgeDashes_ = item.pen.dashes;
+    }
     const bool isPlain = item.pen.dashes.empty() && !isSelected_;
     const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
     if (isPlain && width_ <= thinWidth_ && std::none_of(item.points.begin(), item.points.end(), isArc)) {

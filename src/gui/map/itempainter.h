@@ -75,6 +75,7 @@ private:
     double width_ = -1;
     QPainterPath lines_;
     EdgeSet edges_;
+    std::vector<double> edgeDashes_; // of the edges in the set
 };
 
 } // namespace qv

@@ -47,3 +47,17 @@ TEST(PaintMap, TilesFitTogether)
         EXPECT_LE(GreatestDifference(whole, joined), 16) << "at " << scale << " pixels per metre";
     }
 }
+
+// The outline of a land use is dotted, and the parcel of the same shape above it is not.
+TEST(PaintMap, ADashedEdgeHidesNoLine)
+{
+    const QvPoints3 square{At(1.05, 1.05), At(1.05, 9.05), At(9.05, 9.05), At(9.05, 1.05), At(1.05, 1.05)};
+    SampleMap parcel;
+    parcel.Add(ObjectKind::Area, 30, List({Line(square)}));
+    SampleMap both = parcel;
+    both.Add(ObjectKind::Area, 20, List({Line(square, {}, {0.5, 0.5})}));
+    const auto draw = [](const SampleMap& map) {
+        return Draw({map.objects, nullptr, {}}, PlainStyle(), {corner, 10}, {100, 100});
+    };
+    EXPECT_LE(GreatestDifference(draw(parcel), draw(both)), 100); // a missing line would make 255
+}
