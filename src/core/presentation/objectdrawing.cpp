@@ -8,6 +8,7 @@
 #include "core/presentation/primitiveitems.h"
 #include "core/presentation/symbolrows.h"
 #include "core/register/presentation.h"
+#include "qvcommon/geometry/inpoly.h"
 
 #include <algorithm>
 
@@ -145,21 +146,29 @@ private:
     {
         const bool isPoint = object_.Kind() == ObjectKind::Point;
         const bool hasNameLabels = database_.GetRegister().HasNameDescriptions();
-        if (object_.Kind() == ObjectKind::Area)
-            if (const CQvPoint2 place = GetLabelPoint(database_, object_).position; !place.IsNull())
-                list_.labels.emplace_back(FigureItem{LabelCross, place, colour_, false});
         const bool isVisible = object_.code->settings.descriptionsVisible;
         if (isVisible && isPoint && options_.pointNames && !hasNameLabels)
             AddName();
         else if (isVisible)
             for (std::size_t i = 0; i < presentation_.labels.size(); ++i)
                 AddLabel(i, options_.pointNames && hasNameLabels);
+        if (object_.Kind() == ObjectKind::Area)
+            AddLabelCross();
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
             for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
                                                   EdgeLengthHeight * groundPerMillimetre_)) {
                 text.colour = colour_;
                 list_.labels.emplace_back(std::move(text));
             }
+    }
+
+    // Marks the label point of an area, unless a label stands there.
+    void AddLabelCross()
+    {
+        const CQvPoint2 place = GetLabelPoint(database_, object_).position;
+        const auto isHidden = [&](const FillItem& mask) { return GMInPoly(mask.points, place) != GMPosition::Outside; };
+        if (!place.IsNull() && std::ranges::none_of(list_.labelMasks, isHidden))
+            list_.labels.emplace_back(FigureItem{LabelCross, place, colour_, false});
     }
 
     void AddLabel(std::size_t index, bool showsNames)
