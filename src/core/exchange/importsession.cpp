@@ -76,6 +76,7 @@ void qv::ImportSession::LeaveOut()
 
 CQvError qv::ImportSession::Store(ImportedObject imported)
 {
+    madePoints_.clear();
     if (imported.isUnwanted)
         return {};
     for (const CQvError& warning : imported.warnings)
