@@ -19,6 +19,7 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QStatusBar>
 
 using namespace Qt::StringLiterals;
@@ -119,8 +120,21 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
         OpenJob(demonstration);
 }
 
+// Space repeats the last command, but only on the map: anywhere else it belongs to the control with the focus.
+bool CTesseraApp::eventFilter(QObject* receiver, QEvent* event)
+{
+    const CommandCount& running = frame_.Running();
+    if (receiver == view_ && event->type() == QEvent::KeyPress && running.Running() == 0 &&
+        running.CommandToRepeat() != Command::None && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space) {
+        frame_.Commands().Run(running.CommandToRepeat());
+        return true;
+    }
+    return QObject::eventFilter(receiver, event);
+}
+
 void CTesseraApp::ConnectStatus()
 {
+    view_->installEventFilter(this);
     connect(view_, &CTesseraView::pointerMoved, this, [this](const CQvPoint2& position) {
         frame_.Status().ShowPosition(position, document_.GetSettings().coordinateDecimals);
     });

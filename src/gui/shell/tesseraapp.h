@@ -21,9 +21,13 @@ public:
 
     CMainFrame& Frame() { return frame_; }
     CTesseraDoc& Document() { return document_; }
+    const CTesseraDoc& Document() const { return document_; }
     CTesseraView& View() { return *view_; }
 
     void OpenJob(const std::filesystem::path& path);
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     void RegisterFileCommands();

@@ -1,0 +1,117 @@
+// Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
+#include "gui/shell/tesseraapp.h"
+#include "qvcommon/files/paths.h"
+#include "qvcontrols/test/application.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
+
+class ProgramTest : public testing::Test
+{
+protected:
+    ProgramTest()
+    {
+        // The job names its code set by the way that leads there from its own folder.
+        std::filesystem::create_directory(job.parent_path());
+        std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
+        std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
+                              std::filesystem::copy_options::recursive);
+        qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
+            boxes.append(text);
+            return QvButton::No;
+        };
+        program.Start(job);
+    }
+    ~ProgramTest() override { qv::Program().answerBoxes = {}; }
+
+    OBJHANDLE AnyParcel() const
+    {
+        const CTesseraDoc& document = program.Document();
+        return document.Database().GetObjectsOfCode(*document.Register().GetCodeByName("GESDZI")).front();
+    }
+
+    QTemporaryDir folder;
+    std::filesystem::path job = std::filesystem::path(folder.path().toStdString()) / "Roboty/Wzorcowo.pqf";
+    QStringList boxes;
+    CTesseraApp program;
+};
+
+} // namespace
+
+TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
+{
+    CTesseraDoc& document = program.Document();
+    ASSERT_EQ(document.GetPath(), job) << boxes.join(u'\n').toStdString();
+    EXPECT_FALSE(document.IsModified());
+    EXPECT_GT(document.Database().CountObjects(OBJSEL::Areas), 100U);
+
+    QSignalSpy sharp(&program.View(), &CTesseraView::pictureSharp);
+    program.Frame().Commands().Run(Command::ZoomIn);
+    ASSERT_TRUE(sharp.wait(20000));
+    const QImage picture = program.View().grab().toImage();
+    int drawn = 0;
+    for (int x = 0; x < picture.width(); ++x)
+        drawn += picture.pixelColor(x, picture.height() / 2) != Qt::white;
+    EXPECT_GT(drawn, 10);
+
+    EXPECT_FALSE(document.ChangeMapScale(4).IsError());
+    const OBJHANDLE parcel = AnyParcel();
+    ASSERT_FALSE(document.Database().RemoveObject(parcel).IsError());
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_TRUE(program.Frame().isWindowModified());
+
+    const std::filesystem::path copy = std::filesystem::path(job).replace_extension(".az$");
+    document.AutoSave();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return std::filesystem::exists(copy); }, 20000));
+    program.Frame().Commands().Run(Command::SaveJob);
+    EXPECT_FALSE(document.IsModified());
+    EXPECT_FALSE(std::filesystem::exists(copy));
+
+    program.OpenJob(job);
+    EXPECT_EQ(document.Database().GetJob().mapScale, 4);
+    EXPECT_FALSE(document.Database().GetLiveObject(parcel)->active);
+    EXPECT_TRUE(boxes.isEmpty()) << boxes.join(u'\n').toStdString();
+}
+
+TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
+{
+    // Whoever opens a window gets it closed again, as by Escape.
+    QTimer closer;
+    QObject::connect(&closer, &QTimer::timeout, [] {
+        if (QWidget* dialog = QApplication::activeModalWidget())
+            dialog->close();
+    });
+    closer.start(50);
+    int run = 0;
+    for (const CommandRow& row : CommandRows()) {
+        if (row.command == Command::None || row.command == Command::Exit)
+            continue;
+        program.Frame().Commands().UpdateStates();
+        if (!program.Frame().Commands().GetAction(row.command)->isEnabled())
+            continue;
+        program.Frame().Commands().Run(row.command);
+        QTest::qWait(20);
+        ++run;
+    }
+    EXPECT_GT(run, 10);
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window != &program.Frame())
+            window->close();
+}
+
+TEST_F(ProgramTest, SpaceRepeatsTheLastCommandOnTheMapOnly)
+{
+    program.Frame().Commands().Run(Command::ZoomIn);
+    const double scale = program.View().GetView().scale;
+    QTest::keyClick(&program.Frame(), Qt::Key_Space);
+    EXPECT_EQ(program.View().GetView().scale, scale);
+    QTest::keyClick(&program.View(), Qt::Key_Space);
+    EXPECT_EQ(program.View().GetView().scale, 2 * scale);
+}
