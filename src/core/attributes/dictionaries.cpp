@@ -151,11 +151,25 @@ std::vector<std::string> CollectFieldValues(const CGDatabase& database, const TA
     return texts;
 }
 
+namespace {
+
+bool IsForeignCity(std::string_view city, int officeIndex)
+{
+    const std::string& only = qv::GetOffice(officeIndex).locality;
+    return !only.empty() && !qv::EqualNoCase(city, only);
+}
+
+} // namespace
+
+void DropForeignAddresses(JobData& job, int officeIndex)
+{
+    std::erase_if(job.addresses, [&](const auto& entry) { return IsForeignCity(entry.city, officeIndex); });
+}
+
 void AddCityStreet(JobData& job, int officeIndex, std::string_view city, std::string_view secondText,
                    std::string_view street)
 {
-    const std::string& only = qv::GetOffice(officeIndex).locality;
-    if (!only.empty() && !qv::EqualNoCase(city, only))
+    if (IsForeignCity(city, officeIndex))
         return;
     // Files list the streets of one locality together.
     auto entry = std::ranges::find_if(job.addresses.rbegin(), job.addresses.rend(), [&](const auto& known) {

@@ -27,6 +27,8 @@ struct FieldFilter
 std::vector<std::string> CollectFieldValues(const CGDatabase& database, const TABLESTC* table, const FIELDDEFSTC& field,
                                             std::span<const FieldFilter> filters = {});
 
+// Of the addresses that a file brought, jobs of a centre that knows only one locality keep only that.
+void DropForeignAddresses(JobData& job, int officeIndex);
 // Files bring addresses street by street. Jobs of a centre that knows only one locality take no others.
 void AddCityStreet(JobData& job, int officeIndex, std::string_view city, std::string_view secondText,
                    std::string_view street);

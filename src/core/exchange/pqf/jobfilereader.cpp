@@ -1,3 +1,6 @@
+#include "core/attributes/dictionaries.h"
+#include "core/database/jobbinding.h"
+#include "core/database/scalenames.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/drawingrecord.h"
 #include "core/exchange/pqf/jobfile.h"
@@ -180,6 +183,11 @@ qv::OpenedJob JobFileReader::Read(const DatabaseSettings& settings, const qv::Co
     else
         Keep(CQvError("Błędny lub nieobsługiwany układ współrzędnych!"_pl, {}, qv::ErrorCoordinateSystem)
                  .SetErrFileAndLine());
+
+    ApplyCodeRights(*job_.codeRegister, job.rightsLines);
+    for (std::string& line : job.optionLines)
+        line = NormalizeFileOption(line, job_.codeRegister->GetVersion());
+    DropForeignAddresses(job, job_.codeRegister->GetOffice());
 
     job_.database = std::make_unique<CGDatabase>(*job_.codeRegister, settings);
     const std::string_view nameBytes = file_.substr(std::min<std::size_t>(header_.names.offset, file_.size()));

@@ -1,3 +1,4 @@
+#include "core/attributes/dictionaries.h"
 #include "core/coretext.h"
 #include "core/database/jobbinding.h"
 #include "core/database/scalenames.h"
@@ -279,6 +280,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     if (CQvError error = job.codeRegister->SetMapScale(data.mapScale, settings.pointNameHeight); error.IsError())
         return fail(std::move(error));
 
+    DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(data);
     Outcome outcome = ReadInto(*job.database, path, file, PolicyForOpening(kind), host);
