@@ -64,7 +64,7 @@ QWidget* CConfigDlg::MakeJobPage()
     scale_ = Make<QComboBox>("scale");
     form.Row(u"&Skala mapy:"_s, scale_);
     if (isNew_)
-        SystemChosen();
+        OfficeChosen();
     else
         qv::FillScaleCombo(*scale_, document_.Database().GetJob().ucs, document_.Database().GetJob().mapScale);
 
@@ -98,8 +98,8 @@ void CConfigDlg::AddFoundation(qv::Form& form)
 
     system_ = Make<QComboBox>("system");
     form.Row(u"&Układ współrzędnych:"_s, system_);
-    connect(office_, &QComboBox::currentIndexChanged, this, &CConfigDlg::OfficeChosen);
     connect(system_, &QComboBox::currentIndexChanged, this, &CConfigDlg::SystemChosen);
+    connect(office_, &QComboBox::currentIndexChanged, this, &CConfigDlg::OfficeChosen);
 }
 
 void CConfigDlg::ShowFoundation(qv::Form& form)

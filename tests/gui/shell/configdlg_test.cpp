@@ -119,6 +119,21 @@ TEST_F(Configuration, ACodeSetThatCannotBeLoadedChangesNothing)
     EXPECT_EQ(document.Register().GetOffice(), 0);
 }
 
+// A job that was opened without a coordinate system brings the rest along.
+TEST_F(Configuration, WhatTheJobHasIsProposedAndStays)
+{
+    qv::SilentHost silent;
+    auto codes = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {.officeIndex = 2}, silent);
+    ASSERT_FALSE(document.ChangeRegister(std::move(codes.value), 2).IsError());
+    const CGCodeRegister* loaded = &document.Register();
+    const auto dialog = Open();
+    // The centre has one system only.
+    dialog->accept();
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_EQ(document.Database().GetJob().ucs.GetName(), "2000_21");
+    EXPECT_EQ(&document.Register(), loaded);
+}
+
 TEST_F(Configuration, AJobKeepsItsFoundation)
 {
     GiveFoundation();
