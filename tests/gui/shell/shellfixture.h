@@ -16,7 +16,12 @@ namespace qv::test {
 // What one test leaves in the settings, the next must not find.
 struct OwnSettings
 {
-    OwnSettings() { qputenv("QV_SETTINGS_DIR", folder.path().toLocal8Bit()); }
+    OwnSettings() : usual(qgetenv("QV_SETTINGS_DIR")) { qputenv("QV_SETTINGS_DIR", folder.path().toLocal8Bit()); }
+    ~OwnSettings() { qputenv("QV_SETTINGS_DIR", usual); }
+    OwnSettings(const OwnSettings&) = delete;
+    OwnSettings& operator=(const OwnSettings&) = delete;
+
+    QByteArray usual;
     QTemporaryDir folder;
 };
 
