@@ -28,7 +28,9 @@ struct ViewSettings
     QFont font{QStringLiteral("Arial"), 12};
     bool largePickSquare = false;
 
-    Flags<ChangeColouring> changeColouring;
+    // Off, but with every kind of change ready for the key that switches it on.
+    Flags<ChangeColouring> changeColouring =
+        ChangeColouring::Entered | ChangeColouring::Changed | ChangeColouring::Removed | ChangeColouring::Original;
     Colour entered{0xFF0000};
     Colour changed{0x009600};
     Colour removed{0x0000FF};

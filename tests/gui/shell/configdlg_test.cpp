@@ -78,7 +78,7 @@ TEST_F(Configuration, ANewJobGetsItsFoundationWithEverythingElseAtOnce)
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(document.IsModified());
     EXPECT_FALSE(document.GetSettings().showLineWidths);
-    EXPECT_TRUE(program.view.changeColouring.IsEmpty());
+    EXPECT_FALSE(program.view.changeColouring.Has(ChangeColouring::On));
 
     Choose(*dialog, "system", u"2000_18"_s);
     Choose(*dialog, "scale", u"1:1000"_s);
@@ -185,6 +185,7 @@ TEST_F(Configuration, SystemsOfferTheirOwnScales)
 
 TEST_F(Configuration, ColouringOfChangesIsNeverWithoutAKind)
 {
+    program.view.changeColouring = {};
     const auto dialog = Open();
     QCheckBox& all = Find(*dialog, "colourChanges");
     QCheckBox& removed = Find(*dialog, "removed");
