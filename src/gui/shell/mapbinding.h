@@ -18,6 +18,10 @@ public:
     MapBinding(CTesseraDoc& document, CTesseraView& view);
     ~MapBinding() override;
 
+    // Of the open job.
+    const qv::MapContent& Content() const { return *content_; }
+    const qv::MapSource& Source() const { return *source_; }
+
 private:
     void ShowJob();
     void LeaveJob();

@@ -77,7 +77,9 @@ QStringList RecentJobFiles()
 
 } // namespace
 
-CTesseraApp::CTesseraApp() : document_(DialogQuestions()), view_(new CTesseraView(&frame_)), binding_(document_, *view_)
+CTesseraApp::CTesseraApp()
+    : document_(DialogQuestions()), view_(new CTesseraView(&frame_)), binding_(document_, *view_),
+      picks_(document_, *view_, binding_, frame_.Commands(), frame_.Running())
 {
     frame_.setCentralWidget(view_);
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);

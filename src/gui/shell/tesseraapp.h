@@ -1,6 +1,7 @@
 // The running program: the main window, the open job, and the commands that belong to no family of windows.
 #pragma once
 
+#include "gui/editing/mappicks.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/mainframe.h"
 #include "gui/shell/mapbinding.h"
@@ -42,4 +43,5 @@ private:
     CMainFrame frame_;
     CTesseraView* view_; // in the frame
     MapBinding binding_;
+    qv::MapPicks picks_;
 };
