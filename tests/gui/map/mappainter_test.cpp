@@ -1,3 +1,4 @@
+#include "gui/map/itempainter.h"
 #include "gui/map/mappainter.h"
 #include "qvcontrols/test/application.h"
 #include "samplemap.h"
@@ -60,4 +61,80 @@ TEST(PaintMap, ADashedEdgeHidesNoLine)
         return Draw({map.objects, nullptr, {}}, PlainStyle(), {corner, 10}, {100, 100});
     };
     EXPECT_LE(GreatestDifference(draw(parcel), draw(both)), 100); // a missing line would make 255
+}
+
+namespace {
+
+// The dark part of a row or column of pixels, in pixels.
+double DarkLength(const QImage& image, QPoint from, QPoint step)
+{
+    double dark = 0;
+    for (QPoint place = from; image.rect().contains(place); place += step)
+        dark += 1 - image.pixelColor(place).lightnessF();
+    return dark;
+}
+
+} // namespace
+
+// Surveyors measure on paper.
+TEST(PaintMap, LengthsOnPaperAreExact)
+{
+    constexpr double dots = 600 / 25.4; // in a millimetre
+    MapStyle paper = PlainStyle();
+    paper.onPaper = true;
+    for (const double metresPerMillimetre : {0.5, 1.0, 2.0}) {
+        paper.metresPerMillimetre = metresPerMillimetre;
+        const double length = 50 * metresPerMillimetre; // 50 mm on paper
+        SampleMap map;
+        map.Add(ObjectKind::Line, 1, List({Line({At(length / 5, length / 10), At(length / 5, length / 10 + length)})}));
+        const QImage picture =
+            Draw({map.objects, nullptr, {}}, paper, {corner, dots / metresPerMillimetre}, {1500, 500});
+        EXPECT_NEAR(DarkLength(picture, {0, qRound(10 * dots)}, {1, 0}) / dots, 50, 0.05);
+        EXPECT_NEAR(DarkLength(picture, {700, 0}, {0, 1}) / dots, 0.18, 0.005);
+    }
+}
+
+TEST(PaintMap, WhatIsTooSmallToReadStaysVisible)
+{
+    static const def_symbol ring{"RING", 1, {-0.5, -0.5}, {0.5, 0.5}, {{InheritedColour, -1, {{-0.5, 0}, {0.5, 0}}}},
+                                 {},     {}};
+    SampleMap map;
+    map.Add(ObjectKind::Point, 1, List({SymbolItem{&ring, At(20, 20)}}, {Text("12", 20, 40, 2)}));
+    map.Add(ObjectKind::Area, 1, List({Line({At(20, 60), At(20, 60.5), At(20.5, 60.5), At(20, 60)})}));
+    const QImage picture = Draw({map.objects, nullptr, {}}, PlainStyle(), {corner, 1}, {80, 40});
+    for (const int x : {20, 40, 60})
+        EXPECT_GT(DarkLength(picture.copy(x - 2, 18, 5, 5), {2, 0}, {0, 1}), 0.3) << x;
+}
+
+TEST(PaintMap, AreasHideWhatLiesBelowUnlessTheMapIsTransparent)
+{
+    const MapPicture picture{Town().objects, nullptr, {}};
+    MapStyle style = PlainStyle();
+    const QPoint pipeInHouse(20 * 4, 25 * 4);
+    const auto isDrawn = [&] {
+        const QImage image = Draw(picture, style, {corner, 4}, {640, 400});
+        return DarkLength(image.copy(QRect(pipeInHouse - QPoint(0, 3), QSize(1, 7))), {0, 0}, {0, 1}) > 0.2;
+    };
+    EXPECT_FALSE(isDrawn());
+    style.transparentObjects = true;
+    EXPECT_TRUE(isDrawn());
+}
+
+TEST(AgainstBackground, AColourThatNobodyCouldSeeIsTurnedRound)
+{
+    EXPECT_EQ(AgainstBackground({0xFFFFFF}, {0xFFFFFF}), Colour{0});
+    EXPECT_EQ(AgainstBackground({0xF5FFFF}, {0xFFFFFF}), Colour{0x0A0000});
+    EXPECT_EQ(AgainstBackground({0xF4FFFF}, {0xFFFFFF}), Colour{0xF4FFFF});
+}
+
+TEST(MapFont, WidthsAddUpAndGrowWithTheHeight)
+{
+    const MapFont& font = *PlainStyle().font;
+    EXPECT_GT(font.Width("0", 2), 1);
+    EXPECT_DOUBLE_EQ(font.Width("\xB9"
+                                "12",
+                                4),
+                     2 * (font.Width("\xB9", 2) + font.Width("12", 2))); // a with ogonek
+    const QRectF box = font.Outline("H", 2).boundingRect();
+    EXPECT_NEAR(-box.top(), 2, 0.25) << "capitals are about as high as the text";
 }
