@@ -1,4 +1,5 @@
 // How soon the user sees the map: a window of 1920 x 1080 on a county of 1,000,000 objects.
+#include "county.h"
 #include "countymap.h"
 #include "gui/map/tesseraview.h"
 
@@ -10,9 +11,9 @@
 
 namespace {
 
-const CountyMap& County()
+CountyMap& GeneratedMap()
 {
-    static const CountyMap county;
+    static CountyMap county;
     return county;
 }
 
@@ -21,7 +22,7 @@ struct Window
     Window()
     {
         view.resize(1920, 1080);
-        view.SetSource(const_cast<CountyMap*>(&County()));
+        view.SetSource(&GeneratedMap());
         view.show();
     }
     void WaitUntilSharp()
@@ -44,7 +45,7 @@ void SharpPicture(benchmark::State& state)
     Window window;
     window.WaitUntilSharp();
     for (auto _ : state) {
-        window.view.SetSource(const_cast<CountyMap*>(&County())); // forgets every tile
+        window.view.SetSource(&GeneratedMap()); // forgets every tile
         window.view.SetView(ViewOf(state.range(0)));
         window.WaitUntilSharp();
     }
@@ -87,7 +88,7 @@ void ZoomFrame(benchmark::State& state)
         window.view.SetView(view);
         window.view.render(&screen);
         state.PauseTiming();
-        window.view.SetSource(const_cast<CountyMap*>(&County()));
+        window.view.SetSource(&GeneratedMap());
         window.view.SetView(ViewOf(1000));
         window.WaitUntilSharp();
         state.ResumeTiming();
@@ -107,6 +108,49 @@ void SharpAfterEdit(benchmark::State& state)
     }
 }
 BENCHMARK(SharpAfterEdit)->Arg(1000)->Arg(0)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The same through the whole program: codes, labels and symbols from the register.
+struct OpenCounty
+{
+    OpenCounty()
+    {
+        if (const CQvError error = county.database.Load({}, county.MakeObjects()); error.IsError())
+            throw std::runtime_error(error.GetMessageExt());
+    }
+    County county{200'000};
+    qv::MapContent content{county.database, std::make_shared<qv::MapFont>(QFont(QStringLiteral("Arial")))};
+    qv::ContentSource source{content};
+};
+
+// The first time the content has to make its lists; `first` tells how long that took.
+void JobPicture(benchmark::State& state)
+{
+    static OpenCounty job;
+    Window window;
+    const VIEW_RECORD view{3000, 3000, state.range(0) ? 1920.0 / static_cast<double>(state.range(0)) : 0};
+    const auto show = [&] {
+        window.view.SetSource(&job.source); // forgets every tile
+        window.view.SetView(view);
+        window.WaitUntilSharp();
+    };
+    window.view.SetSource(&job.source);
+    window.view.SetView({3000, 3000, 1900});
+    window.WaitUntilSharp();
+    QElapsedTimer time;
+    time.start();
+    show();
+    state.counters["first"] = static_cast<double>(time.elapsed());
+    for (auto _ : state)
+        show();
+}
+BENCHMARK(JobPicture)
+    ->Arg(200)
+    ->Arg(1000)
+    ->Arg(5000)
+    ->Arg(0)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(5);
 
 } // namespace
 

@@ -255,6 +255,8 @@ void MapContent::SetOptions(const MapOptions& options)
 
 void MapContent::SetTextMeasure(std::shared_ptr<const TextMeasure> measure)
 {
+    if (content_->measure == measure)
+        return;
     content_->measure = std::move(measure);
     content_->Reset();
 }
