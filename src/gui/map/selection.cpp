@@ -1,18 +1,8 @@
 #include "gui/map/selection.h"
 
-#include "core/database/geometry.h"
-#include "qvcommon/geometry/arclines.h"
+#include "core/presentation/primitiveitems.h"
 
 #include <algorithm>
-
-bool PICKFILTERSTC::Accepts(const CGDatabase& database, OBJHANDLE handle) const
-{
-    const MapObject* object = database.GetLiveObject(handle);
-    return object && !object->flags.Has(ObjectFlag::Original) &&
-           (static_cast<unsigned>(object->code->type) & codeTypes) != 0 &&
-           (codes.empty() || std::find(codes.begin(), codes.end(), object->code) != codes.end()) &&
-           database.GetObjectRights(*object).Has(rights);
-}
 
 namespace qv {
 
@@ -21,12 +11,15 @@ namespace {
 class Selector
 {
 public:
-    Selector(const MapSource& map, const CGDatabase& database, const TextMeasure& measure, const SelectRequest& request)
-        : database_(database), request_(request), test_(request.rectangle, measure, request.detail)
+    Selector(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
+             const AreaSelection& selection, HitDetail detail)
+        : database_(database), selection_(selection), detail_(detail), test_(selection.window, measure, detail)
     {
-        for (DrawnObject& object : map.Query(request.rectangle))
-            if (object.key.kind >= DrawKind::Area && request.filter.Accepts(database, object.key.object))
+        for (DrawnObject& object : map.Query(selection.window)) {
+            const MapObject* found = database.GetLiveObject(object.key.object);
+            if (object.key.kind != DrawKind::Blanking && found && AreaQueryMatchesObject(database, selection, *found))
                 candidates_.push_back(std::move(object));
+        }
     }
 
     std::vector<CObjSelectData> Run()
@@ -40,7 +33,7 @@ public:
         });
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
             Try(kind, [this](const DrawnObject& object) { return Labels(object); });
-        if (request_.isClick && found_.size() == 1)
+        if (selection_.single && found_.size() == 1)
             return std::move(found_);
         Try(ObjectKind::Point, [this](const DrawnObject& object) { return Body(object, false); });
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
@@ -49,9 +42,9 @@ public:
                 Extend(hit, [&] { return Body(object, false); });
                 return hit;
             });
-        if (request_.isClick && !found_.empty())
+        if (selection_.single && !found_.empty())
             return std::move(found_);
-        Try(ObjectKind::Area, [this](const DrawnObject& object) { return Inside(object); });
+        AddSurroundings();
         return std::move(found_);
     }
 
@@ -72,7 +65,7 @@ private:
     template <typename Test>
     void Extend(Hit& hit, Test test) const
     {
-        if (!hit.found || request_.detail == HitDetail::Parts)
+        if (!hit.found || detail_ == HitDetail::Parts)
             hit.Add(test());
     }
     Hit Labels(const DrawnObject& object) const
@@ -96,15 +89,23 @@ private:
                 Extend(hit, [&] { return test_.Test(item); });
         return hit;
     }
-    Hit Inside(const DrawnObject& object) const
+    // Areas without a line of their own, and those in which the place lies.
+    void AddSurroundings()
     {
-        const MapObject& area = *database_.GetLiveObject(object.key.object);
-        return {test_.MeetsArea(VerticesToPolyline(database_, area.Parts().visible, ObjectKind::Area, UsualArcStep)),
-                {}};
+        AreaSelection others = selection_;
+        for (const CodeType unseen : {CodeType::Line, CodeType::Vertex})
+            others.codeTypes &= ~static_cast<std::uint32_t>(unseen);
+        std::vector<OBJHANDLE> known;
+        for (const CObjSelectData& one : found_)
+            known.push_back(one.object);
+        const std::vector<OBJHANDLE> all = SelectObjectsInArea(database_, others, known);
+        for (std::size_t i = known.size(); i < all.size(); ++i)
+            found_.push_back({all[i], {}});
     }
 
     const CGDatabase& database_;
-    const SelectRequest& request_;
+    const AreaSelection& selection_;
+    const HitDetail detail_;
     const HitTest test_;
     std::vector<DrawnObject> candidates_;
     std::vector<CObjSelectData> found_;
@@ -113,9 +114,29 @@ private:
 } // namespace
 
 std::vector<CObjSelectData> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
-                                         const SelectRequest& request)
+                                         const AreaSelection& selection, HitDetail detail)
 {
-    return Selector(map, database, measure, request).Run();
+    return Selector(map, database, measure, selection, detail).Run();
+}
+
+std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const Extent& window, const TextMeasure& measure,
+                                       std::string_view layer)
+{
+    const HitTest test(window, measure);
+    std::vector<PRIMHANDLE> found;
+    for (const PRIMHANDLE handle : drawing.Elements()) {
+        SymbolCopies symbols;
+        std::vector<DisplayItem> items;
+        const auto isHit = [&](const auto& element) {
+            if (!layer.empty() && (!element.layer || element.layer->name != layer))
+                return false;
+            PrimitiveItems(symbols, 1).Add(element, items);
+            return !items.empty() && test.Test(items.front()).found; // behind it only arrows follow
+        };
+        if (std::visit(isHit, *drawing.Find(handle)))
+            found.push_back(handle);
+    }
+    return found;
 }
 
 } // namespace qv

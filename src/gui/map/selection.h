@@ -1,21 +1,12 @@
-// Which objects the user means by a click or a window on the map.
+// What the user means by a click or a window on the map.
 #pragma once
 
-#include "core/database/gdatabase.h"
+#include "core/selection/areaselection.h"
 #include "gui/map/hittest.h"
 #include "gui/map/mapsource.h"
 
+#include <string_view>
 #include <vector>
-
-// Which objects a pick accepts; empty lists accept all.
-struct PICKFILTERSTC
-{
-    unsigned codeTypes = ~0U; // bits of CodeType
-    std::vector<const CODESTC*> codes;
-    CodeRights rights;
-
-    bool Accepts(const CGDatabase& database, OBJHANDLE object) const;
-};
 
 struct CObjSelectData
 {
@@ -25,15 +16,12 @@ struct CObjSelectData
 
 namespace qv {
 
-struct SelectRequest
-{
-    Extent rectangle;
-    bool isClick = false; // labels and signs go before lines, and lines before what lies around the place
-    HitDetail detail = HitDetail::YesOrNo;
-    PICKFILTERSTC filter;
-};
-
+// For a click, labels and signs go before lines, and lines before the areas around the place.
 std::vector<CObjSelectData> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
-                                         const SelectRequest& request);
+                                         const AreaSelection& selection, HitDetail detail = HitDetail::YesOrNo);
+
+// Elements of the job's drawing, on one layer or on all.
+std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const Extent& window, const TextMeasure& measure,
+                                       std::string_view layer = {});
 
 } // namespace qv

@@ -49,17 +49,18 @@ protected:
         return handle;
     }
     void Show(OBJHANDLE handle, DisplayList list) { map.Add(handle.Kind(), 1, std::move(list), handle); }
-    std::vector<OBJHANDLE> Select(const Extent& rectangle, bool isClick, PICKFILTERSTC filter = {})
+    std::vector<OBJHANDLE> Select(const AreaSelection& selection)
     {
         std::vector<OBJHANDLE> found;
-        for (const CObjSelectData& one :
-             SelectInRect(map, database, *PlainStyle().font, {rectangle, isClick, HitDetail::YesOrNo, filter}))
+        for (const CObjSelectData& one : SelectInRect(map, database, *PlainStyle().font, selection))
             found.push_back(one.object);
         return found;
     }
-    std::vector<OBJHANDLE> Click(double x, double y, PICKFILTERSTC filter = {})
+    std::vector<OBJHANDLE> Click(double x, double y, AreaSelection selection = {})
     {
-        return Select({x - 1, y - 1, x + 1, y + 1}, true, std::move(filter));
+        selection.window = {x - 1, y - 1, x + 1, y + 1};
+        selection.single = true;
+        return Select(selection);
     }
 
     static std::unique_ptr<CGCodeRegister> LoadRegister()
@@ -88,23 +89,44 @@ TEST_F(Selection, AClickTakesWhatIsMeant)
 
 TEST_F(Selection, AWindowTakesAllThatItMeetsOnce)
 {
-    EXPECT_THAT(Select({10, 10, 90, 90}, false), UnorderedElementsAre(parcel, house, pipe, address));
-    EXPECT_THAT(Select({22, 22, 28, 28}, false), UnorderedElementsAre(parcel, house));
+    EXPECT_THAT(Select({.window = {10, 10, 90, 90}}), UnorderedElementsAre(parcel, house, pipe, address));
+    EXPECT_THAT(Select({.window = {22, 22, 28, 28}}), UnorderedElementsAre(parcel, house));
 }
 
 TEST_F(Selection, FiltersByCodeAndType)
 {
-    EXPECT_THAT(Click(30, 20, {static_cast<unsigned>(CodeType::Line)}), ElementsAre(pipe));
-    EXPECT_THAT(Click(25, 25, {~0U, {codes->GetCodeByName("GESBUD")}}), ElementsAre(house));
+    EXPECT_THAT(Click(30, 20, {.codeTypes = static_cast<std::uint32_t>(CodeType::Line)}), ElementsAre(pipe));
+    EXPECT_THAT(Click(25, 25, {.codes = {codes->GetCodeByName("GESBUD")->number}}), ElementsAre(house));
     EXPECT_FALSE(database.EraseObject(house).IsError());
     EXPECT_THAT(Click(25, 25), ElementsAre(parcel));
 }
 
 TEST_F(Selection, GivesTheSegmentsThatWereHit)
 {
-    const auto found = SelectInRect(map, database, *PlainStyle().font, {{18, 18, 22, 22}, true, HitDetail::Parts, {}});
+    const auto found =
+        SelectInRect(map, database, *PlainStyle().font, {.window = {18, 18, 22, 22}, .single = true}, HitDetail::Parts);
     ASSERT_EQ(found.size(), 1u);
     EXPECT_THAT(found[0].parts, UnorderedElementsAre(QvPoints2{{20, 20}, {40, 20}}, QvPoints2{{20, 40}, {20, 20}}));
+}
+
+TEST_F(Selection, FindsElementsOfTheDrawingOnALayer)
+{
+    JobDrawing drawing;
+    CPrimPolyline frame;
+    frame.points = {{0, 0}, {0, 10}, {10, 10}, {10, 0}};
+    frame.layer = drawing.FindOrAddLayer("RAMKA");
+    const PRIMHANDLE line = drawing.Add(frame);
+    CPrimPoint point;
+    point.position = {1, 9};
+    const PRIMHANDLE cross = drawing.Add(point);
+    const Extent corner{-1, 8, 11, 11};
+    const auto find = [&](const Extent& window, std::string_view layer = {}) {
+        return GetPrimsInRect(drawing, window, *PlainStyle().font, layer);
+    };
+    EXPECT_THAT(find(corner), ElementsAre(line, cross)) << "once, though three sides cross the window";
+    EXPECT_THAT(find(corner, "RAMKA"), ElementsAre(line));
+    EXPECT_THAT(find(corner, "ramka"), IsEmpty());
+    EXPECT_THAT(find({4, 4, 6, 6}), IsEmpty());
 }
 
 TEST_F(Selection, HighlightsUntilTheUserHasLooked)
