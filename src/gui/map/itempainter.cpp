@@ -201,8 +201,9 @@ std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, doub
         parts += parts % 2 == 0;
         pixels.insert(pixels.end(), static_cast<std::size_t>(parts), length / parts);
     }
-    if (pixels.size() % 2 != 0)
-        pixels.insert(pixels.end(), pixels.begin(), pixels.end());
+    // An odd pattern changes dashes and gaps with every turn.
+    if (const std::vector<double> once = pixels; once.size() % 2 != 0)
+        pixels.insert(pixels.end(), once.begin(), once.end());
     return pixels;
 }
 

@@ -3,6 +3,8 @@
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"
 
+#include <QMenu>
+
 using namespace Qt::StringLiterals;
 
 namespace qv {
@@ -30,6 +32,38 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
     };
     setMode(Command::Pan, ViewMode::Pan, u"Przesuń widok"_s);
     setMode(Command::ZoomWindow, ViewMode::ZoomWindow, u"Zoom okno"_s);
+}
+
+std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
+{
+    using enum Command;
+    static constexpr Command picking[] = {SelectSingle, SelectWindow,     None,       PickXY,  PickPoint, PickEnd,
+                                          PickNearest,  PickIntersection, PickCentre, EnterXY, None,      EndSelection,
+                                          None};
+    static constexpr Command objects[] = {ObjectInfo, EditObject, ChangeCode, None};
+    if (!top || Includes(ViewModes::Navigation, top->mode))
+        return objects;
+    const bool isRotation = top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol;
+    return isRotation ? std::span<const Command>() : picking;
+}
+
+void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
+{
+    table.UpdateStates();
+    auto* menu = new QMenu(&view);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto add = [&](std::span<const Command> commands) {
+        for (const Command command : commands)
+            if (QAction* action = table.GetAction(command))
+                menu->addAction(action);
+            else
+                menu->addSeparator();
+    };
+    static constexpr Command zooming[] = {Command::ZoomIn,  Command::ZoomOut,      Command::ZoomWindow,
+                                          Command::ZoomAll, Command::PreviousView, Command::Pan};
+    add(OwnCommands(view.Commands().Top()));
+    add(zooming);
+    menu->popup(place);
 }
 
 } // namespace
@@ -65,6 +99,8 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
             settings.showTransparentLabels = settings.showTransparentObjects;
         },
         [](const DocumentSettings& settings) { return settings.showTransparentObjects; });
+    QObject::connect(&view, &CTesseraView::menuRequested, &table,
+                     [&table, &view](const QPoint& place) { ShowMenu(table, view, place); });
     QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table] { table.StatesMayHaveChanged(); });
 }
 

@@ -4,6 +4,7 @@
 #include "qvcommon/files/settings.h"
 #include "samplemap.h"
 
+#include <QMenu>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -207,6 +208,25 @@ TEST_F(TesseraView, CommandsSwitchTheDisplay)
     table.Run(Command::ZoomOut);
     EXPECT_EQ(view.GetView().scale, 1);
     EXPECT_EQ(view.Commands().Top(), nullptr);
+}
+
+TEST_F(TesseraView, TheMenuFitsWhatTheViewIsDoing)
+{
+    CommandCount count;
+    CommandTable table(count);
+    RegisterMapCommands(table, view);
+    const auto has = [&](Command command) {
+        emit view.menuRequested({});
+        QMenu* menu = view.findChildren<QMenu*>().last();
+        const bool found = menu->actions().contains(table.GetAction(command));
+        delete menu;
+        return found;
+    };
+    EXPECT_TRUE(has(Command::ObjectInfo));
+    EXPECT_TRUE(has(Command::ZoomAll));
+    view.Commands().Push({.mode = ViewMode::SnapToPoint});
+    EXPECT_FALSE(has(Command::ObjectInfo));
+    EXPECT_TRUE(has(Command::PickNearest));
 }
 
 TEST(ViewSettings, ComeBackAndReadOlderColours)
