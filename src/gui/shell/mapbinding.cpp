@@ -1,24 +1,5 @@
 #include "gui/shell/mapbinding.h"
 
-namespace {
-
-class ContentSource : public qv::MapSource
-{
-public:
-    explicit ContentSource(qv::MapContent& content) : content_(content) {}
-
-    std::vector<qv::DrawnObject> Query(const Extent& window) const override { return content_.Query(window); }
-    std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
-    std::shared_ptr<const qv::DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
-    Extent GetWholeExtent() const override { return content_.GetWholeExtent(); }
-    void SetOptions(const qv::MapOptions& options) override { content_.SetOptions(options); }
-
-private:
-    qv::MapContent& content_;
-};
-
-} // namespace
-
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view)
 {
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapBinding::LeaveJob);
@@ -51,7 +32,7 @@ void MapBinding::ShowJob()
 {
     const JobData& job = document_.Database().GetJob();
     content_ = std::make_unique<qv::MapContent>(document_.Database(), view_.GetTextMeasure());
-    source_ = std::make_unique<ContentSource>(*content_);
+    source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());
     view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
