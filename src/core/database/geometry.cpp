@@ -6,6 +6,7 @@
 #include "qvcommon/geometry/labelpoints.h"
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/tolerances.h"
 
 #include <algorithm>
 
@@ -236,6 +237,14 @@ std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, con
     for (std::size_t i = nearest; i < points.size() && !segment.to; ++i)
         segment.to = vertexAt(points[i]);
     return segment.from && segment.to ? std::optional(segment) : std::nullopt;
+}
+
+bool ArePointsAtSamePosition(const CGDatabase& database, const VERTSTC& a, const VERTSTC& b)
+{
+    const MapObject* first = database.GetVertexPoint(a);
+    const MapObject* second = database.GetVertexPoint(b);
+    return first && second && std::abs(first->position.x - second->position.x) < qv::SamePoint &&
+           std::abs(first->position.y - second->position.y) < qv::SamePoint;
 }
 
 std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object, OBJSEL selector,

@@ -53,6 +53,9 @@ struct NearestSegment
 std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, const MapObject& object,
                                                  const CQvPoint2& place, double maximumDistance);
 
+// Two points of the job may stand in one place. False when one of them is gone.
+bool ArePointsAtSamePosition(const CGDatabase& database, const VERTSTC& a, const VERTSTC& b);
+
 // Live objects that share vertices: one with an object of the same kind, two between a line and an area.
 std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object,
                                             OBJSEL selector = OBJSEL::LinesAndAreas, CodeRights rights = {});

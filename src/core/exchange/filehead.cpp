@@ -19,9 +19,13 @@ std::string qv::ReleaseLine(const CGCodeRegister& codeRegister)
                   now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
 }
 
-std::string qv::ReportHead(const CGDatabase& database, const std::filesystem::path& jobFile)
+std::string qv::FormatReportHeader(const CGDatabase& database, const std::filesystem::path& jobFile,
+                                   std::string_view title, std::string_view extra)
 {
-    return ReleaseLine(database.GetRegister()) + '\n' +
-           Format("Układ współrzędnych: %s\nNazwa pliku: %s\n\n"_pl, database.GetJob().ucs.GetName(),
-                  TextFromPath(jobFile));
+    std::string text = Format("%s 64bit wyd. 19.3.0     DATA: %s   GODZ: %s\n", ProgramTitle(database.GetRegister()),
+                              CQvDateTime::GetCurrentDate(), CQvDateTime::GetTickCount());
+    text += extra;
+    text += Format("Układ współrzędnych: %s\nNazwa pliku: %s\n\n"_pl, database.GetJob().ucs.GetName(),
+                   TextFromPath(jobFile));
+    return title.empty() ? text : text + std::string(title) + "\n\n";
 }

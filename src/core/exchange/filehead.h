@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 
 class CGCodeRegister;
 class CGDatabase;
@@ -13,6 +14,8 @@ namespace qv {
 std::string ProgramTitle(const CGCodeRegister& codeRegister);
 // The first line of logs and reports: program, release, date and time.
 std::string ReleaseLine(const CGCodeRegister& codeRegister);
-std::string ReportHead(const CGDatabase& database, const std::filesystem::path& jobFile);
+// The head of a report, ending in an empty line. `extra` stands behind the first line and brings its own line ends.
+std::string FormatReportHeader(const CGDatabase& database, const std::filesystem::path& jobFile,
+                               std::string_view title = {}, std::string_view extra = {});
 
 } // namespace qv

@@ -66,6 +66,8 @@ void qv::ShowErrorsOfLibraries(std::filesystem::path logFile, std::function<std:
 
 QvButton DisplayError(const CQvError& error, const QvBoxOptions& options)
 {
+    if (error.GetCode() == 0 && error.GetMessage().empty())
+        return QvButton::Ok;
     if (!error.IsCancelled() && !options.checked)
         if (const CQvError unwritten = qv::WriteToErrorLogFile(error); unwritten.IsError())
             QvMessageBox(unwritten.GetMessage(), {.icon = QvIcon::Warning});

@@ -10,8 +10,8 @@
 #include <functional>
 #include <string>
 
-// The error goes to the error log too, unless the box has a check box. A cancelled operation shows nothing and answers
-// Ok. The title follows the kind of the error when none is given.
+// The error goes to the error log too, unless the box has a check box. A cancelled operation, and a success with
+// nothing to say, show nothing and answer Ok. The title follows the kind of the error when none is given.
 QvButton DisplayError(const CQvError& error, const QvBoxOptions& options = {});
 
 namespace qv {

@@ -146,3 +146,15 @@ TEST_F(DatabaseTest, FindsNeighboursAndTheNearestSegment)
     EXPECT_FALSE(FindNearestSegment(database, Get(parcel), {-1, 4}, 0.5));
     EXPECT_FALSE(FindNearestSegment(database, Get(parcel), {-1, -1}, 5));
 }
+
+TEST_F(DatabaseTest, PointsInOnePlaceMayBeTwoObjects)
+{
+    const OBJHANDLE stone = database.AddObject(MapObject(Code("STONE"), {10, 20}));
+    const VERTSTC atStone{stone.Index(), {}};
+    const VERTSTC corner{AddCorner(10, 20 + 5e-7).Index(), {}};
+    const VERTSTC beside{AddCorner(10, 20 + 2e-6).Index(), {}};
+    EXPECT_TRUE(ArePointsAtSamePosition(database, atStone, corner));
+    EXPECT_FALSE(ArePointsAtSamePosition(database, atStone, beside));
+    ASSERT_FALSE(database.EraseObject(stone).IsError());
+    EXPECT_FALSE(ArePointsAtSamePosition(database, atStone, corner));
+}

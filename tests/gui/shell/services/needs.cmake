@@ -1,0 +1,1 @@
+qv_moc(${QV_TARGET})
