@@ -1,5 +1,6 @@
 #include "gui/shell/tesseradoc.h"
 
+#include "core/attributes/objectdescformat.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -74,6 +75,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     autoSaver_->DropCopy();
     database_ = std::move(database); // before the register that the old one stands on
     register_ = std::move(codeRegister);
+    database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
     database_->AddListener([this](const ChangeNotice& notice) {
         SetDocModified();
         emit objectsChanged(notice);
