@@ -16,6 +16,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/busy.h"
+#include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
@@ -55,6 +56,17 @@ void ShowOutcome(const CQvError& outcome)
 {
     if (outcome.GetCode() != 0 || !outcome.GetMessage().empty())
         DisplayError(outcome);
+}
+
+// The details of a reading with faults are in its log.
+void OfferLog(const qv::ReadingReport& report)
+{
+    if (report.log.empty() ||
+        !QvAskYesNo(
+            u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
+                qv::PathToQt(report.log))))
+        return;
+    ShowOutcome(qv::OpenLocalFile(report.log));
 }
 
 CTesseraDoc::Questions DialogQuestions()
@@ -100,6 +112,12 @@ CTesseraApp::CTesseraApp()
     // Tells without stopping the surveyor.
     connect(&document_, &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
         frame_.statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
+    });
+    connect(&document_, &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
+        if (report.found > 0)
+            frame_.statusBar()->showMessage(
+                u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
+        OfferLog(report);
     });
     connect(&frame_, &CMainFrame::recentJobChosen, this,
             [this](const QString& path) { OpenJob(qv::PathFromQt(path)); });

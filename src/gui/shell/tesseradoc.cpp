@@ -100,18 +100,23 @@ CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 {
     const auto host = questions_.host(u"Otwieranie roboty"_s);
     qv::OpenedJob job = qv::OpenJobFile(path, SettingsOfDatabase(), questions_.codeSet, *host);
-    if (!job.database)
+    if (!job.database) {
+        emit fileRead(job.report);
         return job.error;
+    }
     TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
     if (!job.complete)
         SetDocModified();
+    emit fileRead(job.report);
     return job.error;
 }
 
 CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 {
     const auto host = questions_.host(u"Import"_s);
-    return qv::ImportFile(*database_, path, *host).error;
+    const auto [report, error] = qv::ImportFile(*database_, path, *host);
+    emit fileRead(report);
+    return error;
 }
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)

@@ -81,6 +81,8 @@ signals:
     void presentationChanged(); // another scale, code set or visibility: everything looks different
     void settingsChanged();
     void stateChanged(); // name or modified
+    // After opening and importing, also when some objects were refused.
+    void fileRead(const qv::ReadingReport& report);
 
 private:
     struct AutoSaver;
