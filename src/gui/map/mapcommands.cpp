@@ -17,6 +17,11 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
     table.SetHandler(Command::ZoomOut, {[&view] { view.ZoomOut(); }});
     table.SetHandler(Command::ZoomAll, {[&view] { view.ZoomAll(); }});
     table.SetHandler(Command::PreviousView, {[&view] { view.PreviousView(); }});
+    table.SetHandler(Command::EndSelection, {[&view] { view.Commands().End(ViewModes::Picks); },
+                                             [&view] {
+                                                 const VIEW_COMMAND* top = view.Commands().Top();
+                                                 return top && Includes(ViewModes::Picks, top->mode);
+                                             }});
     const auto setMode = [&](Command command, ViewMode mode, const QString& prompt) {
         const auto isOn = [&view, mode] {
             const VIEW_COMMAND* top = view.Commands().Top();
