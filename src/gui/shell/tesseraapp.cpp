@@ -126,7 +126,11 @@ CTesseraApp::CTesseraApp()
     ShowTitle();
 }
 
-CTesseraApp::~CTesseraApp() = default;
+CTesseraApp::~CTesseraApp()
+{
+    // The view goes with the frame, and says so when half of this object is gone already.
+    view_->removeEventFilter(this);
+}
 
 void CTesseraApp::Start(const std::filesystem::path& jobFile)
 {
