@@ -1,16 +1,9 @@
 // A database on a small register whose fields have every type, with groups, nil reasons, lists and templates.
 #pragma once
 
+#include "../register/smallregister.h"
 #include "core/attributes/attributes.h"
 #include "core/database/gdatabase.h"
-#include "core/operationhost.h"
-#include "core/register/coderegister.h"
-#include "qvcommon/files/paths.h"
-#include "qvcommon/files/safefile.h"
-
-#include <QTemporaryDir>
-
-#include <gtest/gtest.h>
 
 class AttributesTest : public testing::Test
 {
@@ -140,15 +133,7 @@ RELACJA=Plain,Part,Whole,,9
 OBIEKTY1=HOUSES
 OBIEKTY2=HOUSES
 )";
-        QTemporaryDir folder;
-        const std::filesystem::path path = std::filesystem::path(folder.path().toStdString()) / "QvOrvex.ini";
-        for (const char* file : {"Symbols.def", "Lines.def"})
-            std::filesystem::copy(qv::DataFolder() / "System_cfg/Demo" / file, path.parent_path());
-        EXPECT_FALSE(qv::WriteWholeFile(path, Text).IsError());
-        qv::SilentHost host;
-        auto loaded = CGCodeRegister::Load(path, {}, host);
-        EXPECT_FALSE(loaded.IsError()) << loaded.error.GetMessageExt();
-        return std::move(loaded.value);
+        return LoadSmallRegister(Text);
     }
 
 protected:

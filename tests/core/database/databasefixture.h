@@ -1,15 +1,8 @@
 // A database on a small register: corners, boundary points, parcels, fences and documents.
 #pragma once
 
+#include "../register/smallregister.h"
 #include "core/database/gdatabase.h"
-#include "core/operationhost.h"
-#include "core/register/coderegister.h"
-#include "qvcommon/files/paths.h"
-#include "qvcommon/files/safefile.h"
-
-#include <QTemporaryDir>
-
-#include <gtest/gtest.h>
 
 class DatabaseTest : public testing::Test
 {
@@ -100,15 +93,7 @@ RELACJA=Deeds,Deed,Subject,,9
 OBIEKTY1=DEED
 OBIEKTY2=PARCEL,STONE,FENCE
 )";
-        QTemporaryDir folder;
-        const std::filesystem::path path = std::filesystem::path(folder.path().toStdString()) / "QvOrvex.ini";
-        for (const char* file : {"Symbols.def", "Lines.def"})
-            std::filesystem::copy(qv::DataFolder() / "System_cfg/Demo" / file, path.parent_path());
-        EXPECT_FALSE(qv::WriteWholeFile(path, Text).IsError());
-        qv::SilentHost host;
-        auto loaded = CGCodeRegister::Load(path, {}, host);
-        EXPECT_FALSE(loaded.IsError()) << loaded.error.GetMessageExt();
-        return std::move(loaded.value);
+        return LoadSmallRegister(Text);
     }
 
 protected:
