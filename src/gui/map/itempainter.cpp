@@ -132,8 +132,9 @@ void ItemPainter::Flush()
 {
     if (lines_.isEmpty())
         return;
-    // The painter is much quicker with a pen that it need not widen.
-    QPen pen(QColor(colour_), width_ <= 1 ? 0 : width_, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+    // The painter is much quicker with a pen that it need not widen, but such a pen has no width on paper.
+    const bool isThin = width_ <= 1 && !style_.onPaper;
+    QPen pen(QColor(colour_), isThin ? 0 : width_, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
     pen.setMiterLimit(mitreLimit);
     painter_.strokePath(lines_, pen);
     lines_.clear();
