@@ -1,6 +1,6 @@
 #include "gui/shell/mapbinding.h"
 
-MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view)
+MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
 {
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapBinding::LeaveJob);
     connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
@@ -9,8 +9,12 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
         const Extent changed = content_->Update(notice);
         if (!changed.IsEmpty())
             view_.Refresh(changed);
+        rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
-    connect(&document, &CTesseraDoc::drawingChanged, this, [this] { view_.Refresh(); });
+    connect(&document, &CTesseraDoc::drawingChanged, this, [this] {
+        rasters_.Show(document_.Database().GetJob().rasters);
+        view_.Refresh();
+    });
     connect(&document, &CTesseraDoc::presentationChanged, this, [this] {
         content_->Reset();
         view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(document_.Database().GetJob().mapScale));
@@ -35,11 +39,13 @@ void MapBinding::ShowJob()
     source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());
+    rasters_.Show(job.rasters);
     view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
 }
 
 void MapBinding::LeaveJob()
 {
+    rasters_.Show({});
     view_.SetSource(nullptr);
     source_.reset();
     content_.reset();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/presentation/mapcontent.h"
+#include "gui/map/jobrasters.h"
 #include "gui/map/mapsource.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/tesseradoc.h"
@@ -31,4 +32,5 @@ private:
     CTesseraView& view_;
     std::unique_ptr<qv::MapContent> content_;
     std::unique_ptr<qv::MapSource> source_; // stands on the content
+    qv::JobRasters rasters_;
 };
