@@ -63,6 +63,27 @@ void CGCodeRegister::SetOffice(int officeIndex)
     content_->office = officeIndex;
 }
 
+const std::vector<const CODESTC*>& CGCodeRegister::GetRecentCodes() const
+{
+    return content_->recentCodes;
+}
+void CGCodeRegister::AddRecentCode(const CODESTC& code)
+{
+    constexpr std::size_t kept = 10;
+    std::vector<const CODESTC*>& recent = content_->recentCodes;
+    std::erase(recent, &code);
+    recent.insert(recent.begin(), &code);
+    recent.resize(std::min(recent.size(), kept));
+}
+CodeTypes CGCodeRegister::GetShownTypes() const
+{
+    return content_->shownTypes;
+}
+void CGCodeRegister::SetShownTypes(CodeTypes types)
+{
+    content_->shownTypes = types;
+}
+
 std::span<const std::unique_ptr<CODESTC>> CGCodeRegister::GetCodes() const
 {
     return content_->catalogue.codes;

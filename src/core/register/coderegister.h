@@ -105,6 +105,13 @@ public:
     void ApplyDescriptionVisibility(const CODESTC* code);
     void ResetCodeRights(bool grant);
 
+    // What the user chose lately, the last choice first. Forgotten with the register.
+    const std::vector<const CODESTC*>& GetRecentCodes() const;
+    void AddRecentCode(const CODESTC& code);
+    // The types of codes that the user wants to see when there is a free choice.
+    CodeTypes GetShownTypes() const;
+    void SetShownTypes(CodeTypes types);
+
     // Where settings are kept; empty for those of a job that has no file yet.
     static std::filesystem::path GetConfigFileName(std::string_view name, const std::filesystem::path& jobFile);
     const std::string& GetConfigurationName() const;

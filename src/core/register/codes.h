@@ -27,6 +27,8 @@ enum class CodeType : std::uint8_t
     Text = 16,
     Vertex = 64, // the plain points that lines and areas share
 };
+QV_FLAG_OPERATORS(CodeType)
+using CodeTypes = qv::Flags<CodeType>;
 
 // What a line or area of a code may look like; other bits are kept as read.
 enum class CodeFlag : std::uint32_t

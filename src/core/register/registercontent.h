@@ -24,6 +24,9 @@ struct CGCodeRegister::Content
     std::string configurationName = CGCodeRegister::CurrentJobConfiguration();
     int office = 0;
 
+    std::vector<const CODESTC*> recentCodes;
+    CodeTypes shownTypes = CodeTypes::FromBits(0xFF);
+
     CQvError ReadFiles(const std::filesystem::path& path, qv::OperationHost& host);
     void ShowDescriptions(CODESTC& code);
     void ApplyConfigurationLine(const std::string& line);
