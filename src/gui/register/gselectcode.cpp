@@ -118,6 +118,14 @@ bool Describes(const std::string& description, const QStringList& words)
     });
 }
 
+// What is typed next replaces the text from `start` on. The cursor stays there, so that long texts show their
+// beginning.
+void SelectText(QLineEdit& line, int start = 0)
+{
+    const int end = static_cast<int>(line.text().size());
+    line.setSelection(end, start - end);
+}
+
 } // namespace
 
 CGSelectCode::CGSelectCode(CGCodeRegister& codes, Choice choice, QWidget* parent)
@@ -136,7 +144,10 @@ CGSelectCode::CGSelectCode(CGCodeRegister& codes, Choice choice, QWidget* parent
     chosen_ = FindRow(choice.proposed);
     Refresh();
 
-    connect(combo_, &QComboBox::activated, this, [this](int index) { Choose(combo_->itemData(index).toInt()); });
+    connect(combo_, &QComboBox::activated, this, [this](int index) {
+        Choose(combo_->itemData(index).toInt());
+        SelectText(*combo_->lineEdit());
+    });
     connect(combo_->lineEdit(), &QLineEdit::textEdited, this, &CGSelectCode::FollowTyping);
     connect(next_, &QPushButton::clicked, this, &CGSelectCode::FindNext);
     connect(tree_, &QTreeWidget::currentItemChanged, this, &CGSelectCode::FollowTree);
@@ -356,8 +367,7 @@ void CGSelectCode::FollowTyping(const QString& typed)
         return;
     }
     const int kept = isWhole && !mayGoOn ? 0 : static_cast<int>(typed.size());
-    const int end = static_cast<int>(line.text().size());
-    line.setSelection(end, kept - end);
+    SelectText(line, kept);
 }
 
 void CGSelectCode::FindNext()
@@ -378,6 +388,7 @@ void CGSelectCode::FindNext()
 void CGSelectCode::showEvent(QShowEvent* event)
 {
     CGDialog::showEvent(event);
+    SelectText(*combo_->lineEdit());
     if (QTreeWidgetItem* item = tree_->currentItem())
         tree_->scrollToItem(item, QAbstractItemView::PositionAtCenter);
 }

@@ -155,6 +155,17 @@ TEST_F(SelectCodeTest, FindsWhatIsTyped)
     EXPECT_EQ(dialog.Chosen(), "RURA");
 }
 
+TEST_F(SelectCodeTest, TypingReplacesTheProposal)
+{
+    Dialog dialog(*codes, {.proposed = Code("RURA")});
+    dialog.show();
+    QTest::keyClicks(dialog.combo, u"d"_s);
+    EXPECT_EQ(dialog.combo->currentText(), u"DZI - Działka gruntowa"_s);
+    QTest::keyClick(dialog.combo, Qt::Key_Down);
+    QTest::keyClicks(dialog.combo, u"r"_s);
+    EXPECT_EQ(dialog.Chosen(), "RURA");
+}
+
 TEST_F(SelectCodeTest, FindsByWordsOfTheDescription)
 {
     Dialog dialog(*codes, {});
