@@ -1,7 +1,7 @@
 #include "gui/editing/mappicks.h"
 
 #include "core/presentation/placementedits.h"
-#include "core/selection/areaselection.h"
+#include "gui/editing/selectobjsdlg.h"
 #include "gui/map/hittest.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -17,11 +17,7 @@ qv::MapPicks::MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBindi
     };
     set(Command::RotateSymbol, [this] { RotateSymbols(); });
     set(Command::DeleteSymbol, [this] { DeleteSymbols(); });
-    set(Command::PlaceSymbols, [this] {
-        PickObjects({Command::PlaceSymbols, u"Wskaż obiekty, którym przywrócić domyślne symbole"_s, ~0U,
-                     CodeRight::Edit,
-                     [this](OBJHANDLE object) { return ResetSymbolPlacements(document_.Database(), object); }});
-    });
+    set(Command::PlaceSymbols, [this] { ResetSymbols(); });
     set(Command::InsertSideLengths, [this] { SetSideLengths(true); });
     set(Command::RemoveSideLengths, [this] { SetSideLengths(false); });
 }
@@ -83,32 +79,35 @@ void qv::MapPicks::DeleteSymbols()
     });
 }
 
-void qv::MapPicks::PickObjects(const ObjectPick& pick)
+void qv::MapPicks::ChangeChosen(Command command, const QString& title, const SelectionLimits& limits,
+                                std::function<CQvError(OBJHANDLE)> change)
 {
-    Start(pick.command, ViewMode::PickObjectsInWindow, pick.prompt, [this, pick](const ViewClick& click) {
-        AreaSelection selection;
-        selection.window = click.window;
-        selection.codeTypes = pick.codeTypes;
-        selection.rights = pick.rights;
+    auto running = std::make_shared<RunningCommand>(running_, command);
+    const auto changeAll = [this, change = std::move(change)](const std::vector<OBJHANDLE>& objects) {
         CGDatabase::Transaction together(document_.Database());
-        for (const OBJHANDLE found : SelectObjectsInArea(document_.Database(), selection))
-            if (const CQvError error = pick.change(found); error.IsError()) {
+        for (const OBJHANDLE object : objects)
+            if (const CQvError error = change(object); error.IsError()) {
                 DisplayError(error);
                 break;
             }
         together.Commit();
-    });
+    };
+    SelectObjectsModeless(document_, view_, {limits, title, changeAll, [running]() mutable { running.reset(); }});
+}
+
+void qv::MapPicks::ResetSymbols()
+{
+    ChangeChosen(Command::PlaceSymbols, u"Wybierz obiekty którym przywrócić domyślne symbole"_s,
+                 {.rights = CodeRight::Edit},
+                 [this](OBJHANDLE object) { return ResetSymbolPlacements(document_.Database(), object); });
 }
 
 void qv::MapPicks::SetSideLengths(bool shown)
 {
-    PickObjects({shown ? Command::InsertSideLengths : Command::RemoveSideLengths,
-                 u"Wybierz struktury"_s,
-                 static_cast<unsigned>(CodeType::Area),
-                 {},
-                 [this, shown](OBJHANDLE object) {
+    ChangeChosen(shown ? Command::InsertSideLengths : Command::RemoveSideLengths, u"Wybierz struktury"_s,
+                 {.kind = OBJSEL::Areas}, [this, shown](OBJHANDLE object) {
                      const ObjectFlags mark = ObjectFlag::EdgeLengths;
                      document_.Database().SetObjectFlags(object, mark, shown ? mark : ObjectFlags());
                      return CQvError();
-                 }});
+                 });
 }

@@ -1,7 +1,8 @@
-// Map commands that let the user point at one thing after another until Escape: turning and removing symbols, and
-// marking objects.
+// Commands that change how objects look on the map: turning and removing symbols, one after another until Escape, and
+// resetting symbols or showing lengths of edges for chosen objects.
 #pragma once
 
+#include "core/selection/selectionoffer.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"
 #include "gui/shell/mapbinding.h"
@@ -29,19 +30,12 @@ private:
         OBJHANDLE object;
         OBJSYMBSTC symbol;
     };
-    struct ObjectPick
-    {
-        Command command;
-        QString prompt;
-        unsigned codeTypes; // bits of CodeType
-        CodeRights rights;
-        std::function<CQvError(OBJHANDLE)> change;
-    };
-
     void RotateSymbols();
     void DeleteSymbols();
-    void PickObjects(const ObjectPick& pick);
+    void ResetSymbols();
     void SetSideLengths(bool shown);
+    void ChangeChosen(Command command, const QString& title, const SelectionLimits& limits,
+                      std::function<CQvError(OBJHANDLE)> change);
 
     std::optional<PickedSymbol> SymbolAt(const ViewClick& click) const;
     // Starts a pick that counts as a running command until it ends.
@@ -52,6 +46,7 @@ private:
     const MapBinding& map_;
     CommandCount& running_;
     std::optional<PickedSymbol> turned_; // waits for its direction
+    bool isChoosingSides_ = false;       // one choice at a time
 };
 
 } // namespace qv

@@ -3,6 +3,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/test/application.h"
 
+#include <QAbstractButton>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
@@ -78,6 +79,40 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     EXPECT_EQ(document.Database().GetJob().mapScale, 4);
     EXPECT_FALSE(document.Database().GetLiveObject(parcel)->active);
     EXPECT_TRUE(boxes.isEmpty()) << boxes.join(u'\n').toStdString();
+}
+
+TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
+{
+    CGDatabase& database = program.Document().Database();
+    const auto countMarked = [&] {
+        int count = 0;
+        database.ForEachObject(OBJSEL::Areas,
+                               [&](const MapObject& area) { count += area.flags.Has(ObjectFlag::EdgeLengths); });
+        return count;
+    };
+    const OBJHANDLE parcel = AnyParcel();
+    const Extent place = database.GetExtent(*database.GetObjectByHandle(parcel));
+    program.View().ZoomToRect({place.minX - 20, place.minY - 20, place.maxX + 20, place.maxY + 20});
+    const int before = countMarked();
+
+    program.Frame().Commands().Run(Command::InsertSideLengths);
+    EXPECT_EQ(program.Frame().Running().Running(), 1);
+    QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>("selectObjects");
+    ASSERT_TRUE(dialog);
+    dialog->findChild<QAbstractButton*>("pick")->click();
+    EXPECT_FALSE(dialog->isVisible());
+    for (const CQvPoint2& corner :
+         {CQvPoint2(place.minX - 1, place.minY - 1), CQvPoint2(place.maxX + 1, place.maxY + 1)})
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(corner));
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_EQ(countMarked(), before);
+    dialog->accept();
+    EXPECT_TRUE(database.GetObjectByHandle(parcel)->flags.Has(ObjectFlag::EdgeLengths));
+    EXPECT_LT(countMarked(), before + 20);
+    EXPECT_TRUE(program.Document().IsModified());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    EXPECT_EQ(program.Frame().Running().Running(), 0);
 }
 
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)

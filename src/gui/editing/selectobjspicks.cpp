@@ -1,0 +1,120 @@
+// What the object selection dialog asks of the map: objects to add or to take out, and the region.
+#include "core/selection/areaselection.h"
+#include "gui/editing/selectobjsdlg.h"
+#include "gui/shell/documentdrawing.h"
+
+#include <QApplication>
+#include <QCheckBox>
+
+#include <algorithm>
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::uint32_t allButVertices = 31;
+
+} // namespace
+
+void CSelectObjsDlg::PickObjects(bool adds)
+{
+    const QString prompt = adds ? u"Wskaż obiekty:"_s : u"Usuń obiekty ze wskazania:"_s;
+    hide();
+    view_->Commands().Push({.mode = qv::ViewMode::PickObjectsInWindow,
+                            .prompt = prompt,
+                            .owner = {this,
+                                      [this, adds, prompt](const qv::ViewClick& click) {
+                                          AreaSelection selection;
+                                          selection.window = click.window;
+                                          selection.codeTypes = allButVertices;
+                                          selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
+                                          selection.rights = choice_.limits.rights;
+                                          const std::vector<OBJHANDLE> found =
+                                              SelectObjectsInArea(document_.Database(), selection);
+                                          if (found.empty())
+                                              QApplication::beep();
+                                          adds ? AddPicked(found) : RemovePicked(found);
+                                          const QString told =
+                                              found.empty()
+                                                  ? u"Puste wskazanie!"_s
+                                                  : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(found.size());
+                                          view_->Commands().SetPrompt(this, told + u' ' + prompt);
+                                      },
+                                      [this] { show(); }}});
+}
+
+void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
+{
+    std::vector<std::size_t> touched;
+    for (const OBJHANDLE object : objects) {
+        const TABLESTC* table = document_.Database().GetObjectByHandle(object)->code->table;
+        const auto isOfGroup = [&](const Entry& entry) { return entry.isPicked && entry.query.table == table; };
+        auto entry = std::ranges::find_if(entries_, isOfGroup);
+        if (entry == entries_.end())
+            entry = entries_.insert(entry, {.query = {.table = table}, .isPicked = true});
+        if (std::ranges::find(entry->picked, object) != entry->picked.end())
+            continue;
+        entry->picked.push_back(object);
+        touched.push_back(std::size_t(entry - entries_.begin()));
+    }
+    if (touched.empty())
+        return;
+    ShowPicked();
+    EntriesChanged(touched);
+}
+
+void CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)
+{
+    const std::unordered_set<OBJHANDLE> removed(objects.begin(), objects.end());
+    for (Entry& entry : entries_)
+        std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.contains(object); });
+    std::erase_if(entries_, [](const Entry& entry) { return entry.isPicked && entry.picked.empty(); });
+    ShowPicked();
+    EntriesChanged({});
+}
+
+void CSelectObjsDlg::ShowPicked()
+{
+    std::vector<OBJHANDLE> picked;
+    for (const Entry& entry : entries_)
+        picked.insert(picked.end(), entry.picked.begin(), entry.picked.end());
+    view_->SetSelected(std::move(picked));
+}
+
+void CSelectObjsDlg::PickRegion()
+{
+    hide();
+    ShowRegion(true);
+    auto isNew = std::make_shared<bool>(true);
+    view_->Commands().Push({.mode = qv::ViewMode::FreePoint,
+                            .prompt = u"Wskaż obszar:"_s,
+                            .owner = {this,
+                                      [this, isNew](const qv::ViewClick& click) {
+                                          if (std::exchange(*isNew, false))
+                                              region_.clear();
+                                          region_.emplace_back(click.position);
+                                          ShowRegion(true);
+                                          view_->Commands().ChangeTop(qv::ViewMode::FreePoint, click.position);
+                                      },
+                                      [this] {
+                                          ShowRegion(false);
+                                          inRegion_->setChecked(!region_.empty());
+                                          ShowCriteria();
+                                          SetModified();
+                                          show();
+                                      }}});
+}
+
+void CSelectObjsDlg::ShowRegion(bool shown)
+{
+    if (!regionMarks_.empty())
+        qv::RemoveFromDrawing(document_, std::exchange(regionMarks_, {}));
+    if (!shown || region_.empty())
+        return;
+    const qv::Colour colour = document_.GetSettings().markColour;
+    if (region_.size() == 1)
+        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPoint{{colour}, 0, region_.front()})};
+    else
+        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPolyline{{colour}, region_})};
+}
