@@ -4,11 +4,14 @@
 #include "qvcontrols/test/application.h"
 
 #include <QAbstractButton>
+#include <QDialog>
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 
 #include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -97,9 +100,9 @@ TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
 
     program.Frame().Commands().Run(Command::InsertSideLengths);
     EXPECT_EQ(program.Frame().Running().Running(), 1);
-    QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>("selectObjects");
+    QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
     ASSERT_TRUE(dialog);
-    dialog->findChild<QAbstractButton*>("pick")->click();
+    dialog->findChild<QAbstractButton*>(u"pick"_s)->click();
     EXPECT_FALSE(dialog->isVisible());
     for (const CQvPoint2& corner :
          {CQvPoint2(place.minX - 1, place.minY - 1), CQvPoint2(place.maxX + 1, place.maxY + 1)})
@@ -109,7 +112,7 @@ TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
     EXPECT_EQ(countMarked(), before);
     dialog->accept();
     EXPECT_TRUE(database.GetObjectByHandle(parcel)->flags.Has(ObjectFlag::EdgeLengths));
-    EXPECT_LT(countMarked(), before + 20);
+    EXPECT_LT(countMarked(), 100); // of more than a thousand
     EXPECT_TRUE(program.Document().IsModified());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     EXPECT_EQ(program.Frame().Running().Running(), 0);
