@@ -31,11 +31,15 @@ private:
         OBJSYMBSTC symbol;
     };
     void RotateSymbols();
+    bool IsTurning() const;
+    void TakeTurnedSymbol(const ViewClick& click);
+    void TurnAlongLine(const ViewClick& click);
+    void Turn(std::optional<double> angle); // none: as the code says
     void DeleteSymbols();
     void ResetSymbols();
     void SetSideLengths(bool shown);
     void ChangeChosen(Command command, const QString& title, const SelectionLimits& limits,
-                      std::function<CQvError(OBJHANDLE)> change);
+                      std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended = {});
 
     std::optional<PickedSymbol> SymbolAt(const ViewClick& click) const;
     // Starts a pick that counts as a running command until it ends.
@@ -46,6 +50,7 @@ private:
     const MapBinding& map_;
     CommandCount& running_;
     std::optional<PickedSymbol> turned_; // waits for its direction
+    bool isAlongLine_ = false;           // which a line will give
     bool isChoosingSides_ = false;       // one choice at a time
 };
 

@@ -6,7 +6,8 @@
 #include <QApplication>
 #include <QCheckBox>
 
-#include <algorithm>
+#include <map>
+#include <set>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -27,6 +28,7 @@ void CSelectObjsDlg::PickObjects(bool adds)
                                       [this, adds, prompt](const qv::ViewClick& click) {
                                           AreaSelection selection;
                                           selection.window = click.window;
+                                          selection.single = view_->Commands().Top()->mode == qv::ViewMode::PickObject;
                                           selection.codeTypes = allButVertices;
                                           selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
                                           selection.rights = choice_.limits.rights;
@@ -46,22 +48,28 @@ void CSelectObjsDlg::PickObjects(bool adds)
 
 void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
 {
-    std::vector<std::size_t> touched;
+    std::unordered_set<OBJHANDLE> known;
+    std::map<const TABLESTC*, std::size_t> rows;
+    for (std::size_t row = 0; row < entries_.size(); ++row)
+        if (entries_[row].isPicked) {
+            known.insert(entries_[row].picked.begin(), entries_[row].picked.end());
+            rows[entries_[row].query.table] = row;
+        }
+    std::set<std::size_t> touched;
     for (const OBJHANDLE object : objects) {
-        const TABLESTC* table = document_.Database().GetObjectByHandle(object)->code->table;
-        const auto isOfGroup = [&](const Entry& entry) { return entry.isPicked && entry.query.table == table; };
-        auto entry = std::ranges::find_if(entries_, isOfGroup);
-        if (entry == entries_.end())
-            entry = entries_.insert(entry, {.query = {.table = table}, .isPicked = true});
-        if (std::ranges::find(entry->picked, object) != entry->picked.end())
+        if (!known.insert(object).second)
             continue;
-        entry->picked.push_back(object);
-        touched.push_back(std::size_t(entry - entries_.begin()));
+        const TABLESTC* table = document_.Database().GetObjectByHandle(object)->code->table;
+        const auto [row, isNew] = rows.try_emplace(table, entries_.size());
+        if (isNew)
+            entries_.push_back({.query = {.table = table}, .isPicked = true});
+        entries_[row->second].picked.push_back(object);
+        touched.insert(row->second);
     }
     if (touched.empty())
         return;
     ShowPicked();
-    EntriesChanged(touched);
+    EntriesChanged({touched.begin(), touched.end()});
 }
 
 void CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)

@@ -39,17 +39,36 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
     setMode(Command::ZoomWindow, ViewMode::ZoomWindow, u"Zoom okno"_s);
 }
 
+// A pick of objects goes on by single clicks or by windows, as the user likes.
+void RegisterSelectionModes(CommandTable& table, CTesseraView& view)
+{
+    const auto isWindow = [&view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        return top && (top->mode == ViewMode::PickObjectsInWindow || top->mode == ViewMode::PickObjectsWindowEnd);
+    };
+    const auto isSingle = [&view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        return top && top->mode == ViewMode::PickObject;
+    };
+    const auto isPick = [isWindow, isSingle] { return isWindow() || isSingle(); };
+    table.SetHandler(Command::SelectSingle,
+                     {[&view] { view.Commands().ChangeTop(ViewMode::PickObject); }, isPick, isSingle});
+    table.SetHandler(Command::SelectWindow,
+                     {[&view] { view.Commands().ChangeTop(ViewMode::PickObjectsInWindow); }, isPick, isWindow});
+}
+
 std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
 {
     using enum Command;
     static constexpr Command picking[] = {SelectSingle, SelectWindow,     None,       PickXY,  PickPoint, PickEnd,
                                           PickNearest,  PickIntersection, PickCentre, EnterXY, None,      EndSelection,
                                           None};
+    static constexpr Command turning[] = {RotateToFrame, RotateAlongLine, None};
     static constexpr Command objects[] = {ObjectInfo, EditObject, ChangeCode, None};
     if (!top || Includes(ViewModes::Navigation, top->mode))
         return objects;
     const bool isRotation = top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol;
-    return isRotation ? std::span<const Command>() : picking;
+    return isRotation ? std::span<const Command>(turning) : picking;
 }
 
 void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
@@ -76,6 +95,7 @@ void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
 void RegisterMapCommands(CommandTable& table, CTesseraView& view)
 {
     RegisterNavigation(table, view);
+    RegisterSelectionModes(table, view);
     table.SetHandler(Command::ColourChanges,
                      {.run =
                           [&view] {

@@ -17,6 +17,8 @@ constexpr QStringView sideLengths = u"&Obliczenia/&Czołówki";
 constexpr QStringView stakeOut = u"&Obliczenia/&Elementy wyniesienia";
 constexpr QStringView picking = u"W&skazywanie";
 constexpr QStringView help = u"Pomo&c";
+// In the context menu of the map, and only there.
+constexpr QStringView onlyOnMap;
 
 constexpr CommandRow Line(QStringView menu) { return {Command::None, menu, {}, {}, {}, {}}; }
 
@@ -98,6 +100,8 @@ constexpr CommandRow rows[] = {
     {Command::DeleteLabel, labels, u"&Usuń opis", u"", u"label-delete", u"Usuń opis"},
     {Command::PlaceLabels, labels, u"&Wyznacz opisy", u"", u"label-reset", u"Wyznacz opisy na nowo"},
     {Command::RotateSymbol, symbols, u"Obróć &symbol", u"", u"symbol-rotate", u"Obróć symbol"},
+    {Command::RotateToFrame, onlyOnMap, u"do &Ramki", u"", u"", u"Ustaw zgodnie z ramką"},
+    {Command::RotateAlongLine, onlyOnMap, u"wzdłuż &Linii", u"", u"", u"Ustaw wzdłuż wskazanego odcinka"},
     {Command::DeleteSymbol, symbols, u"Usuń sy&mbol", u"", u"symbol-delete", u"Usuń symbol"},
     {Command::PlaceSymbols, symbols, u"Wy&znacz symbole", u"", u"symbol-reset", u"Wyznacz symbole na nowo"},
 

@@ -76,6 +76,8 @@ enum class Command : int
     DeleteLabel = 32893,
     PlaceLabels = 32902,
     RotateSymbol = 32935,
+    RotateToFrame = 32975, // while a label or symbol is being turned
+    RotateAlongLine = 32976,
     DeleteSymbol = 32937,
     PlaceSymbols = 32939,
 

@@ -81,6 +81,8 @@ void CommandTable::FillMenus(QMenuBar& bar)
         return inner;
     };
     for (const CommandRow& row : CommandRows()) {
+        if (row.menu.isEmpty())
+            continue;
         if (row.command == Command::None)
             menuOf(row.menu)->addSeparator();
         else

@@ -1,6 +1,7 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcontrols/test/application.h"
 
 #include <QAbstractButton>
@@ -116,6 +117,52 @@ TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
     EXPECT_TRUE(program.Document().IsModified());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     EXPECT_EQ(program.Frame().Running().Running(), 0);
+}
+
+TEST_F(ProgramTest, OnlyOneChoiceOfSideLengthsIsOpen)
+{
+    program.Frame().Commands().Run(Command::InsertSideLengths);
+    program.Frame().Commands().Run(Command::RemoveSideLengths);
+    EXPECT_EQ(program.Frame().findChildren<QDialog*>(u"selectObjects"_s).size(), 1);
+    QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
+    dialog->reject();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    program.Frame().Commands().Run(Command::RemoveSideLengths);
+    EXPECT_TRUE(program.Frame().findChild<QDialog*>(u"selectObjects"_s));
+}
+
+TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
+{
+    CGDatabase& database = program.Document().Database();
+    CommandTable& commands = program.Frame().Commands();
+    const MapObject& valve = *database.GetObjectByHandle(
+        database.GetObjectsOfCode(*program.Document().Register().GetCodeByName("GUPGZA")).front());
+    const CQvPoint2 place = valve.position;
+    program.View().ZoomToRect({place.x - 5, place.y - 5, place.x + 5, place.y + 5});
+    const auto click = [&](const CQvPoint2& where) {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(where));
+    };
+    const auto angle = [&] { return valve.Parts().symbolPlacements.front().parameters[1]; };
+
+    EXPECT_FALSE(commands.GetAction(Command::RotateToFrame)->isEnabled());
+    commands.Run(Command::RotateSymbol);
+    click(place);
+    click({place.x, place.y + 4});
+    ASSERT_EQ(valve.Parts().symbolPlacements.size(), 1U);
+    EXPECT_NEAR(angle(), qv::Pi / 2, 0.05);
+
+    click(place);
+    commands.UpdateStates();
+    commands.Run(Command::RotateToFrame);
+    EXPECT_FALSE(qv::IsSet(angle()));
+
+    click(place);
+    commands.UpdateStates();
+    commands.Run(Command::RotateAlongLine);
+    click(place); // the valve stands on its pipe
+    ASSERT_EQ(boxes.size(), 1);
+    EXPECT_TRUE(boxes.front().startsWith(u"Wyznaczono kąt"_s));
+    EXPECT_TRUE(angle() >= 0 && angle() < qv::Pi);
 }
 
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
