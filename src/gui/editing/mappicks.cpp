@@ -89,7 +89,7 @@ void qv::MapPicks::TakeTurnedSymbol(const ViewClick& click)
     if (!turned_)
         return;
     view_.Commands().ChangeTop(ViewMode::RotateSymbol, turned_->symbol.position);
-    view_.Commands().SetPrompt(this, u"Wskaż kierunek symbolu"_s);
+    view_.Commands().SetPrompt(this, u"Wskaż kąt obrotu symbolu"_s);
 }
 
 void qv::MapPicks::TurnAlongLine(const ViewClick& click)
