@@ -49,6 +49,12 @@ DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOpti
     return {OrderOf(database, object) + above, kind, object.handle};
 }
 
+// A changed area is coloured above everything, but hides only what it always hid.
+DrawKey BlankingKey(const CGDatabase& database, OBJHANDLE area)
+{
+    return {OrderOf(database, *database.GetObjectByHandle(area)) - 1, DrawKind::Blanking, area};
+}
+
 struct Entry
 {
     DrawKey key;
@@ -329,7 +335,7 @@ std::vector<DrawnObject> MapContent::Query(const Extent& window) const
             continue;
         order.emplace_back(entry.key, index);
         if (!entry.list->blanking.empty())
-            order.emplace_back(DrawKey{entry.key.order - 1, DrawKind::Blanking, entry.key.object}, index);
+            order.emplace_back(BlankingKey(content.database, entry.key.object), index);
     }
     std::ranges::sort(order);
     std::vector<DrawnObject> objects;

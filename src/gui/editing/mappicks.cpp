@@ -5,6 +5,7 @@
 #include "gui/editing/selectobjsdlg.h"
 #include "gui/map/hittest.h"
 #include "gui/shell/documentdrawing.h"
+#include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
@@ -24,11 +25,13 @@ qv::MapPicks::MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBindi
                        CommandCount& running)
     : document_(document), view_(view), map_(map), running_(running)
 {
+    connect(&document, &CTesseraDoc::presentationChanged, this, &MapPicks::ForgetTurnedSymbol);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapPicks::ForgetTurnedSymbol);
     const auto set = [&](Command command, std::function<void()> run) {
         commands.SetHandler(command, {std::move(run), [&document] { return document.HasCoordinateSystem(); }});
     };
     set(Command::RotateSymbol, [this] { RotateSymbols(); });
-    commands.SetHandler(Command::RotateToFrame, {[this] { Turn({}); }, [this] { return IsTurning(); }});
+    commands.SetHandler(Command::RotateToFrame, {[this] { TurnToFrame(); }, [this] { return IsTurning(); }});
     commands.SetHandler(Command::RotateAlongLine, {[this] {
                                                        isAlongLine_ = true;
                                                        view_.Commands().ChangeTop(ViewMode::PickObject);
@@ -92,34 +95,59 @@ void qv::MapPicks::TakeTurnedSymbol(const ViewClick& click)
     view_.Commands().SetPrompt(this, u"Wskaż kąt obrotu symbolu"_s);
 }
 
-void qv::MapPicks::TurnAlongLine(const ViewClick& click)
+std::optional<qv::MapPicks::Segment> qv::MapPicks::SegmentAt(const ViewClick& click) const
 {
     const CGDatabase& database = document_.Database();
-    const double reach = std::hypot(click.window.maxX - click.window.minX, click.window.maxY - click.window.minY) / 2;
+    double reach = std::hypot(click.window.maxX - click.window.minX, click.window.maxY - click.window.minY) / 2;
+    std::optional<Segment> nearest;
     for (const OBJHANDLE handle : database.FindInExtent(click.window, OBJSEL::LinesAndAreas)) {
         const MapObject& object = *database.GetObjectByHandle(handle);
-        const auto segment =
-            object.code->settings.visible ? FindNearestSegment(database, object, click.position, reach) : std::nullopt;
-        if (!segment)
+        if (!object.code->settings.visible)
             continue;
-        const CQvPoint2 from = database.GetObjectByHandle(segment->from)->position;
-        const CQvPoint2 to = database.GetObjectByHandle(segment->to)->position;
-        const double angle = std::fmod(GMVectAngle(from, to), Pi);
-        const PRIMHANDLE mark =
-            AddToDrawing(document_, MarkLayer,
-                         CPrimPolyline{{document_.GetSettings().markColour}, {CQvPoint3(from), CQvPoint3(to)}});
-        const QvButton answer =
-            QvMessageBox(u"Wyznaczono kąt %1g, obrócić go o 200g?"_s.arg(ToQt(FormatFixed(GMRad2Grad(angle), 2))),
-                         {.icon = QvIcon::Question,
-                          .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                          .defaultButton = QvButton::No});
-        RemoveFromDrawing(document_, {&mark, 1});
-        if (answer == QvButton::Cancel)
-            view_.Commands().End(ViewModes::All);
-        else
-            Turn(answer == QvButton::Yes ? angle + Pi : angle);
-        return;
+        const auto found = FindNearestSegment(database, object, click.position, reach);
+        if (!found)
+            continue;
+        nearest = {database.GetObjectByHandle(found->from)->position, database.GetObjectByHandle(found->to)->position};
+        reach = std::min(reach, std::abs(GMPntFromLineDistance(click.position, nearest->from, nearest->to)));
     }
+    return nearest;
+}
+
+void qv::MapPicks::TurnAlongLine(const ViewClick& click)
+{
+    const std::optional<Segment> line = SegmentAt(click);
+    if (!line)
+        return;
+    const double angle = std::fmod(GMVectAngle(line->from, line->to), Pi);
+    const PRIMHANDLE mark =
+        AddToDrawing(document_, MarkLayer,
+                     CPrimPolyline{{document_.GetSettings().markColour}, {CQvPoint3(line->from), CQvPoint3(line->to)}});
+    const QvButton answer =
+        QvMessageBox(u"Wyznaczono kąt %1g, obrócić go o 200g?"_s.arg(ToQt(FormatFixed(GMRad2Grad(angle), 2))),
+                     {.icon = QvIcon::Question,
+                      .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                      .defaultButton = QvButton::No});
+    RemoveFromDrawing(document_, {&mark, 1});
+    if (answer == QvButton::Cancel)
+        view_.Commands().End(ViewModes::All);
+    else
+        Turn(answer == QvButton::Yes ? angle + Pi : angle);
+}
+
+// As the symbol was drawn in its file; one that always stands upright does so again.
+void qv::MapPicks::TurnToFrame()
+{
+    constexpr double east = Pi / 2;
+    Turn(turned_->symbol.primitive->upright ? std::nullopt : std::optional(east));
+}
+
+// The symbol belongs to the code set and scale in which it was picked.
+void qv::MapPicks::ForgetTurnedSymbol()
+{
+    if (!turned_)
+        return;
+    turned_.reset();
+    view_.Commands().End(ViewModes::Picks);
 }
 
 void qv::MapPicks::Turn(std::optional<double> angle)

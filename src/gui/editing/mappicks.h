@@ -30,10 +30,18 @@ private:
         OBJHANDLE object;
         OBJSYMBSTC symbol;
     };
+    struct Segment
+    {
+        CQvPoint2 from, to;
+    };
+
     void RotateSymbols();
     bool IsTurning() const;
     void TakeTurnedSymbol(const ViewClick& click);
+    std::optional<Segment> SegmentAt(const ViewClick& click) const;
     void TurnAlongLine(const ViewClick& click);
+    void TurnToFrame();
+    void ForgetTurnedSymbol();
     void Turn(std::optional<double> angle); // none: as the code says
     void DeleteSymbols();
     void ResetSymbols();

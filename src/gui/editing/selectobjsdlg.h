@@ -2,6 +2,7 @@
 // codes, narrowed by a region, a date and what changed. The map stays usable meanwhile.
 #pragma once
 
+#include "core/selection/areaselection.h"
 #include "core/selection/selectionoffer.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/gcfgdialog.h"
@@ -66,6 +67,7 @@ private:
     bool IsOffered(const QUERYSTC& query) const;
 
     void PickObjects(bool adds);
+    std::vector<OBJHANDLE> Pick(const AreaSelection& selection) const;
     void AddPicked(const std::vector<OBJHANDLE>& objects);
     void RemovePicked(const std::vector<OBJHANDLE>& objects);
     void ShowPicked();

@@ -1,6 +1,6 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
-#include "core/selection/areaselection.h"
 #include "gui/editing/selectobjsdlg.h"
+#include "gui/map/selection.h"
 #include "gui/shell/documentdrawing.h"
 
 #include <QApplication>
@@ -32,8 +32,7 @@ void CSelectObjsDlg::PickObjects(bool adds)
                                           selection.codeTypes = allButVertices;
                                           selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
                                           selection.rights = choice_.limits.rights;
-                                          const std::vector<OBJHANDLE> found =
-                                              SelectObjectsInArea(document_.Database(), selection);
+                                          const std::vector<OBJHANDLE> found = Pick(selection);
                                           if (found.empty())
                                               QApplication::beep();
                                           adds ? AddPicked(found) : RemovePicked(found);
@@ -44,6 +43,15 @@ void CSelectObjsDlg::PickObjects(bool adds)
                                           view_->Commands().SetPrompt(this, told + u' ' + prompt);
                                       },
                                       [this] { show(); }}});
+}
+
+std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const AreaSelection& selection) const
+{
+    std::vector<OBJHANDLE> picked;
+    for (const CObjSelectData& found :
+         qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection))
+        picked.push_back(found.object);
+    return picked;
 }
 
 void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)

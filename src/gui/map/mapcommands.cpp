@@ -67,8 +67,17 @@ std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
     static constexpr Command objects[] = {ObjectInfo, EditObject, ChangeCode, None};
     if (!top || Includes(ViewModes::Navigation, top->mode))
         return objects;
-    const bool isRotation = top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol;
-    return isRotation ? std::span<const Command>(turning) : picking;
+    switch (top->mode) {
+    case ViewMode::RotateLabel:
+    case ViewMode::RotateSymbol:
+        return turning;
+    case ViewMode::PickLabel:
+    case ViewMode::DropLabel:
+    case ViewMode::PickSymbol:
+        return objects;
+    default:
+        return picking;
+    }
 }
 
 void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)

@@ -167,6 +167,8 @@ Extent CTesseraView::GetPickRect(const CQvPoint2& place) const
 Extent CTesseraView::GetWholeExtent() const
 {
     Extent whole = source_ ? source_->GetWholeExtent() : Extent();
+    if (const auto drawing = source_ ? source_->GetDrawing() : nullptr)
+        whole.Add(drawing->extent);
     for (const auto& raster : rasters_)
         whole.Add(raster->GetExtent());
     return whole;

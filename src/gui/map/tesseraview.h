@@ -23,6 +23,7 @@ public:
 
     // --- What is shown. The source stays the caller's; null shows an empty map.
     void SetSource(qv::MapSource* source);
+    const qv::MapSource* GetSource() const { return source_; }
     void SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> rasters);
     void SetMapScale(CQvBaseScale::QvScales scale);
     // The objects in this part of the map changed.

@@ -154,7 +154,13 @@ TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
     click(place);
     commands.UpdateStates();
     commands.Run(Command::RotateToFrame);
-    EXPECT_FALSE(qv::IsSet(angle()));
+    EXPECT_DOUBLE_EQ(angle(), qv::Pi / 2);
+
+    click(place);
+    EXPECT_FALSE(program.Document().ChangeMapScale(4).IsError());
+    EXPECT_EQ(program.Frame().Running().Running(), 0); // the picked symbol belonged to the other scale
+    EXPECT_FALSE(program.Document().ChangeMapScale(2).IsError());
+    commands.Run(Command::RotateSymbol);
 
     click(place);
     commands.UpdateStates();
