@@ -152,6 +152,11 @@ void CGDatabase::SetExportState(bool on)
     content_->isExporting = on;
 }
 
+bool CGDatabase::GetExportState() const
+{
+    return content_->isExporting;
+}
+
 void CGDatabase::Clear()
 {
     content_->store.Load({});

@@ -178,6 +178,7 @@ public:
     void SetChangeTracking(bool on);
     // While on, changes count as exported already.
     void SetExportState(bool on);
+    bool GetExportState() const;
 
     // --- Whole jobs; not inside a transaction
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a

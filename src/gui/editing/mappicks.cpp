@@ -22,13 +22,16 @@ const QString pickSymbol = u"Wskaż symbol do obrócenia"_s;
 } // namespace
 
 qv::MapPicks::MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBinding& map, CommandTable& commands,
-                       CommandCount& running)
+                       CommandCount& running, std::function<bool()> hasSystem)
     : document_(document), view_(view), map_(map), running_(running)
 {
     connect(&document, &CTesseraDoc::presentationChanged, this, &MapPicks::ForgetTurnedSymbol);
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapPicks::ForgetTurnedSymbol);
     const auto set = [&](Command command, std::function<void()> run) {
-        commands.SetHandler(command, {std::move(run), [&document] { return document.HasCoordinateSystem(); }});
+        commands.SetHandler(command, {[run = std::move(run), hasSystem] {
+                                if (hasSystem())
+                                    run();
+                            }});
     };
     set(Command::RotateSymbol, [this] { RotateSymbols(); });
     commands.SetHandler(Command::RotateToFrame, {[this] { TurnToFrame(); }, [this] { return IsTurning(); }});

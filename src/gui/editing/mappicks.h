@@ -22,7 +22,7 @@ class MapPicks : public QObject
 
 public:
     MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBinding& map, CommandTable& commands,
-             CommandCount& running);
+             CommandCount& running, std::function<bool()> hasSystem);
 
 private:
     struct PickedSymbol

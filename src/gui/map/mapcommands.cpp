@@ -16,7 +16,8 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
     table.SetHandler(Command::ZoomIn, {[&view] { view.ZoomIn(); }});
     table.SetHandler(Command::ZoomOut, {[&view] { view.ZoomOut(); }});
     table.SetHandler(Command::ZoomAll, {[&view] { view.ZoomAll(); }});
-    table.SetHandler(Command::PreviousView, {[&view] { view.PreviousView(); }});
+    table.SetHandler(Command::PreviousView,
+                     {[&view] { view.PreviousView(); }, [&view] { return view.HasPreviousView(); }});
     table.SetHandler(Command::EndSelection, {[&view] { view.Commands().End(ViewModes::Picks); },
                                              [&view] {
                                                  const VIEW_COMMAND* top = view.Commands().Top();

@@ -4,7 +4,7 @@
 #include "gui/shell/tesseraapp.h"
 #include "gui/shell/updatecheck.h"
 #include "qvcommon/files/settings.h"
-#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/dialogs/errordlg.h"
 
 #include <QCoreApplication>
 
@@ -30,6 +30,8 @@ void Configure(CTesseraApp& program)
     KeepViewSettings(program.View());
     program.Frame().SetAutoSaveInterval(document.GetSettings().autoSaveMinutes);
     qv::UpdateSettings::SetCheck(settings.checkForUpdate);
+    if (const CQvError error = qv::Settings().Save(); error.IsError())
+        DisplayError(error);
     if (!hadSystem && document.Database().GetWholeExtent().IsEmpty()) {
         const CQvUcs& ucs = document.Database().GetJob().ucs;
         program.View().ZoomToRect({ucs.GetBottom(), ucs.GetLeft(), ucs.GetTop(), ucs.GetRight()});

@@ -1,6 +1,7 @@
 #include "gui/shell/tesseraapp.h"
 
 #include "core/register/offices.h"
+#include "gui/editing/objectstates.h"
 #include "gui/map/mapcommands.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
@@ -91,7 +92,8 @@ QStringList RecentJobFiles()
 
 CTesseraApp::CTesseraApp()
     : document_(DialogQuestions()), view_(new CTesseraView(&frame_)), binding_(document_, *view_),
-      picks_(document_, *view_, binding_, frame_.Commands(), frame_.Running())
+      picks_(document_, *view_, binding_, frame_.Commands(), frame_.Running(),
+             [this] { return qv::RequireCoordinateSystem(*this); })
 {
     frame_.setCentralWidget(view_);
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
@@ -101,6 +103,7 @@ CTesseraApp::CTesseraApp()
     qv::RegisterHelp(*this);
     qv::RegisterUpdateCheck(*this);
     qv::RegisterDrawingCommands(*this);
+    qv::RegisterObjectStates(*this);
     ConnectStatus();
     frame_.mayClose = [this] { return document_.MayClose(); };
     connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
@@ -119,8 +122,10 @@ CTesseraApp::CTesseraApp()
                 u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
         OfferLog(report);
     });
-    connect(&frame_, &CMainFrame::recentJobChosen, this,
-            [this](const QString& path) { OpenJob(qv::PathFromQt(path)); });
+    connect(&frame_, &CMainFrame::recentJobChosen, this, [this](const QString& path) {
+        if (frame_.Running().RunningWithoutFiles() == 0)
+            OpenJob(qv::PathFromQt(path));
+    });
     frame_.SetAutoSaveInterval(document_.GetSettings().autoSaveMinutes);
     frame_.SetRecentJobs(RecentJobFiles());
     ShowTitle();
@@ -173,8 +178,10 @@ void CTesseraApp::RegisterFileCommands()
     commands.SetHandler(Command::OpenJob, {[this] { AskForJob(); }, noOtherCommand});
     commands.SetHandler(Command::SaveJob, {[this] { ShowOutcome(document_.SaveJob()); }});
     commands.SetHandler(Command::SaveJobAs, {[this] { ShowOutcome(document_.SaveJobAs()); }});
-    commands.SetHandler(Command::Import,
-                        {[this] { ImportFile(); }, [this] { return document_.HasCoordinateSystem(); }});
+    commands.SetHandler(Command::Import, {[this] {
+                            if (qv::RequireCoordinateSystem(*this))
+                                ImportFile();
+                        }});
 }
 
 void CTesseraApp::BeginJob()

@@ -171,6 +171,30 @@ TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
     EXPECT_TRUE(angle() >= 0 && angle() < qv::Pi);
 }
 
+TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)
+{
+    CGDatabase& database = program.Document().Database();
+    const OBJHANDLE parcel = AnyParcel();
+    ASSERT_FALSE(database.RemoveObject(parcel).IsError());
+    const auto chooseAll = [&](Command command) {
+        program.Frame().Commands().Run(command);
+        QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
+        ASSERT_TRUE(dialog);
+        qv::Program().answerBoxes = [](const QString&, const QvBoxOptions&) { return QvButton::Ok; };
+        dialog->accept();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    };
+    chooseAll(Command::RestoreObjects);
+    EXPECT_TRUE(database.GetLiveObject(parcel)->active);
+    ASSERT_FALSE(database.RemoveObject(parcel).IsError());
+    chooseAll(Command::AddToStage);
+    EXPECT_TRUE(database.GetLiveObject(parcel)->flags.Has(ObjectFlag::ChangedExported));
+    chooseAll(Command::DropFromStage);
+    EXPECT_FALSE(database.GetLiveObject(parcel)->flags.Has(ObjectFlag::ChangedExported));
+    chooseAll(Command::MarkUnchanged);
+    EXPECT_FALSE(database.GetLiveObject(parcel)->flags.HasAny(AnyChange));
+}
+
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
 {
     // Whoever opens a window gets it closed again, as by Escape.
