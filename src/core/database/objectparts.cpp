@@ -45,7 +45,7 @@ public:
             const FIELDDEFSTC* field = UsableField(name);
             if (!field || IsKeptByProgram(name) || IsNumberField(name))
                 continue;
-            SetEntry(Values(), *field, value.value, value.occurrence, value.description);
+            SetValue(*field, value.value, value.occurrence, value.description);
             ClearStaleCompanion(value);
         }
         CopyNilReasons([](const FIELDDEFSTC& field) { return !IsNumberField(field.name); });
@@ -70,7 +70,7 @@ public:
     void SetFrom(const FIELDDEFSTC& field, std::string_view sourceField)
     {
         const ATTRVALSTC* value = FindEntry(source_.Parts().attributes, sourceField);
-        SetEntry(Values(), field, value ? value->value : qv::PooledText());
+        SetValue(field, value ? value->value : qv::PooledText());
     }
 
     const FIELDDEFSTC* UsableField(std::string_view name) const
@@ -81,6 +81,17 @@ public:
 
 private:
     std::vector<ATTRVALSTC>& Values() { return target_.EditParts().attributes; }
+
+    // A value and a reason for having none exclude each other.
+    void SetValue(const FIELDDEFSTC& field, qv::PooledText value, std::uint32_t occurrence = 0,
+                  qv::PooledText description = {})
+    {
+        SetEntry(Values(), field, value, occurrence, description);
+        if (!value.IsEmpty())
+            std::erase_if(target_.EditParts().nilReasons, [&](const NILREASONSTC& reason) {
+                return reason.field == &field && reason.occurrence == occurrence;
+            });
+    }
 
     // "KRG.d" describes "KRG.n": without a new description the old one would belong to another value.
     void ClearStaleCompanion(const ATTRVALSTC& value)

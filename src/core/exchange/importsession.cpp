@@ -160,15 +160,24 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
         return refused.SetErrFileAndLine();
     if (CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return refused.SetErrFileAndLine();
-    // The stored object goes only when the new one is taken.
-    CGDatabase::Transaction replacement(database_);
-    const std::size_t loadedBefore = loaded_;
-    if (CQvError error = database_.EraseObject(stored.handle); error.IsError())
-        return error.SetErrFileAndLine();
-    if (CQvError error = StoreNew(imported, true); error.IsError() || loaded_ == loadedBefore)
-        return error;
-    replacement.Commit();
-    return {};
+    const std::vector<OBJHANDLE> points = madePoints_;
+    CQvError error;
+    {
+        // The stored object goes only when the new one is taken.
+        CGDatabase::Transaction replacement(database_);
+        const std::size_t loadedBefore = loaded_;
+        error = database_.EraseObject(stored.handle);
+        if (!error.IsError())
+            error = StoreNew(imported, true);
+        if (!error.IsError() && loaded_ != loadedBefore) {
+            replacement.Commit();
+            return {};
+        }
+    }
+    // The points of the refused object came back with the stored one.
+    madePoints_ = points;
+    LeaveOut();
+    return error;
 }
 
 // --- Relations
@@ -211,6 +220,13 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
     return untouched;
 }
 
+static bool SameReasons(const std::vector<NILREASONSTC>& a, const std::vector<NILREASONSTC>& b)
+{
+    return std::ranges::equal(a, b, [](const NILREASONSTC& x, const NILREASONSTC& y) {
+        return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
+    });
+}
+
 CQvError qv::ImportSession::TieRelations()
 {
     // The objects of the file carry their marks already; an original version made now would hold half of them.
@@ -225,7 +241,7 @@ CQvError qv::ImportSession::TieRelations()
             DropRelationsOfSource(object);
         const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
         const ObjectParts &now = object.Parts(), &before = stored->Parts();
-        if (now.relations == before.relations && now.nilReasons.size() == before.nilReasons.size())
+        if (now.relations == before.relations && SameReasons(now.nilReasons, before.nilReasons))
             continue;
         if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
             return error.SetErrFileAndLine();

@@ -130,3 +130,13 @@ TEST_F(JobFileTest, RefusesWhatTheFormatCannotHold)
     EXPECT_NE(error.GetMessage().find("GESDZI"), std::string::npos);
     EXPECT_EQ(Content(path), "good");
 }
+
+TEST_F(JobFileTest, RefusesADrawingThatWouldBeLost)
+{
+    JobDrawing& drawing = database.Drawing();
+    CPrimPolyline longest{{}, QvPoints3(40'000, CQvPoint3(1, 2))};
+    longest.layer = drawing.FindOrAddLayer("Rysunek");
+    drawing.Add(longest);
+    EXPECT_TRUE(qv::SaveJobFile(database, folder / "long.pqf", {}, host).IsError());
+    EXPECT_FALSE(std::filesystem::exists(folder / "long.pqf"));
+}

@@ -87,6 +87,11 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
     return objects;
 }
 
+CQvError DrawingDoesNotFit()
+{
+    return CQvError("Wprowadzono elementy rysunkowe nie obsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged);
+}
+
 class JobPacker
 {
 public:
@@ -145,9 +150,7 @@ CQvError JobPacker::AppendDrawing()
     append(header_.blocks, drawing.BlockDefs().size(), qv::WriteBlockDefs);
     append(header_.patterns, drawing.LinePatterns().size(), qv::WriteLinePatterns);
     append(header_.layers, drawing.Layers().size(), qv::WriteLayers);
-    return valid ? CQvError()
-                 : CQvError("Wprowadzono elementy rysunkowe nie obsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged)
-                       .SetErrFileAndLine();
+    return valid ? CQvError() : DrawingDoesNotFit().SetErrFileAndLine();
 }
 
 CQvError JobPacker::AppendObjects()
@@ -206,6 +209,8 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
         return error.SetErrFileAndLine();
     qv::JobWriter elements(names_);
     qv::WriteElements(elements, database_.Drawing());
+    if (!elements.IsValid())
+        return DrawingDoesNotFit().SetErrFileAndLine();
     Append(header_.primitives, database_.Drawing().Elements().size(), elements.Take());
     if (!fits_)
         return CQvError("Robota jest za duża dla formatu PQF (ponad 2 GB)!"_pl, {}, qv::ErrorDamaged)
