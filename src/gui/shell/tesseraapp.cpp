@@ -97,6 +97,10 @@ CTesseraApp::CTesseraApp()
 {
     frame_.setCentralWidget(view_);
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
+    // Whoever supports the users of this installation; without an address errors cannot be reported.
+    qv::Program().supportAddress =
+        ToQt(qv::Settings(qv::SettingsScope::Machine).GetText("", "SupportAddress").value_or(""));
+    qv::Program().reportLine = u"PLANORIS 7 Orvex "_s + qv::InstalledVersion.Text();
     RegisterFileCommands();
     qv::RegisterMapCommands(frame_.Commands(), *view_);
     qv::RegisterConfiguration(*this);

@@ -31,7 +31,12 @@ QvButton ShowErrorBox(const CQvError& error, const QvBoxOptions& options)
     const QString receiver = qv::Program().supportAddress;
     std::function<void()> report;
     if (!receiver.isEmpty() && !error.GetStack().empty() && !options.checked)
-        report = [=] { QDesktopServices::openUrl(qv::ReportMail(error, receiver, qv::Program().reportLine)); };
+        report = [=] {
+            if (!QDesktopServices::openUrl(qv::ReportMail(error, receiver, qv::Program().reportLine)))
+                QvMessageBox(
+                    u"Nie można uruchomić programu pocztowego.\nZgłoszenie można wysłać na adres %1."_s.arg(receiver),
+                    {.icon = QvIcon::Warning});
+        };
     return qv::ShowBox(ToQt(error.GetMessage()), box, ToQt(error.GetExplanation()), report);
 }
 
