@@ -33,48 +33,62 @@ void ForEachNamedField(const CGDatabase& database, const MapObject& object, std:
 
 } // namespace
 
-std::filesystem::path AttributeSettingsFile()
+DefaultAttrValues::DefaultAttrValues(std::filesystem::path file) : file_(std::move(file)) {}
+
+std::filesystem::path DefaultAttrValues::UsualFile()
 {
     return qv::UserSettingsFolder() / qv::PathFromText("Konfiguracja atrybutów.ini"_pl);
 }
 
-Defaults::List LoadDefaultAttrValues(const std::filesystem::path& file)
+void DefaultAttrValues::Load()
 {
-    return Defaults::LoadDefaultAttributeValueArr(file, section);
+    values_ = Defaults::LoadDefaultAttributeValueArr(file_, section);
+    unsaved_.clear();
 }
 
-CQvError SaveDefaultAttrValues(const std::filesystem::path& file, const Defaults::List& defaults)
+CQvError DefaultAttrValues::Save()
 {
-    return Defaults::SaveDefaultAttributeValueArr(file, defaults, section).SetErrFileAndLine();
+    if (unsaved_.empty())
+        return {};
+    Defaults::List all = Defaults::LoadDefaultAttributeValueArr(file_, section);
+    for (const auto& [table, label] : unsaved_)
+        Defaults::SetDefaultAttributeValues(all, table, label,
+                                            Defaults::GetDefaultAttributeValues(values_, table, label));
+    CQvError error = Defaults::SaveDefaultAttributeValueArr(file_, all, section);
+    if (!error.IsError())
+        unsaved_.clear();
+    return error.SetErrFileAndLine();
 }
 
-void ApplyDefaultAttrValues(const CGDatabase& database, MapObject& object, const Defaults::List& defaults,
-                            std::span<const std::string> fields)
+void DefaultAttrValues::ApplyTo(const CGDatabase& database, MapObject& object,
+                                std::span<const std::string> fields) const
 {
     ForEachNamedField(database, object, fields, [&](const FIELDDEFSTC& field, const std::string& table) {
         if (ObjGetAttrValue(object, field.name))
             return;
-        const auto [text, reason] = Defaults::GetDefaultAttributeValue(defaults, table, field.label);
+        const auto [text, reason] = Defaults::GetDefaultAttributeValue(values_, table, field.label);
         if (reason != CQvNilReason::None && field.flags.Has(FieldFlag::NilReasons)) {
             SetNilReason(database, object, field.name, static_cast<NILREASON>(reason));
             return;
         }
         // A list may have lost the value since it became the default.
         if (!text.empty() && SetAttrValue(database, object, field.name, text) != SetResult::Stored)
-            RemoveAttrValue(object, field.name);
+            RemoveAttrValue(object, field.name, 0);
     });
 }
 
-void StoreObjectValuesAsDefaults(const CGDatabase& database, const MapObject& object, Defaults::List& defaults,
-                                 std::span<const std::string> fields)
+void DefaultAttrValues::StoreFrom(const CGDatabase& database, const MapObject& object,
+                                  std::span<const std::string> fields)
 {
     ForEachNamedField(database, object, fields, [&](const FIELDDEFSTC& field, const std::string& table) {
         const std::optional<std::string> value = ObjGetAttrValue(object, field.name);
         const NILREASON reason =
             field.flags.Has(FieldFlag::NilReasons) && !value ? ObjGetNilReason(object, field.name) : NILREASON::None;
-        if (value || reason != NILREASON::None)
-            Defaults::SetDefaultAttributeValue(defaults, table, field.label, value.value_or(std::string()),
-                                               static_cast<CQvNilReason::Reason>(reason));
+        if (!value && reason == NILREASON::None)
+            return;
+        Defaults::SetDefaultAttributeValue(values_, table, field.label, value.value_or(std::string()),
+                                           static_cast<CQvNilReason::Reason>(reason));
+        unsaved_.push_back({table, field.label});
     });
 }
 

@@ -7,18 +7,37 @@
 #include <filesystem>
 #include <span>
 #include <string>
+#include <vector>
 
-// The user's defaults, kept for each table by the labels of its fields.
-std::filesystem::path AttributeSettingsFile();
-CQvDefaultAttributeValue::List LoadDefaultAttrValues(const std::filesystem::path& file);
-CQvError SaveDefaultAttrValues(const std::filesystem::path& file, const CQvDefaultAttributeValue::List& defaults);
+// The user's default values and nil reasons, which outlive the job. They are kept for each table by the labels of its
+// fields.
+class DefaultAttrValues
+{
+public:
+    explicit DefaultAttrValues(std::filesystem::path file = UsualFile());
+    static std::filesystem::path UsualFile();
 
-// Fills those of the named fields that have no value yet.
-void ApplyDefaultAttrValues(const CGDatabase& database, MapObject& object,
-                            const CQvDefaultAttributeValue::List& defaults, std::span<const std::string> fields);
-// Makes the object's values and nil reasons the defaults of the named fields; what it lacks stays as it was.
-void StoreObjectValuesAsDefaults(const CGDatabase& database, const MapObject& object,
-                                 CQvDefaultAttributeValue::List& defaults, std::span<const std::string> fields);
+    // A missing file means no defaults.
+    void Load();
+    // Writes what was stored here since loading, and keeps what another running program has written meanwhile.
+    CQvError Save();
+
+    // Fills those of the named fields that have no value yet.
+    void ApplyTo(const CGDatabase& database, MapObject& object, std::span<const std::string> fields) const;
+    // Makes the object's values and nil reasons the defaults of the named fields; what it lacks stays as it was.
+    void StoreFrom(const CGDatabase& database, const MapObject& object, std::span<const std::string> fields);
+
+private:
+    struct Key
+    {
+        std::string table;
+        std::string label;
+    };
+
+    std::filesystem::path file_;
+    CQvDefaultAttributeValue::List values_;
+    std::vector<Key> unsaved_;
+};
 
 // The number of a job in the work register of the centre, with the description that other objects of it carry.
 struct JobStamp

@@ -1,6 +1,7 @@
 #include "attributesfixture.h"
 #include "core/attributes/defaultvalues.h"
 #include "core/attributes/dictionaries.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -11,15 +12,19 @@ TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
     const std::vector<std::string> fields{"KIND", "SIZE", "NOTE", "FLOORS", "USE"};
     MapObject model = Make("HOUSE", {{"KIND", "01"}, {"NOTE", "old"}, {"BUILT", "2020-01-01"}});
     SetNilReason(database, model, "SIZE", NILREASON::Unknown);
-    CQvDefaultAttributeValue::List defaults;
-    CQvDefaultAttributeValue::SetDefaultAttributeValue(defaults, "Houses", "Use", "gone from the list");
-    StoreObjectValuesAsDefaults(database, model, defaults, fields);
-
     QTemporaryDir folder;
     const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "defaults.ini";
-    ASSERT_FALSE(SaveDefaultAttrValues(file, defaults).IsError());
+    CQvDefaultAttributeValue::List old;
+    CQvDefaultAttributeValue::SetDefaultAttributeValue(old, "Houses", "Use", "gone from the list");
+    ASSERT_FALSE(CQvDefaultAttributeValue::SaveDefaultAttributeValueArr(file, old, "WartościAtrybutów"_pl).IsError());
+    DefaultAttrValues here(file); // started before the file was written
+    here.StoreFrom(database, model, fields);
+    ASSERT_FALSE(here.Save().IsError());
+
+    DefaultAttrValues defaults(file);
+    defaults.Load();
     MapObject shed = Make("SHED", {{"NOTE", "own"}});
-    ApplyDefaultAttrValues(database, shed, LoadDefaultAttrValues(file), fields);
+    defaults.ApplyTo(database, shed, fields);
     EXPECT_EQ(FormatAttrValue(database, shed, "KIND"), "01 - Budynek");
     EXPECT_EQ(ObjGetNilReason(shed, "SIZE"), NILREASON::Unknown);
     EXPECT_EQ(ObjGetAttrValue(shed, "NOTE"), "own");
