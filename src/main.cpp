@@ -2,6 +2,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/program.h"
+#include "qvcontrols/kit/programstyle.h"
 
 #include <QApplication>
 
@@ -16,6 +17,7 @@ int main(int argc, char** argv)
     // Qt takes over the locale of the user, whose decimal comma must not reach any file.
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
+    qv::InstallStyle();
     qv::ShowErrorsOfLibraries();
 
     CTesseraApp program;

@@ -4,11 +4,11 @@ namespace {
 
 constexpr QStringView file = u"&Plik";
 constexpr QStringView view = u"&Widok";
-constexpr QStringView entry = u"W&prowadzanie";
+constexpr QStringView entry = u"Wp&rowadzanie";
 constexpr QStringView edit = u"&Edycja";
 constexpr QStringView stage = u"&Edycja/Poprawa &etapu pracy geodezyjnej";
 constexpr QStringView mapLabels = u"&Edycja/Redakcja opisów tylko na &mapie";
-constexpr QStringView labels = u"&Edycja/Redakcja &opisów";
+constexpr QStringView labels = u"&Edycja/Redakcja op&isów";
 constexpr QStringView symbols = u"&Edycja/Redakcja s&ymboli";
 constexpr QStringView info = u"&Info";
 constexpr QStringView tools = u"&Narzędzia";
@@ -32,12 +32,12 @@ constexpr CommandRow rows[] = {
     {Command::Import, file, u"&Import...", u"", u"import", u"Import obiektów z pliku"},
     {Command::Export, file, u"&Eksport...", u"", u"export", u"Eksport wybranych obiektów do pliku"},
     {Command::ImportDxf, file, u"Import D&XF...", u"", u"", u"Import rysunku DXF"},
-    {Command::ExportDxf, file, u"Eksport DX&F...", u"", u"", u"Eksport mapy do pliku DXF"},
+    {Command::ExportDxf, file, u"Eks&port DXF...", u"", u"", u"Eksport mapy do pliku DXF"},
     Line(file),
-    {Command::UpdateMap, file, u"Aktualizacja mapy danymi z ODGiK", u"", u"update", u"Pobierz zmiany z ośrodka i scal je z mapą"},
-    {Command::ExportForCentre, file, u"Eksport dla ODGiK...", u"", u"handover", u"Przygotuj paczkę zmian dla ośrodka"},
+    {Command::UpdateMap, file, u"Aktualizacja &mapy danymi z ODGiK", u"", u"update", u"Pobierz zmiany z ośrodka i scal je z mapą"},
+    {Command::ExportForCentre, file, u"Eksport dla OD&GiK...", u"", u"handover", u"Przygotuj paczkę zmian dla ośrodka"},
     Line(file),
-    {Command::Rasters, file, u"Rastry...", u"", u"raster", u"Rastry pod mapą"},
+    {Command::Rasters, file, u"&Rastry...", u"", u"raster", u"Rastry pod mapą"},
     Line(file),
     {Command::PrintSetup, file, u"&Ustawienia wydruku...", u"", u"", u"Drukarka i papier"},
     {Command::Print, file, u"&Drukuj...", u"Ctrl+P", u"print", u"Drukuj mapę"},
@@ -54,7 +54,7 @@ constexpr CommandRow rows[] = {
     {Command::Pan, view, u"P&rzesuń", u"", u"pan", u"Przesuń mapę"},
     Line(view),
     {Command::ColourChanges, view, u"&Koloruj zmiany", u"F4", u"", u"Koloruj obiekty nowe, zmienione i usunięte"},
-    {Command::Transparency, view, u"Prze&zroczyste", u"F6", u"", u"Rysuj przezroczyste obiekty i opisy"},
+    {Command::Transparency, view, u"Prz&ezroczyste", u"F6", u"", u"Rysuj przezroczyste obiekty i opisy"},
     {Command::PointNames, view, u"&Nazwy punktów", u"F7", u"", u"Pokaż nazwy obiektów punktowych zamiast ich opisów"},
 
     {Command::NewObject, entry, u"Według &kodu...", u"", u"new-object", u"Nowy obiekt wybranego kodu"},
@@ -65,9 +65,9 @@ constexpr CommandRow rows[] = {
     {Command::LineIntersection, entry, u"Z &przecięcia...", u"", u"intersection", u"Punkt przecięcia dwóch prostych"},
     {Command::OutlineMethod, entry, u"&Obrys...", u"", u"outline", u"Obrys obiektu z kolejnych odległości"},
     Line(entry),
-    {Command::FreeIntersection, entry, u"Wcięcie d&owolne...", u"", u"", u"Wcięcie dowolne"},
+    {Command::FreeIntersection, entry, u"Wcięcie dowo&lne...", u"", u"", u"Wcięcie dowolne"},
     {Command::Traverses, entry, u"&Ciągi poligonowe...", u"", u"", u"Wyrównanie ciągów poligonowych"},
-    {Command::NetworkAdjustment, entry, u"Ścisłe &wyrównanie poziomej sieci geodezyjnej...", u"", u"", u"Ścisłe wyrównanie sieci"},
+    {Command::NetworkAdjustment, entry, u"Ścisłe wyrów&nanie poziomej sieci geodezyjnej...", u"", u"", u"Ścisłe wyrównanie sieci"},
     {Command::FieldBook, entry, u"Po&miar tachimetryczny...", u"", u"tachymeter", u"Wczytaj dziennik pomiaru tachimetrycznego"},
     Line(entry),
     {Command::CurrentSheet, entry, u"Bieżąca &systematyka...", u"", u"", u"Jednostka, obręb i arkusz nowych obiektów"},
@@ -78,11 +78,11 @@ constexpr CommandRow rows[] = {
     Line(edit),
     {Command::AddPoints, edit, u"&Dodaj punkty", u"", u"add-points", u"Dodaj punkty do obiektu"},
     {Command::RemovePoint, edit, u"&Odejmij punkt", u"", u"remove-point", u"Odejmij punkt od obiektu"},
-    {Command::DivideByArea, edit, u"&Dzielenie wg powierzchni...", u"", u"", u"Podziel obszar według powierzchni"},
+    {Command::DivideByArea, edit, u"Dzielenie &wg powierzchni...", u"", u"", u"Podziel obszar według powierzchni"},
     {Command::DivideObject, edit, u"Dziel o&biekt", u"", u"divide", u"Podziel obiekt linią"},
     Line(edit),
     {Command::RemoveObject, edit, u"&Usuń obiekt...", u"", u"remove-object", u"Usuń obiekt z mapy; ośrodek dowie się o tym"},
-    {Command::EraseObject, edit, u"&Kasuj obiekt...", u"", u"erase-object", u"Skasuj obiekt wprowadzony w tej robocie"},
+    {Command::EraseObject, edit, u"K&asuj obiekt...", u"", u"erase-object", u"Skasuj obiekt wprowadzony w tej robocie"},
     {Command::RestoreObjects, edit, u"Przywróć u&sunięte obiekty...", u"", u"", u"Przywróć usunięte obiekty"},
     Line(edit),
     {Command::CorrectStage, stage, u"Poprawa &etapu pracy geodezyjnej", u"", u"", u"Tryb poprawy odrzuconego etapu"},
@@ -112,7 +112,7 @@ constexpr CommandRow rows[] = {
     {Command::Coordinates, info, u"W&spółrzędne...", u"", u"coordinates", u"Współrzędne wskazanych punktów"},
 
     {Command::ObjectVisibility, tools, u"&Widoczność obiektów...", u"", u"visibility", u"Które obiekty i jak widać na mapie"},
-    {Command::DxfLayers, tools, u"Warstwy DXF", u"", u"", u"Warstwy wczytanych rysunków"},
+    {Command::DxfLayers, tools, u"Warstwy D&XF", u"", u"", u"Warstwy wczytanych rysunków"},
     {Command::RemoveMarks, tools, u"&Usuń zaznaczenie", u"", u"remove-marks", u"Usuń zaznaczenie z mapy"},
     Line(tools),
     {Command::AnalyseObjects, tools, u"&Analiza obiektów", u"", u"analysis", u"Sprawdź obiekty według standardu"},
@@ -122,7 +122,7 @@ constexpr CommandRow rows[] = {
     Line(tools),
     {Command::SheetFrame, tools, u"&Obrys sekcji mapy...", u"", u"frame", u"Wstaw ramkę sekcji mapy"},
     {Command::EraseSheetFrame, tools, u"W&ymaż obrys sekcji mapy", u"", u"frame-erase", u"Wymaż ramkę sekcji mapy"},
-    {Command::GridCrossLabels, tools, u"Wstaw/usuń opis krzyża siatki", u"", u"grid-cross", u"Opisz krzyż siatki albo usuń jego opis"},
+    {Command::GridCrossLabels, tools, u"Wstaw/usuń opis krzyża &siatki", u"", u"grid-cross", u"Opisz krzyż siatki albo usuń jego opis"},
     Line(tools),
     {Command::TransformCoordinates, tools, u"&Transformacja współrzędnych...", u"", u"", u"Przelicz współrzędne między układami"},
 

@@ -96,8 +96,7 @@ void qv::RegisterHelp(CTesseraApp& program)
     CommandTable& commands = program.Frame().Commands();
     commands.SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
     commands.SetHandler(Command::About, {[&program] {
-                            const Office& office = GetOffice(program.Document().Register().GetOffice());
-                            CAboutDlg(office.phrase.empty() ? QString() : u" "_s + ToQt(office.phrase)).exec();
+                            CAboutDlg(ToQt(GetOffice(program.Document().Register().GetOffice()).phrase)).exec();
                         }});
     const auto document = [&](Command command, std::string_view name) {
         const std::filesystem::path file = DataFolder() / "Dokumentacja" / name;

@@ -9,6 +9,8 @@
 #include <QStatusBar>
 #include <QToolBar>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -16,6 +18,7 @@ namespace {
 constexpr std::string_view section = "Settings";
 constexpr std::string_view placement = "MainWndPlacement";
 constexpr std::string_view toolbars = "Toolbars";
+constexpr std::string_view statusLine = "StatusBar";
 // Raised when the toolbars change so much that a stored layout makes no sense.
 constexpr int layoutVersion = 1;
 
@@ -33,15 +36,19 @@ QByteArray Fetch(const qv::Settings& settings, std::string_view name)
 
 } // namespace
 
-CMainFrame::CMainFrame() : commands_(running_), status_(new StatusPanes(*statusBar()))
+CMainFrame::CMainFrame()
+    : commands_(running_), status_(new StatusPanes(*statusBar())), recentJobs_(new QMenu(u"O&statnie roboty"_s, this)),
+      statusLine_(new QAction(u"Pasek &stanu"_s, this))
 {
     setObjectName("mainFrame"_L1);
     CreateToolbars();
     commands_.FillMenus(*menuBar());
+    menuBar()->actions().first()->menu()->insertMenu(commands_.GetAction(Command::SaveJob), recentJobs_);
+    UpdateRecentJobs();
+    connect(&running_, &CommandCount::changed, this, &CMainFrame::UpdateRecentJobs);
     AddToolbarMenu();
     commands_.SetHandler(Command::Exit, {.run = [this] { close(); }});
     connect(&autoSaveTimer_, &QTimer::timeout, this, &CMainFrame::autoSaveDue);
-    statusBar()->showMessage(u"Pomoc: naciśnij F1"_s, 10000);
     RestoreLayout();
 }
 
@@ -50,7 +57,7 @@ void CMainFrame::CreateToolbars()
     for (const ToolbarRow& row : ToolbarRows()) {
         auto* bar = new QToolBar(row.title.toString(), this);
         bar->setObjectName(row.name.toString());
-        bar->setIconSize(QSize(20, 20));
+        bar->setIconSize(QSize(1, 1) * std::max(20, fontMetrics().height()));
         CommandTable::FillToolbar(*bar, row, commands_);
         // Eleven bars are too long for one line of most screens.
         if (row.name == u"mapLabels")
@@ -64,19 +71,20 @@ void CMainFrame::AddToolbarMenu()
     // The second menu is that of the view.
     QMenu* view = menuBar()->actions().at(1)->menu();
     view->addSeparator();
-    QMenu* bars = view->addMenu(u"Paski &narzędzi"_s);
+    QMenu* bars = view->addMenu(u"Paski narzę&dzi"_s);
     for (QToolBar* bar : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly))
         bars->addAction(bar->toggleViewAction());
-    QAction* statusLine = view->addAction(u"Pasek &stanu"_s);
-    statusLine->setCheckable(true);
-    statusLine->setChecked(true);
-    connect(statusLine, &QAction::toggled, statusBar(), &QWidget::setVisible);
+    statusLine_->setCheckable(true);
+    statusLine_->setChecked(true);
+    connect(statusLine_, &QAction::toggled, statusBar(), &QWidget::setVisible);
+    view->addAction(statusLine_);
 }
 
 QMenu* CMainFrame::createPopupMenu()
 {
     QMenu* menu = QMainWindow::createPopupMenu();
-    menu->setTitle(u"Paski narzędzi"_s);
+    menu->addSeparator();
+    menu->addAction(statusLine_);
     return menu;
 }
 
@@ -97,19 +105,22 @@ void CMainFrame::SetAutoSaveInterval(int minutes)
 
 void CMainFrame::SetRecentJobs(const QStringList& paths)
 {
-    QMenu* file = menuBar()->actions().first()->menu();
-    if (!recentJobs_) {
-        recentJobs_ = new QMenu(u"O&statnie roboty"_s, this);
-        file->insertMenu(commands_.GetAction(Command::SaveJob), recentJobs_);
-    }
     recentJobs_->clear();
-    recentJobs_->setEnabled(!paths.isEmpty());
     for (int i = 0; i < paths.size(); ++i) {
-        QAction* action = recentJobs_->addAction(u"&%1 %2"_s.arg(i + 1).arg(QFileInfo(paths[i]).fileName()));
+        QString name = QFileInfo(paths[i]).fileName();
+        QAction* action = recentJobs_->addAction(u"&%1 %2"_s.arg(i + 1).arg(name.replace(u'&', u"&&"_s)));
         action->setStatusTip(paths[i]);
-        action->setEnabled(running_.RunningWithoutFiles() == 0);
-        connect(action, &QAction::triggered, this, [this, path = paths[i]] { emit recentJobChosen(path); });
+        connect(action, &QAction::triggered, this, [this, i, path = paths[i]] {
+            const RunningCommand running(running_, RecentJob(i));
+            emit recentJobChosen(path);
+        });
     }
+    UpdateRecentJobs();
+}
+
+void CMainFrame::UpdateRecentJobs()
+{
+    recentJobs_->setEnabled(!recentJobs_->isEmpty() && running_.RunningWithoutFiles() == 0);
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event)
@@ -126,6 +137,7 @@ void CMainFrame::RestoreLayout()
 {
     const qv::Settings settings;
     restoreState(Fetch(settings, toolbars), layoutVersion);
+    statusLine_->setChecked(settings.GetNumber(section, statusLine).value_or(1) != 0);
     if (!restoreGeometry(Fetch(settings, placement))) {
         resize(1280, 800); // once it is no longer maximized
         setWindowState(Qt::WindowMaximized);
@@ -136,5 +148,6 @@ void CMainFrame::KeepLayout() const
 {
     qv::Settings settings;
     Store(settings, toolbars, saveState(layoutVersion));
+    settings.SetNumber(section, statusLine, statusLine_->isChecked());
     Store(settings, placement, saveGeometry());
 }

@@ -40,12 +40,14 @@ protected:
 private:
     void CreateToolbars();
     void AddToolbarMenu();
+    void UpdateRecentJobs();
     void RestoreLayout();
     void KeepLayout() const;
 
     CommandCount running_;
     CommandTable commands_;
     StatusPanes* status_;
-    QMenu* recentJobs_ = nullptr;
+    QMenu* recentJobs_;
+    QAction* statusLine_; // shows and hides the status bar
     QTimer autoSaveTimer_;
 };

@@ -21,6 +21,43 @@ QLabel* AddPane(QStatusBar& bar, const char* name, const QString& widestText)
     return pane;
 }
 
+QString NameOf(qv::ViewMode mode)
+{
+    using enum qv::ViewMode;
+    switch (mode) {
+    case Panning:
+    case Pan:
+        return u"Przesuń"_s;
+    case ZoomWindow:
+    case ZoomWindowEnd:
+        return u"Zoom okno"_s;
+    case PickObject:
+        return u"Wybierz pojedynczo"_s;
+    case PickObjectsInWindow:
+    case PickObjectsWindowEnd:
+        return u"Wybierz oknem"_s;
+    case FreePoint:
+        return u"Wskaż XY"_s;
+    case SnapToPoint:
+        return u"Punkt"_s;
+    case SnapToIntersection:
+        return u"Przecięcie"_s;
+    case SnapToNearest:
+        return u"Bliski"_s;
+    case SnapToVertex:
+        return u"Koniec"_s;
+    case SnapToCentre:
+        return u"Centrum"_s;
+    case TypedPoint:
+        return u"Podaj XY"_s;
+    case PickWindow:
+    case PickWindowEnd:
+        return u"Wskaż okno"_s;
+    default:
+        return {};
+    }
+}
+
 QString Coordinate(const QString& label, double value, int decimals)
 {
     return qv::IsSet(value) ? label + ToQt(qv::FormatFixed(value, decimals)) : QString();
@@ -29,16 +66,18 @@ QString Coordinate(const QString& label, double value, int decimals)
 } // namespace
 
 StatusPanes::StatusPanes(QStatusBar& bar)
-    : QObject(&bar), bar_(bar), progress_(new QProgressBar(&bar)),
+    : QObject(&bar), bar_(bar), prompt_(new QLabel(&bar)), progress_(new QProgressBar(&bar)),
       mode_(AddPane(bar, "mode", u"Wybierz pojedynczo "_s)), x_(AddPane(bar, "x", u"x: +00000000.000 "_s)),
       y_(AddPane(bar, "y", u"y: +00000000.000 "_s))
 {
+    prompt_->setObjectName("prompt"_L1);
+    bar.addWidget(prompt_, 1);
+    ShowCommand({}, nullptr);
     progress_->setObjectName("progress"_L1);
     progress_->setMaximumWidth(300);
     progress_->setTextVisible(false);
     bar.insertPermanentWidget(0, progress_);
     progress_->hide();
-    mode_->hide();
 }
 
 void StatusPanes::ShowPosition(const CQvPoint2& position, int decimals)
@@ -47,8 +86,12 @@ void StatusPanes::ShowPosition(const CQvPoint2& position, int decimals)
     y_->setText(Coordinate(u"y: "_s, position.y, decimals));
 }
 
-void StatusPanes::ShowMode(const QString& mode)
+void StatusPanes::ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* command)
 {
+    prompt_->setText(prompt.isEmpty() ? u"Pomoc, naciśnij F1"_s : prompt);
+    if (!prompt.isEmpty())
+        bar_.clearMessage(); // what an earlier command had to tell
+    const QString mode = command ? NameOf(command->mode) : QString();
     mode_->setText(mode);
     mode_->setVisible(!mode.isEmpty());
 }

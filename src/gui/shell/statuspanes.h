@@ -1,6 +1,7 @@
-// The status bar: messages with progress, the mode of the map, and the position of the pointer.
+// The status bar: messages with progress, what the map waits for and how, and the position of the pointer.
 #pragma once
 
+#include "gui/map/viewcommands.h"
 #include "qvcommon/base/qvpoint.h"
 
 #include <QObject>
@@ -18,8 +19,8 @@ public:
     explicit StatusPanes(QStatusBar& bar);
 
     void ShowPosition(const CQvPoint2& position, int decimals);
-    // What the map waits for; an empty text hides the pane.
-    void ShowMode(const QString& mode);
+    // The prompt stands in the place of messages until the next one; an empty one is the usual text.
+    void ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* command);
 
     void BeginProgress(const QString& text);
     // Cheap to call for every record: the bar moves by whole percents only.
@@ -28,6 +29,7 @@ public:
 
 private:
     QStatusBar& bar_;
+    QLabel* prompt_;
     QProgressBar* progress_;
     QLabel* mode_;
     QLabel* x_;

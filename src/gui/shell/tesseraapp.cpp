@@ -171,7 +171,8 @@ void CTesseraApp::ConnectStatus()
     connect(view_, &CTesseraView::pointerMoved, this, [this](const CQvPoint2& position) {
         frame_.Status().ShowPosition(position, document_.GetSettings().coordinateDecimals);
     });
-    connect(view_, &CTesseraView::modeChanged, this, [this](const QString& mode) { frame_.Status().ShowMode(mode); });
+    connect(view_, &CTesseraView::modeChanged, this,
+            [this](const QString& prompt) { frame_.Status().ShowCommand(prompt, view_->Commands().Top()); });
 }
 
 void CTesseraApp::RegisterFileCommands()
@@ -232,8 +233,7 @@ void CTesseraApp::ImportFile()
 
 void CTesseraApp::ShowTitle()
 {
-    const std::string& phrase = qv::GetOffice(document_.Register().GetOffice()).phrase;
-    frame_.SetTitle(phrase.empty() ? QString() : u" "_s + ToQt(phrase), ToQt(document_.GetName()),
+    frame_.SetTitle(ToQt(qv::GetOffice(document_.Register().GetOffice()).phrase), ToQt(document_.GetName()),
                     document_.IsModified());
 }
 

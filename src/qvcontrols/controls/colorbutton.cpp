@@ -49,6 +49,7 @@ bool IsDark(qv::Colour colour)
 CQvColorButton::CQvColorButton(const Options& options, QWidget* parent) : QPushButton(parent), options_(options)
 {
     setAutoDefault(false);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(this, &QPushButton::clicked, this, &CQvColorButton::StartDlg4ChngColor);
 }
 

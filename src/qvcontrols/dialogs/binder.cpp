@@ -52,6 +52,13 @@ QString RangeProblem(const QString& kind, Value min, Value max, const std::funct
     return u"Podaj %1."_s.arg(kind);
 }
 
+// A field as wide as the window would promise more than a number.
+void KeepShort(QWidget* edit)
+{
+    edit->setFixedWidth(edit->fontMetrics().averageCharWidth() * 18);
+    edit->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
 // The message names the field by its label.
 QString FullMessage(const QWidget* control, const QString& problem)
 {
@@ -103,6 +110,7 @@ template <typename Value, typename Rules>
 void qv::Binder::Number(QLineEdit* edit, Value& value, const Rules& rules, std::function<QString(Value)> format,
                         std::optional<Value> (*parse)(std::string_view), const QString& kind)
 {
+    KeepShort(edit);
     const auto shown = [=, &value] { return rules.empty == value ? QString() : format(value); };
     Add(
         edit, [=] { edit->setText(shown()); },
@@ -136,6 +144,7 @@ QLineEdit* qv::Binder::Integer(QLineEdit* edit, int& value, const IntegerRules& 
 
 QSpinBox* qv::Binder::Integer(QSpinBox* edit, int& value)
 {
+    KeepShort(edit);
     Add(
         edit, [=, &value] { edit->setValue(value); },
         [=, &value]() -> Reading {

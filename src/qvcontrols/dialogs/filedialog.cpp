@@ -7,6 +7,8 @@
 
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -40,6 +42,9 @@ bool SameExtension(const QString& a, const QString& b)
 void Begin(QFileDialog& dialog, const QvFileQuestion& question)
 {
     dialog.setObjectName("chooseFile"_L1);
+    // The desktop's own dialog has no such list; in that of Qt sizes and dates would be cut off.
+    if (auto* files = dialog.findChild<QTreeView*>(u"treeView"_s))
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     if (!question.types.empty())
         dialog.setNameFilters(Filters(question.types));
     if (question.proposed.empty())
@@ -109,6 +114,7 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
     const auto& types = question.types;
     QFileDialog dialog(qv::ParentFor(question.parent), question.title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setLabelText(QFileDialog::Accept, u"&Zapisz"_s);
     // The dialog would ask before the name has its extension.
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     Begin(dialog, question);

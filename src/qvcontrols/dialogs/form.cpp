@@ -97,6 +97,7 @@ QList<qv::Form> qv::Form::Columns(int count)
 void qv::Form::Buttons(const QList<QAbstractButton*>& buttons)
 {
     auto* row = new QHBoxLayout;
+    row->setObjectName(QStringLiteral("buttons"));
     row->addStretch();
     for (QAbstractButton* button : buttons)
         row->addWidget(button);

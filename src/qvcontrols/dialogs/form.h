@@ -40,7 +40,7 @@ public:
     Form Group(const QString& title);
     // Parts that stand side by side, each with rows of its own.
     QList<Form> Columns(int count);
-    // At the lower right, in the given order.
+    // At the lower right, in the given order. The row has the name "buttons".
     void Buttons(const QList<QAbstractButton*>& buttons);
 
 private:

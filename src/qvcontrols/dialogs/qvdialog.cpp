@@ -60,23 +60,35 @@ void CQvDialog::setVisible(bool visible)
     QDialog::setVisible(visible);
 }
 
-// With large letters on a small screen a dialog would hide its buttons below the edge: then its content scrolls.
+// With large letters on a small screen a dialog would hide its buttons below the edge: then all above them scrolls.
 void CQvDialog::FitIntoScreen()
 {
     const QSize space = screen()->availableSize();
     if (!layout() || findChild<QScrollArea*>(scrolledContent) ||
         QSize(layout()->minimumSize()).boundedTo(space) == layout()->minimumSize())
         return;
-    auto* content = new QWidget;
+    auto* buttons = layout()->findChild<QHBoxLayout*>(QStringLiteral("buttons"));
+    if (buttons)
+        layout()->removeItem(buttons);
+    auto* content = new QWidget(this); // a child from the start, which keeps the order of the Tab key
     content->setLayout(layout());
     auto* area = new QScrollArea(this);
     area->setObjectName(scrolledContent);
     area->setFrameShape(QFrame::NoFrame);
     area->setWidgetResizable(true);
     area->setWidget(content);
-    (new QVBoxLayout(this))->addWidget(area);
+    auto* rows = new QVBoxLayout(this);
+    const QMargins margins = rows->contentsMargins();
+    rows->setContentsMargins({});
+    rows->addWidget(area);
+    QSize wanted = content->sizeHint();
+    if (buttons) {
+        rows->addLayout(buttons);
+        buttons->setContentsMargins(margins);
+        wanted.rheight() += buttons->sizeHint().height();
+    }
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    resize((content->sizeHint() + QSize(2, 2) * scrollBar).boundedTo(space * 0.95));
+    resize((wanted + QSize(2, 2) * scrollBar).boundedTo(space * 0.95));
 }
 
 void CQvDialog::KeepPlacement() const

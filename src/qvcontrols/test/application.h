@@ -5,6 +5,7 @@
 #pragma once
 
 #include "qvcontrols/kit/program.h"
+#include "qvcontrols/kit/programstyle.h"
 
 #include <QApplication>
 #include <QTemporaryDir>
@@ -27,6 +28,7 @@ public:
         qputenv("QV_SETTINGS_DIR", settings_.path().toLocal8Bit());
         std::setlocale(LC_NUMERIC, "C");
         InstallPolishTexts();
+        InstallStyle();
     }
     void TearDown() override { application_.reset(); }
 

@@ -1,4 +1,5 @@
-// Aids for tests of windows: pictures of them, and a search for texts that do not fit into their controls.
+// Aids for tests of windows: pictures of them, a search for texts that do not fit into their controls, and one for
+// letters that lead to two controls at once.
 #pragma once
 
 #include "qvcontrols/kit/program.h"
@@ -9,7 +10,11 @@
 #include <QLabel>
 #include <QPalette>
 #include <QStyleFactory>
+#include <QTabBar>
 
+#include <algorithm>
+#include <iterator>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,6 +38,30 @@ inline std::vector<std::string> CutOffTexts(const QWidget& window)
     return names;
 }
 
+// Pairs of visible texts with the same underlined letter.
+inline std::vector<std::string> SharedLetters(const QWidget& window)
+{
+    std::vector<QString> texts;
+    for (const QWidget* control : window.findChildren<QWidget*>()) {
+        if (!control->isVisible())
+            continue;
+        if (const auto* label = qobject_cast<const QLabel*>(control); label && label->buddy())
+            texts.push_back(label->text());
+        if (const auto* button = qobject_cast<const QAbstractButton*>(control))
+            texts.push_back(button->text());
+        if (const auto* tabs = qobject_cast<const QTabBar*>(control))
+            for (int i = 0; i < tabs->count(); ++i)
+                texts.push_back(tabs->tabText(i));
+    }
+    std::vector<std::string> shared;
+    std::map<QKeySequence, QString> owners;
+    for (const QString& text : texts)
+        if (const QKeySequence letter = QKeySequence::mnemonic(text); !letter.isEmpty())
+            if (const auto [owner, isFirst] = owners.emplace(letter, text); !isFirst)
+                shared.push_back(owner->second.toStdString() + " = " + text.toStdString());
+    return shared;
+}
+
 inline QPalette DarkPalette()
 {
     QPalette palette(QColor(53, 53, 53));
@@ -43,13 +72,13 @@ inline QPalette DarkPalette()
 }
 
 // Shows the window that `open` makes in normal and double text size, light and dark. Tells the texts that are cut
-// off, and leaves a picture of each in the folder named by QV_SHOTS.
+// off and those that share an underlined letter, and leaves a picture of each in the folder named by QV_SHOTS.
 template <typename Open>
 std::vector<std::string> CheckLook(const QString& name, Open open)
 {
     const QFont usualFont = QApplication::font();
     const QPalette usualPalette = QApplication::palette();
-    std::vector<std::string> cutOff;
+    std::vector<std::string> faults;
     for (const int percent : {100, 200})
         for (const bool dark : {false, true}) {
             QFont font = usualFont;
@@ -60,14 +89,16 @@ std::vector<std::string> CheckLook(const QString& name, Open open)
             window->show();
             QApplication::processEvents();
             for (const std::string& text : CutOffTexts(*window))
-                cutOff.push_back(std::to_string(percent) + " %: " + text);
+                faults.push_back(std::to_string(percent) + " %: " + text);
+            if (percent == 100 && !dark)
+                std::ranges::copy(SharedLetters(*window), std::back_inserter(faults));
             if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
                 window->grab().save(QDir(folder).filePath(
                     QStringLiteral("%1-%2%3.png").arg(name).arg(percent).arg(dark ? u"-dark" : u"")));
         }
     QApplication::setFont(usualFont);
     QApplication::setPalette(usualPalette);
-    return cutOff;
+    return faults;
 }
 
 } // namespace qv::test

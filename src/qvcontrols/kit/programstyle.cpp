@@ -1,0 +1,82 @@
+#include "qvcontrols/kit/programstyle.h"
+
+#include <QApplication>
+#include <QFontMetrics>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+
+#include <algorithm>
+
+namespace {
+
+// The styles of Qt are drawn for letters of this height, in pixels.
+constexpr double usualLetters = 18;
+
+class ProgramStyle : public QProxyStyle
+{
+public:
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* returned) const override
+    {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
+    {
+        const int usual = QProxyStyle::pixelMetric(metric, option, widget);
+        return GrowsWithLetters(metric) ? int(usual * std::max(1.0, LetterHeight() / usualLetters)) : usual;
+    }
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override
+    {
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        const bool isBox = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
+        if (!isBox || option->palette.color(QPalette::Window).lightness() >= 128)
+            return;
+        painter->save();
+        QColor edge = option->palette.color(QPalette::WindowText);
+        edge.setAlphaF(0.5F);
+        painter->setPen(edge);
+        painter->setBrush(Qt::NoBrush);
+        const QRectF box = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
+        if (element == PE_IndicatorCheckBox) {
+            painter->drawRect(box);
+        } else {
+            painter->setRenderHint(QPainter::Antialiasing);
+            painter->drawEllipse(box);
+        }
+        painter->restore();
+    }
+
+private:
+    static int LetterHeight() { return QFontMetrics(QApplication::font()).height(); }
+
+    static bool GrowsWithLetters(PixelMetric metric)
+    {
+        switch (metric) {
+        case PM_IndicatorWidth:
+        case PM_IndicatorHeight:
+        case PM_ExclusiveIndicatorWidth:
+        case PM_ExclusiveIndicatorHeight:
+        case PM_LayoutLeftMargin:
+        case PM_LayoutTopMargin:
+        case PM_LayoutRightMargin:
+        case PM_LayoutBottomMargin:
+        case PM_LayoutHorizontalSpacing:
+        case PM_LayoutVerticalSpacing:
+        case PM_SmallIconSize:
+            return true;
+        default:
+            return false;
+        }
+    }
+};
+
+} // namespace
+
+void qv::InstallStyle()
+{
+    QApplication::setStyle(new ProgramStyle);
+}
