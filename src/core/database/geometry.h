@@ -60,7 +60,7 @@ bool ArePointsAtSamePosition(const CGDatabase& database, const VERTSTC& a, const
 std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object,
                                             OBJSEL selector = OBJSEL::LinesAndAreas, CodeRights rights = {});
 
-// Writes lengths and areas into the fields that the object's code has for them.
+// Writes lengths and areas, and the map sheet of a point, into the fields that the object's code has for them.
 void RefreshMeasures(const CGDatabase& database, MapObject& object);
 
 // By how much the area of a parcel may differ from an earlier one, from the accuracy classes of its boundary points.

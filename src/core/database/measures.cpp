@@ -2,6 +2,7 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
@@ -23,6 +24,17 @@ bool HasEdges(std::span<const VERTSTC> vertices)
     });
 }
 
+// Points of some groups are filed under the base cadastral sheet on which they lie.
+void RefreshSheet(const CGDatabase& database, MapObject& point)
+{
+    constexpr int KindWithSheets = 2;
+    const CQvUcs& ucs = database.GetJob().ucs;
+    if (!point.code->table || point.code->table->kind != KindWithSheets || point.position.IsNull() || !ucs.IsSet())
+        return;
+    // Outside the sheets there is none, and the one from before a move would be wrong.
+    SetFieldText(database, point, "_s.Jednostka_segregująca.n"_pl, ucs.MapNameJS(point.position).value);
+}
+
 } // namespace
 
 void RefreshMeasures(const CGDatabase& database, MapObject& object)
@@ -42,6 +54,8 @@ void RefreshMeasures(const CGDatabase& database, MapObject& object)
         if (hasShape && has("_area"))
             area = GetObjectArea(database, object);
     } else {
+        if (object.Kind() == ObjectKind::Point)
+            RefreshSheet(database, object);
         return;
     }
     SetMeasure(database, object, "_length", "_geodesy_length", length);

@@ -34,6 +34,22 @@ public:
         double right = 0;
     };
 
+    // A map sheet. Its upper and lower edges may be arcs.
+    struct SheetCorners
+    {
+        CQvPoint2 upperLeft;
+        CQvPoint2 upperMiddle;
+        CQvPoint2 upperRight;
+        CQvPoint2 lowerLeft;
+        CQvPoint2 lowerMiddle;
+        CQvPoint2 lowerRight;
+
+        // Closed, clockwise from the upper left corner, each edge middle in the middle of an arc.
+        QvPoints3 Outline() const;
+        // The corners alone, closed.
+        QvPoints3 Rectangle() const;
+    };
+
     static constexpr int CodeOutsideWindow = 12;
 
     // No system chosen yet.
@@ -116,6 +132,25 @@ public:
     // The azimuth of the upper edge of the topographic sheet that holds the point, radians; a right angle where there
     // is no such sheet.
     double GetAngleToFrame(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+
+    // The name of the map sheet that holds the point. A system without sheets has one name for all places.
+    qv::Result<std::string> MapName(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+    // The same on the international map, also at scales that the system does not have.
+    qv::Result<std::string> MapNameTopography(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+    // Whether the text has the form of a sheet name of that scale, or of any for ScaleNone.
+    bool MapNameCtrl(std::string_view emblem, CQvBaseScale::QvScales scale = CQvBaseScale::ScaleNone) const;
+    // ScaleNone for a system without sheets.
+    qv::Result<CQvBaseScale::QvScales> Scale4MapName(std::string_view emblem) const;
+    // Not set for a system without sheets.
+    qv::Result<SheetCorners> GetVertex(std::string_view emblem) const;
+    qv::Result<SheetCorners> GetVertex(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+    // Only for systems whose sheets are rectangles, and only for those whose sheets follow the parallels.
+    qv::Result<SheetCorners> GetVertexRectangular(std::string_view emblem) const;
+    qv::Result<SheetCorners> GetVertexNoRectangular(std::string_view emblem) const;
+    qv::Result<SheetCorners> GetVertexNoRectangular(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
+    // The base cadastral sheet, under which objects are filed.
+    qv::Result<std::string> MapNameJS(const CQvPoint2& point) const;
+    qv::Result<QvPoints3> GetVertexJS(std::string_view emblem) const;
 
     // "52° 10' 15.5000"" of arc-seconds.
     static std::string Sec2DegMinSecStr(double seconds);

@@ -1,6 +1,7 @@
 #include "core/database/geometry.h"
 #include "core/database/vertexlists.h"
 #include "databasefixture.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "vertextext.h"
 
@@ -85,6 +86,33 @@ TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
     EXPECT_FALSE(database.CommitObjectChange(round).IsError());
     EXPECT_GT(Value(Get(parcel), "_area"), 150);
     EXPECT_EQ(Get(parcel).ValueOf("_area"), Get(parcel).ValueOf("_geodesy_area"));
+}
+
+TEST(Points, KnowTheirBaseCadastralSheet)
+{
+    const auto codes = LoadSmallRegister(R"([TABLICE]
+WERSJA=V.9
+SYSTEM=PLANORIS V
+KATEGORIA=EGiB,Ewidencja
+GRUPA=Points,POINTS,2,Points
+POLE=_code,1,2,8,0,0,Kod
+POLE=_identifier,2,1,8,0,0,Id
+POLE=_s.Jednostka_segregująca.n,73,1,8,0,0,Sheet
+KOD=101,STONE,Stone,1,0,,255,0,0
+)"_pl);
+    CGDatabase database(*codes);
+    JobData job;
+    job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+    database.SetJob(job);
+    const auto sheet = [&](OBJHANDLE point) {
+        return database.GetObjectByHandle(point)->ValueOf("_s.Jednostka_segregująca.n"_pl);
+    };
+    MapObject stone(*codes->GetCodeByName("STONE"));
+    stone.position = {5789123.4, 6512345.6};
+    const OBJHANDLE point = database.AddObject(stone);
+    EXPECT_EQ(sheet(point), "6.173.22");
+    EXPECT_FALSE(database.MovePoint(point, {5790123.4, 6512345.6}).IsError());
+    EXPECT_EQ(sheet(point), "6.174.22");
 }
 
 TEST_F(DatabaseTest, ThePermissibleAreaDifferenceNeedsSurveyedPoints)

@@ -1,0 +1,236 @@
+// Sheets of the city systems. Each city numbered the sheets that it needed in its own way.
+#include "qvcommon/ucs/sheets/schemes.h"
+
+namespace qv::sheets {
+
+namespace {
+
+using enum CQvBaseScale::QvScales;
+
+// N2E2-56-a-3; a dash left at the end does no harm.
+constexpr Form PoznanForms[] = {{Scale10000, ""},    {Scale10000, "-"},    {Scale5000, "-D"},     {Scale2000, "-XXV"},
+                                {Scale1000, "-100"}, {Scale500, "-100-d"}, {Scale250, "-100-d-4"}};
+constexpr Scheme Poznan[] = {{
+    .block = {.top = 20000, .left = -12500, .cell = 10, .size = {4000, 2500}},
+    .names = Quadrants{},
+    .forms = PoznanForms,
+}};
+
+// 20-40(06d-2)
+constexpr Form OpmForms[] = {
+    {Scale10000, ""}, {Scale5000, "(D)"}, {Scale2000, "(025)"}, {Scale1000, "(025d)"}, {Scale500, "(025d-4)"}};
+// The names have room for two digits of kilometres.
+constexpr Scheme Opm[] = {{
+    .block = {.top = 200, .cell = 10, .size = {20, 13}},
+    .names = NumberPair{{"", 2, 95, -5}, {"-", 2, 0, 8}},
+    .forms = OpmForms,
+}};
+
+// 4-06-c-2
+constexpr std::string_view ZielonaGoraSheets[] = {"1", "2", "3", "4", "5", "6"};
+constexpr Form ZielonaGoraForms[] = {
+    {Scale10000, ""}, {Scale5000, "D"}, {Scale2000, "-025"}, {Scale1000, "-025-d"}, {Scale500, "-025-d-4"}};
+constexpr Scheme ZielonaGora[] = {{
+    .block = {.top = 30, .cell = 10, .size = {3, 2}},
+    .names = NameTable{ZielonaGoraSheets},
+    .forms = ZielonaGoraForms,
+}};
+
+// NW-4-15-b-3
+constexpr std::string_view RadomSheets[] = {"NW-8", "NW-6", "NO-6", "NO-8", //
+                                            "NW-7", "NW-5", "NO-5", "NO-7", //
+                                            "NW-4", "NW-2", "NO-2", "NO-4", //
+                                            "NW-3", "NW-1", "NO-1", "NO-3", //
+                                            "SW-3", "SW-1", "SO-1", "SO-3", //
+                                            "SW-4", "SW-2", "SO-2", "SO-4", //
+                                            "SW-7", "SW-5", "SO-5", "SO-7", //
+                                            "SW-8", "SW-6", "SO-6", "SO-8"};
+constexpr Form RadomForms[] = {
+    {Scale10000, ""}, {Scale5000, ".4"}, {Scale2000, "-25"}, {Scale1000, "-25-d"}, {Scale500, "-25-d-4"}};
+constexpr Scheme Radom[] = {{
+    .block = {.top = 40, .left = -20, .cell = 10, .size = {8, 4}},
+    .names = NameTable{RadomSheets},
+    .forms = RadomForms,
+}};
+
+// 13N3-4W3-4: at every scale the 25 sheets of a square of units. Names have room for two digits of units.
+constexpr Form WarszawaForms[] = {
+    {Scale500, "25"}, {Scale1000, "25"}, {Scale2000, "25"}, {Scale5000, "25"}, {Scale10000, "25"}};
+constexpr Scheme WarszawaScheme(const Form& form, int units)
+{
+    const int cells = 99 / units;
+    const double side = 2.5 * units;
+    return {
+        .block = {.top = cells * side, .left = -cells * side, .cell = side, .size = {2 * cells, 2 * cells}},
+        .names = Quadrants{units, 'O'},
+        .forms = {&form, 1},
+        .sheetFirst = true,
+        .checksNumbers = true,
+    };
+}
+constexpr Scheme Warszawa[] = {WarszawaScheme(WarszawaForms[0], 1), WarszawaScheme(WarszawaForms[1], 2),
+                               WarszawaScheme(WarszawaForms[2], 4), WarszawaScheme(WarszawaForms[3], 10),
+                               WarszawaScheme(WarszawaForms[4], 20)};
+
+// 8-02 B-99
+constexpr std::string_view SzczecinSheets[] = {"12-03", "12-02", "12-01", "12-1", //
+                                               "11-03", "11-02", "11-01", "11-1", //
+                                               "10-03", "10-02", "10-01", "10-1", //
+                                               "9-03",  "9-02",  "9-01",  "9-1",  //
+                                               "8-03",  "8-02",  "8-01",  "8-1",  //
+                                               "7-03",  "7-02",  "7-01",  "7-1",  //
+                                               "6-03",  "6-02",  "6-01",  "6-1",  //
+                                               "5-03",  "5-02",  "5-01",  "5-1"};
+constexpr Form SzczecinForms[] = {
+    {Scale10000, ""}, {Scale5000, " D"}, {Scale2000, " XXV"}, {Scale1000, " XXVd"}, {Scale500, " D-100"}};
+constexpr Scheme Szczecin[] = {{
+    .block = {.top = 80, .left = -30, .cell = 10, .size = {8, 4}},
+    .names = NameTable{SzczecinSheets},
+    .forms = SzczecinForms,
+}};
+
+// 56(08-a-1-c). The last of the 100 sheets has no name.
+constexpr Form LodzForms[] = {{Scale10000, "099"},       {Scale5000, "099(4)"},      {Scale2000, "099(025)"},
+                              {Scale1000, "099(025-d)"}, {Scale500, "099(025-d-4)"}, {Scale250, "099(025-d-4-d)"}};
+constexpr Scheme Lodz[] = {{
+    .block = {.top = 50, .left = -50, .cell = 100},
+    .names = Unnamed{},
+    .forms = LodzForms,
+    .checksNumbers = true,
+}};
+
+// 2072-13.D-2
+constexpr Form OlsztynForms[] = {
+    {Scale10000, ""}, {Scale5000, "-D"}, {Scale2000, "-025"}, {Scale1000, "-025.D"}, {Scale500, "-025.D-4"}};
+constexpr Scheme Olsztyn[] = {{
+    .block = {.top = 60, .cell = 10, .size = {6, 5}},
+    .names = NumberPair{{"", 2, 35, -5}, {"", 2, 56, 8}},
+    .forms = OlsztynForms,
+}};
+
+// IV-65-a
+constexpr std::string_view OpoleSheets[] = {"I",   "II",    "V",   //
+                                            "III", "IV",    "VI",  //
+                                            "",    "VIII",  "VII", //
+                                            "",    "XXIII", ""};
+constexpr Form OpoleForms[] = {
+    {Scale10000, ""}, {Scale5000, "-D"}, {Scale2000, "-XXV"}, {Scale1000, "-100"}, {Scale500, "-100-d"}};
+constexpr Scheme Opole[] = {{
+    .block = {.cell = 10, .size = {4, 3}},
+    .names = NameTable{OpoleSheets},
+    .forms = OpoleForms,
+}};
+
+// -45-32-(17-a-1): kilometres, all of them negative.
+constexpr Form SgrowForms[] = {
+    {Scale10000, ""}, {Scale5000, "-(D)"}, {Scale2000, "-(25)"}, {Scale1000, "-(25-d)"}, {Scale500, "-(25-d-4)"}};
+constexpr Scheme Sgrow[] = {{
+    .block = {.top = 80, .cell = 10, .size = {8, 5}},
+    .names = NumberPair{{"-", 2, 25, 5}, {"-", 2, 48, -8}},
+    .forms = SgrowForms,
+    .precision = Precision::RoundToMetre,
+}};
+
+// II-XXb, II-D-29
+constexpr std::string_view RauenbergSheets[] = {"I", "II"};
+constexpr Form RauenbergForms[] = {
+    {Scale10000, ""}, {Scale5000, "-D"}, {Scale2000, "-XXV"}, {Scale1000, "-XXVd"}, {Scale500, "-D-0100"}};
+constexpr Scheme Rauenberg[] = {{
+    .block = {.cell = 10, .size = {2, 1}},
+    .names = NameTable{RauenbergSheets},
+    .forms = RauenbergForms,
+    .northOfLine = -1,
+}};
+
+// 22d: the numbers follow no rule.
+constexpr std::string_view OstrowSheets[] = {
+    "",    "",    "",    "",    "",    "",    "117", "120", "122", "124", "",    "",    "",    "",    //
+    "",    "",    "",    "",    "",    "115", "118", "121", "123", "125", "126", "",    "",    "",    //
+    "",    "",    "",    "",    "113", "114", "1",   "2",   "3",   "4",   "5",   "6",   "7",   "",    //
+    "",    "",    "",    "",    "112", "8",   "9",   "10",  "11",  "12",  "13",  "14",  "15",  "129", //
+    "",    "",    "",    "",    "111", "16",  "17",  "18",  "19",  "20",  "21",  "22",  "130", "131", //
+    "101", "106", "",    "110", "23",  "24",  "25",  "26",  "27",  "28",  "29",  "30",  "132", "133", //
+    "102", "105", "107", "109", "31",  "32",  "33",  "34",  "35",  "36",  "37",  "38",  "134", "135", //
+    "103", "104", "108", "39",  "40",  "41",  "42",  "43",  "44",  "45",  "46",  "47",  "136", "137", //
+    "",    "",    "",    "48",  "49",  "50",  "51",  "52",  "53",  "54",  "55",  "56",  "138", "139", //
+    "",    "",    "",    "57",  "58",  "59",  "60",  "61",  "62",  "63",  "64",  "65",  "140", "141", //
+    "",    "",    "",    "",    "66",  "67",  "68",  "69",  "70",  "71",  "72",  "142", "143", "144", //
+    "",    "",    "",    "",    "73",  "74",  "75",  "76",  "77",  "78",  "79",  "",    "",    "",    //
+    "",    "",    "",    "",    "80",  "81",  "82",  "83",  "84",  "85",  "86",  "",    "",    "",    //
+    "",    "",    "",    "",    "",    "87",  "88",  "89",  "90",  "91",  "",    "",    "",    "",    //
+    "",    "",    "",    "",    "",    "92",  "93",  "94",  "95",  "",    "",    "",    "",    "",    //
+    "",    "",    "",    "",    "",    "96",  "97",  "98",  "",    "",    "",    "",    "",    ""};
+constexpr std::string_view OstrowLargeSheets[] = {"A", "B", "C", "D"};
+constexpr Form OstrowForms[] = {{Scale1000, ""}, {Scale500, "d"}};
+constexpr Form OstrowLargeForms[] = {{Scale10000, ""}};
+constexpr Scheme Ostrow[] = {{
+                                 .block = {.cell = 1, .size = {16, 14}},
+                                 .names = NameTable{OstrowSheets},
+                                 .forms = OstrowForms,
+                             },
+                             {
+                                 .block = {.cell = 10, .size = {2, 2}},
+                                 .names = NameTable{OstrowLargeSheets},
+                                 .forms = OstrowLargeForms,
+                             }};
+
+// 15-24-13b4
+constexpr Form BielskoForms[] = {
+    {Scale10000, ""}, {Scale5000, "-D"}, {Scale2000, "-025"}, {Scale1000, "-025d"}, {Scale500, "-025d4"}};
+constexpr Scheme Bielsko[] = {{
+    .block = {.top = 30, .cell = 10, .size = {3, 3}},
+    .names = NumberPair{{"", 2, 25, -5}, {"-", 2, 24, 8}},
+    .forms = BielskoForms,
+}};
+
+// 1124C44: everything counts from the lower right.
+constexpr Form KrakowForms[] = {{Scale2000, ""}, {Scale1000, "A"}, {Scale500, "A1"}, {Scale250, "A11"}};
+constexpr Scheme Krakow[] = {{
+    .block = {.cell = 2, .size = {19, 20}},
+    .names = RunningNumber{.first = 1584, .rowStep = -50, .columnStep = -1, .leastDigits = 3},
+    .forms = KrakowForms,
+    .precision = Precision::Full,
+    .eastOfLine = -1,
+}};
+
+} // namespace
+
+std::span<const Scheme> CitySchemes(MapEmblemType kind)
+{
+    switch (kind) {
+    case MapEmblemType::Local:
+    case MapEmblemType::Poznan:
+        return Poznan;
+    case MapEmblemType::Opm:
+    case MapEmblemType::Pyrzyce:
+        return Opm;
+    case MapEmblemType::ZielonaGora:
+        return ZielonaGora;
+    case MapEmblemType::Radom:
+        return Radom;
+    case MapEmblemType::Warszawa:
+        return Warszawa;
+    case MapEmblemType::Szczecin:
+        return Szczecin;
+    case MapEmblemType::Lodz:
+        return Lodz;
+    case MapEmblemType::Olsztyn:
+        return Olsztyn;
+    case MapEmblemType::Opole:
+        return Opole;
+    case MapEmblemType::Sgrow:
+        return Sgrow;
+    case MapEmblemType::Rauenberg:
+        return Rauenberg;
+    case MapEmblemType::OstrowWlkp:
+        return Ostrow;
+    case MapEmblemType::BielskoBiala:
+        return Bielsko;
+    case MapEmblemType::Krakow:
+        return Krakow;
+    default:
+        return {};
+    }
+}
+
+} // namespace qv::sheets
