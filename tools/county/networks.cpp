@@ -138,10 +138,13 @@ void Network::Connect(std::vector<Stop>& stops, std::size_t index)
         const double station = building.station + building.stationsPerMetre * across;
         const Stop& nearest = *std::ranges::min_element(stops, {}, distance(station));
         constexpr double tooNear = 0.8;
+        // The line ends at its last node, also when the last house stands a little further on.
+        const auto [lowest, highest] = std::ranges::minmax(nodes, {}, &Stop::station);
+        const bool isOnLine = station > lowest.station && station < highest.station;
         JobBuilder::PointIndex start = nearest.point;
         if (utility_.fromNodes)
             start = std::ranges::min_element(nodes, {}, distance(station))->point;
-        else if (std::abs(nearest.station - station) > tooNear) {
+        else if (isOnLine && std::abs(nearest.station - station) > tooNear) {
             start = village_.job.AddCorner(street.Place(village_.land, station, Offset(street)));
             stops.push_back({station, start});
         }

@@ -225,10 +225,12 @@ void Planner::AddVillage()
               south.back());
     AddFarms({edge(south.back(), 1), end, meadows, -mainEdge}, false);
 
+    // Where the stream meets a street, no bend of the street may lie a step beside the bank.
+    const int bridgeWest = edge(south.back(), -1), bridgeEast = edge(south.back(), 1);
+    village_.boundaries.AddCorners({bridgeWest, bridgeEast, Centimetres(southBank), Centimetres(northBank)});
     AddRoads();
     AddFields({0, end - 12000, backNorth, Centimetres(fieldsEnd)}, Side::South, backRoad, {22, 42}, Use::Field);
     AddFields({end - 12000, end, backNorth, Centimetres(fieldsEnd)}, Side::South, backRoad, {50, 90}, Use::Forest);
-    const int bridgeWest = edge(south.back(), -1), bridgeEast = edge(south.back(), 1);
     for (const auto& [west, east] : {std::pair{0, bridgeWest}, std::pair{bridgeEast, end}}) {
         AddFields({west, east, Centimetres(northBank), meadows}, Side::North, south.back(), {26, 48}, Use::Meadow);
         const Block stream{west, east, Centimetres(southBank), Centimetres(northBank)};

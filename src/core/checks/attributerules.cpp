@@ -43,7 +43,7 @@ enum Text
 constexpr int conduits = 2; // classes of codes
 constexpr int elevations = 4;
 
-CQvError Finding(qv::AttributeFinding code, Text text, const std::string& label, const std::string& addition = {})
+CQvError Finding(qv::AttributeFinding code, Text text, std::string_view label, const std::string& addition = {})
 {
     return CQvError(qv::Format(qv::CoreText(text), label) + addition, {}, code).SetErrFileAndLine();
 }
@@ -53,11 +53,19 @@ bool TakesPart(const FIELDDEFSTC& field)
     return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable);
 }
 
+bool HasValue(const MapObject& object, const FIELDDEFSTC& field, std::uint32_t occurrence)
+{
+    // Nearly always there, and then no text needs to be made or compared.
+    return std::ranges::any_of(
+               object.Parts().attributes,
+               [&](const ATTRVALSTC& entry) { return entry.field == &field && entry.occurrence == occurrence; }) ||
+           ObjGetAttrValue(object, field.name, occurrence);
+}
+
 bool HasValueOrReason(const MapObject& object, const FIELDDEFSTC& field, std::uint32_t occurrence)
 {
-    return ObjGetAttrValue(object, field.name, occurrence) ||
-           (field.flags.Has(FieldFlag::NilReasons) &&
-            ObjGetNilReason(object, field.name, occurrence) != NILREASON::None);
+    return HasValue(object, field, occurrence) || (field.flags.Has(FieldFlag::NilReasons) &&
+                                                   ObjGetNilReason(object, field.name, occurrence) != NILREASON::None);
 }
 
 // --- Single values
@@ -105,13 +113,9 @@ CQvError CheckAddress(const CGDatabase& database, const MapObject& object, const
     return isKnown ? CQvError() : Finding(WrongValue, WrongText, field.label);
 }
 
-CQvError CheckRange(const FIELDDEFSTC& field, std::string_view value)
+CQvError CheckRange(const FIELDDEFSTC& field, double number)
 {
-    const bool isNumber =
-        field.type == FieldType::Real || field.type == FieldType::Integer || field.type == FieldType::Digits;
-    const double number = qv::LeadingReal(value);
-    if (!isNumber || value.empty() || field.minimum == field.maximum ||
-        (number >= field.minimum && number <= field.maximum))
+    if (field.minimum == field.maximum || (number >= field.minimum && number <= field.maximum))
         return {};
     const auto limit = [&](double base) { return ValueFromBaseUnit(field.unit, base); };
     return Finding(WrongValue, WrongText, field.label,
@@ -141,20 +145,32 @@ CQvError CheckValue(const CGDatabase& database, const MapObject& object, const F
         return Finding(WrongValue, WrongText, field.label);
     if (CQvError error = CheckAddress(database, object, field, value); error.IsError())
         return error;
-    if (CQvError error = CheckRange(field, value); error.IsError())
-        return error;
+    const bool isNumber =
+        field.type == FieldType::Real || field.type == FieldType::Integer || field.type == FieldType::Digits;
+    if (isNumber && !value.empty())
+        return CheckRange(field, qv::LeadingReal(value));
     return CheckPast(database.GetRegister(), field, value);
+}
+
+// The place of a point is no stored value, but its fields have ranges, too.
+CQvError CheckPlaceRange(const CGDatabase& database, const MapObject& object)
+{
+    if (object.Kind() != ObjectKind::Point || object.position.IsNull())
+        return {};
+    for (const auto& [name, value] : {std::pair{"_X", object.position.x}, {"_Y", object.position.y}}) {
+        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
+        if (!field || !TakesPart(*field) || field->type != FieldType::Real)
+            continue;
+        if (CQvError error = CheckRange(*field, value); error.IsError())
+            return error;
+    }
+    return {};
 }
 
 CQvError CheckValues(const CGDatabase& database, const MapObject& object)
 {
-    for (const char* name : {"_X", "_Y"}) {
-        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
-        const std::optional<std::string> value = ObjGetAttrValue(object, name);
-        if (CQvError error = field && value ? CheckValue(database, object, *field, *value, {}) : CQvError();
-            error.IsError())
-            return error;
-    }
+    if (CQvError error = CheckPlaceRange(database, object); error.IsError())
+        return error;
     for (const ATTRVALSTC& entry : object.Parts().attributes)
         if (CQvError error = CheckValue(database, object, *entry.field, entry.value, entry.description);
             error.IsError())
@@ -193,7 +209,7 @@ CQvError CheckParents(const CGDatabase& database, const MapObject& object)
 // The fields of a repeatable group stand together; all others form the group without a name, which has one round.
 struct FieldGroup
 {
-    std::string name;
+    std::string_view name;
     std::vector<const FIELDDEFSTC*> fields;
     std::size_t rounds = 1;
 };
@@ -202,12 +218,12 @@ std::vector<FieldGroup> CollectGroups(const MapObject& object)
 {
     std::vector<FieldGroup> groups;
     const auto add = [&](const FIELDDEFSTC& field) {
-        auto group = std::ranges::find(groups, field.group, &FieldGroup::name);
-        if (group == groups.end())
-            group = groups.insert(groups.end(), {field.group, {}, 1});
+        auto group = std::ranges::find(groups, std::string_view(field.group), &FieldGroup::name);
+        if (group == groups.end()) {
+            const std::size_t rounds = field.group.empty() ? 1 : ObjCountFieldValues(object, field);
+            group = groups.insert(groups.end(), {field.group, {}, rounds});
+        }
         group->fields.push_back(&field);
-        if (!field.group.empty())
-            group->rounds = ObjCountFieldValues(object, *group->fields.front());
     };
     if (object.code->table)
         for (const FIELDDEFSTC& field : object.code->table->fields)
@@ -262,7 +278,7 @@ public:
     CQvError GetError() const { return texts_.empty() ? CQvError() : CQvError::Warning(texts_, {}, code_); }
 
 private:
-    void Add(qv::AttributeFinding code, Text text, const std::string& label = {})
+    void Add(qv::AttributeFinding code, Text text, std::string_view label = {})
     {
         if (texts_.empty())
             code_ = code;
@@ -285,8 +301,8 @@ private:
     void CheckField(const FIELDDEFSTC& field)
     {
         const bool isWanted = field.flags.Has(FieldFlag::RequiredWithWarning) && TakesPart(field);
-        const bool isEmpty = !Has(field.name);
-        if (isWanted && isEmpty && !(field.flags.Has(FieldFlag::NilReasons) && HasReason(field.name)))
+        const bool isEmpty = isWanted && !Has(field.name);
+        if (isEmpty && !(field.flags.Has(FieldFlag::NilReasons) && HasReason(field.name)))
             Add(MissingValue, field.flags.Has(FieldFlag::NilReasons) ? EmptyWithoutReasonText : EmptyInSisterText,
                 field.label);
         if (!isConduit_)

@@ -4,6 +4,7 @@
 #include "core/database/gdatabase.h"
 #include "core/database/workingarea.h"
 #include "core/register/coderegister.h"
+#include "core/register/offices.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -62,8 +63,8 @@ CQvError CheckAuxCoordinates(const CGDatabase& database, const MapObject& object
     const std::string_view y = object.ValueOf(Fields[2]);
     if (x.empty() && y.empty())
         return {};
-    const qv::Result<CQvUcs> ucs = CQvUcs::GetQvUcs(system);
-    const bool isRight = !system.empty() && !x.empty() && !y.empty() && !ucs.IsError() &&
-                         !ucs.value.CheckCoordinates({qv::LeadingReal(x), qv::LeadingReal(y)}).IsError();
+    const std::optional<CQvUcs> ucs = GetAllowedUcs(system, database.GetRegister().GetOffice());
+    const bool isRight =
+        !x.empty() && !y.empty() && ucs && !ucs->CheckCoordinates({qv::LeadingReal(x), qv::LeadingReal(y)}).IsError();
     return isRight ? CQvError() : CQvError(qv::CoreText(6033), {}, WrongAuxPosition);
 }

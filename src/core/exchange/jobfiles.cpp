@@ -6,6 +6,7 @@
 #include "core/exchange/pqf/jobfile.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/sortafile.h"
+#include "core/exchange/writecheck.h"
 #include "core/exchange/writeselection.h"
 #include "core/operationhost.h"
 #include "qvcommon/files/paths.h"
@@ -73,9 +74,6 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
                          OperationHost& host)
 {
     const JobFormat format = FormatOfFile(path);
-    if (given.check)
-        if (CQvError refused = given.check(database); refused.IsError())
-            return refused.SetErrFileAndLine();
     SaveOptions options = given;
     std::vector<OBJHANDLE> selection;
     if (given.selection) {
@@ -83,6 +81,12 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
                                   {given.withRelatedObjects, given.withVertexPoints || format == JobFormat::Job});
         options.selection = selection;
     }
+    if (options.checksObjects && format == JobFormat::Batch)
+        if (CQvError refused = AskAboutRelations(database, options.selection, host); refused.IsError())
+            return refused;
+    if (options.checksObjects)
+        if (CQvError refused = AskAboutFaults(database, options.selection, host); refused.IsError())
+            return refused;
     switch (format) {
     case JobFormat::Job:
         return SavePacked(database, path, options, host);

@@ -73,8 +73,8 @@ struct SaveOptions
     bool keepBackup = true;
     bool fullPrecision = true; // of coordinates in exchange files
     bool isForCentre = false;  // the file is part of what the documentation centre gets
-    // Asked for the objects first; a refusal ends the saving.
-    std::function<CQvError(const CGDatabase&)> check;
+    // The objects are analysed first, and with faults the user decides whether to go on.
+    bool checksObjects = false;
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
     // What goes with the selection. Job files always take the points.
     bool withVertexPoints = false;

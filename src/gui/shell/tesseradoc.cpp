@@ -126,7 +126,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
         return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
     emit aboutToSave();
     qv::SaveOptions options;
-    options.check = questions_.check;
+    options.checksObjects = true;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
     const auto host = questions_.host(u"Zapisywanie roboty"_s);

@@ -33,8 +33,6 @@ public:
         // Yes: save, No: go on without, Cancel: stay.
         std::function<qv::Answer(const std::string& jobName)> saveChanges;
         qv::CodeSetChooser codeSet;
-        // Looks for faults of the objects before they are saved by hand; a refusal ends the saving. None: no check.
-        std::function<CQvError(const CGDatabase&)> check = {};
     };
 
     explicit CTesseraDoc(Questions questions, QObject* parent = nullptr);

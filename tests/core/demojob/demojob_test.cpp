@@ -1,5 +1,5 @@
 // The demonstration job is the first thing that a new user opens: it must open by itself and be free of faults.
-#include "core/checks/attributerules.h"
+#include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
@@ -29,12 +29,13 @@ TEST_F(DemoJobTest, OpensWithoutAQuestionForItsCentre)
     EXPECT_EQ(job.database->CountChangedObjects(), 0u);
 }
 
-TEST_F(DemoJobTest, ValuesPassTheRulesOfTheirFields)
+TEST_F(DemoJobTest, AnalysisFindsNothing)
 {
     ASSERT_TRUE(job.complete);
     job.database->ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        const CQvError finding = CheckObjectAttributes(*job.database, object);
-        EXPECT_EQ(finding.GetMessage(), "") << object.code->name << object.ValueOf("_number");
+        const CQvError finding =
+            CheckObjectDefinition(*job.database, object, ObjectDefinition | AnalysisPart::FreePoints).error;
+        EXPECT_EQ(finding.GetMessage(), "") << object.ValueOf("_number");
     });
 }
 

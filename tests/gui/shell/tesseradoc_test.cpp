@@ -59,7 +59,8 @@ protected:
         saved = Content(file);
         AddPoint();
     }
-    void AddPoint() { document.Database().AddVertexPoint({5'700'000.0 + ++points, 6'500'000}); }
+    // Outside the coordinate system, so the user is asked at every saving.
+    void AddPoint() { document.Database().AddVertexPoint({static_cast<double>(++points), 0}); }
     std::size_t PointsIn(const fs::path& job)
     {
         const auto opened = qv::OpenJobFile(
@@ -82,12 +83,7 @@ protected:
     const fs::path copy = folder / "Robota.az$";
     qv::SilentHost silent;
     qv::test::Script script;
-    bool refuse = false;
-    CTesseraDoc document{[this] {
-        CTesseraDoc::Questions questions = script.Questions();
-        questions.check = [this](const CGDatabase&) { return refuse ? CQvError::Cancelled() : CQvError(); };
-        return questions;
-    }()};
+    CTesseraDoc document{script.Questions()};
     std::size_t points = 0;
     std::string saved;
 };
@@ -125,7 +121,7 @@ TEST_F(Saving, NoWorkIsLostWhateverGoesWrong)
             if (trouble == ReadOnly || trouble == ReadOnlyChosenAgain)
                 fs::permissions(file, fs::perms::owner_read);
             script.savePath = trouble == ReadOnly || trouble == Cancel ? fs::path() : file;
-            refuse = trouble == RefusedCheck;
+            script.answer = trouble == RefusedCheck ? Answer::Cancel : Answer::Yes;
 
             if (way == Close)
                 EXPECT_FALSE(document.MayClose());
@@ -141,7 +137,7 @@ TEST_F(Saving, NoWorkIsLostWhateverGoesWrong)
             EXPECT_EQ(PointsIn(copy), 2u);
         }
 
-    refuse = false;
+    script.answer = Answer::Yes;
     EXPECT_TRUE(document.MayClose());
     EXPECT_FALSE(document.IsModified());
     EXPECT_EQ(PointsIn(file), 2u);

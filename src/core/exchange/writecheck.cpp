@@ -1,0 +1,70 @@
+#include "core/exchange/writecheck.h"
+
+#include "core/checks/objectanalysis.h"
+#include "core/coretext.h"
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+using Selection = std::optional<std::span<const OBJHANDLE>>;
+
+// Documents have no definition to break, and removed objects only tell the centre that they are gone.
+std::vector<OBJHANDLE> ObjectsToCheck(const CGDatabase& database, const Selection& selection)
+{
+    std::vector<OBJHANDLE> objects;
+    const auto add = [&](const MapObject& object) {
+        if (object.active && object.Kind() >= ObjectKind::Point)
+            objects.push_back(object.handle);
+    };
+    if (!selection)
+        database.ForEachObject(OBJSEL::All, add);
+    else
+        for (const OBJHANDLE handle : *selection)
+            if (const MapObject* object = database.GetLiveObject(handle))
+                add(*object);
+    return objects;
+}
+
+CQvError Ask(int question, qv::Answer defaultAnswer, qv::OperationHost& host)
+{
+    const qv::Answer answer = host.Ask(qv::CoreText(question), qv::Choices::OkCancel, defaultAnswer);
+    return answer == qv::Answer::Yes ? CQvError() : qv::StoppedByUser();
+}
+
+} // namespace
+
+CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host)
+{
+    host.BeginStep("Kontrola obiektów"_pl);
+    const auto found = AnalyseObjects(database, ObjectsToCheck(database, selection), ObjectDefinition,
+                                      [&](double percent) { return host.Progress(percent); });
+    if (!found)
+        return StoppedByUser();
+    if (found->empty())
+        return {};
+    const bool hasErrors = std::ranges::any_of(*found, [](const FaultyObject& object) { return !object.isWarning; });
+    return Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
+}
+
+CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, OperationHost& host)
+{
+    std::vector<OBJHANDLE> written;
+    if (selection)
+        written.assign(selection->begin(), selection->end());
+    std::ranges::sort(written);
+    const auto isWritten = [&](OBJHANDLE handle) {
+        return database.GetLiveObject(handle) && (!selection || std::ranges::binary_search(written, handle));
+    };
+    bool hasRelations = false;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        hasRelations = !object.Parts().relations.empty() && isWritten(object.handle) &&
+                       std::ranges::any_of(object.Parts().relations,
+                                           [&](const OBJRELSTC& relation) { return isWritten(relation.other); });
+        return !hasRelations;
+    });
+    return hasRelations ? Ask(1313, Answer::Cancel, host) : CQvError();
+}

@@ -1,0 +1,18 @@
+// What the user is asked before objects go into a file.
+#pragma once
+
+#include "core/exchange/jobfiles.h"
+
+#include <optional>
+#include <span>
+
+namespace qv {
+
+// Analyses the objects, or all of the job. Cancelled when the user would rather mend them first.
+CQvError AskAboutFaults(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
+                        OperationHost& host);
+// The same for formats that hold no relations.
+CQvError AskAboutRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
+                           OperationHost& host);
+
+} // namespace qv

@@ -1,0 +1,65 @@
+#include "core/exchange/writecheck.h"
+#include "jobfixture.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+class WriteCheckTest : public JobTest
+{
+protected:
+    struct Host : qv::SilentHost
+    {
+        qv::Answer Ask(std::string_view question, qv::Choices, qv::Answer) override
+        {
+            asked = question;
+            return qv::Answer::Cancel;
+        }
+        std::string asked;
+    };
+
+    // The question that was asked; a refusal leaves no file.
+    std::string QuestionFor(std::optional<std::span<const OBJHANDLE>> selection = {})
+    {
+        Host questioner;
+        const std::filesystem::path file = folder / "checked.pqf";
+        const CQvError saved =
+            qv::SaveJobFile(database, file, {.checksObjects = true, .selection = selection}, questioner);
+        EXPECT_EQ(saved.IsCancelled(), !questioner.asked.empty());
+        EXPECT_EQ(std::filesystem::exists(file), questioner.asked.empty());
+        std::filesystem::remove(file);
+        return questioner.asked;
+    }
+};
+
+} // namespace
+
+TEST_F(WriteCheckTest, FaultsOfWrittenObjectsAreAskedAbout)
+{
+    const OBJHANDLE sound = AddCorner(5700000, 6500000);
+    EXPECT_EQ(QuestionFor(), "");
+    const OBJHANDLE other = AddCorner(5700000, 6500009);
+    const OBJHANDLE pipe = database.AddObject(Shape("GULWOP", {sound, other})); // says nothing of its size
+    EXPECT_THAT(QuestionFor(), HasSubstr("mimo ostrze"));
+    EXPECT_THAT(QuestionFor(std::array{pipe}), HasSubstr("mimo ostrze"));
+    const OBJHANDLE wrong = AddCorner(1, 1);
+    EXPECT_THAT(QuestionFor(), HasSubstr("mimo b"));
+    EXPECT_EQ(QuestionFor(std::array{sound}), "");
+    // The points of a line are written with it.
+    const OBJHANDLE fence = database.AddObject(Shape("BOLMUR", {sound, wrong}));
+    EXPECT_THAT(QuestionFor(std::array{fence}), HasSubstr("mimo b"));
+}
+
+TEST_F(WriteCheckTest, LostRelationsAreAskedAbout)
+{
+    const OBJHANDLE street = database.AddObject(MapObject(*codes->GetCodeByName("GELULI")));
+    MapObject address(*codes->GetCodeByName("GEPADR"), {5700000, 6500000});
+    address.EditParts().relations = {{codes->GetRelation("Adresy przy ulicy"), street, true}};
+    const OBJHANDLE related = database.AddObject(address);
+    Host questioner;
+    EXPECT_FALSE(qv::AskAboutRelations(database, std::array{related}, questioner).IsError());
+    EXPECT_TRUE(qv::AskAboutRelations(database, std::array{related, street}, questioner).IsCancelled());
+    EXPECT_TRUE(qv::AskAboutRelations(database, {}, questioner).IsCancelled());
+}
