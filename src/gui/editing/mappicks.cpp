@@ -3,7 +3,6 @@
 #include "core/database/geometry.h"
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selectobjsdlg.h"
-#include "gui/map/hittest.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/vectors.h"
@@ -56,19 +55,6 @@ void qv::MapPicks::Start(Command command, ViewMode mode, const QString& prompt,
                                                                      }}});
 }
 
-std::optional<qv::MapPicks::PickedSymbol> qv::MapPicks::SymbolAt(const ViewClick& click) const
-{
-    const HitTest test(click.window, *view_.GetTextMeasure());
-    std::optional<PickedSymbol> found;
-    // What is drawn last lies on top.
-    for (const DrawnObject& drawn : map_.Source().Query(click.window))
-        for (const OBJSYMBSTC& symbol : map_.Content().GetPresentation(drawn.key.object).symbols)
-            if (symbol.symbol && symbol.drawn && !symbol.position.IsNull() &&
-                test.Test(SymbolItem{symbol.symbol, symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}).found)
-                found = PickedSymbol{drawn.key.object, symbol};
-    return found;
-}
-
 void qv::MapPicks::RotateSymbols()
 {
     turned_.reset();
@@ -90,7 +76,7 @@ bool qv::MapPicks::IsTurning() const
 
 void qv::MapPicks::TakeTurnedSymbol(const ViewClick& click)
 {
-    turned_ = SymbolAt(click);
+    turned_ = FindSymbolAt(map_.Shown(), click.window);
     isAlongLine_ = false;
     if (!turned_)
         return;
@@ -166,7 +152,7 @@ void qv::MapPicks::Turn(std::optional<double> angle)
 void qv::MapPicks::DeleteSymbols()
 {
     Start(Command::DeleteSymbol, ViewMode::PickSymbol, u"Wskaż symbol do usunięcia"_s, [this](const ViewClick& click) {
-        const auto picked = SymbolAt(click);
+        const auto picked = FindSymbolAt(map_.Shown(), click.window);
         if (!picked)
             return;
         if (const CQvError error = UpdateSymbolPlacement(document_.Database(), picked->object, picked->symbol);

@@ -25,11 +25,6 @@ public:
              CommandCount& running, std::function<bool()> hasSystem);
 
 private:
-    struct PickedSymbol
-    {
-        OBJHANDLE object;
-        OBJSYMBSTC symbol;
-    };
     struct Segment
     {
         CQvPoint2 from, to;
@@ -49,7 +44,6 @@ private:
     void ChangeChosen(Command command, const QString& title, const SelectionLimits& limits,
                       std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended = {});
 
-    std::optional<PickedSymbol> SymbolAt(const ViewClick& click) const;
     // Starts a pick that counts as a running command until it ends.
     void Start(Command command, ViewMode mode, const QString& prompt, std::function<void(const ViewClick&)> clicked);
 
@@ -57,7 +51,7 @@ private:
     CTesseraView& view_;
     const MapBinding& map_;
     CommandCount& running_;
-    std::optional<PickedSymbol> turned_; // waits for its direction
+    std::optional<SymbolOfObject> turned_; // waits for its direction
     bool isAlongLine_ = false;           // which a line will give
     bool isChoosingSides_ = false;       // one choice at a time
 };

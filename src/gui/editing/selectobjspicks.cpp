@@ -47,11 +47,7 @@ void CSelectObjsDlg::PickObjects(bool adds)
 
 std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const AreaSelection& selection) const
 {
-    std::vector<OBJHANDLE> picked;
-    for (const CObjSelectData& found :
-         qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection))
-        picked.push_back(found.object);
-    return picked;
+    return qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection);
 }
 
 void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
@@ -103,7 +99,7 @@ void CSelectObjsDlg::PickRegion()
     hide();
     ShowRegion(true);
     auto isNew = std::make_shared<bool>(true);
-    view_->Commands().Push({.mode = qv::ViewMode::FreePoint,
+    view_->Commands().Push({.mode = view_->GetPointMode(),
                             .prompt = u"Wskaż obszar:"_s,
                             .owner = {this,
                                       [this, isNew](const qv::ViewClick& click) {
@@ -111,7 +107,7 @@ void CSelectObjsDlg::PickRegion()
                                               region_.clear();
                                           region_.emplace_back(click.position);
                                           ShowRegion(true);
-                                          view_->Commands().ChangeTop(qv::ViewMode::FreePoint, click.position);
+                                          view_->Commands().ChangeTop(view_->GetPointMode(), click.position);
                                       },
                                       [this] {
                                           ShowRegion(false);

@@ -38,7 +38,7 @@ Hit HitTest::Test(const CQvPoint2& position) const
 {
     if (!rectangle_.Contains(position))
         return {};
-    return {true, detail_ == HitDetail::Parts ? HitParts{{position}} : HitParts()};
+    return {true, detail_ == HitDetail::Parts ? HitParts{{CQvPoint3(position)}} : HitParts()};
 }
 
 Hit HitTest::TestLine(const QvPoints3& line) const

@@ -10,8 +10,8 @@
 
 namespace qv {
 
-// Segments of two points, or one position.
-using HitParts = std::vector<QvPoints2>;
+// Segments of two points, or one position. Points keep their marks.
+using HitParts = std::vector<QvPoints3>;
 
 // Parts are collected on request only; without them a test ends at its first hit.
 enum class HitDetail

@@ -58,6 +58,25 @@ void RegisterSelectionModes(CommandTable& table, CTesseraView& view)
                      {[&view] { view.Commands().ChangeTop(ViewMode::PickObjectsInWindow); }, isPick, isWindow});
 }
 
+void RegisterPointModes(CommandTable& table, CTesseraView& view)
+{
+    static constexpr std::pair<Command, ViewMode> modes[] = {{Command::PickXY, ViewMode::FreePoint},
+                                                             {Command::PickPoint, ViewMode::SnapToPoint},
+                                                             {Command::PickNearest, ViewMode::SnapToNearest},
+                                                             {Command::PickEnd, ViewMode::SnapToVertex},
+                                                             {Command::PickIntersection, ViewMode::SnapToIntersection},
+                                                             {Command::PickCentre, ViewMode::SnapToCentre},
+                                                             {Command::EnterXY, ViewMode::TypedPoint}};
+    const auto mode = [&view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        return top ? std::optional(top->mode) : std::nullopt;
+    };
+    for (const auto& [command, pointMode] : modes)
+        table.SetHandler(command, {[&view, pointMode] { view.SetPointMode(pointMode); },
+                                   [mode] { return mode() && PicksPoint(*mode()); },
+                                   [mode, pointMode] { return mode() == pointMode; }});
+}
+
 std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
 {
     using enum Command;
@@ -106,6 +125,7 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
 {
     RegisterNavigation(table, view);
     RegisterSelectionModes(table, view);
+    RegisterPointModes(table, view);
     table.SetHandler(Command::ColourChanges,
                      {.run =
                           [&view] {

@@ -1,6 +1,7 @@
 #include "gui/map/selection.h"
 
 #include "core/presentation/primitiveitems.h"
+#include "gui/map/hittest.h"
 
 #include <algorithm>
 
@@ -12,8 +13,8 @@ class Selector
 {
 public:
     Selector(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
-             const AreaSelection& selection, HitDetail detail)
-        : database_(database), selection_(selection), detail_(detail), test_(selection.window, measure, detail)
+             const AreaSelection& selection)
+        : database_(database), selection_(selection), test_(selection.window, measure)
     {
         for (DrawnObject& object : map.Query(selection.window)) {
             const MapObject* found = database.GetLiveObject(object.key.object);
@@ -22,14 +23,12 @@ public:
         }
     }
 
-    std::vector<CObjSelectData> Run()
+    std::vector<OBJHANDLE> Run()
     {
         // What stands for an object most clearly comes first.
         Try(ObjectKind::Point, [this](const DrawnObject& object) {
-            Hit hit = Labels(object);
-            Extend(hit, [&] { return test_.Test(database_.GetLiveObject(object.key.object)->position); });
-            Extend(hit, [&] { return Body(object, true); });
-            return hit;
+            return Labels(object) || test_.Test(database_.GetLiveObject(object.key.object)->position).found ||
+                   Body(object, true);
         });
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
             Try(kind, [this](const DrawnObject& object) { return Labels(object); });
@@ -37,11 +36,7 @@ public:
             return std::move(found_);
         Try(ObjectKind::Point, [this](const DrawnObject& object) { return Body(object, false); });
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
-            Try(kind, [this](const DrawnObject& object) {
-                Hit hit = Body(object, true);
-                Extend(hit, [&] { return Body(object, false); });
-                return hit;
-            });
+            Try(kind, [this](const DrawnObject& object) { return Body(object, true) || Body(object, false); });
         if (selection_.single && !found_.empty())
             return std::move(found_);
         AddSurroundings();
@@ -55,39 +50,28 @@ private:
         for (DrawnObject& object : candidates_) {
             if (object.key.object.Kind() != kind || !object.list)
                 continue;
-            if (Hit hit = test(object); hit.found) {
-                found_.push_back({object.key.object, std::move(hit.parts)});
+            if (test(object)) {
+                found_.push_back(object.key.object);
                 object.list = nullptr; // found once is enough
             }
         }
     }
-    // Further tests are made only while nothing was hit, or when every part counts.
-    template <typename Test>
-    void Extend(Hit& hit, Test test) const
+    bool Labels(const DrawnObject& object) const
     {
-        if (!hit.found || detail_ == HitDetail::Parts)
-            hit.Add(test());
-    }
-    Hit Labels(const DrawnObject& object) const
-    {
-        Hit hit;
-        for (const DisplayItem& item : object.list->labels)
-            Extend(hit, [&] { return test_.Test(item); });
-        return hit;
+        const auto& labels = object.list->labels;
+        return std::any_of(labels.begin(), labels.end(), [this](const auto& item) { return test_.Test(item).found; });
     }
     // Its symbols, or all the rest. The many symbols that fill an area only tell what it is.
-    Hit Body(const DrawnObject& object, bool symbols) const
+    bool Body(const DrawnObject& object, bool symbols) const
     {
         const auto& body = object.list->body;
         const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
-        Hit hit;
         if (symbols && object.key.object.Kind() == ObjectKind::Area &&
             std::count_if(body.begin(), body.end(), isSymbol) > 1)
-            return hit;
-        for (const DisplayItem& item : body)
-            if (isSymbol(item) == symbols)
-                Extend(hit, [&] { return test_.Test(item); });
-        return hit;
+            return false;
+        return std::any_of(body.begin(), body.end(), [&](const DisplayItem& item) {
+            return isSymbol(item) == symbols && test_.Test(item).found;
+        });
     }
     // Areas without a line of their own, and those in which the place lies.
     void AddSurroundings()
@@ -95,28 +79,22 @@ private:
         AreaSelection others = selection_;
         for (const CodeType unseen : {CodeType::Line, CodeType::Vertex})
             others.codeTypes &= ~static_cast<std::uint32_t>(unseen);
-        std::vector<OBJHANDLE> known;
-        for (const CObjSelectData& one : found_)
-            known.push_back(one.object);
-        const std::vector<OBJHANDLE> all = SelectObjectsInArea(database_, others, known);
-        for (std::size_t i = known.size(); i < all.size(); ++i)
-            found_.push_back({all[i], {}});
+        found_ = SelectObjectsInArea(database_, others, std::move(found_));
     }
 
     const CGDatabase& database_;
     const AreaSelection& selection_;
-    const HitDetail detail_;
     const HitTest test_;
     std::vector<DrawnObject> candidates_;
-    std::vector<CObjSelectData> found_;
+    std::vector<OBJHANDLE> found_;
 };
 
 } // namespace
 
-std::vector<CObjSelectData> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
-                                         const AreaSelection& selection, HitDetail detail)
+std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
+                                    const AreaSelection& selection)
 {
-    return Selector(map, database, measure, selection, detail).Run();
+    return Selector(map, database, measure, selection).Run();
 }
 
 std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const Extent& window, const TextMeasure& measure,

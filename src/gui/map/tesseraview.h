@@ -18,6 +18,8 @@ class CTesseraView : public QWidget
     Q_OBJECT
 
 public:
+    using Snapping = std::function<std::optional<CQvPoint2>(qv::ViewMode, const qv::ViewClick&)>;
+
     explicit CTesseraView(QWidget* parent = nullptr);
     ~CTesseraView() override;
 
@@ -66,6 +68,12 @@ public:
 
     // --- Modes
     qv::ViewCommandStack& Commands() { return commands_; }
+    // How points are picked: freely, exactly at something on the map, or typed. Holds for the pick that runs and for
+    // those to come.
+    qv::ViewMode GetPointMode() const { return pointMode_; }
+    void SetPointMode(qv::ViewMode mode);
+    // Finds the exact place that a click means; without it every click is taken as it is.
+    void SetSnapping(Snapping snapping) { snapping_ = std::move(snapping); }
     // Until the user presses Enter, Escape or the button, or begins something else.
     void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then);
 
@@ -132,6 +140,8 @@ private:
     double shownScale_ = 0;
 
     qv::ViewCommandStack commands_;
+    qv::ViewMode pointMode_ = qv::ViewMode::FreePoint;
+    Snapping snapping_;
     QPointF pointer_;
     QRect bandBox_; // of the rubber band as it was drawn last
     QString waitPrompt_;

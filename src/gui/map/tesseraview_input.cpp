@@ -111,10 +111,22 @@ void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
     case ViewMode::MiddlePan:
     case ViewMode::TypedPoint:
         break;
-    default:
-        commands_.Click({place, GetPickRect(place)});
+    default: {
+        const qv::ViewClick click{place, GetPickRect(place)};
+        if (!qv::PicksPoint(mode) || !snapping_)
+            commands_.Click(click);
+        else if (const auto exact = snapping_(mode, click))
+            commands_.Click({*exact, GetPickRect(*exact)});
         break;
     }
+    }
+}
+
+void CTesseraView::SetPointMode(ViewMode mode)
+{
+    pointMode_ = mode;
+    if (const qv::VIEW_COMMAND* top = commands_.Top(); top && qv::PicksPoint(top->mode) && top->mode != mode)
+        commands_.ChangeTop(mode, top->start);
 }
 
 void CTesseraView::StartPan(ViewMode mode)

@@ -56,6 +56,11 @@ constexpr bool Includes(ViewModes modes, ViewMode mode)
     return modes == ViewModes::All || (mode <= ViewMode::ZoomWindowEnd) == (modes == ViewModes::Navigation);
 }
 
+constexpr bool PicksPoint(ViewMode mode)
+{
+    return mode >= ViewMode::FreePoint && mode <= ViewMode::TypedPoint;
+}
+
 // Where the user clicked, or which window was drawn.
 struct ViewClick
 {

@@ -24,6 +24,7 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
             [this] { view_.SetDocumentSettings(document_.GetSettings()); });
     connect(&view, &CTesseraView::documentSettingsChanged, &document, &CTesseraDoc::SetSettings);
     view_.SetDocumentSettings(document_.GetSettings());
+    view_.SetSnapping([this](qv::ViewMode mode, const qv::ViewClick& click) { return qv::Snap(Shown(), mode, click); });
     ShowJob();
 }
 
@@ -41,6 +42,11 @@ void MapBinding::ShowJob()
     view_.SetSource(source_.get());
     rasters_.Show(job.rasters);
     view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
+}
+
+qv::ShownMap MapBinding::Shown() const
+{
+    return {document_.Database(), *content_, *source_, *view_.GetTextMeasure()};
 }
 
 void MapBinding::LeaveJob()

@@ -4,6 +4,7 @@
 #include "core/presentation/mapcontent.h"
 #include "gui/map/jobrasters.h"
 #include "gui/map/mapsource.h"
+#include "gui/map/snapping.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/tesseradoc.h"
 
@@ -19,9 +20,8 @@ public:
     MapBinding(CTesseraDoc& document, CTesseraView& view);
     ~MapBinding() override;
 
-    // Of the open job.
-    const qv::MapContent& Content() const { return *content_; }
-    const qv::MapSource& Source() const { return *source_; }
+    // Of the open job, as it is now.
+    qv::ShownMap Shown() const;
 
 private:
     void ShowJob();

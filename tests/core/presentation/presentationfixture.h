@@ -103,7 +103,7 @@ private:
     {
         std::filesystem::path folder = qv::DataFolder() / "System_cfg/Demo";
         if (!text.empty()) {
-            const std::filesystem::path own = folder_.filePath("codes").toStdString();
+            const std::filesystem::path own = std::filesystem::path(folder_.path().toStdString()) / "codes";
             std::filesystem::copy(folder, own);
             EXPECT_FALSE(qv::WriteWholeFile(own / "QvOrvex.ini", text).IsError());
             folder = own;

@@ -51,10 +51,7 @@ protected:
     void Show(OBJHANDLE handle, DisplayList list) { map.Add(handle.Kind(), 1, std::move(list), handle); }
     std::vector<OBJHANDLE> Select(const AreaSelection& selection)
     {
-        std::vector<OBJHANDLE> found;
-        for (const CObjSelectData& one : SelectInRect(map, database, *PlainStyle().font, selection))
-            found.push_back(one.object);
-        return found;
+        return SelectInRect(map, database, *PlainStyle().font, selection);
     }
     std::vector<OBJHANDLE> Click(double x, double y, AreaSelection selection = {})
     {
@@ -99,14 +96,6 @@ TEST_F(Selection, FiltersByCodeAndType)
     EXPECT_THAT(Click(25, 25, {.codes = {codes->GetCodeByName("GESBUD")->number}}), ElementsAre(house));
     EXPECT_FALSE(database.EraseObject(house).IsError());
     EXPECT_THAT(Click(25, 25), ElementsAre(parcel));
-}
-
-TEST_F(Selection, GivesTheSegmentsThatWereHit)
-{
-    const auto found =
-        SelectInRect(map, database, *PlainStyle().font, {.window = {18, 18, 22, 22}, .single = true}, HitDetail::Parts);
-    ASSERT_EQ(found.size(), 1u);
-    EXPECT_THAT(found[0].parts, UnorderedElementsAre(QvPoints2{{20, 20}, {40, 20}}, QvPoints2{{20, 40}, {20, 20}}));
 }
 
 TEST_F(Selection, FindsElementsOfTheDrawingOnALayer)

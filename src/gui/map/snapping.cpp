@@ -1,0 +1,233 @@
+#include "gui/map/snapping.h"
+
+#include "gui/map/hittest.h"
+#include "gui/map/selection.h"
+#include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/arcs.h"
+#include "qvcommon/geometry/intersection.h"
+#include "qvcommon/geometry/lines.h"
+#include "qvcommon/geometry/vectors.h"
+
+#include <algorithm>
+
+namespace qv {
+
+namespace {
+
+constexpr CodeTypes shapes = CodeType::Point | CodeType::Line | CodeType::Area;
+
+// What was hit of each object or drawn element. Places are relative to the click, where sums and products of
+// coordinates lose nothing.
+using Things = std::vector<HitParts>;
+
+HitParts MovedBy(HitParts parts, const CQvPoint2& offset)
+{
+    for (QvPoints3& part : parts)
+        for (CQvPoint3& point : part)
+            point.x += offset.x, point.y += offset.y;
+    return parts;
+}
+
+CQvPoint2 Negative(const CQvPoint2& point)
+{
+    return {-point.x, -point.y};
+}
+
+std::vector<OBJHANDLE> ObjectsAt(const ShownMap& map, CodeTypes types, const ViewClick& click)
+{
+    return SelectInRect(map.source, map.database, map.measure, {.window = click.window, .codeTypes = types.ToBits()});
+}
+
+// Its lines, not its symbols and labels: they only tell what the object is.
+HitParts PartsOfObject(const ShownMap& map, OBJHANDLE object, const HitTest& test)
+{
+    if (object.Kind() == ObjectKind::Point)
+        return test.Test(map.database.GetObjectByHandle(object)->position).parts;
+    const auto list = map.source.GetList(object);
+    Hit hit;
+    for (std::size_t i = 0; list && i < list->body.size(); ++i)
+        if (std::holds_alternative<StrokeItem>(list->body[i]))
+            hit.Add(test.Test(list->body[i]));
+    return std::move(hit.parts);
+}
+
+Things PartsOfObjects(const ShownMap& map, CodeTypes types, const ViewClick& click)
+{
+    const HitTest test(click.window, map.measure, HitDetail::Parts);
+    Things things;
+    for (const OBJHANDLE object : ObjectsAt(map, types, click))
+        things.push_back(MovedBy(PartsOfObject(map, object, test), Negative(click.position)));
+    return things;
+}
+
+Things PartsOfDrawing(const ShownMap& map, const ViewClick& click)
+{
+    const auto drawing = map.source.GetDrawing();
+    if (!drawing)
+        return {};
+    const HitTest test(click.window, map.measure, HitDetail::Parts);
+    Things things;
+    for (const DisplayItem& item : drawing->body)
+        if (Hit hit = test.Test(item); hit.found)
+            things.push_back(MovedBy(std::move(hit.parts), Negative(click.position)));
+    return things;
+}
+
+HitParts Segments(Things things)
+{
+    HitParts segments;
+    for (HitParts& parts : things)
+        for (QvPoints3& part : parts)
+            if (part.size() == 2)
+                segments.push_back(std::move(part));
+    return segments;
+}
+
+std::optional<CQvPoint2> CrossingIn(Things things, const CQvRect& square)
+{
+    const HitParts segments = Segments(std::move(things));
+    for (auto one = segments.begin(); one != segments.end(); ++one)
+        for (auto other = one + 1; other != segments.end(); ++other) {
+            const GMIntersection found = GMInters((*one)[0], (*one)[1], (*other)[0], (*other)[1], GMLineMode::Segments);
+            if ((found.meeting == GMMeeting::Crossing || found.meeting == GMMeeting::EndPoint) &&
+                square.Contains(found.point))
+                return found.point;
+        }
+    return {};
+}
+
+// Of several places the one nearest to the click.
+class Nearest
+{
+public:
+    void Add(const CQvPoint2& place)
+    {
+        const double distance = GMVectLen({0, 0}, place);
+        if (distance < distance_)
+            distance_ = distance, place_ = place;
+    }
+    const std::optional<CQvPoint2>& Place() const { return place_; }
+
+private:
+    double distance_ = NotSet;
+    std::optional<CQvPoint2> place_;
+};
+
+// The first thing that has a place to offer decides, so a point goes before the lines that it lies on.
+std::optional<CQvPoint2> PlaceOn(const Things& things)
+{
+    for (const HitParts& parts : things) {
+        Nearest nearest;
+        for (const QvPoints3& part : parts)
+            nearest.Add(GMPointProjectionOnSegment(part.front(), part.back(), {0, 0}, false).point);
+        if (nearest.Place())
+            return nearest.Place();
+    }
+    return {};
+}
+
+// Points that only stand for the curve of an arc are no corners.
+std::optional<CQvPoint2> CornerOf(const Things& things)
+{
+    Nearest nearest;
+    for (const HitParts& parts : things)
+        for (const QvPoints3& part : parts)
+            for (const CQvPoint3& point : part)
+                if (!point.flags.Has(VertexFlag::OnArc))
+                    nearest.Add(point);
+    return nearest.Place();
+}
+
+std::optional<CQvPoint2> CentreOfArcIn(const DisplayList& list, const CQvRect& square)
+{
+    const auto isCurve = [&square](const QvPoints3& line) {
+        for (std::size_t i = 1; i < line.size(); ++i)
+            if ((line[i - 1].flags | line[i].flags).Has(VertexFlag::OnArc) &&
+                GMVectCrossRect(line[i - 1], line[i], square))
+                return true;
+        return false;
+    };
+    for (const DisplayItem& item : list.body) {
+        const auto* stroke = std::get_if<StrokeItem>(&item);
+        for (std::size_t i = 0; stroke && i + 2 < stroke->points.size(); ++i) {
+            const std::span<const CQvPoint3> arc = std::span(stroke->points).subspan(i, 3);
+            if (!arc[0].flags.Has(VertexFlag::ArcStart) || !isCurve(GMArcPoly2Poly(arc, UsualArcStep)))
+                continue;
+            if (const auto circle = CircleThrough(arc[0], arc[1], arc[2]))
+                return circle->centre;
+        }
+    }
+    return {};
+}
+
+std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
+{
+    const CQvRect square{click.window.minX, click.window.minY, click.window.maxX, click.window.maxY};
+    for (const OBJHANDLE object : ObjectsAt(map, CodeType::Line | CodeType::Area, click))
+        if (const auto list = map.source.GetList(object))
+            if (const auto centre = CentreOfArcIn(*list, square))
+                return centre;
+    const auto drawing = map.source.GetDrawing();
+    return drawing ? CentreOfArcIn(*drawing, square) : std::nullopt;
+}
+
+std::optional<CQvPoint2> PointAt(const ShownMap& map, const Extent& window)
+{
+    if (const auto symbol = FindSymbolAt(map, window))
+        return symbol->symbol.position;
+    for (const DrawnObject& drawn : map.source.Query(window))
+        if (drawn.key.kind == DrawKind::Point) {
+            const CQvPoint2 position = map.database.GetObjectByHandle(drawn.key.object)->position;
+            if (window.Contains(position))
+                return position;
+        }
+    return {};
+}
+
+} // namespace
+
+std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& window)
+{
+    const HitTest test(window, map.measure);
+    std::optional<SymbolOfObject> found;
+    for (const DrawnObject& drawn : map.source.Query(window)) // what is drawn last lies on top
+        for (const OBJSYMBSTC& symbol : map.content.GetPresentation(drawn.key.object).symbols)
+            if (symbol.symbol && symbol.drawn && !symbol.position.IsNull() &&
+                test.Test(SymbolItem{symbol.symbol, symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}).found)
+                found = SymbolOfObject{drawn.key.object, symbol};
+    return found;
+}
+
+std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click)
+{
+    // The job's own drawing counts only where no object has anything to offer.
+    const auto find = [&](CodeTypes types, auto place) -> std::optional<CQvPoint2> {
+        std::optional<CQvPoint2> found = place(PartsOfObjects(map, types, click));
+        if (!found)
+            found = place(PartsOfDrawing(map, click));
+        if (found)
+            found = CQvPoint2{found->x + click.position.x, found->y + click.position.y};
+        return found;
+    };
+    switch (mode) {
+    case ViewMode::SnapToPoint:
+        return PointAt(map, click.window);
+    case ViewMode::SnapToIntersection:
+        return find(shapes, [&click](Things things) {
+            const Extent& window = click.window;
+            const CQvPoint2& centre = click.position;
+            return CrossingIn(std::move(things), {window.minX - centre.x, window.minY - centre.y,
+                                                  window.maxX - centre.x, window.maxY - centre.y});
+        });
+    case ViewMode::SnapToNearest:
+        return find(shapes | CodeType::Info | CodeType::Text, PlaceOn);
+    case ViewMode::SnapToVertex:
+        return find(shapes, CornerOf);
+    case ViewMode::SnapToCentre:
+        return ArcCentre(map, click);
+    default:
+        return click.position;
+    }
+}
+
+} // namespace qv

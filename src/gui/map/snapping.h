@@ -1,0 +1,34 @@
+// The exact place that a click near it means while a point is picked.
+#pragma once
+
+#include "core/presentation/mapcontent.h"
+#include "gui/map/mapsource.h"
+#include "gui/map/viewcommands.h"
+
+#include <optional>
+
+namespace qv {
+
+// What lies under a click.
+struct ShownMap
+{
+    const CGDatabase& database;
+    const MapContent& content;
+    const MapSource& source;
+    const TextMeasure& measure;
+};
+
+struct SymbolOfObject
+{
+    OBJHANDLE object;
+    OBJSYMBSTC symbol;
+};
+
+// The one that lies on top.
+std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& window);
+
+// A point of the map, a crossing of lines, the nearest place on a line, a corner or the centre of an arc, as the mode
+// says. Nothing when there is none under the click.
+std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click);
+
+} // namespace qv
