@@ -47,7 +47,8 @@ std::vector<std::string> qv::GetCodeSetNames()
 std::filesystem::path qv::GetCodeSetIniPath(std::string_view codeSet)
 {
     // A name is one plain folder, never a path that leads out of it.
-    return FindWithoutCase(CodeSetFolder() / PathFromText(codeSet).filename() / registerName);
+    const std::filesystem::path folder = PathFromText(codeSet).filename();
+    return folder == ".." ? std::filesystem::path() : FindWithoutCase(CodeSetFolder() / folder / registerName);
 }
 
 std::string qv::GetCodeSetName(const std::filesystem::path& registerFile, const std::filesystem::path& jobFile)

@@ -18,6 +18,19 @@ constexpr std::chrono::seconds duration(5);
 constexpr QSize size(420, 240);
 const QString name = u"splash"_s;
 
+// Whoever begins to work has seen enough of the picture, and may need what lies beneath.
+class SplashScreen : public QSplashScreen
+{
+public:
+    using QSplashScreen::QSplashScreen;
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+            close();
+        return false;
+    }
+};
+
 QPixmap Picture(qreal pixelRatio)
 {
     QPixmap picture(size * pixelRatio);
@@ -45,7 +58,8 @@ void qv::ShowSplashScreen()
     const QWidgetList windows = QApplication::topLevelWidgets();
     if (std::ranges::any_of(windows, [](const QWidget* window) { return window->objectName() == name; }))
         return;
-    auto* shown = new QSplashScreen(Picture(qApp->devicePixelRatio()));
+    auto* shown = new SplashScreen(Picture(qApp->devicePixelRatio()));
+    qApp->installEventFilter(shown);
     shown->setObjectName(name);
     shown->setAttribute(Qt::WA_DeleteOnClose);
     shown->setAttribute(Qt::WA_ShowWithoutActivating);

@@ -3,7 +3,7 @@
 
 namespace qv {
 
-// It goes by itself after five seconds, or at a click. Nothing happens while one is shown.
+// It goes by itself after five seconds, or with the first click or key. Nothing happens while one is shown.
 void ShowSplashScreen();
 
 } // namespace qv

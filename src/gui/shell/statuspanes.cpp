@@ -76,7 +76,7 @@ StatusPanes::StatusPanes(QStatusBar& bar)
     progress_->setObjectName("progress"_L1);
     progress_->setMaximumWidth(300);
     progress_->setTextVisible(false);
-    bar.insertPermanentWidget(0, progress_);
+    bar.insertPermanentWidget(1, progress_); // behind the prompt
     progress_->hide();
 }
 

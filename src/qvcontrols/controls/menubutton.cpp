@@ -1,6 +1,8 @@
 #include "qvcontrols/controls/menubutton.h"
 
 #include <QKeyEvent>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
 
 CQvMenuButton::CQvMenuButton(Mode mode, QWidget* parent) : QToolButton(parent), mode_(mode)
 {
@@ -44,6 +46,7 @@ void CQvMenuButton::EnableMenuItem(int command, bool enabled)
 {
     if (QAction* action = Find(command))
         action->setEnabled(enabled);
+    update();
 }
 
 int CQvMenuButton::GetMenuItemCmdID() const
@@ -72,6 +75,17 @@ void CQvMenuButton::Repeat()
         emit commandChosen(GetMenuItemCmdID());
     else
         showMenu();
+}
+
+// Grey letters tell that only the menu will open.
+void CQvMenuButton::paintEvent(QPaintEvent*)
+{
+    QStylePainter painter(this);
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    if (mode_ == Split && current_ && !current_->isEnabled())
+        option.palette.setColor(QPalette::ButtonText, palette().color(QPalette::Disabled, QPalette::ButtonText));
+    painter.drawComplexControl(QStyle::CC_ToolButton, option);
 }
 
 void CQvMenuButton::keyPressEvent(QKeyEvent* event)

@@ -37,6 +37,7 @@ signals:
     void commandChosen(int command);
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -43,8 +43,10 @@ void Begin(QFileDialog& dialog, const QvFileQuestion& question)
 {
     dialog.setObjectName("chooseFile"_L1);
     // The desktop's own dialog has no such list; in that of Qt sizes and dates would be cut off.
-    if (auto* files = dialog.findChild<QTreeView*>(u"treeView"_s))
+    if (auto* files = dialog.findChild<QTreeView*>(u"treeView"_s)) {
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        dialog.resize(dialog.fontMetrics().averageCharWidth() * 110, dialog.fontMetrics().height() * 28);
+    }
     if (!question.types.empty())
         dialog.setNameFilters(Filters(question.types));
     if (question.proposed.empty())

@@ -50,6 +50,25 @@ public:
         painter->restore();
     }
 
+    // Qt's own grey outshines the colours of usable icons on a dark window.
+    QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override
+    {
+        if (mode != QIcon::Disabled)
+            return QProxyStyle::generatedIconPixmap(mode, pixmap, option);
+        QPixmap faint(pixmap.size());
+        faint.setDevicePixelRatio(pixmap.devicePixelRatio());
+        faint.fill(Qt::transparent);
+        QImage grey = pixmap.toImage().convertToFormat(QImage::Format_ARGB32);
+        for (int y = 0; y < grey.height(); ++y)
+            for (auto *pixel = reinterpret_cast<QRgb*>(grey.scanLine(y)), *end = pixel + grey.width(); pixel != end;
+                 ++pixel)
+                *pixel = qRgba(qGray(*pixel), qGray(*pixel), qGray(*pixel), qAlpha(*pixel));
+        QPainter painter(&faint);
+        painter.setOpacity(0.5);
+        painter.drawImage(QPointF(), grey);
+        return faint;
+    }
+
 private:
     static int LetterHeight() { return QFontMetrics(QApplication::font()).height(); }
 

@@ -38,7 +38,19 @@ inline std::vector<std::string> CutOffTexts(const QWidget& window)
     return names;
 }
 
-// Pairs of visible texts with the same underlined letter.
+// Pairs of texts with the same underlined letter.
+inline std::vector<std::string> SharedLetters(const std::vector<QString>& texts)
+{
+    std::vector<std::string> shared;
+    std::map<QKeySequence, QString> owners;
+    for (const QString& text : texts)
+        if (const QKeySequence letter = QKeySequence::mnemonic(text); !letter.isEmpty())
+            if (const auto [owner, isFirst] = owners.emplace(letter, text); !isFirst)
+                shared.push_back(owner->second.toStdString() + " = " + text.toStdString());
+    return shared;
+}
+
+// Those that the user sees at once.
 inline std::vector<std::string> SharedLetters(const QWidget& window)
 {
     std::vector<QString> texts;
@@ -53,13 +65,7 @@ inline std::vector<std::string> SharedLetters(const QWidget& window)
             for (int i = 0; i < tabs->count(); ++i)
                 texts.push_back(tabs->tabText(i));
     }
-    std::vector<std::string> shared;
-    std::map<QKeySequence, QString> owners;
-    for (const QString& text : texts)
-        if (const QKeySequence letter = QKeySequence::mnemonic(text); !letter.isEmpty())
-            if (const auto [owner, isFirst] = owners.emplace(letter, text); !isFirst)
-                shared.push_back(owner->second.toStdString() + " = " + text.toStdString());
-    return shared;
+    return SharedLetters(texts);
 }
 
 inline QPalette DarkPalette()
