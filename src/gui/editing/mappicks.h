@@ -52,8 +52,8 @@ private:
     const MapBinding& map_;
     CommandCount& running_;
     std::optional<SymbolOfObject> turned_; // waits for its direction
-    bool isAlongLine_ = false;           // which a line will give
-    bool isChoosingSides_ = false;       // one choice at a time
+    bool isAlongLine_ = false;             // which a line will give
+    bool isChoosingSides_ = false;         // one choice at a time
 };
 
 } // namespace qv

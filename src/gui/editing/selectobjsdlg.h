@@ -67,7 +67,8 @@ private:
     bool IsOffered(const QUERYSTC& query) const;
 
     void PickObjects(bool adds);
-    std::vector<OBJHANDLE> Pick(const AreaSelection& selection) const;
+    void TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt);
+    std::vector<OBJHANDLE> Pick(const Extent& window, bool single) const;
     void AddPicked(const std::vector<OBJHANDLE>& objects);
     void RemovePicked(const std::vector<OBJHANDLE>& objects);
     void ShowPicked();
@@ -86,6 +87,7 @@ private:
     std::vector<int> pickCodes_; // empty: all that are offered
     QvPoints3 region_;
     std::vector<PRIMHANDLE> regionMarks_;
+    QPointer<QDialog> chooser_; // while one of several objects under a click must be named
 
     QListWidget* list_;
     QPushButton *change_, *copy_, *remove_;

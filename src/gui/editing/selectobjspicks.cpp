@@ -1,7 +1,10 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
 #include "gui/editing/selectobjsdlg.h"
+#include "gui/editing/selectsingleobjdlg.h"
 #include "gui/map/selection.h"
 #include "gui/shell/documentdrawing.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/modeless.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -24,29 +27,52 @@ void CSelectObjsDlg::PickObjects(bool adds)
     hide();
     view_->Commands().Push({.mode = qv::ViewMode::PickObjectsInWindow,
                             .prompt = prompt,
-                            .owner = {this,
-                                      [this, adds, prompt](const qv::ViewClick& click) {
-                                          AreaSelection selection;
-                                          selection.window = click.window;
-                                          selection.single = view_->Commands().Top()->mode == qv::ViewMode::PickObject;
-                                          selection.codeTypes = allButVertices;
-                                          selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
-                                          selection.rights = choice_.limits.rights;
-                                          const std::vector<OBJHANDLE> found = Pick(selection);
-                                          if (found.empty())
-                                              QApplication::beep();
-                                          adds ? AddPicked(found) : RemovePicked(found);
-                                          const QString told =
-                                              found.empty()
-                                                  ? u"Puste wskazanie!"_s
-                                                  : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(found.size());
-                                          view_->Commands().SetPrompt(this, told + u' ' + prompt);
-                                      },
-                                      [this] { show(); }}});
+                            .owner = {this, [=, this](const qv::ViewClick& click) { TakeClick(click, adds, prompt); },
+                                      [this] {
+                                          if (chooser_)
+                                              chooser_->close();
+                                          show();
+                                      }}});
 }
 
-std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const AreaSelection& selection) const
+void CSelectObjsDlg::TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt)
 {
+    const auto take = [=, this](const std::vector<OBJHANDLE>& found) {
+        adds ? AddPicked(found) : RemovePicked(found);
+        const QString told =
+            found.empty() ? u"Puste wskazanie!"_s : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(found.size());
+        view_->Commands().SetPrompt(this, told + u' ' + prompt);
+    };
+    if (chooser_)
+        return;
+    const bool single = view_->Commands().Top()->mode == qv::ViewMode::PickObject;
+    const std::vector<OBJHANDLE> found = Pick(click.window, single);
+    if (found.empty())
+        QApplication::beep();
+    if (single && found.size() == 1)
+        if (const CQvError refused = document_.Database().CheckObjectRights(
+                *document_.Database().GetObjectByHandle(found.front()), choice_.limits.rights);
+            refused.IsError()) {
+            DisplayError(refused);
+            return;
+        }
+    if (single && found.size() > 1)
+        chooser_ = qv::OpenModeless<CGSelectSingleObjDlg>(
+            nullptr, document_, *view_, found, choice_.limits.rights, [take](OBJHANDLE one) { take({one}); },
+            view_->window());
+    else
+        take(found);
+}
+
+std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const Extent& window, bool single) const
+{
+    AreaSelection selection;
+    selection.window = window;
+    selection.single = single;
+    selection.codeTypes = allButVertices;
+    selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
+    if (!single) // a click on a protected object says why it is refused
+        selection.rights = choice_.limits.rights;
     return qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection);
 }
 

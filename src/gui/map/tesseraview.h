@@ -74,8 +74,9 @@ public:
     void SetPointMode(qv::ViewMode mode);
     // Finds the exact place that a click means; without it every click is taken as it is.
     void SetSnapping(Snapping snapping) { snapping_ = std::move(snapping); }
-    // Until the user presses Enter, Escape or the button, or begins something else.
-    void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then);
+    // Until the user presses Enter, Escape or the button, or begins something else. The pick that runs goes on
+    // afterwards when it is kept.
+    void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick = false);
 
     // --- Marks over the map, by the number that adding them gave
     int AddMark(std::vector<qv::DisplayItem> items);
@@ -114,6 +115,7 @@ private:
     void Click(qv::ViewMode mode, const CQvPoint2& place);
     void StartPan(qv::ViewMode mode);
     void FinishPan();
+    bool IsWaiting() const;
     void EndWait();
     std::vector<QPolygonF> RubberBand() const;
     void UpdateRubberBand();
@@ -147,6 +149,7 @@ private:
     QString waitPrompt_;
     QPointer<QObject> waitOwner_;
     std::function<void()> waitEnded_;
+    int picksBeforeWait_ = 0;
 
     std::map<int, std::vector<qv::DisplayItem>> marks_;
     int lastMark_ = 0;

@@ -33,22 +33,31 @@ Extent WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
 
 void CTesseraView::ModesChanged()
 {
-    const qv::VIEW_COMMAND* top = commands_.Top();
-    setCursor(qv::CursorFor(top ? std::optional(top->mode) : std::nullopt, settings_.largePickSquare));
-    if (top && !qv::Includes(ViewModes::Navigation, top->mode))
+    if (commands_.PicksBegun() != picksBeforeWait_)
         EndWait();
+    const qv::VIEW_COMMAND* top = IsWaiting() ? nullptr : commands_.Top();
+    setCursor(qv::CursorFor(top ? std::optional(top->mode) : std::nullopt, settings_.largePickSquare));
     emit modeChanged(top ? top->prompt : waitPrompt_);
     UpdateRubberBand();
 }
 
-void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then)
+void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick)
 {
-    commands_.End(ViewModes::All);
+    if (!keepsPick)
+        commands_.End(ViewModes::All);
     EndWait();
     waitPrompt_ = prompt.isEmpty() ? u"Naciśnij Enter lub kliknij."_s : prompt;
     waitOwner_ = owner;
     waitEnded_ = std::move(then);
+    picksBeforeWait_ = commands_.PicksBegun();
     ModesChanged();
+}
+
+// The user may pan and zoom before the click that ends the wait.
+bool CTesseraView::IsWaiting() const
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    return waitEnded_ && !(top && qv::Includes(ViewModes::Navigation, top->mode));
 }
 
 void CTesseraView::EndWait()
@@ -67,20 +76,20 @@ void CTesseraView::EndWait()
 void CTesseraView::mousePressEvent(QMouseEvent* event)
 {
     const qv::VIEW_COMMAND* top = commands_.Top();
-    const std::optional<ViewMode> mode = top ? std::optional(top->mode) : std::nullopt;
+    const auto isOn = [top](ViewMode mode) { return top && top->mode == mode; };
     pointer_ = event->position();
-    if (event->button() == Qt::MiddleButton && mode != ViewMode::Pan && mode != ViewMode::Panning)
+    if (event->button() == Qt::MiddleButton && !isOn(ViewMode::Pan) && !isOn(ViewMode::Panning))
         StartPan(ViewMode::MiddlePan);
-    else if (event->button() == Qt::RightButton && mode == ViewMode::MiddlePan)
+    else if (event->button() == Qt::RightButton && isOn(ViewMode::MiddlePan))
         FinishPan();
     else if (event->button() != Qt::LeftButton)
         return;
-    else if (!mode)
+    else if (IsWaiting())
         EndWait();
-    else if (mode == ViewMode::Pan)
+    else if (isOn(ViewMode::Pan))
         StartPan(ViewMode::Panning);
-    else
-        Click(*mode, frame_.ToMap(pointer_));
+    else if (top)
+        Click(top->mode, frame_.ToMap(pointer_));
 }
 
 void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
@@ -211,8 +220,12 @@ void CTesseraView::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Escape:
-        EndWait();
-        commands_.End(ViewModes::All);
+        if (waitEnded_) {
+            commands_.End(ViewModes::Navigation);
+            EndWait();
+        } else {
+            commands_.End(ViewModes::All);
+        }
         break;
     default:
         QWidget::keyPressEvent(event);

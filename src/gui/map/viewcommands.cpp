@@ -38,6 +38,7 @@ void ViewCommandStack::Push(VIEW_COMMAND command)
     }
     if (const QObject* owner = command.owner.object)
         connect(owner, &QObject::destroyed, this, &ViewCommandStack::DropOrphans, Qt::UniqueConnection);
+    picksBegun_ += Includes(ViewModes::Picks, command.mode);
     commands_.push_back(std::move(command));
     emit changed();
     Finish(replaced);

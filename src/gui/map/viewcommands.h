@@ -105,6 +105,8 @@ public:
 
     const VIEW_COMMAND* Top() const { return commands_.empty() ? nullptr : &commands_.back(); }
     const std::vector<VIEW_COMMAND>& Commands() const { return commands_; }
+    // How many picks have begun so far.
+    int PicksBegun() const { return picksBegun_; }
     // Hands a click to the owner of the top command.
     void Click(const ViewClick& click);
 
@@ -118,6 +120,7 @@ private:
     void DropOrphans();
 
     std::vector<VIEW_COMMAND> commands_; // the top one last
+    int picksBegun_ = 0;
 };
 
 } // namespace qv

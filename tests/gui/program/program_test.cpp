@@ -1,4 +1,5 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
+#include "gui/shell/services/objectlist.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
@@ -129,6 +130,41 @@ TEST_F(ProgramTest, OnlyOneChoiceOfSideLengthsIsOpen)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     program.Frame().Commands().Run(Command::RemoveSideLengths);
     EXPECT_TRUE(program.Frame().findChild<QDialog*>(u"selectObjects"_s));
+}
+
+TEST_F(ProgramTest, AClickOnSeveralObjectsAsksWhichOneIsMeant)
+{
+    const CGDatabase& database = program.Document().Database();
+    const OBJHANDLE parcel = AnyParcel();
+    const CQvPoint2 corner = database.GetVertexPoint(database.GetObjectByHandle(parcel)->Parts().visible[0])->position;
+    program.View().ZoomToRect({corner.x - 20, corner.y - 20, corner.x + 20, corner.y + 20});
+    const auto click = [&] {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(corner));
+    };
+    program.Frame().Commands().Run(Command::InsertSideLengths);
+    QPointer<QDialog> selection = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
+    selection->findChild<QAbstractButton*>(u"pick"_s)->click();
+    program.Frame().Commands().Run(Command::SelectSingle);
+    click();
+    QPointer<QDialog> chooser = program.Frame().findChild<QDialog*>(u"selectSingleObject"_s);
+    ASSERT_TRUE(chooser);
+    chooser->accept();
+    EXPECT_TRUE(boxes.back().contains(u"Nie wybrano obiektu."_s));
+
+    auto* candidates = chooser->findChild<ObjectList*>();
+    candidates->SelectObjects({parcel});
+    chooser->findChild<QAbstractButton*>(u"show"_s)->click();
+    EXPECT_FALSE(chooser->isVisible());
+    click(); // has looked
+    EXPECT_TRUE(chooser->isVisible());
+    chooser->accept();
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    ASSERT_TRUE(selection->isVisible());
+    selection->accept();
+    int marked = 0;
+    database.ForEachObject(OBJSEL::Areas,
+                           [&](const MapObject& area) { marked += area.flags.Has(ObjectFlag::EdgeLengths); });
+    EXPECT_EQ(marked, 1);
 }
 
 TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
