@@ -47,6 +47,7 @@ void CGDatabase::Transaction::Commit()
     notice.added = std::move(changes.added);
     notice.changed = std::move(changes.changed);
     notice.removed = std::move(changes.removed);
+    notice.before = std::move(changes.before);
     notice.jobData = jobBefore.has_value();
     content.Notify(notice);
 }
@@ -65,15 +66,20 @@ void CGDatabase::Content::Notify(const ChangeNotice& notice) const
             Listener(found->second)(notice);
 }
 
-int CGDatabase::AddListener(Listener listener)
+int CGDatabase::AddListener(Listener listener) const
 {
     content_->listeners.emplace(++content_->lastSubscription, std::move(listener));
     return content_->lastSubscription;
 }
 
-void CGDatabase::RemoveListener(int subscription)
+void CGDatabase::RemoveListener(int subscription) const
 {
     content_->listeners.erase(subscription);
+}
+
+std::shared_ptr<void>& CGDatabase::DerivedPlace(const std::type_info& type) const
+{
+    return content_->derived[type];
 }
 
 // --- The job

@@ -17,6 +17,8 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
+#include <unordered_map>
 #include <vector>
 
 class CGCodeRegister;
@@ -45,6 +47,9 @@ struct ChangeNotice
     std::vector<OBJHANDLE> removed; // no longer live
     bool everything = false;        // a job was opened or closed: the lists are empty then
     bool jobData = false;
+    // What the transaction wrote over, hidden original versions too. Whoever counts values takes these away before
+    // adding the present ones.
+    std::unordered_map<OBJHANDLE, MapObject> before;
 };
 
 // How AddObject treats an object that the store would rather not take.
@@ -100,8 +105,12 @@ public:
     std::string_view GetScaleName() const;
     void SetNamer(Namer namer); // none: the number of the object
     // Called after every transaction, in the order of subscription. The number ends the subscription.
-    int AddListener(Listener listener);
-    void RemoveListener(int subscription);
+    int AddListener(Listener listener) const;
+    void RemoveListener(int subscription) const;
+    // Something that is derived from the objects and worth keeping: made as Data(database) when first asked for, and
+    // gone with the database. A listener keeps it current.
+    template <typename Data>
+    Data& GetDerived() const;
 
     // --- Look-ups. Null or empty for what is not there.
     const MapObject* GetObjectByHandle(OBJHANDLE handle) const; // erased and original ones too
@@ -189,12 +198,22 @@ public:
 private:
     struct Content;
 
+    std::shared_ptr<void>& DerivedPlace(const std::type_info& type) const;
     const MapObject* Slot(ObjectKind kind, std::size_t index) const;
     bool HasRights(const MapObject& object, CodeRights rights) const;
     CQvError Refusal(int text, const MapObject& object, std::size_t users = 0) const;
 
     std::unique_ptr<Content> content_;
 };
+
+template <typename Data>
+Data& CGDatabase::GetDerived() const
+{
+    std::shared_ptr<void>& place = DerivedPlace(typeid(Data));
+    if (!place)
+        place = std::make_shared<Data>(*this);
+    return *static_cast<Data*>(place.get());
+}
 
 template <typename Visit>
 void CGDatabase::ForEachObject(OBJSEL selector, Visit visit, bool withOriginals) const

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <typeindex>
 
 // An operation is a transaction of its own, or a part of the open one. It checks everything before its first
 // change, so inside an open one it needs no way back.
@@ -37,6 +38,8 @@ inline bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
 
 // For values that the program keeps itself: they need no test, and a code that lacks the field goes without.
 void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text);
+// The centre does not know the object, so it counts as entered here.
+void AssignNewIdentifier(const CGDatabase& database, MapObject& object);
 
 struct CGDatabase::Content
 {
@@ -53,6 +56,7 @@ struct CGDatabase::Content
     JobDrawing drawing;
     Namer namer;
     std::map<int, Listener> listeners;
+    std::map<std::type_index, std::shared_ptr<void>> derived;
     int lastSubscription = 0;
     bool tracksChanges = true;
     bool isExporting = false;

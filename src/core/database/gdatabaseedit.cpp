@@ -1,4 +1,4 @@
-// Storing, changing, removing and erasing objects.
+// Storing and changing objects.
 #include "core/coretext.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
@@ -15,11 +15,6 @@
 namespace {
 
 constexpr int VertexGoneCode = 201;
-
-std::string NewIdentifier()
-{
-    return qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString());
-}
 
 // What is edited is drawn from its code again, in every scale.
 void DropOwnDrawing(MapObject& object, std::string_view scaleName)
@@ -43,6 +38,13 @@ void SetFieldText(const CGDatabase& database, MapObject& object, std::string_vie
     const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field, object.code);
     if (definition && object.ValueOf(field) != text)
         SetEntry(object.EditParts().attributes, *definition, database.Texts().Add(text));
+}
+
+void AssignNewIdentifier(const CGDatabase& database, MapObject& object)
+{
+    SetFieldText(database, object, "_identifier",
+                 qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString()));
+    object.flags |= ObjectFlag::Entered;
 }
 
 void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
@@ -122,8 +124,7 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
     if (!object.IsVertexPoint()) {
         const std::string_view identifier = object.ValueOf("_identifier");
         if (identifier.empty()) {
-            SetFieldText(*this, object, "_identifier", NewIdentifier());
-            object.flags |= ObjectFlag::Entered;
+            AssignNewIdentifier(*this, object);
         } else if (const MapObject* original = FindByIdentifier(identifier, true)) {
             const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
             object.original = isFree ? original->handle : OBJHANDLE();
@@ -359,110 +360,4 @@ void CGDatabase::SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set)
         for (std::size_t i = 0; i < TableSize(kind); ++i)
             content.store.SetFlags(Slot(kind, i)->handle, Content::Settled(Slot(kind, i)->flags.Without(clear) | set));
     operation.Commit();
-}
-
-// --- Removing and restoring
-
-void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
-{
-    MakeOriginal(handle);
-    MapObject object = *store.Find(handle);
-    object.active = active;
-    if (tracksChanges && !object.IsVertexPoint())
-        SetNow(object, "_modification_date");
-    object.flags = Settled(object.flags | ChangeMark());
-    // Names and labels of related objects may speak of this one.
-    for (const OBJRELSTC& entry : object.Parts().relations)
-        store.Edit(entry.other);
-    store.Replace(std::move(object));
-}
-
-CQvError CGDatabase::RemoveObject(OBJHANDLE handle)
-{
-    if (!content_->FindLive(handle))
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
-    Operation operation = content_->Begin();
-    content_->SetActive(handle, false);
-    operation.Commit();
-    return {};
-}
-
-CQvError CGDatabase::RestoreObject(OBJHANDLE handle)
-{
-    if (!content_->FindLive(handle))
-        return CQvError(qv::CoreText(6063)).SetErrFileAndLine();
-    Operation operation = content_->Begin();
-    content_->SetActive(handle, true);
-    operation.Commit();
-    return {};
-}
-
-// --- Erasing
-
-std::vector<OBJHANDLE> CGDatabase::Content::PointsOf(const MapObject& object) const
-{
-    std::vector<OBJHANDLE> points;
-    const auto collect = [&](const MapObject* version) {
-        if (!version)
-            return;
-        for (const std::vector<VERTSTC>* list : {&version->Parts().visible, &version->Parts().primary})
-            for (const VERTSTC& vertex : *list) {
-                const OBJHANDLE point(ObjectKind::Point, vertex.point);
-                const OBJHANDLE live = store.LiveVersionOf(point);
-                points.push_back(live ? live : point);
-            }
-    };
-    collect(&object);
-    collect(store.Find(object.original));
-    std::ranges::sort(points);
-    points.erase(std::ranges::unique(points).begin(), points.end());
-    return points;
-}
-
-void CGDatabase::Content::MarkErased(OBJHANDLE handle)
-{
-    const OBJHANDLE original = store.Find(handle)->original;
-    store.SetFlags(handle, store.Find(handle)->flags | ObjectFlag::Erased);
-    if (original)
-        store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
-}
-
-bool CGDatabase::Content::EraseIfUnused(OBJHANDLE vertexPoint)
-{
-    const MapObject* point = FindLive(vertexPoint);
-    if (!point || !point->IsVertexPoint() || store.IsPointUsed(vertexPoint.Index()) ||
-        (point->original && store.IsPointUsed(point->original.Index())))
-        return false;
-    MarkErased(vertexPoint);
-    return true;
-}
-
-CQvError CGDatabase::EraseObject(OBJHANDLE handle, bool withVertexPoints)
-{
-    Content& content = *content_;
-    const MapObject* object = content.FindLive(handle);
-    if (!object)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
-    if (const CQvError error = CheckEraseObject(*object, false); error.IsError())
-        return error;
-    Operation operation = content.Begin();
-    content.UpdatePartners(handle, object->Parts().relations, {});
-    const std::vector<OBJHANDLE> points = content.PointsOf(*object);
-    content.MarkErased(handle);
-    if (withVertexPoints)
-        for (const OBJHANDLE point : points)
-            content.EraseIfUnused(point);
-    operation.Commit();
-    return {};
-}
-
-std::size_t CGDatabase::EraseUnusedVertexPoints()
-{
-    Content& content = *content_;
-    Operation operation = content.Begin();
-    std::size_t erased = 0;
-    for (std::uint32_t i = 0; i < TableSize(ObjectKind::Point); ++i)
-        erased += content.EraseIfUnused(OBJHANDLE(ObjectKind::Point, i));
-    operation.Commit();
-    return erased;
 }

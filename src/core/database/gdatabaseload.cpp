@@ -101,6 +101,14 @@ void LinkOriginals(Tables& tables)
     });
 }
 
+void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
+{
+    ForEachRecord(tables, [&](MapObject& object) {
+        if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
+            AssignNewIdentifier(database, object);
+    });
+}
+
 } // namespace
 
 CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
@@ -118,6 +126,7 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
         return error.SetErrFileAndLine();
     CompleteRelations(tables);
     LinkOriginals(tables);
+    IdentifyNewObjects(*this, tables);
     content_->relationsBefore.clear();
     content_->store.Load(std::move(tables));
     content_->job = std::move(job);

@@ -2,7 +2,6 @@
 
 #include "core/coretext.h"
 #include "core/database/gdatabase.h"
-#include "core/database/workingarea.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -21,8 +20,9 @@ CQvError CheckPlace(const CGDatabase& database, const CQvPoint2& point)
     const CQvUcs& ucs = database.GetJob().ucs;
     if (const CQvError error = ucs.CheckCoordinates(point); error.IsError())
         return error;
-    const std::span<const CQvPoint3> area = qv::GetWorkingArea(database.GetRegister().GetOffice(), ucs.GetName());
-    if (!area.empty() && GMInPoly(area, point, 0.001) == GMPosition::Outside)
+    const qv::OfficeUcs* office = qv::GetOffice(database.GetRegister().GetOffice()).FindUcs(ucs.GetName());
+    const bool hasArea = office && office->workingArea.size() > 3;
+    if (hasArea && GMInPoly(office->workingArea, point, 0.001) == GMPosition::Outside)
         return CQvError(qv::CoreText(1231));
     return {};
 }

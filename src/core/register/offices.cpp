@@ -18,15 +18,15 @@ namespace {
 constexpr int mostOffices = 64;
 
 // "x y, x y, ..."
-QvPoints2 ParseArea(std::string_view text)
+QvPoints3 ParseArea(std::string_view text)
 {
-    QvPoints2 area;
+    QvPoints3 area;
     qv::Tokenizer points(text);
     while (const auto point = points.StrTok(',', true)) {
         qv::Tokenizer numbers(*point);
         const double north = qv::LeadingReal(numbers.StrTok(' ').value_or(""));
         const double east = qv::LeadingReal(numbers.StrTok(' ').value_or(""));
-        area.push_back({north, east});
+        area.emplace_back(north, east);
     }
     return area;
 }

@@ -19,7 +19,7 @@ struct OfficeUcs
 {
     std::string name;
     CQvUcs::Window window;
-    QvPoints2 workingArea; // empty: nothing is refused for its place
+    QvPoints3 workingArea; // with fewer than 4 corners nothing is refused for its place
 };
 
 struct Office

@@ -100,6 +100,16 @@ TEST_F(DatabaseTest, LoadingKeepsPositionsAndCompletesRelations)
     EXPECT_EQ(database.GetLiveVersion(Get(original))->handle, stone);
 }
 
+TEST_F(DatabaseTest, WhatAFileHoldsWithoutIdentifierCountsAsEnteredHere)
+{
+    std::vector<MapObject> objects{MapObject(Code("STONE"), {1, 1}), MapObject(Code("CORNER"), {2, 2})};
+    ASSERT_FALSE(database.Load({}, objects).IsError());
+    const MapObject &stone = Get({ObjectKind::Point, 0}), &corner = Get({ObjectKind::Point, 1});
+    EXPECT_EQ(database.FindByIdentifier(stone.ValueOf("_identifier")), &stone);
+    EXPECT_TRUE(database.GetObjectRights(stone).Has(CodeRight::Erase));
+    EXPECT_FALSE(corner.flags.Has(ObjectFlag::Entered));
+}
+
 TEST_F(DatabaseTest, DamagedReferencesLeaveTheOpenJobAsItIs)
 {
     const OBJHANDLE corner = AddCorner(1, 1);

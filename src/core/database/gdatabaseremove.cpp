@@ -1,0 +1,131 @@
+// Removing objects, which the centre hears of, taking that back, and erasing what it never knew.
+#include "core/attributes/attributes.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/coretext.h"
+#include "core/database/gdatabasecontent.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+
+#include <algorithm>
+
+namespace {
+
+// The centre of office 1 files removals by job and locality. Of several localities the right one is not known.
+void StampRemoval(const CGDatabase& database, MapObject& object)
+{
+    StampJobNumber(database, object, MakeJobStamp(database));
+    const std::vector<CCityStreetsDictionary>& addresses = database.GetJob().addresses;
+    const std::string& city = addresses.empty() ? qv::GetOffice(1).locality : addresses.front().city;
+    if (addresses.size() < 2 && !city.empty())
+        SetAttrValue(database, object, "MJS.n", city);
+}
+
+} // namespace
+
+// --- Removing and restoring
+
+void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
+{
+    MakeOriginal(handle);
+    MapObject object = *store.Find(handle);
+    object.active = active;
+    if (!active && codeRegister->GetOffice() == 1)
+        StampRemoval(owner, object);
+    if (tracksChanges && !object.IsVertexPoint())
+        SetNow(object, "_modification_date");
+    object.flags = Settled(object.flags | ChangeMark());
+    // Names and labels of related objects may speak of this one.
+    for (const OBJRELSTC& entry : object.Parts().relations)
+        store.Edit(entry.other);
+    store.Replace(std::move(object));
+}
+
+CQvError CGDatabase::RemoveObject(OBJHANDLE handle)
+{
+    if (!content_->FindLive(handle))
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    Operation operation = content_->Begin();
+    content_->SetActive(handle, false);
+    operation.Commit();
+    return {};
+}
+
+CQvError CGDatabase::RestoreObject(OBJHANDLE handle)
+{
+    if (!content_->FindLive(handle))
+        return CQvError(qv::CoreText(6063)).SetErrFileAndLine();
+    Operation operation = content_->Begin();
+    content_->SetActive(handle, true);
+    operation.Commit();
+    return {};
+}
+
+// --- Erasing
+
+std::vector<OBJHANDLE> CGDatabase::Content::PointsOf(const MapObject& object) const
+{
+    std::vector<OBJHANDLE> points;
+    const auto collect = [&](const MapObject* version) {
+        if (!version)
+            return;
+        for (const std::vector<VERTSTC>* list : {&version->Parts().visible, &version->Parts().primary})
+            for (const VERTSTC& vertex : *list) {
+                const OBJHANDLE point(ObjectKind::Point, vertex.point);
+                const OBJHANDLE live = store.LiveVersionOf(point);
+                points.push_back(live ? live : point);
+            }
+    };
+    collect(&object);
+    collect(store.Find(object.original));
+    std::ranges::sort(points);
+    points.erase(std::ranges::unique(points).begin(), points.end());
+    return points;
+}
+
+void CGDatabase::Content::MarkErased(OBJHANDLE handle)
+{
+    const OBJHANDLE original = store.Find(handle)->original;
+    store.SetFlags(handle, store.Find(handle)->flags | ObjectFlag::Erased);
+    if (original)
+        store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
+}
+
+bool CGDatabase::Content::EraseIfUnused(OBJHANDLE vertexPoint)
+{
+    const MapObject* point = FindLive(vertexPoint);
+    if (!point || !point->IsVertexPoint() || store.IsPointUsed(vertexPoint.Index()) ||
+        (point->original && store.IsPointUsed(point->original.Index())))
+        return false;
+    MarkErased(vertexPoint);
+    return true;
+}
+
+CQvError CGDatabase::EraseObject(OBJHANDLE handle, bool withVertexPoints)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(handle);
+    if (!object)
+        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+    if (const CQvError error = CheckEraseObject(*object, false); error.IsError())
+        return error;
+    Operation operation = content.Begin();
+    content.UpdatePartners(handle, object->Parts().relations, {});
+    const std::vector<OBJHANDLE> points = content.PointsOf(*object);
+    content.MarkErased(handle);
+    if (withVertexPoints)
+        for (const OBJHANDLE point : points)
+            content.EraseIfUnused(point);
+    operation.Commit();
+    return {};
+}
+
+std::size_t CGDatabase::EraseUnusedVertexPoints()
+{
+    Content& content = *content_;
+    Operation operation = content.Begin();
+    std::size_t erased = 0;
+    for (std::uint32_t i = 0; i < TableSize(ObjectKind::Point); ++i)
+        erased += content.EraseIfUnused(OBJHANDLE(ObjectKind::Point, i));
+    operation.Commit();
+    return erased;
+}
