@@ -23,6 +23,18 @@ CQvPoint2 ToCentimetre(const CQvPoint2& place)
     return {std::round(place.x * 100) / 100, std::round(place.y * 100) / 100};
 }
 
+// The same at every run, and mixed as those of the centre are.
+std::string IdentifierOf(OBJHANDLE object)
+{
+    std::string digits;
+    std::uint64_t state = object.Value();
+    while (digits.size() < 32) {
+        state = state * 6364136223846793005ULL + 1442695040888963407ULL;
+        digits += "0123456789ABCDEF"[state >> 60];
+    }
+    return digits;
+}
+
 } // namespace
 
 OBJHANDLE JobBuilder::Add(std::string_view code, Values values, const CQvPoint2& place)
@@ -130,8 +142,17 @@ void JobBuilder::Append(JobBuilder&& other)
     plainPoints_ += other.plainPoints_;
 }
 
+void JobBuilder::AddIdentifiers()
+{
+    for (std::size_t kind = 1; kind < objects_.size(); ++kind)
+        for (std::uint32_t i = 0; i < objects_[kind].size(); ++i)
+            if (const OBJHANDLE object(static_cast<ObjectKind>(kind), i); !Edit(object).IsVertexPoint())
+                Set(object, "_identifier", IdentifierOf(object));
+}
+
 std::vector<MapObject> JobBuilder::TakeObjects()
 {
+    AddIdentifiers();
     std::vector<MapObject> all = std::move(objects_[static_cast<std::size_t>(ObjectKind::Point)]);
     for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Line, ObjectKind::Area})
         std::ranges::move(objects_[static_cast<std::size_t>(kind)], std::back_inserter(all));

@@ -47,6 +47,8 @@ public:
     std::vector<MapObject> TakeObjects();
 
 private:
+    void AddIdentifiers(); // the centre knows every object by one
+
     const CGCodeRegister& codes_;
     qv::TextPool& texts_;
     std::array<std::vector<MapObject>, 5> objects_; // by kind

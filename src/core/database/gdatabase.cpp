@@ -163,19 +163,6 @@ bool CGDatabase::GetExportState() const
     return content_->isExporting;
 }
 
-void CGDatabase::Clear()
-{
-    content_->store.Load({});
-    content_->relationsBefore.clear();
-    content_->job = {};
-    content_->drawing.Clear();
-    content_->tracksChanges = true;
-    content_->isExporting = false;
-    ChangeNotice notice;
-    notice.everything = true;
-    content_->Notify(notice);
-}
-
 // --- Look-ups
 
 const MapObject* CGDatabase::Content::FindLive(OBJHANDLE handle) const

@@ -183,7 +183,7 @@ public:
     CQvError CheckEraseObject(const MapObject& object, bool checkRights) const;
     CQvError CheckRestoreObject(const MapObject& object) const;
 
-    // While off, changes leave no change flags, no dates and no original versions: for what the centre sends.
+    // While off, changes leave no change flags and no original versions: for what the centre sends.
     void SetChangeTracking(bool on);
     // While on, changes count as exported already.
     void SetExportState(bool on);
@@ -193,7 +193,6 @@ public:
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
     // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
-    void Clear();
 
 private:
     struct Content;

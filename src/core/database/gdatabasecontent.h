@@ -40,6 +40,8 @@ inline bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
 void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text);
 // The centre does not know the object, so it counts as entered here.
 void AssignNewIdentifier(const CGDatabase& database, MapObject& object);
+// The first entry of each link stays.
+void DropRepeatedRelations(std::vector<OBJRELSTC>& relations);
 
 struct CGDatabase::Content
 {

@@ -131,12 +131,10 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
         }
         CompactGroupOccurrences(object);
         RefreshMeasures(*this, object);
-        if (content.tracksChanges) {
-            for (const std::string_view date : {"_creation_date", "_modification_date"})
-                if (object.ValueOf(date).empty())
-                    content.SetNow(object, date);
-            object.flags |= content.ChangeMark();
-        }
+        for (const std::string_view date : {"_creation_date", "_modification_date"})
+            if (object.ValueOf(date).empty())
+                content.SetNow(object, date);
+        object.flags |= content.ChangeMark();
     }
     std::vector<OBJRELSTC> relations = content.ValidRelations(object);
     if (object.Parts().relations != relations)
@@ -270,7 +268,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     if (!edited.IsVertexPoint()) {
         CompactGroupOccurrences(edited);
         RefreshMeasures(*this, edited);
-        if (content.tracksChanges && edited.ValueOf("_modification_date").empty())
+        if (edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }
     if (isMoved) {

@@ -61,6 +61,7 @@ void CompleteRelations(Tables& tables)
             const MapObject* other = FindIn(tables, entry.other);
             return !entry.relation || !other || !other->IsLive() || other == &object;
         });
+        DropRepeatedRelations(object.EditParts().relations);
         for (const OBJRELSTC& entry : object.Parts().relations)
             links.push_back({entry.relation, entry.otherIsFirst ? entry.other : object.handle,
                              entry.otherIsFirst ? object.handle : entry.other, object.handle});

@@ -2,6 +2,7 @@
 #include "core/database/gdatabasecontent.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -23,21 +24,21 @@ std::vector<OBJRELSTC> SortedByLink(std::vector<OBJRELSTC> entries)
 
 } // namespace
 
+void DropRepeatedRelations(std::vector<OBJRELSTC>& relations)
+{
+    std::set<decltype(LinkKey({}))> known;
+    if (relations.size() > 1)
+        std::erase_if(relations, [&](const OBJRELSTC& entry) { return !known.insert(LinkKey(entry)).second; });
+}
+
 std::vector<OBJRELSTC> CGDatabase::Content::ValidRelations(const MapObject& object) const
 {
-    const std::vector<OBJRELSTC>& given = object.Parts().relations;
     std::vector<OBJRELSTC> valid;
-    std::ranges::copy_if(given, std::back_inserter(valid), [&](const OBJRELSTC& entry) {
+    std::ranges::copy_if(object.Parts().relations, std::back_inserter(valid), [&](const OBJRELSTC& entry) {
         return entry.relation && entry.other != object.handle && FindLive(entry.other);
     });
-    const std::vector<OBJRELSTC> sorted = SortedByLink(valid);
-    if (std::ranges::adjacent_find(sorted, IsSameLink) == sorted.end())
-        return valid;
-    std::vector<OBJRELSTC> once;
-    for (const OBJRELSTC& entry : valid)
-        if (std::ranges::none_of(once, [&](const OBJRELSTC& earlier) { return IsSameLink(earlier, entry); }))
-            once.push_back(entry);
-    return once;
+    DropRepeatedRelations(valid);
+    return valid;
 }
 
 void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)

@@ -31,7 +31,7 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     object.active = active;
     if (!active && codeRegister->GetOffice() == 1)
         StampRemoval(owner, object);
-    if (tracksChanges && !object.IsVertexPoint())
+    if (!object.IsVertexPoint())
         SetNow(object, "_modification_date");
     object.flags = Settled(object.flags | ChangeMark());
     // Names and labels of related objects may speak of this one.

@@ -74,6 +74,6 @@ void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsL
             for (const CODESTC* code : table->codes)
                 grant(code, rights);
     }
-    if (!namesVertexPoints)
-        grant(codes.GetVertexPointCode(), CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
+    if (CodeSettings* plain = codes.GetSettings(codes.GetVertexPointCode()); plain && !namesVertexPoints)
+        plain->rights |= CodeRight::Insert | CodeRight::Edit | CodeRight::Remove;
 }

@@ -215,10 +215,3 @@ std::vector<const LINEPATTERNDEFSTC*> JobDrawing::LinePatterns() const
 {
     return List(content_->patterns);
 }
-
-void JobDrawing::Clear()
-{
-    const std::uint64_t revision = content_->revision;
-    *content_ = {};
-    content_->revision = revision + 1;
-}

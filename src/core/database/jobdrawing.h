@@ -118,8 +118,6 @@ public:
     std::vector<const def_symbol*> BlockDefs() const;           // by name
     std::vector<const LINEPATTERNDEFSTC*> LinePatterns() const; // by name
 
-    void Clear();
-
     // For the transactions of the database: changes of elements are kept from StartRecording until StopRecording,
     // and TakeBack undoes those made since the given place. Layers, blocks and patterns stay.
     std::size_t StartRecording();

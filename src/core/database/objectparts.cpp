@@ -1,5 +1,6 @@
 #include "core/database/objectparts.h"
 
+#include "core/attributes/defaultvalues.h"
 #include "core/database/geometry.h"
 #include "core/database/vertexlists.h"
 #include "core/register/coderegister.h"
@@ -183,6 +184,8 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
         copier.CopyValues();
     if (parts.Has(ObjectPart::Number))
         copier.CopyNumber();
+    if (parts.Has(ObjectPart::JobNumber))
+        StampJobNumber(database, target, MakeJobStamp(database));
     RefreshMeasures(database, target);
     return target;
 }
@@ -298,7 +301,13 @@ std::optional<MapObject> TakeGeometryFromObject(const CGDatabase& database, MapO
     const bool isDirectional = target.code->flags.Has(CodeFlag::Directional);
     const bool sourceIsDirectional = source.code->flags.Has(CodeFlag::Directional);
     bool isChanged = false;
+    const bool hadGeometry = !target.Parts().visible.empty() || !target.Parts().primary.empty();
     const auto join = [&](std::vector<VERTSTC>& list, const std::vector<VERTSTC>& added) {
+        if (!hadGeometry) {
+            list = isArea ? qv::NormalizedRings(database, added) : added;
+            isChanged |= !list.empty();
+            return;
+        }
         const auto joined = qv::MergeVertexLists(database, isArea ? qv::NormalizedRings(database, list) : list, added,
                                                  isArea, maximumGap);
         if (joined) {

@@ -13,6 +13,7 @@ enum class ObjectPart : std::uint8_t
     Values = 0x2, // all but the number and what the program keeps itself
     Geometry = 0x4,
     Relations = 0x8,
+    JobNumber = 0x10, // of the open job, not of the source
 };
 QV_FLAG_OPERATORS(ObjectPart)
 using ObjectPartSet = qv::Flags<ObjectPart>;
@@ -30,7 +31,7 @@ MapObject MoveAreaVertexLists(MapObject area, const CODESTC& oldCode);
 MapObject ReplaceForeignVertexPoints(CGDatabase& database, MapObject object);
 bool HasForeignVertexPoints(const CGDatabase& database, const MapObject& object);
 
-// The target with the source's geometry joined to its own; nothing when they do not fit. Ends may be joined over a
-// gap of at most `maximumGap`.
+// The target with the source's geometry joined to its own, if it has one; nothing when they do not fit. Ends may be
+// joined over a gap of at most `maximumGap`.
 std::optional<MapObject> TakeGeometryFromObject(const CGDatabase& database, MapObject target, const MapObject& source,
                                                 std::optional<double> maximumGap = {});

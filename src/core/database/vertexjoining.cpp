@@ -52,10 +52,15 @@ private:
     std::unordered_map<std::uint32_t, std::size_t> places_;
 };
 
+bool HaveSamePoints(const Ring& a, const Ring& b)
+{
+    return a.HoldsAll(b) && b.HoldsAll(a);
+}
+
 std::optional<Vertices> JoinRings(const Vertices& listA, const Vertices& listB)
 {
     const Ring a(listA), b(listB);
-    if (a.HoldsAll(b) && b.HoldsAll(a))
+    if (HaveSamePoints(a, b))
         return listA;
     const auto isShared = [&](std::size_t i) { return b.Direction(a.At(i).point, a.At(i + 1).point) != 0; };
     std::size_t from = 0;
@@ -129,34 +134,48 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Vertic
 
 // --- Areas and outlines with two edges
 
-std::vector<Vertices> ContoursOf(const Vertices& list)
+struct Contour
 {
-    std::vector<Vertices> contours;
+    Vertices vertices;
+    bool isHole = false;
+};
+
+std::vector<Contour> ContoursOf(const Vertices& list)
+{
+    std::vector<Contour> contours;
     for (const VERTSTC& vertex : list) {
         if (contours.empty() || vertex.flags.HasAny(ContourStart))
-            contours.emplace_back();
-        contours.back().push_back(vertex);
+            contours.push_back({{}, vertex.flags.Has(VertexFlag::Hole)});
+        contours.back().vertices.push_back(vertex);
     }
-    std::erase_if(contours, [](const Vertices& contour) { return contour.size() < 3; });
-    for (Vertices& contour : contours)
-        contour.back().flags = contour.back().flags.Without(ContourStart);
+    std::erase_if(contours, [](const Contour& contour) { return contour.vertices.size() < 3; });
+    for (Contour& contour : contours)
+        contour.vertices.back().flags = contour.vertices.back().flags.Without(ContourStart);
     return contours;
+}
+
+// An island that is as large as the hole leaves neither.
+bool Fills(const Contour& a, const Contour& b)
+{
+    return a.isHole != b.isHole && IsClosed(a.vertices) && IsClosed(b.vertices) &&
+           HaveSamePoints(Ring(a.vertices), Ring(b.vertices));
 }
 
 std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const Vertices& a, const Vertices& b)
 {
-    std::vector<Vertices> contours = ContoursOf(a);
+    std::vector<Contour> contours = ContoursOf(a);
     bool isJoined = false;
-    for (Vertices next : ContoursOf(b)) {
+    for (Contour next : ContoursOf(b)) {
         // A joined contour may touch a further one now, so it looks for partners until there is none.
         for (std::size_t i = 0; i < contours.size();) {
-            const auto joined = JoinVertexLists(database, contours[i], next);
+            const auto joined = JoinVertexLists(database, contours[i].vertices, next.vertices);
             if (!joined) {
                 ++i;
                 continue;
             }
             isJoined = true;
-            next = joined->vertices;
+            const bool isFilled = Fills(contours[i], next);
+            next = isFilled ? Contour() : Contour{joined->vertices, contours[i].isHole || next.isHole};
             contours.erase(contours.begin() + static_cast<std::ptrdiff_t>(i));
             i = 0;
         }
@@ -165,8 +184,8 @@ std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const Ve
     if (!isJoined)
         return {};
     JoinedVertices result;
-    for (const Vertices& contour : contours)
-        result.vertices.insert(result.vertices.end(), contour.begin(), contour.end());
+    for (const Contour& contour : contours)
+        result.vertices.insert(result.vertices.end(), contour.vertices.begin(), contour.vertices.end());
     return result;
 }
 

@@ -90,7 +90,8 @@ TEST_F(DatabaseTest, LoadingKeepsPositionsAndCompletesRelations)
         Set(objects[i], "_identifier", "A1");
     const RELATIONSTC* deeds = codes->GetRelation("Deeds");
     const OBJHANDLE deed(ObjectKind::Info, 0), stone(ObjectKind::Point, 1), original(ObjectKind::Point, 2);
-    objects[0].EditParts().relations = {{deeds, stone, false}, {deeds, OBJHANDLE(ObjectKind::Area, 9), false}};
+    objects[0].EditParts().relations = {
+        {deeds, stone, false}, {deeds, OBJHANDLE(ObjectKind::Area, 9), false}, {deeds, stone, false}};
     ASSERT_FALSE(database.Load({}, objects).IsError());
     EXPECT_THAT(Get(stone).Parts().relations, ElementsAre(OBJRELSTC{deeds, deed, true}));
     EXPECT_THAT(Get(deed).Parts().relations, ElementsAre(OBJRELSTC{deeds, stone, false}));

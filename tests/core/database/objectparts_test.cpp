@@ -1,3 +1,4 @@
+#include "core/database/geometry.h"
 #include "core/database/objectparts.h"
 #include "core/database/vertexlists.h"
 #include "databasefixture.h"
@@ -28,11 +29,25 @@ TEST_F(DatabaseTest, GeometriesJoinWhereTheyMeet)
                           {"0 1 4 3 0", "1 2 5 4 1", "4 3 0 1 2 5 4", true, 0},
                           {"0 1 4 3 0", "1 4 5 2 1", "4 3 0 1 2 5 4", true, 0},
                           {"0 1 4 3 0", "0 1 4 3 0", "0 1 4 3 0", true, 0},
+                          {"7+ 0 2 7 1- 4 3 1", "4 1 3 4", "7+ 0 2 7", true, 0}, // fills the hole
                           {"0 1 4 3 0", "4 5 7 4", "", true, 0}}) {
         const auto joined = qv::MergeVertexLists(database, VerticesOf(c.a), VerticesOf(c.b), c.byContours, c.gap);
         EXPECT_EQ(joined ? TextOf(joined->vertices) : "", c.joined) << c.a << " and " << c.b;
         EXPECT_LE(joined ? joined->gap : 0, c.gap);
     }
+}
+
+TEST_F(DatabaseTest, AnObjectWithoutGeometryTakesAllOfAnother)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(10, 10), d = AddCorner(10, 0);
+    const MapObject half = Shape("PARCEL", {a, b, c, a}), other = Shape("PARCEL", {a, c, d, a});
+    auto taken = TakeGeometryFromObject(database, MapObject(Code("PARCEL")), half);
+    ASSERT_TRUE(taken);
+    EXPECT_EQ(TextOf(taken->Parts().visible), "0+ 1 2 0");
+    taken = TakeGeometryFromObject(database, *taken, other);
+    ASSERT_TRUE(taken);
+    EXPECT_EQ(GetObjectArea(database, *taken).value, 100);
+    EXPECT_FALSE(TakeGeometryFromObject(database, *taken, MapObject(Code("PARCEL"))));
 }
 
 TEST_F(DatabaseTest, TheOldNumberGoesWhereTheCodeHasAPlaceForIt)
