@@ -1,7 +1,11 @@
 // The analysis of a whole county, as it runs before the job is saved.
 #include "core/checks/objectanalysis.h"
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
 #include "county.h"
 #include "qvcommon/files/paths.h"
+
+#include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
 
@@ -43,5 +47,19 @@ BENCHMARK(Analyse)
     ->Iterations(2)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
+
+// What the analysis adds to saving.
+void SaveJob(benchmark::State& state)
+{
+    const County county(1'000'000);
+    const QTemporaryDir folder;
+    qv::SilentHost host;
+    for (auto _ : state)
+        if (qv::SaveJobFile(county.database, qv::PathFromQt(folder.path()) / "county.pqf",
+                            {.checksObjects = state.range(0) != 0}, host)
+                .IsError())
+            state.SkipWithError("not saved");
+}
+BENCHMARK(SaveJob)->Arg(0)->Arg(1)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -14,7 +14,6 @@
 #include "qvcommon/text/valuetests.h"
 
 #include <algorithm>
-#include <map>
 
 namespace {
 
@@ -105,11 +104,18 @@ CQvError CheckAddress(const CGDatabase& database, const MapObject& object, const
 {
     if (!IsAddressField(field) || database.GetJob().addresses.empty())
         return {};
-    const FIELDDEFSTC* locality = database.GetRegister().GetCodeFieldDef("MJS.n", object.code);
-    if (field.name != "MJS.n" && locality && object.ValueOf("MJS.n").empty())
-        return Finding(MissingValue, EmptyText, locality->label);
-    const std::vector<std::string> known = GetFieldValueList(database, object, field);
-    const bool isKnown = std::ranges::any_of(known, [&](const auto& name) { return qv::EqualNoCase(name, value); });
+    constexpr std::string_view locality = "MJS.n";
+    const bool isStreet = field.name != locality;
+    const std::string_view city = isStreet ? object.ValueOf(locality) : value;
+    const FIELDDEFSTC* cityField = database.GetRegister().GetCodeFieldDef(locality, object.code);
+    if (isStreet && city.empty() && cityField)
+        return Finding(MissingValue, EmptyText, cityField->label);
+    const auto& addresses = database.GetJob().addresses;
+    // A locality may stand there twice; its last entry counts.
+    const auto entry = std::ranges::find_if(addresses.rbegin(), addresses.rend(),
+                                            [&](const auto& known) { return qv::EqualNoCase(known.city, city); });
+    const auto isValue = [&](const std::string& street) { return qv::EqualNoCase(street, value); };
+    const bool isKnown = entry != addresses.rend() && (!isStreet || std::ranges::any_of(entry->streets, isValue));
     return isKnown ? CQvError() : Finding(WrongValue, WrongText, field.label);
 }
 

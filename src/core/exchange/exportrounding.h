@@ -2,14 +2,22 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
-#include "qvcommon/geometry/gmround.h"
+
+#include <cmath>
 
 namespace qv {
 
+// Halves go upwards, but the step is a little off, so that 0.125 becomes 0.12. Files that others hold were rounded like
+// this, and a point must keep its last digit.
 inline double RoundForExport(const CGDatabase& database, double coordinate, bool fullPrecision)
 {
-    return fullPrecision || !IsSet(coordinate) ? coordinate
-                                               : GMRound(coordinate, -database.GetSettings().coordinateDecimals);
+    if (fullPrecision || !IsSet(coordinate))
+        return coordinate;
+    double step = 1;
+    for (int i = 0; i < database.GetSettings().coordinateDecimals; ++i)
+        step *= 0.1;
+    const double steps = coordinate / step, whole = std::floor(steps);
+    return (steps - whole >= 0.5 ? whole + 1 : whole) * step;
 }
 
 } // namespace qv

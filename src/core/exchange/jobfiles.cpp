@@ -19,7 +19,7 @@ namespace {
 
 CQvError UnknownFormat(const std::filesystem::path& path)
 {
-    return CQvError("Nieznany rodzaj pliku:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+    return CQvError("Wybrany format pliku nie jest obsługiwany:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
 }
 
 CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
@@ -30,6 +30,27 @@ CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& pat
         return packed.error.SetErrFileAndLine();
     return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None)
         .SetErrFileAndLine();
+}
+
+// The register that lies beside the open job goes with it to another folder. Replacing another one there needs the
+// user's consent.
+CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveOptions& options,
+                            qv::OperationHost& host)
+{
+    using namespace qv;
+    const JobFormat format = FormatOfFile(target);
+    if (!options.codeRegister || (format != JobFormat::Job && format != JobFormat::Export) ||
+        options.currentFile.empty())
+        return {};
+    const std::filesystem::path registerFile = options.codeRegister->GetRegisterFile();
+    if (!LiesBeside(registerFile, options.currentFile) || LiesBeside(registerFile, target))
+        return {};
+    std::error_code unknown;
+    const std::filesystem::path folder = target.parent_path();
+    if (std::filesystem::exists(FindWithoutCase(folder / registerFile.filename()), unknown) &&
+        host.Ask(FormatInserts(CoreText(1335), TextFromPath(target)), Choices::OkCancel, Answer::Cancel) != Answer::Yes)
+        return StoppedByUser();
+    return options.codeRegister->CopyRegisterFiles(folder, !options.selection).SetErrFileAndLine();
 }
 
 } // namespace
@@ -87,6 +108,8 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
     if (options.checksObjects)
         if (CQvError refused = AskAboutFaults(database, options.selection, host); refused.IsError())
             return refused;
+    if (CQvError refused = KeepRegisterBeside(path, options, host); refused.IsError())
+        return refused;
     switch (format) {
     case JobFormat::Job:
         return SavePacked(database, path, options, host);
@@ -99,21 +122,6 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
     default:
         return UnknownFormat(path);
     }
-}
-
-CQvError qv::KeepRegisterBeside(CGCodeRegister& codeRegister, const std::filesystem::path& currentFile,
-                                const std::filesystem::path& target, bool isSelection, OperationHost& host)
-{
-    const JobFormat format = FormatOfFile(target);
-    if ((format != JobFormat::Job && format != JobFormat::Export) || currentFile.empty() ||
-        !LiesBeside(codeRegister.GetRegisterFile(), currentFile) || LiesBeside(codeRegister.GetRegisterFile(), target))
-        return {};
-    std::error_code unknown;
-    const std::filesystem::path folder = target.parent_path();
-    if (std::filesystem::exists(FindWithoutCase(folder / codeRegister.GetRegisterFile().filename()), unknown) &&
-        host.Ask(FormatInserts(CoreText(1335), TextFromPath(target)), Choices::OkCancel, Answer::Cancel) != Answer::Yes)
-        return StoppedByUser();
-    return codeRegister.CopyRegisterFiles(folder, !isSelection).SetErrFileAndLine();
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,

@@ -75,6 +75,9 @@ struct SaveOptions
     bool isForCentre = false;  // the file is part of what the documentation centre gets
     // The objects are analysed first, and with faults the user decides whether to go on.
     bool checksObjects = false;
+    // Of the open job: a register that lies beside its file goes with it to another folder.
+    CGCodeRegister* codeRegister = nullptr;
+    std::filesystem::path currentFile;
     std::optional<std::span<const OBJHANDLE>> selection; // none: all live objects
     // What goes with the selection. Job files always take the points.
     bool withVertexPoints = false;
@@ -85,10 +88,5 @@ struct SaveOptions
 Result<std::string> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
 CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);
-
-// A register that lies beside the job goes with it to another folder; call it before the job is saved there.
-// Replacing another register needs the user's consent.
-CQvError KeepRegisterBeside(CGCodeRegister& codeRegister, const std::filesystem::path& currentFile,
-                            const std::filesystem::path& target, bool isSelection, OperationHost& host);
 
 } // namespace qv

@@ -129,9 +129,9 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
     options.checksObjects = true;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
+    options.codeRegister = register_.get();
+    options.currentFile = path_;
     const auto host = questions_.host(u"Zapisywanie roboty"_s);
-    if (CQvError kept = qv::KeepRegisterBeside(*register_, path_, path, false, *host); kept.IsError())
-        return kept.SetErrFileAndLine();
     if (CQvError saved = qv::SaveJobFile(*database_, path, options, *host); saved.IsError())
         return saved.SetErrFileAndLine();
     path_ = path;

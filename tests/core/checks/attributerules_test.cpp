@@ -87,6 +87,22 @@ TEST_F(AttributeRulesTest, ValuesAgreeWithTheirParent)
     EXPECT_EQ(check({{"STATE", "2"}, {"MEDIUM", "gas"}}), qv::WrongValue);
 }
 
+TEST_F(AttributeRulesTest, AddressesAreThoseOfTheJob)
+{
+    const auto check = [&](Values values) {
+        MapObject house = Make("HOUSE", values);
+        return CheckObjectAttributes(database, house).GetCode();
+    };
+    EXPECT_EQ(check({{"MJS.n", "Nowhere"}}), 0); // the job has no addresses
+    JobData job;
+    job.addresses = {{"Town", "", {"Long"}}, {"Village", "", {"Short"}}};
+    database.SetJob(job);
+    EXPECT_EQ(check({{"MJS.n", "town"}, {"ULI.n", "LONG"}}), 0);
+    EXPECT_EQ(check({{"MJS.n", "Nowhere"}}), qv::WrongValue);
+    EXPECT_EQ(check({{"MJS.n", "Town"}, {"ULI.n", "Short"}}), qv::WrongValue);
+    EXPECT_EQ(check({{"ULI.n", "Long"}}), qv::MissingValue);
+}
+
 TEST_F(AttributeRulesTest, ConduitsHaveASizeAndANumber)
 {
     struct Case

@@ -335,10 +335,11 @@ TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
     std::filesystem::create_directories(here);
     std::filesystem::create_directories(there);
     const auto keep = [&](qv::OperationHost& answers) {
-        return qv::KeepRegisterBeside(*codes, here / "job.pqf", there / "job.pqf", false, answers);
+        return qv::SaveJobFile(database, there / "job.pqf",
+                               {.codeRegister = codes.get(), .currentFile = here / "job.pqf"}, answers);
     };
     EXPECT_FALSE(keep(host).IsError());
-    EXPECT_TRUE(std::filesystem::is_empty(there)); // it does not lie beside the job
+    EXPECT_FALSE(std::filesystem::exists(there / "QvOrvex.ini")); // it does not lie beside the job
     ASSERT_FALSE(codes->CopyRegisterFiles(here, true).IsError());
     std::ofstream(there / "QvOrvex.ini") << "another one";
     EXPECT_TRUE(keep(host).IsCancelled());
