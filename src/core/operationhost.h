@@ -4,6 +4,7 @@
 
 #include "qvcommon/base/qverror.h"
 
+#include <filesystem>
 #include <string_view>
 
 namespace qv {
@@ -34,6 +35,8 @@ public:
     virtual void ShowMessage(const CQvError& message) = 0;
     // A line for the log of the operation.
     virtual void Log(std::string_view line) = 0;
+    // A file was read, but not without faults: the user may want to see what this text file says of them.
+    virtual void OfferLog(const std::filesystem::path& log) = 0;
 };
 
 // Answers every question with its default and shows nothing.
@@ -45,6 +48,7 @@ public:
     Answer Ask(std::string_view, Choices, Answer defaultAnswer) override { return defaultAnswer; }
     void ShowMessage(const CQvError&) override {}
     void Log(std::string_view) override {}
+    void OfferLog(const std::filesystem::path&) override {}
 };
 
 } // namespace qv

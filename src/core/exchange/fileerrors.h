@@ -8,6 +8,7 @@
 
 namespace qv {
 
+inline constexpr int ErrorPacking = 103;
 inline constexpr int ErrorUnknownCode = 120;
 inline constexpr int ErrorCoordinateSystem = 128;
 inline constexpr int ErrorDamaged = 304;

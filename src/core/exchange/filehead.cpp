@@ -7,16 +7,25 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
-std::string qv::ProgramTitle(const CGCodeRegister& codeRegister)
+namespace {
+
+std::string TitleFor(int officeIndex)
 {
-    return "PLANORIS 7 Orvex" + GetOffice(codeRegister.GetOffice()).phrase;
+    return "PLANORIS 7 Orvex" + qv::GetOffice(officeIndex).phrase;
 }
 
-std::string qv::ReleaseLine(const CGCodeRegister& codeRegister)
+} // namespace
+
+std::string qv::ProgramTitle(const CGCodeRegister& codeRegister)
+{
+    return TitleFor(codeRegister.GetOffice());
+}
+
+std::string qv::ReleaseLine(int officeIndex)
 {
     const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
-    return Format("%s 64bit wyd. 19.3.0     DATA: %02d-%02d-%d   GODZ: %02d:%02d", ProgramTitle(codeRegister),
-                  now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
+    return Format("%s 64bit wyd. 19.3.0     DATA: %02d-%02d-%d   GODZ: %02d:%02d", TitleFor(officeIndex), now.GetDay(),
+                  now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
 }
 
 std::string qv::FormatReportHeader(const CGDatabase& database, const std::filesystem::path& jobFile,

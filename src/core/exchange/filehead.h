@@ -12,8 +12,9 @@ namespace qv {
 
 // With the documentation centre that the register is set to.
 std::string ProgramTitle(const CGCodeRegister& codeRegister);
-// The first line of logs and reports: program, release, date and time.
-std::string ReleaseLine(const CGCodeRegister& codeRegister);
+// The first line of a reading log: program, release, date and time. `officeIndex`: the documentation centre, 0 for
+// none.
+std::string ReleaseLine(int officeIndex);
 // The head of a report, ending in an empty line. `extra` stands behind the first line and brings its own line ends.
 std::string FormatReportHeader(const CGDatabase& database, const std::filesystem::path& jobFile,
                                std::string_view title = {}, std::string_view extra = {});

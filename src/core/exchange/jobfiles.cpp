@@ -2,8 +2,10 @@
 
 #include "core/coretext.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/filehead.h"
 #include "core/exchange/pointlist.h"
 #include "core/exchange/pqf/jobfile.h"
+#include "core/exchange/readinglog.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "core/exchange/writecheck.h"
@@ -20,6 +22,54 @@ namespace {
 CQvError UnknownFormat(const std::filesystem::path& path)
 {
     return CQvError("Wybrany format pliku nie jest obsługiwany:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+}
+
+// Every reading ends here, so that what it noted reaches the user however it went.
+void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesystem::path& dataFile, int officeIndex,
+              qv::ReadingReport& report, qv::OperationHost& host)
+{
+    if (log.IsEmpty())
+        return;
+    log.Add(outcome);
+    report.log = log.Write(dataFile, qv::ReleaseLine(officeIndex));
+    host.Log(log.Text());
+    if (!report.log.empty())
+        host.OfferLog(report.log);
+}
+
+std::string CountsText(const qv::ReadingReport& report)
+{
+    return qv::FormatInserts(qv::CoreText(1316), report.loaded, report.found);
+}
+
+qv::OpenedJob ReadJob(const std::filesystem::path& path, const DatabaseSettings& settings,
+                      const qv::CodeSetChooser& chooseCodeSet, qv::OperationHost& host, qv::ReadingLog& log)
+{
+    switch (qv::FormatOfFile(path)) {
+    case qv::JobFormat::Job:
+        return qv::ReadJobFile(path, settings, chooseCodeSet, host, log);
+    case qv::JobFormat::Export:
+        return qv::ReadSortaJob(path, qv::SortaKind::Pqv, settings, chooseCodeSet, host, log);
+    case qv::JobFormat::Sorta:
+        return qv::ReadSortaJob(path, qv::SortaKind::Stq, settings, chooseCodeSet, host, log);
+    default:
+        return {nullptr, nullptr, false, UnknownFormat(path), {}};
+    }
+}
+
+qv::Result<qv::ReadingReport> ImportObjects(CGDatabase& database, const std::filesystem::path& path,
+                                            qv::OperationHost& host, qv::ReadingLog& log)
+{
+    switch (qv::FormatOfFile(path)) {
+    case qv::JobFormat::Export:
+        return qv::ImportSorta(database, path, qv::SortaKind::Pqv, host, log);
+    case qv::JobFormat::Sorta:
+        return qv::ImportSorta(database, path, qv::SortaKind::Stq, host, log);
+    case qv::JobFormat::Job:
+        return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
+    default:
+        return UnknownFormat(path);
+    }
 }
 
 CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
@@ -73,16 +123,11 @@ qv::JobFormat qv::FormatOfFile(const std::filesystem::path& path)
 qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                               const CodeSetChooser& chooseCodeSet, OperationHost& host)
 {
-    switch (FormatOfFile(path)) {
-    case JobFormat::Job:
-        return ReadJobFile(path, settings, chooseCodeSet, host);
-    case JobFormat::Export:
-        return ReadSortaJob(path, SortaKind::Pqv, settings, chooseCodeSet, host);
-    case JobFormat::Sorta:
-        return ReadSortaJob(path, SortaKind::Stq, settings, chooseCodeSet, host);
-    default:
-        return {nullptr, nullptr, false, UnknownFormat(path), {}};
-    }
+    ReadingLog log;
+    OpenedJob job = ReadJob(path, settings, chooseCodeSet, host, log);
+    CloseLog(log, job.database ? CountsText(job.report) : job.error.GetMessage(), path,
+             job.codeRegister ? job.codeRegister->GetOffice() : 0, job.report, host);
+    return job;
 }
 
 qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path)
@@ -127,14 +172,13 @@ CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,
                                              OperationHost& host)
 {
-    switch (FormatOfFile(path)) {
-    case JobFormat::Export:
-        return ImportSorta(database, path, SortaKind::Pqv, host);
-    case JobFormat::Sorta:
-        return ImportSorta(database, path, SortaKind::Stq, host);
-    case JobFormat::Job:
-        return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
-    default:
-        return UnknownFormat(path);
-    }
+    ReadingLog log;
+    Result<ReadingReport> outcome = ImportObjects(database, path, host, log);
+    const CQvError& error = outcome.error;
+    CloseLog(log,
+             error.IsError() ? Format("%s\nBłąd importu (%i). Nie wczytano żadnych obiektów."_pl, error.GetMessage(),
+                                      error.GetCode())
+                             : CountsText(outcome.value),
+             path, database.GetRegister().GetOffice(), outcome.value, host);
+    return outcome;
 }

@@ -39,7 +39,7 @@ struct CodeSetWish
 };
 using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
 
-// What came out of a text file.
+// What came out of a data file, without plain vertex points.
 struct ReadingReport
 {
     std::size_t found = 0;
@@ -59,7 +59,8 @@ struct OpenedJob
 OpenedJob OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                       const CodeSetChooser& chooseCodeSet, OperationHost& host);
 
-// Objects that the job cannot take are in the log; an error means that the job is as it was.
+// Objects that the job cannot take are in the log; an error means that the job is as it was. The report tells of its
+// log in either case.
 Result<ReadingReport> ImportFile(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
 
 struct PointColumns

@@ -1,6 +1,5 @@
 #include "core/exchange/readinglog.h"
 
-#include "core/operationhost.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -37,28 +36,22 @@ std::filesystem::path LogPath(const std::filesystem::path& dataFile)
 
 } // namespace
 
-qv::ReadingLog::ReadingLog(const std::filesystem::path& dataFile, std::string head, OperationHost& host)
-    : dataFile_(dataFile), head_(std::move(head)), host_(host)
-{
-}
-
 void qv::ReadingLog::Add(std::string_view line)
 {
     text_.append(line) += '\n';
-    host_.Log(line);
 }
 
-void qv::ReadingLog::Add(const CQvError& error, std::size_t line)
+void qv::ReadingLog::Add(const CQvError& error, std::size_t objectLine)
 {
-    Add(line > 0 ? Format("Błąd (%i) w linii %li: %s"_pl, error.GetCode(), line, error.GetMessage())
-                 : Format("Błąd (%i): %s"_pl, error.GetCode(), error.GetMessage()));
+    Add(objectLine > 0 ? Format("Błąd (%i) obiektu w linii %li: %s"_pl, error.GetCode(), objectLine, error.GetMessage())
+                       : Format("Błąd (%i): %s"_pl, error.GetCode(), error.GetMessage()));
 }
 
-std::filesystem::path qv::ReadingLog::Write() const
+std::filesystem::path qv::ReadingLog::Write(const std::filesystem::path& dataFile, std::string_view head) const
 {
     if (IsEmpty())
         return {};
-    const std::filesystem::path path = LogPath(dataFile_);
-    const bool isWritten = !path.empty() && !WriteTextFile(path, head_ + '\n' + text_).IsError();
+    const std::filesystem::path path = LogPath(dataFile);
+    const bool isWritten = !path.empty() && !WriteTextFile(path, std::string(head) + '\n' + text_).IsError();
     return isWritten ? path : std::filesystem::path();
 }

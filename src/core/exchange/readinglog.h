@@ -1,4 +1,5 @@
-// What went wrong while a data file was read, one line for each object, in a text file beside it.
+// What was noted while a data file was read, in a text file beside it. Readers only add to it: whoever called them
+// writes it, however the reading ended.
 #pragma once
 
 #include "qvcommon/base/qverror.h"
@@ -10,27 +11,21 @@
 
 namespace qv {
 
-class OperationHost;
-
 class ReadingLog
 {
 public:
-    // `head` is the first line, by which a later reading knows that the file may be replaced.
-    ReadingLog(const std::filesystem::path& dataFile, std::string head, OperationHost& host);
-
     void Add(std::string_view line);
-    // `line` 0: no line of the file is to blame.
-    void Add(const CQvError& error, std::size_t line);
+    // `objectLine`: where the object at fault begins in a text file; 0 when no line tells.
+    void Add(const CQvError& error, std::size_t objectLine = 0);
     bool IsEmpty() const { return text_.empty(); }
+    const std::string& Text() const { return text_; }
 
-    // Gives the path of the log; empty when there was nothing to log, or no place for it.
-    std::filesystem::path Write() const;
+    // `head` is the first line, by which a later reading knows that the file may be replaced. Gives the path of the
+    // log; empty when nothing was noted, or when there is no place for it.
+    std::filesystem::path Write(const std::filesystem::path& dataFile, std::string_view head) const;
 
 private:
-    std::filesystem::path dataFile_;
-    std::string head_;
     std::string text_;
-    OperationHost& host_;
 };
 
 } // namespace qv

@@ -1,9 +1,11 @@
 #include "gui/shell/dialoghost.h"
 
 #include "qvcommon/files/errorlog.h"
+#include "qvcommon/files/paths.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/open.h"
 
 using namespace Qt::StringLiterals;
 
@@ -58,4 +60,14 @@ void qv::DialogHost::Log(std::string_view line)
 {
     // A log that cannot be written must not stop the operation that it tells of.
     [[maybe_unused]] const CQvError ignored = WriteToErrorLogFile(CQvError::Warning(line));
+}
+
+void qv::DialogHost::OfferLog(const std::filesystem::path& log)
+{
+    if (!QvAskYesNo(
+            u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
+                PathToQt(log))))
+        return;
+    if (const CQvError unopened = OpenLocalFile(log); unopened.IsError())
+        DisplayError(unopened);
 }

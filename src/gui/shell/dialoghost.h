@@ -17,6 +17,7 @@ public:
     Answer Ask(std::string_view question, Choices choices, Answer defaultAnswer) override;
     void ShowMessage(const CQvError& message) override;
     void Log(std::string_view line) override;
+    void OfferLog(const std::filesystem::path& log) override;
 
 private:
     WorkWindow window_;

@@ -59,17 +59,6 @@ void ShowOutcome(const CQvError& outcome)
         DisplayError(outcome);
 }
 
-// The details of a reading with faults are in its log.
-void OfferLog(const qv::ReadingReport& report)
-{
-    if (report.log.empty() ||
-        !QvAskYesNo(
-            u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
-                qv::PathToQt(report.log))))
-        return;
-    ShowOutcome(qv::OpenLocalFile(report.log));
-}
-
 CTesseraDoc::Questions DialogQuestions()
 {
     return {.host = [](const QString& title) { return std::make_unique<qv::DialogHost>(title); },
@@ -124,7 +113,6 @@ CTesseraApp::CTesseraApp()
         if (report.found > 0)
             frame_.statusBar()->showMessage(
                 u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
-        OfferLog(report);
     });
     connect(&frame_, &CMainFrame::recentJobChosen, this, [this](const QString& path) {
         if (frame_.Running().RunningWithoutFiles() == 0)

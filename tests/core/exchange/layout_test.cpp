@@ -63,6 +63,6 @@ TEST_F(LayoutTest, NewFilesReadWithoutTheProgram)
     const std::string corner = std::to_string(codes->GetVertexPointCode()->number);
     EXPECT_EQ(text.substr(0, text.find('\n')), "PQF 12 567 2004 2000_18 500 KRG.4021.17.2026");
     EXPECT_NE(text.find('\n' + corner + " 2:0 _X=5701000.25 _Y=6500000.5\n"), std::string::npos) << text;
-    EXPECT_NE(text.find(" 4:0 _number=12/3 "), std::string::npos) << text;
+    EXPECT_NE(text.find(" 4:0 _status=1|aktualny _number=12/3 "), std::string::npos) << text;
     EXPECT_TRUE(text.ends_with(" 0 1 2 0\n")) << text;
 }

@@ -56,6 +56,7 @@ struct Script
             return script.answer;
         }
         void ShowMessage(const CQvError& message) override { script.told.push_back(message.GetMessage()); }
+        void OfferLog(const std::filesystem::path& log) override { script.told.push_back(TextFromPath(log)); }
         Script& script;
     };
 

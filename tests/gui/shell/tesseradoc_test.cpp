@@ -203,6 +203,8 @@ TEST_F(Saving, APartOfAJobNeverTakesThePlaceOfTheWhole)
     const fs::path other = folder / "Uszkodzona.pqf";
     ASSERT_FALSE(qv::WriteWholeFile(other, damaged).IsError());
     EXPECT_NE(document.OpenJob(other).GetCode(), 0);
+    ASSERT_FALSE(script.told.empty());
+    EXPECT_EQ(script.told.back(), qv::TextFromPath(folder / "Uszkodzona.log"));
     ASSERT_NE(document.Database().CountObjects(OBJSEL::All), 0u);
     EXPECT_TRUE(document.GetPath().empty());
     script.savePath.clear();

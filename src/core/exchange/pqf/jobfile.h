@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/exchange/jobfiles.h"
+#include "core/exchange/readinglog.h"
 
 #include <string>
 #include <string_view>
@@ -9,7 +10,7 @@
 namespace qv {
 
 OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
-                      const CodeSetChooser& chooseCodeSet, OperationHost& host);
+                      const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 
 // `path` decides whether the register has to be named. Without a selection all live objects are written.
 Result<std::string> PackJob(const CGDatabase& database, const std::filesystem::path& path,

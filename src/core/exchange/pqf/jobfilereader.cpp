@@ -13,27 +13,20 @@
 #include "core/operationhost.h"
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/base/qvscale.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
-#include <mutex>
+#include <algorithm>
+#include <unordered_map>
 
 namespace {
 
-int ScaleBit(std::string_view denominator, int otherwise)
-{
-    for (const auto scale : CQvBaseScale::All)
-        if (CQvScale::GetScaleDenomStr(scale) == denominator)
-            return static_cast<int>(scale);
-    return otherwise;
-}
-
-JobData JobOfHeader(const qv::JobHeader& header, qv::JobTexts texts, std::vector<RASTERSTC> rasters)
+JobData JobOfHeader(const qv::JobHeader& header)
 {
     JobData job;
-    job.mapScale = ScaleBit(header.scale, job.mapScale);
+    if (const int scale = ScaleBitFromText(header.scale); scale != 0)
+        job.mapScale = scale;
     job.cadastralUnit = header.cadastralUnit;
     job.cadastralPrecinct = header.cadastralPrecinct;
     job.cadastralSheet = header.cadastralSheet;
@@ -49,22 +42,57 @@ JobData JobOfHeader(const qv::JobHeader& header, qv::JobTexts texts, std::vector
     job.takesUpdates = !header.serviceAddress.empty();
     job.printStamp = header.printStamp;
     job.view = {{}, header.viewX, header.viewY, header.zoom};
-    job.rightsLines = std::move(texts.rightsLines);
-    job.optionLines = std::move(texts.optionLines);
-    job.addresses = std::move(texts.addresses);
-    job.rasters = std::move(rasters);
     return job;
 }
+
+void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& codeRegister)
+{
+    job.rightsLines = texts.rightsLines;
+    for (const std::string& line : texts.optionLines)
+        job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));
+    for (const CCityStreetsDictionary& city : texts.addresses)
+        for (const std::string& street : city.streets)
+            AddCityStreet(job, codeRegister.GetOffice(), city.city, city.secondText, street);
+}
+
+// What is wrong with single objects. Thousands may fail for one reason, such as a code that the register lacks.
+class ObjectFaults
+{
+public:
+    void Add(const CQvError& error)
+    {
+        const auto [known, isNew] = indexes_.try_emplace(error.GetMessage(), faults_.size());
+        if (isNew)
+            faults_.emplace_back(error, 0);
+        ++faults_[known->second].second;
+    }
+    // One error for each reason, in the order of the file.
+    std::vector<CQvError> List() const
+    {
+        std::vector<CQvError> errors;
+        for (const auto& [error, count] : faults_)
+            errors.emplace_back(qv::Format("%s Odrzucone obiekty: %i."_pl, error.GetMessage(), count),
+                                error.GetExplanation(), error.GetCode());
+        return errors;
+    }
+
+private:
+    std::vector<std::pair<CQvError, std::size_t>> faults_;
+    std::unordered_map<std::string, std::size_t> indexes_;
+};
 
 class JobFileReader
 {
 public:
-    JobFileReader(std::string_view file, const std::filesystem::path& path, qv::OperationHost& host)
-        : file_(file), path_(path), host_(host)
+    JobFileReader(std::string_view file, const std::filesystem::path& path, qv::OperationHost& host,
+                  qv::ReadingLog& log)
+        : file_(file), path_(path), host_(host), log_(log)
     {
     }
 
-    qv::OpenedJob Read(const DatabaseSettings& settings, const qv::CodeSetChooser& chooseCodeSet);
+    // An error leaves nothing to open. Whatever else is wrong with the file, the job holds what could be read.
+    CQvError Read(const DatabaseSettings& settings, const qv::CodeSetChooser& chooseCodeSet);
+    qv::OpenedJob Take() { return std::move(job_); }
 
 private:
     qv::ByteReader At(const qv::TablePlace& place) const
@@ -75,23 +103,28 @@ private:
     }
     CQvError LoadRegister(const qv::JobTexts& texts, const DatabaseSettings& settings,
                           const qv::CodeSetChooser& chooseCodeSet, int mapScale);
-    void ReadDrawing(const qv::ReadNames& names, std::uint64_t endOfObjects);
-    std::vector<MapObject> ReadObjects(const qv::ReadNames& names, std::uint64_t& end);
+    qv::JobTexts ReadTexts();
+    CQvUcs FindUcs();
+    CQvError ReadRasters(std::vector<RASTERSTC>& rasters);
+    qv::ReadNames ReadNames();
+    std::vector<qv::ByteReader> FindRecords();
+    CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
+    void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
 
     std::string_view file_;
     const std::filesystem::path& path_;
     qv::OperationHost& host_;
+    qv::ReadingLog& log_;
     qv::JobHeader header_;
     qv::OpenedJob job_;
-    std::mutex errorLock_;
-    bool stopped_ = false;
+    std::uint32_t endOfObjects_ = 0;
 };
 
-// The first failure is the one that the user sees; all are in the log.
+// The first failure is the one that the user sees at once; all are in the log.
 void JobFileReader::Keep(const CQvError& error)
 {
-    const std::scoped_lock lock(errorLock_);
+    log_.Add(error);
     if (!job_.error.IsError())
         job_.error = error;
 }
@@ -109,7 +142,55 @@ CQvError JobFileReader::LoadRegister(const qv::JobTexts& texts, const DatabaseSe
     return job_.codeRegister->SetMapScale(mapScale, settings.pointNameHeight).SetErrFileAndLine();
 }
 
-std::vector<MapObject> JobFileReader::ReadObjects(const qv::ReadNames& names, std::uint64_t& end)
+qv::JobTexts JobFileReader::ReadTexts()
+{
+    qv::ByteReader bytes = At(header_.jobTexts);
+    qv::JobTexts texts = qv::ReadJobTexts(bytes, header_.jobTexts.count);
+    if (!bytes.IsValid())
+        Keep(qv::DamagedFile());
+    return texts;
+}
+
+CQvUcs JobFileReader::FindUcs()
+{
+    const auto ucs = GetAllowedUcs(header_.ucs, job_.codeRegister->GetOffice());
+    if (!ucs)
+        Keep(CQvError("Błędny lub nieobsługiwany układ współrzędnych!"_pl, {}, qv::ErrorCoordinateSystem)
+                 .SetErrFileAndLine());
+    return ucs.value_or(CQvUcs());
+}
+
+// A picture that cannot be unpacked stays in the job as it is; only the map does without it.
+CQvError JobFileReader::ReadRasters(std::vector<RASTERSTC>& rasters)
+{
+    if (header_.rasters.count == 0 || header_.rasters.offset == 0)
+        return {};
+    auto read = qv::ReadRasters(At(header_.rasters), header_.rasters.count);
+    if (read.IsError())
+        Keep(read.error);
+    rasters = std::move(read.value);
+    host_.BeginStep("Raster...");
+    std::vector<int> faults(rasters.size());
+    const bool finished = qv::ForBlocks(
+        rasters.size(), 1, [&](std::size_t i, std::size_t) { faults[i] = qv::FindPackingFault(*rasters[i].packed); },
+        [this](double percent) { return host_.Progress(percent); });
+    for (std::size_t i = 0; i < faults.size(); ++i)
+        if (faults[i] != 0)
+            log_.Add(
+                CQvError(qv::Format("Błąd biblioteki ZLib (%i). Raster %i z %i."_pl, faults[i], i + 1, rasters.size()),
+                         {}, qv::ErrorPacking));
+    return finished ? CQvError() : qv::StoppedByUser();
+}
+
+qv::ReadNames JobFileReader::ReadNames()
+{
+    qv::ReadNames names(At(header_.names), header_.names.count, job_.database->Texts());
+    if (names.Count() < header_.names.count)
+        Keep(qv::DamagedFile());
+    return names;
+}
+
+std::vector<qv::ByteReader> JobFileReader::FindRecords()
 {
     qv::ByteReader bytes = At(header_.objects);
     std::vector<qv::ByteReader> records;
@@ -121,27 +202,50 @@ std::vector<MapObject> JobFileReader::ReadObjects(const qv::ReadNames& names, st
         }
         records.push_back(bytes.ReadBlock(size));
     }
-    end = bytes.Position();
+    endOfObjects_ = static_cast<std::uint32_t>(bytes.Position());
+    return records;
+}
 
+CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects)
+{
     constexpr std::size_t blockSize = 5000;
-    std::vector<MapObject> objects(records.size());
+    const std::vector<qv::ByteReader> records = FindRecords();
+    objects.resize(records.size());
+    std::vector<std::vector<CQvError>> errors((records.size() + blockSize - 1) / blockSize);
     host_.BeginStep("Czytanie obiektów..."_pl);
-    stopped_ = !qv::ForBlocks(
+    const bool finished = qv::ForBlocks(
         records.size(), blockSize,
         [&](std::size_t first, std::size_t last) {
             qv::ObjectRecordReader reader(header_.version, names, *job_.codeRegister, job_.database->Texts());
             for (std::size_t i = first; i < last; ++i) {
                 qv::Result<MapObject> object = reader.Read(records[i]);
                 if (object.IsError())
-                    Keep(object.error);
+                    errors[first / blockSize].push_back(std::move(object.error));
                 objects[i] = std::move(object.value);
             }
         },
         [this](double percent) { return host_.Progress(percent); });
-    return objects;
+    if (!finished)
+        return qv::StoppedByUser();
+
+    const auto countObjects = [&objects] {
+        return static_cast<std::size_t>(
+            std::ranges::count_if(objects, [](const MapObject& object) { return !object.IsVertexPoint(); }));
+    };
+    ObjectFaults faults;
+    for (const std::vector<CQvError>& ofBlock : errors)
+        for (const CQvError& error : ofBlock)
+            faults.Add(error);
+    job_.report.found = countObjects();
+    for (const MapObject& leftOut : qv::RenumberObjects(objects))
+        faults.Add(qv::DamagedObject(leftOut, "Uszkodzony obiekt."_pl));
+    job_.report.loaded = countObjects();
+    for (const CQvError& error : faults.List())
+        Keep(error);
+    return {};
 }
 
-void JobFileReader::ReadDrawing(const qv::ReadNames& names, std::uint64_t endOfObjects)
+void JobFileReader::ReadDrawing(const qv::ReadNames& names)
 {
     JobDrawing& drawing = job_.database->Drawing();
     const auto read = [&](const qv::TablePlace& place, auto readTable) {
@@ -152,66 +256,58 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names, std::uint64_t endOfO
         if (!stream.IsValid())
             Keep(qv::DamagedFile("Błędne dane prymitywu w pliku PQF!"_pl));
     };
+    host_.BeginStep("Czytanie prymitywów..."_pl);
     read(header_.blocks, qv::ReadBlockDefs);
     read(header_.patterns, qv::ReadLinePatterns);
     read(header_.layers, qv::ReadLayers);
     qv::TablePlace elements = header_.primitives;
     if (elements.offset == 0)
-        elements.offset = static_cast<std::uint32_t>(endOfObjects);
+        elements.offset = endOfObjects_;
     read(elements, [this](qv::JobReader& stream, std::size_t count, JobDrawing& target) {
         qv::ReadElements(stream, count, header_.version, *job_.codeRegister, target);
     });
 }
 
-qv::OpenedJob JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSetChooser& chooseCodeSet)
+CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSetChooser& chooseCodeSet)
 {
     auto header = qv::ReadJobHeader(file_);
     if (header.IsError())
-        return {nullptr, nullptr, false, header.error.SetErrFileAndLine()};
+        return header.error;
     header_ = std::move(header.value);
 
-    auto rasters = qv::ReadRasters(At(header_.rasters), header_.rasters.count);
-    if (rasters.IsError())
-        Keep(rasters.error);
-    qv::ByteReader textBytes = At(header_.jobTexts);
-    qv::JobTexts texts = qv::ReadJobTexts(textBytes, header_.jobTexts.count);
-    JobData job = JobOfHeader(header_, texts, std::move(rasters.value));
+    JobData job = JobOfHeader(header_);
+    if (CQvError stopped = ReadRasters(job.rasters); stopped.IsError())
+        return stopped;
+    const qv::JobTexts texts = ReadTexts();
     if (CQvError error = LoadRegister(texts, settings, chooseCodeSet, job.mapScale); error.IsError())
-        return {nullptr, nullptr, false, error.SetErrFileAndLine()};
-    if (const auto ucs = GetAllowedUcs(header_.ucs, job_.codeRegister->GetOffice()))
-        job.ucs = *ucs;
-    else
-        Keep(CQvError("Błędny lub nieobsługiwany układ współrzędnych!"_pl, {}, qv::ErrorCoordinateSystem)
-                 .SetErrFileAndLine());
-
+        return error;
+    job.ucs = FindUcs();
+    TakeTexts(job, texts, *job_.codeRegister);
     ApplyCodeRights(*job_.codeRegister, job.rightsLines);
-    for (std::string& line : job.optionLines)
-        line = NormalizeFileOption(line, job_.codeRegister->GetVersion());
-    DropForeignAddresses(job, job_.codeRegister->GetOffice());
 
     job_.database = std::make_unique<CGDatabase>(*job_.codeRegister, settings);
-    const std::string_view nameBytes = file_.substr(std::min<std::size_t>(header_.names.offset, file_.size()));
-    const qv::ReadNames names(nameBytes, header_.names.count, job_.database->Texts());
-    std::uint64_t endOfObjects = 0;
-    std::vector<MapObject> objects = ReadObjects(names, endOfObjects);
-    if (stopped_)
-        return {nullptr, nullptr, false, qv::StoppedByUser()};
-    if (!qv::RenumberObjects(objects))
-        Keep(qv::DamagedFile());
-    ReadDrawing(names, endOfObjects);
+    const qv::ReadNames names = ReadNames();
+    std::vector<MapObject> objects;
+    if (CQvError stopped = ReadObjects(names, objects); stopped.IsError())
+        return stopped;
+    ReadDrawing(names);
     if (CQvError error = job_.database->Load(std::move(job), std::move(objects)); error.IsError())
-        return {nullptr, nullptr, false, error.SetErrFileAndLine()};
+        return error;
     job_.complete = !job_.error.IsError();
-    return std::move(job_);
+    return {};
 }
 
 } // namespace
 
 qv::OpenedJob qv::ReadJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
-                              const CodeSetChooser& chooseCodeSet, OperationHost& host)
+                              const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log)
 {
     std::string file;
-    if (CQvError error = ReadWholeFile(path, file); error.IsError())
-        return {nullptr, nullptr, false, error.SetErrFileAndLine()};
-    return JobFileReader(file, path, host).Read(settings, chooseCodeSet);
+    CQvError error = ReadWholeFile(path, file);
+    JobFileReader reader(file, path, host, log);
+    if (!error.IsError())
+        error = reader.Read(settings, chooseCodeSet);
+    if (error.IsError())
+        return {nullptr, nullptr, false, error.SetErrFileAndLine(), {}};
+    return reader.Take();
 }

@@ -2,6 +2,8 @@
 
 #include "qvcommon/files/recordstream.h"
 
+#include <algorithm>
+
 std::uint16_t qv::NameTable::Add(std::string_view name)
 {
     if (name.empty())
@@ -27,9 +29,9 @@ std::string qv::NameTable::Write() const
     return stream.Take();
 }
 
-qv::ReadNames::ReadNames(std::string_view table, std::size_t count, TextPool& pool)
+qv::ReadNames::ReadNames(ByteReader table, std::size_t count, TextPool& pool)
 {
-    ByteReader entries(table);
-    for (std::size_t i = 0; i < count && entries.IsValid(); ++i)
-        names_.push_back(pool.Add(entries.ReadFixedText(NameTable::EntrySize)));
+    const std::size_t there = table.IsValid() ? std::min(count, table.Left() / NameTable::EntrySize) : 0;
+    for (std::size_t i = 0; i < there; ++i)
+        names_.push_back(pool.Add(table.ReadFixedText(NameTable::EntrySize)));
 }

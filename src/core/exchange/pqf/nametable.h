@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/database/textpool.h"
-#include "qvcommon/base/result.h"
+#include "qvcommon/files/bytereader.h"
 
 #include <cstdint>
 #include <string>
@@ -30,12 +30,13 @@ private:
     std::vector<std::string> names_;
 };
 
-// The names as read, pooled once for all records. An index beyond the table is an empty name.
+// The names as read, pooled once for all records. An index beyond the table is an empty name; so is one beyond the end
+// of a file that was cut short.
 class ReadNames
 {
 public:
     ReadNames() = default;
-    ReadNames(std::string_view table, std::size_t count, TextPool& pool);
+    ReadNames(ByteReader table, std::size_t count, TextPool& pool);
     PooledText operator[](std::uint16_t index) const { return index < names_.size() ? names_[index] : PooledText(); }
     std::size_t Count() const { return names_.size(); }
 

@@ -1,12 +1,14 @@
 #include "core/exchange/pqf/objectrecord.h"
 
 #include "core/attributes/listvalues.h"
+#include "core/attributes/recordfields.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/pqf/ownprimitiverecord.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/trim.h"
 
 #include <algorithm>
 
@@ -40,22 +42,27 @@ constexpr std::size_t symbolPlacementSize = 45;
 constexpr std::size_t longestValue = 4000;
 constexpr std::size_t longestKey = 15;
 
+constexpr std::string_view removedStatus = "0";
+
 constexpr int firstWithOccurrences = 8;
 // Older programs stored list values as typed, and named some fields without the ending ".n".
 constexpr int lastWithLooseValues = 8;
 
 // The bits of a file and the flags that they stand for.
 constexpr std::pair<std::uint16_t, ObjectFlag> fileFlags[] = {
-    {0x001, ObjectFlag::Changed},
-    {0x002, ObjectFlag::ChangedExported},
-    {0x010, ObjectFlag::EdgeLengths},
-    {0x020, ObjectFlag::RelationChanged},
-    {0x040, ObjectFlag::RelationChangedExported},
-    {0x080, ObjectFlag::Graphic},
-    {0x100, ObjectFlag::Entered},
-    {0x200, ObjectFlag::Original},
-    {0x400, ObjectFlag::GraphicExported},
+    {0x001, ObjectFlag::Changed},         {0x002, ObjectFlag::ChangedExported},
+    {0x004, ObjectFlag::Accepted},        {0x010, ObjectFlag::EdgeLengths},
+    {0x020, ObjectFlag::RelationChanged}, {0x040, ObjectFlag::RelationChangedExported},
+    {0x080, ObjectFlag::Graphic},         {0x100, ObjectFlag::Entered},
+    {0x200, ObjectFlag::Original},        {0x400, ObjectFlag::GraphicExported},
 };
+
+qv::StoredValue SplitValue(std::string_view text)
+{
+    const std::size_t end = std::min(text.find('\0'), text.size());
+    const std::string_view rest = text.substr(std::min(end + 1, text.size()));
+    return {text.substr(0, end), rest.substr(0, rest.find('\0'))};
+}
 
 ObjectFlags FlagsFromFile(std::uint16_t bits)
 {
@@ -185,6 +192,13 @@ void TransferSymbolPlacement(Stream& stream, Placement& placement)
 
 } // namespace
 
+CQvError qv::DamagedObject(const MapObject& object, std::string_view message)
+{
+    return CQvError(Format("%s Obiekt '%s' (%s)."_pl, message, object.code->name, object.ValueOf("_identifier")), {},
+                    ErrorDamaged)
+        .SetErrFileAndLine();
+}
+
 std::size_t qv::MeasureObjectRecord(ByteReader bytes, int version)
 {
     const std::size_t start = bytes.Left();
@@ -223,15 +237,24 @@ const FIELDDEFSTC* qv::ObjectRecordReader::FindField(const CODESTC& code, std::u
     return fields[name];
 }
 
-bool qv::ObjectRecordReader::ReadMember(MapObject& object, std::uint16_t name, std::string_view value) const
+// Older files hold the values of lists as the user typed them.
+qv::StoredValue qv::ObjectRecordReader::AsListed(const FIELDDEFSTC* field, const StoredValue& stored) const
+{
+    if (!field || field->type != FieldType::List || version_ > lastWithLooseValues)
+        return stored;
+    const FIELDVALUESTC* listed = FindListValue(*field, Trim(stored.value));
+    return listed ? StoredValue{listed->value, listed->description} : stored;
+}
+
+bool qv::ObjectRecordReader::ReadMember(MapObject& object, std::uint16_t name, std::string_view value)
 {
     const auto member = std::ranges::find(members_, name);
     if (name == NameTable::None || member == members_.end())
         return false;
     const std::string_view memberName = MemberNames[static_cast<std::size_t>(member - members_.begin())];
-    if (memberName == "_status")
-        object.active = LeadingInteger(value) != 0;
-    else if (memberName != "_code" && object.Kind() == ObjectKind::Point)
+    if (memberName == "_status") {
+        object.active = AsListed(FindField(*object.code, name), {value, {}}).value != removedStatus;
+    } else if (memberName != "_code" && object.Kind() == ObjectKind::Point)
         (memberName == "_X" ? object.position.x : object.position.y) = ParseReal(value).value_or(NotSet);
     return true;
 }
@@ -240,22 +263,13 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
 {
     AttributeHead head;
     TransferAttributeHead(stream, head, version_);
-    const std::string_view bytes = stream.Bytes().ReadText(head.length);
-    const std::size_t end = std::min(bytes.find('\0'), bytes.size());
-    std::string_view value = bytes.substr(0, end);
-    std::string_view description = end < bytes.size() ? bytes.substr(end + 1) : std::string_view();
-    if (value.empty() || ReadMember(object, head.name, value))
+    const StoredValue stored = SplitValue(stream.Bytes().ReadText(head.length));
+    if (stored.value.empty() || ReadMember(object, head.name, stored.value))
         return;
     const FIELDDEFSTC* field = FindField(*object.code, head.name);
     if (!field)
         return;
-    // Only the code of a list value was stored, or the text as typed.
-    if (field->type == FieldType::List && version_ <= lastWithLooseValues)
-        if (const FIELDVALUESTC* listed = FindListValue(*field, value)) {
-            value = listed->value;
-            description = listed->description;
-        }
-    description = description.substr(0, description.find('\0'));
+    const auto [value, description] = AsListed(field, stored);
     object.EditParts().attributes.push_back({field, pool_.Add(value), pool_.Add(description), head.occurrence});
 }
 
@@ -326,7 +340,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
         JobReader own(stream.Bytes().ReadBlock(head.ownPrimitives), names_, pool_);
         CPrimObjContainer primitives = ReadOwnPrimitives(own);
         if (!own.IsValid())
-            return DamagedFile("Błędne dane w pliku PQF!"_pl);
+            return DamagedObject(object, "Błędne dane w pliku PQF!"_pl);
         if (object.Kind() != ObjectKind::Info)
             object.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
     }
@@ -373,7 +387,12 @@ void qv::AddNames(NameTable& names, const MapObject& object)
 
 namespace {
 
-// The values that the record keeps in members of its own, as attributes again.
+std::string WithDescription(std::string_view value, std::string_view description)
+{
+    return std::string(value).append(1, '\0').append(description);
+}
+
+// The values that the record keeps in members of its own, as attributes again. Plain vertex points have no state.
 std::vector<std::pair<std::string_view, std::string>> OwnValues(const MapObject& object)
 {
     std::vector<std::pair<std::string_view, std::string>> values;
@@ -381,20 +400,18 @@ std::vector<std::pair<std::string_view, std::string>> OwnValues(const MapObject&
         values.emplace_back("_X", qv::FormatGeneral(object.position.x));
         values.emplace_back("_Y", qv::FormatGeneral(object.position.y));
     }
-    if (!object.active)
-        values.emplace_back("_status", "0");
+    if (!object.IsVertexPoint())
+        values.emplace_back("_status", WithDescription(object.active ? "1" : removedStatus,
+                                                       qv::DescribeRecordField(object, "_status")));
     return values;
 }
 
-void WriteAttribute(qv::JobWriter& stream, const AttributeHead& place, std::string_view value,
-                    std::string_view description = {})
+void WriteAttribute(qv::JobWriter& stream, std::string_view field, std::uint32_t occurrence, std::string_view text)
 {
-    AttributeHead head = place;
-    head.length = value.size() + (description.empty() ? 0 : 1 + description.size());
+    stream.RefuseUnless(text.size() <= longestValue);
+    const AttributeHead head{stream.IndexOf(field), occurrence, text.size()};
     TransferAttributeHead(stream, head, qv::JobHeader::CurrentVersion);
-    stream.Raw(value);
-    if (!description.empty())
-        stream.Raw(std::string(1, '\0').append(description));
+    stream.Raw(text);
 }
 
 void WriteLists(qv::JobWriter& stream, const ObjectParts& parts, const std::vector<OBJRELSTC>& relations,
@@ -461,19 +478,17 @@ CQvError qv::WriteObjectRecord(JobWriter& stream, const MapObject& object, const
     head.ownPrimitives = own.size();
     TransferHead(stream, head, JobHeader::CurrentVersion);
 
-    for (const auto& [field, value] : ownValues)
-        WriteAttribute(stream, {stream.IndexOf(field), 0, 0}, value);
-    for (const ATTRVALSTC& value : parts.attributes) {
-        stream.RefuseUnless(value.value.View().size() + value.description.View().size() < longestValue);
-        WriteAttribute(stream, {stream.IndexOf(value.field->name), value.occurrence, 0}, value.value,
-                       value.description);
-    }
+    for (const auto& [field, text] : ownValues)
+        WriteAttribute(stream, field, 0, text);
+    for (const ATTRVALSTC& value : parts.attributes)
+        if (value.field->type == FieldType::List)
+            WriteAttribute(stream, value.field->name, value.occurrence,
+                           WithDescription(value.value, value.description));
+        else
+            WriteAttribute(stream, value.field->name, value.occurrence, value.value);
     WriteLists(stream, parts, relations, numbers);
     stream.Raw(own);
     if (stream.IsValid() && HasAllPoints(parts, numbers))
         return {};
-    return CQvError(Format("Obiekt '%s' (%s) nie mieści się w formacie PQF!"_pl, object.code->name,
-                           object.ValueOf("_identifier")),
-                    {}, ErrorDamaged)
-        .SetErrFileAndLine();
+    return DamagedObject(object, "Obiekt nie mieści się w formacie PQF!"_pl);
 }

@@ -14,8 +14,18 @@
 
 namespace qv {
 
+// Names the object that the message is about.
+CQvError DamagedObject(const MapObject& object, std::string_view message);
+
 // Finds where the record at the beginning of `bytes` ends, without looking at its content; 0 for a damaged one.
 std::size_t MeasureObjectRecord(ByteReader bytes, int version);
+
+// A value as the file holds it. Only values of lists have a description.
+struct StoredValue
+{
+    std::string_view value;
+    std::string_view description;
+};
 
 // Makes objects from records; one for each thread.
 class ObjectRecordReader
@@ -40,7 +50,8 @@ private:
 
     // Attributes that the record keeps as members, also where the code set has no such field.
     static constexpr std::array<std::string_view, 4> MemberNames = {"_code", "_status", "_X", "_Y"};
-    bool ReadMember(MapObject& object, std::uint16_t name, std::string_view value) const;
+    bool ReadMember(MapObject& object, std::uint16_t name, std::string_view value);
+    StoredValue AsListed(const FIELDDEFSTC* field, const StoredValue& stored) const;
 
     std::array<std::uint16_t, 4> members_{NameTable::None, NameTable::None, NameTable::None, NameTable::None};
     int version_;

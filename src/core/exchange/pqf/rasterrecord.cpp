@@ -4,6 +4,9 @@
 #include "qvcommon/files/recordstream.h"
 #include "qvcommon/text/codepage.h"
 
+#include <algorithm>
+#include <zlib.h>
+
 namespace {
 
 constexpr std::string_view magic = "PQR";
@@ -39,18 +42,41 @@ qv::Result<std::vector<RASTERSTC>> qv::ReadRasters(ByteReader bytes, std::size_t
         const int version = bytes.Read<std::uint16_t>();
         const int length = bytes.Read<std::int16_t>();
         if (tag != magic || version < 2 || version > currentVersion || length < static_cast<int>(startSize))
-            return DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl);
+            return {std::move(rasters), DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl)};
         RecordReader record(bytes.ReadBlock(static_cast<std::size_t>(length) - startSize));
         RASTERSTC raster;
         std::uint32_t packedSize = 0;
         TransferRaster(record, raster, packedSize, version);
         const std::string_view packed = bytes.ReadText(packedSize);
         if (!record.IsValid() || !bytes.IsValid() || raster.unpackedSize == 0)
-            return DamagedFile();
+            return {std::move(rasters), DamagedFile()};
         raster.packed = std::make_shared<std::string>(packed);
         rasters.push_back(std::move(raster));
     }
     return rasters;
+}
+
+int qv::FindPackingFault(std::string_view packed)
+{
+    constexpr std::size_t mostInput = std::size_t(1) << 30; // zlib counts in 32 bits
+    z_stream stream{};
+    int state = inflateInit(&stream);
+    if (state != Z_OK)
+        return state;
+    std::vector<Bytef> unpacked(std::size_t(1) << 16);
+    while (state == Z_OK) {
+        if (stream.avail_in == 0) {
+            const std::size_t size = std::min(packed.size(), mostInput);
+            stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+            stream.avail_in = static_cast<uInt>(size);
+            packed.remove_prefix(size);
+        }
+        stream.next_out = unpacked.data();
+        stream.avail_out = static_cast<uInt>(unpacked.size());
+        state = inflate(&stream, Z_NO_FLUSH);
+    }
+    inflateEnd(&stream);
+    return state == Z_STREAM_END ? 0 : state;
 }
 
 qv::Result<std::string> qv::PackRasters(const std::vector<RASTERSTC>& rasters)

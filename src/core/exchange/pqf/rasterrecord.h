@@ -10,7 +10,10 @@
 
 namespace qv {
 
+// Those in front of a damaged record are given with the error.
 Result<std::vector<RASTERSTC>> ReadRasters(ByteReader bytes, std::size_t count);
+// What zlib says against a packed picture, 0 when it can be unpacked whole.
+int FindPackingFault(std::string_view packed);
 // Fails when a path or a picture is too large for its field.
 Result<std::string> PackRasters(const std::vector<RASTERSTC>& rasters);
 

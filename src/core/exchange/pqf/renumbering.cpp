@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
 namespace {
 
@@ -37,45 +38,56 @@ private:
     std::array<std::uint32_t, 5> counts_{};
 };
 
-bool RenumberVertices(std::vector<VERTSTC>& vertices, const NewHandles& points)
+bool HasAllPoints(const std::vector<VERTSTC>& vertices, const NewHandles& points)
 {
-    return std::ranges::all_of(vertices, [&points](VERTSTC& vertex) {
-        const OBJHANDLE point = points.Find({ObjectKind::Point, vertex.point});
-        vertex.point = point.Index();
-        return static_cast<bool>(point);
+    return std::ranges::all_of(vertices, [&points](const VERTSTC& vertex) {
+        return static_cast<bool>(points.Find({ObjectKind::Point, vertex.point}));
     });
+}
+
+template <typename IsSound>
+void LeaveOutUnsound(std::vector<MapObject>& objects, std::vector<MapObject>& leftOut, IsSound isSound)
+{
+    const auto unsound = std::stable_partition(std::ranges::find_if_not(objects, isSound), objects.end(), isSound);
+    std::move(unsound, objects.end(), std::back_inserter(leftOut));
+    objects.erase(unsound, objects.end());
+}
+
+void RenumberParts(ObjectParts& parts, const NewHandles& handles)
+{
+    for (std::vector<VERTSTC>* vertices : {&parts.visible, &parts.primary})
+        for (VERTSTC& vertex : *vertices)
+            vertex.point = handles.Find({ObjectKind::Point, vertex.point}).Index();
+    for (OBJRELSTC& entry : parts.relations)
+        entry.other = handles.Find(entry.other);
+    std::erase_if(parts.relations, [](const OBJRELSTC& entry) { return !entry.other; });
 }
 
 } // namespace
 
-bool qv::RenumberObjects(std::vector<MapObject>& objects)
+std::vector<MapObject> qv::RenumberObjects(std::vector<MapObject>& objects)
 {
-    const std::size_t before = objects.size();
-    std::erase_if(objects,
-                  [](const MapObject& object) { return object.Kind() != object.handle.Kind() || !object.code; });
-    NewHandles points(before);
+    std::vector<MapObject> leftOut;
+    const std::size_t inFile = objects.size();
+    std::erase_if(objects, [](const MapObject& object) { return !object.code; });
+    LeaveOutUnsound(objects, leftOut, [](const MapObject& object) { return object.Kind() == object.handle.Kind(); });
+    NewHandles points(inFile);
     for (const MapObject& object : objects)
         if (object.Kind() == ObjectKind::Point)
             points.Add(object.handle);
-    std::erase_if(objects, [&points](MapObject& object) {
-        if (object.Parts().visible.empty() && object.Parts().primary.empty())
-            return false;
-        ObjectParts& parts = object.EditParts();
-        return !RenumberVertices(parts.visible, points) || !RenumberVertices(parts.primary, points);
+    LeaveOutUnsound(objects, leftOut, [&points](const MapObject& object) {
+        return HasAllPoints(object.Parts().visible, points) && HasAllPoints(object.Parts().primary, points);
     });
 
-    NewHandles handles(before);
+    NewHandles handles(inFile);
     for (const MapObject& object : objects)
         handles.Add(object.handle);
     for (MapObject& object : objects) {
         object.handle = handles.Find(object.handle);
         object.original = handles.Find(object.original);
-        if (object.Parts().relations.empty())
-            continue;
-        std::vector<OBJRELSTC>& relations = object.EditParts().relations;
-        for (OBJRELSTC& entry : relations)
-            entry.other = handles.Find(entry.other);
-        std::erase_if(relations, [](const OBJRELSTC& entry) { return !entry.other; });
+        const ObjectParts& parts = object.Parts();
+        if (!parts.visible.empty() || !parts.primary.empty() || !parts.relations.empty())
+            RenumberParts(object.EditParts(), handles);
     }
-    return objects.size() == before;
+    return leftOut;
 }

@@ -7,8 +7,8 @@
 
 namespace qv {
 
-// Leaves out records without a code and lines or areas that lack a point, and references to what is not there.
-// False when an object had to be left out.
-bool RenumberObjects(std::vector<MapObject>& objects);
+// Drops records without a code, and references to what is not there. Gives the objects that had to be left out: lines
+// and areas that lack a point, and those whose number belongs to another kind.
+std::vector<MapObject> RenumberObjects(std::vector<MapObject>& objects);
 
 } // namespace qv

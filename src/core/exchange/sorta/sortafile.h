@@ -3,14 +3,15 @@
 #pragma once
 
 #include "core/exchange/jobfiles.h"
+#include "core/exchange/readinglog.h"
 #include "core/exchange/sorta/records.h"
 
 namespace qv {
 
 OpenedJob ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const DatabaseSettings& settings,
-                       const CodeSetChooser& chooseCodeSet, OperationHost& host);
+                       const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 Result<ReadingReport> ImportSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
-                                  OperationHost& host);
+                                  OperationHost& host, ReadingLog& log);
 CQvError WriteSorta(const CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
                     const SaveOptions& options, OperationHost& host);
 

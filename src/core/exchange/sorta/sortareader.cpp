@@ -3,12 +3,12 @@
 #include "core/database/jobbinding.h"
 #include "core/database/scalenames.h"
 #include "core/exchange/fileerrors.h"
-#include "core/exchange/filehead.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "core/operationhost.h"
+#include "core/presentation/symbols.h"
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/files/crc32.h"
@@ -115,24 +115,20 @@ struct Outcome
 };
 
 // On failure the database is as it was.
-Outcome ReadInto(CGDatabase& database, const std::filesystem::path& path, const SortaFile& file,
-                 qv::ImportPolicy policy, qv::OperationHost& host)
+Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy policy, qv::OperationHost& host,
+                 qv::ReadingLog& log)
 {
     Outcome outcome;
-    qv::ReadingLog log(path, qv::ReleaseLine(database.GetRegister()), host);
-    {
-        qv::ImportSession session(database, std::move(policy), host, log);
-        const qv::Result<std::size_t> found = ReadObjects(database, file, session, host);
-        outcome.error = found.IsError() ? found.error : session.Finish();
-        outcome.isComplete = !outcome.error.IsError() && session.TookAll();
-        outcome.report.found = found.value;
-        outcome.report.loaded = outcome.error.IsError() ? 0 : session.CountLoaded();
-    }
-    if (!log.IsEmpty())
-        log.Add(outcome.error.IsError()
-                    ? outcome.error.GetMessage()
-                    : qv::FormatInserts(qv::CoreText(1316), outcome.report.loaded, outcome.report.found));
-    outcome.report.log = log.Write();
+    qv::ImportSession session(database, std::move(policy), host, log);
+    const qv::Result<std::size_t> found = ReadObjects(database, file, session, host);
+    outcome.report.found = found.value;
+    outcome.error = found.IsError() ? found.error : session.Finish();
+    if (outcome.error.IsError())
+        return outcome;
+    outcome.isComplete = session.TookAll();
+    outcome.report.loaded = session.CountLoaded();
+    if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
+        log.Add(missing);
     return outcome;
 }
 
@@ -248,7 +244,7 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
 } // namespace
 
 qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const DatabaseSettings& settings,
-                               const CodeSetChooser& chooseCodeSet, OperationHost& host)
+                               const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log)
 {
     const auto fail = [](CQvError error) {
         return OpenedJob{nullptr, nullptr, false, std::move(error.SetErrFileAndLine()), {}};
@@ -283,7 +279,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(data);
-    Outcome outcome = ReadInto(*job.database, path, file, PolicyForOpening(kind), host);
+    Outcome outcome = ReadInto(*job.database, file, PolicyForOpening(kind), host, log);
     if (outcome.error.IsError())
         return fail(std::move(outcome.error));
     ApplyCodeRights(*job.codeRegister, data.rightsLines);
@@ -297,7 +293,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
 }
 
 qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
-                                              OperationHost& host)
+                                              OperationHost& host, ReadingLog& log)
 {
     SortaFile file;
     file.kind = kind;
@@ -318,7 +314,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, path, file, PolicyForImport(file), host);
+    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     transaction.Commit();

@@ -1,0 +1,102 @@
+// Whatever a reader notes must reach the user, whether the reading went well or not.
+#include "jobfixture.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+#include <cstring>
+#include <gmock/gmock.h>
+
+namespace {
+
+class LogReader : public qv::SilentHost
+{
+public:
+    bool Progress(double) override { return reportsLeft-- > 0; }
+    void OfferLog(const std::filesystem::path& log) override
+    {
+        offered.push_back(log);
+        EXPECT_FALSE(qv::ReadWholeFile(log, text).IsError());
+        std::erase(text, '\r');
+    }
+
+    int reportsLeft = 1'000'000;
+    std::vector<std::filesystem::path> offered;
+    std::string text;
+};
+
+class ReadingLogTest : public JobTest
+{
+protected:
+    LogReader reader;
+};
+
+std::string Head()
+{
+    return "PLANORIS 7 Orvex[^\n]* 64bit wyd\\. 19\\.3\\.0     DATA: [0-9]+-[0-9]+-[0-9]+   GODZ: [0-9]+:[0-9]+\n";
+}
+
+} // namespace
+
+TEST_F(ReadingLogTest, TellsEveryFaultOfAJobFile)
+{
+    const OBJHANDLE a = AddCorner(5700000, 6500000), b = AddCorner(5700050, 6500000), c = AddCorner(5700050, 6500040);
+    for (const char* identifier : {"D1", "D2"}) {
+        MapObject parcel = Shape("GESDZI", {a, b, c, a});
+        Set(parcel, "_identifier", identifier);
+        ASSERT_TRUE(database.AddObject(parcel));
+    }
+    MapObject stone(*codes->GetCodeByName("GEPPGD"), {5700001, 6500001});
+    database.AddObject(stone);
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    std::string file;
+    ASSERT_FALSE(qv::ReadWholeFile(path, file).IsError());
+    constexpr std::size_t offsetOfObjects = 529;
+    constexpr std::uint32_t unknownCode = 99999;
+    std::uint32_t firstObject = 0;
+    std::memcpy(&firstObject, file.data() + offsetOfObjects, sizeof firstObject);
+    std::memcpy(file.data() + firstObject, &unknownCode, sizeof unknownCode);
+    ASSERT_FALSE(qv::WriteWholeFile(path, file).IsError());
+
+    const qv::OpenedJob job = qv::OpenJobFile(
+        path, {}, [](const qv::CodeSetWish& wish) { return wish; }, reader);
+    EXPECT_FALSE(job.complete);
+    EXPECT_EQ(job.error.GetCode(), 120);
+    EXPECT_THAT(reader.offered, testing::ElementsAre(folder / "job.log"));
+    EXPECT_THAT(reader.text,
+                testing::MatchesRegex(
+                    Head() +
+                    "Błąd \\(120\\): Błędny lub nieznany kod \\('99999'\\)! Odrzucone obiekty: 1\\.\n"
+                    "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D1\\)\\. Odrzucone obiekty: 1\\.\n"
+                    "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D2\\)\\. Odrzucone obiekty: 1\\.\n"
+                    "Gotowe! \\(wczytano 1 z 4 obiektów\\)\n"_pl));
+}
+
+TEST_F(ReadingLogTest, IsOfferedAlsoWhenAnImportFails)
+{
+    const std::string text = "[OPCJE]\nWersjaFormatu=1.05\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"
+                             "A,NIEMA1,1,P1,,\nB,,5700002,6500000,\n"
+                             "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\n"
+                             "A,GOIDOK,5,D,,,\nE,P,Dokumenty obiektów,1\n"_pl;
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "import.stq", text).IsError());
+    // The user stops it while the objects that came in are tied together, and then has patience.
+    for (const auto& [reports, lastLine] : {std::pair(1, "Błąd importu (2). Nie wczytano żadnych obiektów.\n"_pl),
+                                            {1000, "Gotowe! (wczytano 2 z 3 obiektów)\n"_pl}}) {
+        reader.reportsLeft = reports;
+        const auto outcome = qv::ImportFile(database, folder / "import.stq", reader);
+        EXPECT_EQ(outcome.value.log, folder / "import.log");
+        EXPECT_NE(reader.text.find("Błąd (120) obiektu w linii 6: "_pl), std::string::npos) << reader.text;
+        EXPECT_TRUE(reader.text.ends_with(lastLine)) << reader.text;
+    }
+    EXPECT_EQ(reader.offered.size(), 2U);
+}
+
+TEST_F(ReadingLogTest, StaysAwayWhenAllIsWell)
+{
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+    EXPECT_TRUE(qv::OpenJobFile(
+                    folder / "job.pqf", {}, [](const qv::CodeSetWish& wish) { return wish; }, reader)
+                    .complete);
+    EXPECT_TRUE(reader.offered.empty());
+    EXPECT_FALSE(std::filesystem::exists(folder / "job.log"));
+}
