@@ -1,10 +1,12 @@
-// Data files come from everywhere. The first byte chooses the format; the rest is the file.
+// Data files come from everywhere. The first byte chooses the format; the rest is the file. What came in is shown and
+// saved, as a user would do with it.
 //
 // With the environment variable QV_FUZZ_SEEDS the program writes files of a small job into that folder first, for the
 // fuzzer to begin with.
 #include "core/attributes/attributes.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
+#include "core/presentation/mapcontent.h"
 #include "core/register/offices.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/paths.h"
@@ -137,6 +139,22 @@ void FillJob(CGDatabase& database)
     database.Drawing().Add(line);
 }
 
+class EvenLetters : public qv::TextMeasure
+{
+public:
+    double Width(std::string_view text, double height) const override
+    {
+        return 0.6 * height * static_cast<double>(text.size());
+    }
+};
+
+void ShowMap(const CGDatabase& database)
+{
+    qv::MapContent content(database, std::make_shared<EvenLetters>());
+    static_cast<void>(content.Query(content.GetWholeExtent()));
+    static_cast<void>(content.GetDrawing());
+}
+
 void WriteSeeds(const std::filesystem::path& folder)
 {
     Bench& bench = TheBench();
@@ -177,14 +195,18 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (format == 0 || format == 3) {
         const qv::OpenedJob job = qv::OpenJobFile(
             path, {}, [&](const qv::CodeSetWish& wish) { return bench.Choose(wish); }, bench.host);
-        if (job.complete)
+        if (job.database) {
+            ShowMap(*job.database);
             static_cast<void>(qv::SaveJobFile(*job.database, again, {}, bench.host));
+        }
     }
     if (format > 0) {
         CGDatabase database(*bench.codes);
         database.SetJob(bench.job);
-        if (!qv::ImportFile(database, path, bench.host).IsError())
+        if (!qv::ImportFile(database, path, bench.host).IsError()) {
+            ShowMap(database);
             static_cast<void>(qv::SaveJobFile(database, path, {}, bench.host));
+        }
     }
     return 0;
 }

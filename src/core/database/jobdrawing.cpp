@@ -162,6 +162,7 @@ std::uint64_t JobDrawing::Revision() const
 
 const PrimitiveLayer* JobDrawing::FindOrAddLayer(std::string_view name)
 {
+    name = name.substr(0, LongestLayerName);
     if (const auto found = content_->layersByName.find(name); found != content_->layersByName.end())
         return found->second;
     ++content_->revision;

@@ -107,7 +107,9 @@ public:
     // Grows with every change, so that the map knows when to draw anew.
     std::uint64_t Revision() const;
 
-    // Names are compared without case. Adding a known name changes nothing and gives null.
+    // Names are compared without case. Adding a known name changes nothing and gives null. A longer name of a layer is
+    // cut: job files keep no more of it.
+    static constexpr std::size_t LongestLayerName = 47;
     const PrimitiveLayer* FindOrAddLayer(std::string_view name);
     bool SetLayerVisible(std::string_view name, bool visible);
     const def_symbol* AddBlockDef(def_symbol block);

@@ -12,6 +12,25 @@ bool IsFile(const std::filesystem::path& path)
     return std::filesystem::is_regular_file(path, notThere);
 }
 
+bool LiesBelow(const std::filesystem::path& path, const std::filesystem::path& folder)
+{
+    std::error_code unreadable;
+    const auto way = std::filesystem::weakly_canonical(path, unreadable)
+                         .lexically_relative(std::filesystem::weakly_canonical(folder, unreadable));
+    return !way.empty() && *way.begin() != "..";
+}
+
+bool IsOnNetwork(std::string_view path)
+{
+    return path.starts_with("\\\\") || path.starts_with("//");
+}
+
+// Whoever made the file could name anything; the user sees a register from elsewhere before it is used.
+bool MayUseUnseen(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
+{
+    return LiesBelow(registerFile, dataFile.parent_path()) || LiesBelow(registerFile, qv::DataFolder());
+}
+
 } // namespace
 
 std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile, std::string_view named,
@@ -20,10 +39,10 @@ std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dat
     const std::filesystem::path folder = dataFile.parent_path();
     CodeSetWish wish{FindWithoutCase(folder / registerName), officeIndex};
     if (!IsFile(wish.registerFile))
-        wish.registerFile = named.empty() ? std::filesystem::path() : ResolvePath(named, folder);
+        wish.registerFile = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : ResolvePath(named, folder);
     if (!IsFile(wish.registerFile))
         wish.registerFile.clear();
-    if (!wish.registerFile.empty() && officeIndex != 0)
+    if (!wish.registerFile.empty() && officeIndex != 0 && MayUseUnseen(wish.registerFile, dataFile))
         return wish;
     return chooseCodeSet ? chooseCodeSet(wish) : std::nullopt;
 }

@@ -8,8 +8,9 @@
 
 namespace qv {
 
-// `named` is the path that the file itself gives. The user is asked when there is no register, and when the file
-// names no documentation centre. Nothing: the user gave up.
+// `named` is the path that the file itself gives. The user is asked when there is no register, when the file names
+// no documentation centre, and when it names a register from outside the program's data and its own folder. Nothing:
+// the user gave up.
 std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::string_view named, int officeIndex,
                                         const CodeSetChooser& chooseCodeSet);
 

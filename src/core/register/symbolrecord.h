@@ -15,7 +15,7 @@ void TransferPoint(Stream& stream, Point& point)
 
 inline constexpr auto transferPoint = [](auto& stream, auto& point) { TransferPoint(stream, point); };
 inline constexpr auto transferContour = [](auto& stream, auto& contour) {
-    stream.template List<std::int16_t>(contour, 16, transferPoint);
+    stream.template List<std::uint16_t>(contour, 16, transferPoint);
 };
 
 template <typename Stream, typename Line>
@@ -30,7 +30,7 @@ template <typename Stream, typename Solid>
 void TransferSolid(Stream& stream, Solid& solid)
 {
     stream.template Number<std::uint32_t>(solid.colour.value);
-    stream.template List<std::int16_t>(solid.contours, 2, transferContour);
+    stream.template List<std::uint16_t>(solid.contours, 2, transferContour);
 }
 
 template <typename Stream, typename Text>

@@ -22,6 +22,13 @@ std::filesystem::path CodeSetFolder()
     return qv::DataFolder() / "System_cfg";
 }
 
+// One that is not installed with the program could come from anywhere, so the user sees the whole path.
+QString DescribeRegister(const std::filesystem::path& registerFile)
+{
+    return registerFile.parent_path().parent_path() == CodeSetFolder() ? ToQt(qv::GetCodeSetName(registerFile, {}))
+                                                                       : qv::PathToQt(registerFile);
+}
+
 // A choice that is already made is shown, but cannot be changed.
 void ShowFixed(QComboBox& combo, const QString& text)
 {
@@ -80,7 +87,7 @@ CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
     if (wish_.registerFile.empty())
         qv::FillCodeSetCombo(*codeSet_);
     else
-        ShowFixed(*codeSet_, ToQt(qv::GetCodeSetName(wish_.registerFile, {})));
+        ShowFixed(*codeSet_, DescribeRegister(wish_.registerFile));
     if (wish_.officeIndex == 0)
         qv::FillOfficeCombo(*office_);
     else

@@ -20,49 +20,38 @@ protected:
         EXPECT_EQ(script.exitCode(), 0) << script.readAllStandardError().toStdString();
         return script.readAllStandardOutput().toStdString();
     }
+
+    static std::vector<std::string> SplitDumps(const std::string& text)
+    {
+        std::vector<std::string> dumps;
+        for (std::size_t start = 0, end = 0; (end = text.find("\n\n", start)) != text.npos; start = end + 2)
+            dumps.push_back(text.substr(start, end - start));
+        return dumps;
+    }
 };
 
 } // namespace
 
-TEST_F(LayoutTest, FilesOfOlderProgramsOpen)
+TEST_F(LayoutTest, FilesOfEveryVersionKeepAllThatTheyHold)
 {
-    const CODESTC& corner = *codes->GetVertexPointCode();
-    const CODESTC& parcel = *codes->GetCodeByName("GESDZI");
+    RunScript({QStringLiteral("make"), qv::PathToQt(codes->GetRegisterFile()), qv::PathToQt(folder)});
     const auto chooseDemo = [this](const qv::CodeSetWish&) {
         return qv::CodeSetWish{codes->GetRegisterFile(), office};
     };
-    for (const int version : {3, 4, 5, 6, 7, 8, 10, 11}) {
+    constexpr int oldest = 3, newest = 12;
+    QStringList files{QStringLiteral("dump")};
+    for (int version = oldest; version <= newest; ++version) {
         SCOPED_TRACE(version);
-        const auto path = folder / ("version" + std::to_string(version) + ".pqf");
-        RunScript({QStringLiteral("make"), QString::number(version), QString::number(corner.number),
-                   QString::number(parcel.number), qv::PathToQt(path)});
-        const qv::OpenedJob job = qv::OpenJobFile(path, {}, chooseDemo, host);
+        const auto made = folder / ("made" + std::to_string(version) + ".pqf");
+        const auto saved = folder / ("saved" + std::to_string(version) + ".pqf");
+        const qv::OpenedJob job = qv::OpenJobFile(made, {}, chooseDemo, host);
         ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
-        EXPECT_EQ(job.database->GetJob().mapScale, 4);
-        const auto parcels = job.database->GetObjectsOfCode(*job.codeRegister->GetCodeByName("GESDZI"));
-        ASSERT_EQ(parcels.size(), 1U);
-        const MapObject& found = *job.database->GetLiveObject(parcels.front());
-        EXPECT_EQ(found.ValueOf("_number"), "12/3");
-        ASSERT_EQ(found.Parts().visible.size(), 4U);
-        EXPECT_EQ(job.database->GetVertexPoint(found.Parts().visible[0])->position, (CQvPoint2{5701000.25, 6500000.5}));
+        const CQvError error = qv::SaveJobFile(*job.database, saved, {}, host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessageExt();
+        files << qv::PathToQt(made) << qv::PathToQt(saved);
     }
-}
-
-TEST_F(LayoutTest, NewFilesReadWithoutTheProgram)
-{
-    const OBJHANDLE a = AddCorner(5701000.25, 6500000.5), b = AddCorner(5701040, 6500000),
-                    c = AddCorner(5701040, 6500030);
-    database.SetChangeTracking(false);
-    MapObject parcel = Shape("GESDZI", {a, b, c, a});
-    Set(parcel, "_number", "12/3");
-    ASSERT_TRUE(database.AddObject(parcel));
-    const auto path = folder / "job.pqf";
-    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
-
-    const std::string text = RunScript({QStringLiteral("dump"), qv::PathToQt(path)});
-    const std::string corner = std::to_string(codes->GetVertexPointCode()->number);
-    EXPECT_EQ(text.substr(0, text.find('\n')), "PQF 12 567 2004 2000_18 500 KRG.4021.17.2026");
-    EXPECT_NE(text.find('\n' + corner + " 2:0 _X=5701000.25 _Y=6500000.5\n"), std::string::npos) << text;
-    EXPECT_NE(text.find(" 4:0 _status=1|aktualny _number=12/3 "), std::string::npos) << text;
-    EXPECT_TRUE(text.ends_with(" 0 1 2 0\n")) << text;
+    const std::vector<std::string> dumps = SplitDumps(RunScript(files));
+    ASSERT_EQ(dumps.size(), 2U * (newest - oldest + 1));
+    for (std::size_t i = 0; i < dumps.size(); i += 2)
+        EXPECT_EQ(dumps[i], dumps[i + 1]) << "version " << oldest + i / 2;
 }

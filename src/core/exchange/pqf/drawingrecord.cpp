@@ -99,6 +99,43 @@ std::array<std::int32_t, 4> Rectangle(const QvPoints3& points)
     return {whole(std::floor(west.y)), whole(std::ceil(north.x)), whole(std::ceil(east.y)), whole(std::floor(south.x))};
 }
 
+bool IsOnEarth(const CQvPoint2& point)
+{
+    constexpr double farthest = 1e8; // metres
+    return std::abs(point.x) <= farthest && std::abs(point.y) <= farthest;
+}
+
+bool HasPlace(const CPrimPolyline& line)
+{
+    return std::ranges::all_of(line.points, IsOnEarth);
+}
+bool HasPlace(const CPrimText& text)
+{
+    return IsOnEarth(text.position) && std::isfinite(text.height) && std::isfinite(text.angle);
+}
+bool HasPlace(const CPrimPoint& point)
+{
+    return IsOnEarth(point.position);
+}
+bool HasPlace(const CPrimBlock& block)
+{
+    return IsOnEarth(block.position) && std::isfinite(block.angle) && std::isfinite(block.scaleX) &&
+           std::isfinite(block.scaleY);
+}
+
+bool IsEmpty(const CPrimPolyline& line)
+{
+    return line.points.empty();
+}
+bool IsEmpty(const CPrimText& text)
+{
+    return text.text.empty();
+}
+bool IsEmpty(const CPrimElement&)
+{
+    return false;
+}
+
 template <typename Element>
 Element MakeElement(const CPrimElement& head)
 {
@@ -154,7 +191,20 @@ public:
             stream.Refuse();
     }
 
+    std::size_t CountWithoutPlace() const { return withoutPlace_; }
+
 private:
+    template <typename Element>
+    void Add(const qv::JobReader& body, Element element)
+    {
+        if (!body.IsValid())
+            return;
+        if (HasPlace(element))
+            drawing_.Add(std::move(element));
+        else
+            ++withoutPlace_;
+    }
+
     void ReadBody(qv::JobReader& body, ElementType type, const CPrimElement& head)
     {
         switch (type) {
@@ -163,7 +213,7 @@ private:
             body.Number<std::uint8_t>(point.style);
             body.Number<double>(point.position.x);
             body.Number<double>(point.position.y);
-            drawing_.Add(point);
+            Add(body, point);
             break;
         }
         case ElementType::Text: {
@@ -172,7 +222,9 @@ private:
             body.Number<std::uint8_t>(text.verticalAlignment);
             body.Number<std::uint8_t>(text.horizontalAlignment);
             ReadShortText(body, text.text);
-            drawing_.Add(std::move(text));
+            if (text.text.empty())
+                body.Refuse();
+            Add(body, std::move(text));
             break;
         }
         case ElementType::Polyline: {
@@ -184,7 +236,9 @@ private:
             line.pattern = drawing_.FindLinePattern(pattern);
             body.Skip(16);
             TransferPoints(body, line.points);
-            drawing_.Add(std::move(line));
+            if (line.points.empty())
+                body.Refuse();
+            Add(body, std::move(line));
             break;
         }
         case ElementType::Block:
@@ -208,7 +262,7 @@ private:
                                         drawing_.FindBlockDef(name), register_.GetCommonSymbolDef("PUNKT")})
             if (!block.block)
                 block.block = found;
-        drawing_.Add(block);
+        Add(body, block);
     }
 
     void ReadOldBody(qv::JobReader& body, ElementType type, const CPrimElement& head)
@@ -218,7 +272,7 @@ private:
             point.style = 2;
             body.Number<double>(point.position.x);
             body.Number<double>(point.position.y);
-            drawing_.Add(point);
+            Add(body, point);
         } else if (type == ElementType::Text) {
             auto text = MakeElement<CPrimText>(head);
             TransferPlacedText(body, text);
@@ -226,19 +280,20 @@ private:
             text.verticalAlignment = alignment & 0x08 ? 1 : 4;
             text.horizontalAlignment = alignment & 0x02 ? 3 : alignment & 0x04 ? 2 : 1;
             ReadShortText(body, text.text);
-            drawing_.Add(std::move(text));
+            Add(body, std::move(text));
         } else if (type == ElementType::Polyline) {
             auto line = MakeElement<CPrimPolyline>(head);
             line.kind = body.Bytes().Read<std::uint8_t>() == 2 ? 2 : 1;
             line.width = WidthFromFile(-body.Bytes().Read<std::int16_t>());
             body.Skip(16);
             TransferPoints(body, line.points);
-            drawing_.Add(std::move(line));
+            Add(body, std::move(line));
         }
     }
 
     JobDrawing& drawing_;
     const CGCodeRegister& register_;
+    std::size_t withoutPlace_ = 0;
 };
 
 void WriteBody(qv::JobWriter& body, const CPrimPoint& point)
@@ -353,8 +408,7 @@ void qv::ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing)
         std::string name;
         stream.Text(name, layerNameWidth);
         const bool visible = stream.Bytes().Read<std::uint8_t>() != 0;
-        drawing.FindOrAddLayer(name);
-        drawing.SetLayerVisible(name, visible);
+        drawing.SetLayerVisible(drawing.FindOrAddLayer(name)->name, visible);
     }
 }
 
@@ -366,20 +420,25 @@ void qv::WriteLayers(JobWriter& stream, const JobDrawing& drawing)
     }
 }
 
-void qv::ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
-                      JobDrawing& drawing)
+std::size_t qv::ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
+                             JobDrawing& drawing)
 {
     constexpr int lastOldVersion = 5;
     ElementReader reader(drawing, codeRegister);
     for (std::size_t i = 0; i < count && stream.IsValid(); ++i)
         version > lastOldVersion ? reader.Read(stream) : reader.ReadOld(stream);
+    return reader.CountWithoutPlace();
 }
 
-void qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
+std::size_t qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
 {
+    std::size_t count = 0;
     for (const PRIMHANDLE handle : drawing.Elements())
         std::visit(
-            [&stream](const auto& element) {
+            [&](const auto& element) {
+                if (IsEmpty(element))
+                    return;
+                ++count;
                 JobWriter body = stream.Part();
                 WriteBody(body, element);
                 stream.RefuseUnless(body.IsValid());
@@ -391,6 +450,7 @@ void qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
                 stream.Raw(body.Take());
             },
             *drawing.Find(handle));
+    return count;
 }
 
 void qv::AddNames(NameTable& names, const JobDrawing& drawing)

@@ -12,14 +12,16 @@ namespace qv {
 void ReadBlockDefs(JobReader& stream, std::size_t count, JobDrawing& drawing);
 void ReadLinePatterns(JobReader& stream, std::size_t count, JobDrawing& drawing);
 void ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing);
-// Blocks are looked up in the symbols of the register first.
-void ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
-                  JobDrawing& drawing);
+// Blocks are looked up in the symbols of the register first. Gives the number of elements left out because they lie
+// nowhere.
+std::size_t ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
+                         JobDrawing& drawing);
 
 void WriteBlockDefs(JobWriter& stream, const JobDrawing& drawing);
 void WriteLinePatterns(JobWriter& stream, const JobDrawing& drawing);
 void WriteLayers(JobWriter& stream, const JobDrawing& drawing);
-void WriteElements(JobWriter& stream, const JobDrawing& drawing);
+// Gives the number of elements written: readers take an empty one for damage.
+std::size_t WriteElements(JobWriter& stream, const JobDrawing& drawing);
 
 void AddNames(NameTable& names, const JobDrawing& drawing);
 

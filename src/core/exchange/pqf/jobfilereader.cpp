@@ -264,7 +264,9 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
     if (elements.offset == 0)
         elements.offset = endOfObjects_;
     read(elements, [this](qv::JobReader& stream, std::size_t count, JobDrawing& target) {
-        qv::ReadElements(stream, count, header_.version, *job_.codeRegister, target);
+        if (const std::size_t leftOut = qv::ReadElements(stream, count, header_.version, *job_.codeRegister, target);
+            leftOut > 0)
+            log_.Add(qv::Format("Pominięte elementy rysunku bez położenia: %i."_pl, leftOut));
     });
 }
 

@@ -28,16 +28,17 @@ qv::JobHeader HeaderOfJob(const JobData& job)
     header.viewX = job.view.originX;
     header.viewY = job.view.originY;
     header.zoom = job.view.zoom;
-    header.cadastralUnit = job.cadastralUnit;
-    header.cadastralPrecinct = job.cadastralPrecinct;
-    header.cadastralSheet = job.cadastralSheet;
+    // Descriptions may be cut; what binds the job to its centre must fit whole.
+    header.cadastralUnit = job.cadastralUnit.substr(0, qv::JobHeader::LongestPlace);
+    header.cadastralPrecinct = job.cadastralPrecinct.substr(0, qv::JobHeader::LongestPlace);
+    header.cadastralSheet = job.cadastralSheet.substr(0, qv::JobHeader::LongestPlace);
     header.jobIdentifier = job.jobIdentifier;
     header.stage = job.stage;
     header.state = job.state;
     header.lastExport = job.lastExport.ToText();
     header.lastUpdate = job.lastUpdate.ToText();
     header.lastSubmission = job.lastSubmission.ToText();
-    header.printStamp = job.printStamp;
+    header.printStamp = job.printStamp.substr(0, qv::JobHeader::LongestStamp);
     header.serviceAddress = job.serviceAddress;
     header.materialCode = job.materialCode;
     return header;
@@ -190,17 +191,19 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
     if (!names_.FitsFormat())
         return CQvError("Za dużo nazw w robocie, by zapisać ją w formacie PQF!"_pl, {}, qv::ErrorDamaged)
             .SetErrFileAndLine();
-    auto rasters = qv::PackRasters(database_.GetJob().rasters);
+    std::vector<RASTERSTC> rasters = database_.GetJob().rasters;
+    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.packed || raster.packed->empty(); });
+    const auto packedRasters = qv::PackRasters(rasters);
     const qv::PackedTexts texts = qv::PackJobTexts(TextsOfJob(database_, path));
     if (!texts.tooLong.empty())
         return CQvError(qv::Format("Tekst roboty jest za długi dla formatu PQF:\n'%s'"_pl, texts.tooLong), {},
                         qv::ErrorDamaged)
             .SetErrFileAndLine();
-    if (rasters.IsError())
-        return rasters.error;
+    if (packedRasters.IsError())
+        return packedRasters.error;
 
     file_.resize(qv::JobHeader::Size);
-    Append(header_.rasters, database_.GetJob().rasters.size(), rasters.value);
+    Append(header_.rasters, rasters.size(), packedRasters.value);
     Append(header_.names, names_.Count(), names_.Write());
     if (CQvError error = AppendDrawing(); error.IsError())
         return error.SetErrFileAndLine();
@@ -208,10 +211,10 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
     if (CQvError error = AppendObjects(); error.IsError())
         return error.SetErrFileAndLine();
     qv::JobWriter elements(names_);
-    qv::WriteElements(elements, database_.Drawing());
+    const std::size_t elementCount = qv::WriteElements(elements, database_.Drawing());
     if (!elements.IsValid())
         return DrawingDoesNotFit().SetErrFileAndLine();
-    Append(header_.primitives, database_.Drawing().Elements().size(), elements.Take());
+    Append(header_.primitives, elementCount, elements.Take());
     if (!fits_)
         return CQvError("Robota jest za duża dla formatu PQF (ponad 2 GB)!"_pl, {}, qv::ErrorDamaged)
             .SetErrFileAndLine();

@@ -33,9 +33,9 @@ void TransferView(Stream& stream, Header& header)
 template <typename Stream, typename Header>
 void TransferSheet(Stream& stream, Header& header)
 {
-    stream.Text(header.cadastralUnit, 16);
-    stream.Text(header.cadastralPrecinct, 16);
-    stream.Text(header.cadastralSheet, 16);
+    stream.Text(header.cadastralUnit, qv::JobHeader::LongestPlace + 1);
+    stream.Text(header.cadastralPrecinct, qv::JobHeader::LongestPlace + 1);
+    stream.Text(header.cadastralSheet, qv::JobHeader::LongestPlace + 1);
 }
 
 template <typename Stream, typename Header>
@@ -51,7 +51,7 @@ void TransferLongHeader(Stream& stream, Header& header)
     stream.Text(header.lastExport, 20);
     stream.Text(header.lastUpdate, 20);
     stream.Text(header.lastSubmission, 20);
-    stream.Text(header.printStamp, 128);
+    stream.Text(header.printStamp, qv::JobHeader::LongestStamp + 1);
     stream.Text(header.serviceAddress, 128);
     stream.template Number<std::int32_t>(header.materialCode);
     TransferTable<std::uint16_t>(stream, header.names);
@@ -98,15 +98,13 @@ qv::Result<qv::JobHeader> qv::ReadJobHeader(std::string_view file)
         return DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl);
     const bool isLong = header.version >= firstLongVersion;
     const std::size_t wanted = isLong ? JobHeader::Size : shortSize;
-    if (length < static_cast<int>(isLong ? JobHeader::Size : startSize))
+    const std::size_t there = std::min(wanted, static_cast<std::size_t>(std::max(length, 0)));
+    if (there < (isLong ? wanted : startSize) || file.size() < there)
         return DamagedFile();
     if (format != registerFormat)
         return CQvError("Nieprawidłowa wersja rejestru kodów!"_pl, {}, 124).SetErrFileAndLine();
 
-    std::string rest(
-        file.substr(startSize, std::min<std::size_t>(wanted, static_cast<std::size_t>(length)) - startSize));
-    if (isLong && rest.size() + startSize < wanted)
-        return DamagedFile();
+    std::string rest(file.substr(startSize, there - startSize));
     rest.resize(wanted - startSize);
     RecordReader stream(rest);
     if (isLong)
@@ -125,6 +123,7 @@ qv::Result<std::string> qv::WriteJobHeader(const JobHeader& header)
     stream.Number<std::int16_t>(registerFormat);
     TransferLongHeader(stream, header);
     if (!stream.IsValid())
-        return CQvError("Dane roboty nie mieszczą się w formacie PQF!"_pl, {}, ErrorDamaged).SetErrFileAndLine();
+        return CQvError("Numer pracy lub adres usługi ODGiK jest za długi dla formatu PQF!"_pl, {}, ErrorDamaged)
+            .SetErrFileAndLine();
     return stream.Take();
 }

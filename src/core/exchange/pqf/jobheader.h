@@ -22,6 +22,8 @@ struct JobHeader
 {
     static constexpr int CurrentVersion = 12;
     static constexpr std::size_t Size = 567;
+    static constexpr std::size_t LongestPlace = 15; // of the three cadastral texts
+    static constexpr std::size_t LongestStamp = 127;
 
     int version = CurrentVersion;
     std::string ucs;
