@@ -5,6 +5,7 @@
 #include "qvcommon/base/qverror.h"
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/result.h"
+#include "qvcommon/geometry/crosslines.h"
 #include "qvcommon/ucs/projection.h"
 #include "qvcommon/ucs/ucsdefinition.h"
 
@@ -146,11 +147,20 @@ public:
     qv::Result<SheetCorners> GetVertex(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
     // Only for systems whose sheets are rectangles, and only for those whose sheets follow the parallels.
     qv::Result<SheetCorners> GetVertexRectangular(std::string_view emblem) const;
+    qv::Result<SheetCorners> GetVertexRectangular(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
     qv::Result<SheetCorners> GetVertexNoRectangular(std::string_view emblem) const;
     qv::Result<SheetCorners> GetVertexNoRectangular(const CQvPoint2& point, CQvBaseScale::QvScales scale) const;
     // The base cadastral sheet, under which objects are filed.
     qv::Result<std::string> MapNameJS(const CQvPoint2& point) const;
     qv::Result<QvPoints3> GetVertexJS(std::string_view emblem) const;
+    // The names of all sheets that the contours of an area touch, those with the largest part of a contour first. A
+    // contour of two points is a line, one of one point a place. Where a part lies on no sheet, the names of the others
+    // come with an error.
+    qv::Result<std::vector<std::string>> GetMapEmblemArrFromArea(std::span<const CQvPoint3> area,
+                                                                 CQvBaseScale::QvScales scale) const;
+    // The map's grid as crosses, each of two lines, every 10 cm of paper.
+    std::vector<CQvVector> GridOfCrosses(const SheetCorners& sheet, CQvBaseScale::QvScales scale) const;
+    std::vector<CQvVector> GridOfCrosses4Area(std::span<const CQvPoint3> area, CQvBaseScale::QvScales scale) const;
 
     // "52° 10' 15.5000"" of arc-seconds.
     static std::string Sec2DegMinSecStr(double seconds);

@@ -1,5 +1,4 @@
-// Corrections of lengths and areas, the origin of the map sheets and the angle of their frames.
-#include "qvcommon/geometry/vectors.h"
+// Corrections of lengths and areas, and the origin of the map sheets.
 #include "qvcommon/ucs/qvucs.h"
 
 #include <cmath>
@@ -24,31 +23,6 @@ double AreaScale2000(double x, double yFromMeridian)
     const double m =
         1 + 1e-5 * ((306.752873 - 0.312616 * u + 0.006382 * u * u + 0.158591 * v * v) * scale * v * v - 7.7);
     return m * m - 1;
-}
-
-// Sides of a sheet of the international topographic scheme, in sheets of 1:10 000; 0 for other scales.
-double SheetSize(CQvBaseScale::QvScales scale)
-{
-    switch (scale) {
-    case CQvBaseScale::Scale5000:
-        return 0.5;
-    case CQvBaseScale::Scale10000:
-        return 1;
-    case CQvBaseScale::Scale25000:
-        return 2;
-    case CQvBaseScale::Scale50000:
-        return 4;
-    case CQvBaseScale::Scale100000:
-        return 8;
-    case CQvBaseScale::Scale200000:
-        return 16;
-    case CQvBaseScale::Scale500000:
-        return 48;
-    case CQvBaseScale::Scale1000000:
-        return 96;
-    default:
-        return 0;
-    }
 }
 
 } // namespace
@@ -98,23 +72,4 @@ CQvPoint2 CQvUcs::LeftUpUcs() const
     default:
         return {GetFalseNorthing(), GetFalseEasting()};
     }
-}
-
-double CQvUcs::GetAngleToFrame(const CQvPoint2& point, CQvBaseScale::QvScales scale) const
-{
-    constexpr double rightAngle = std::numbers::pi / 2;
-    const double size = SheetSize(scale);
-    if (!IsTopography() || size == 0)
-        return rightAngle;
-    const qv::GeodeticPoint place = GeodesicXYZ2BLH(point);
-    const bool inside = place.latitude >= GetFromB() && place.latitude <= GetToB() && place.longitude >= GetFromL() &&
-                        place.longitude <= GetToL();
-    if (!inside)
-        return rightAngle;
-    // Sheets are counted from the equator and from Greenwich; the frame is the northern parallel.
-    const double height = size * GetXFrameSize();
-    const double width = size * GetYFrameSize();
-    const double north = (std::floor(place.latitude / height) + 1) * height;
-    const double west = std::floor(place.longitude / width) * width;
-    return GMVectAngle(GeodesicBLH2XYZ({north, west}), GeodesicBLH2XYZ({north, west + width}));
 }

@@ -2,7 +2,6 @@
 
 #include "qvcommon/text/numbers.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 namespace qv::sheets {
@@ -12,17 +11,6 @@ namespace {
 // No number in the name of a sheet is longer.
 constexpr std::size_t MostDigits = 4;
 
-struct Step
-{
-    int index = 0;
-    bool exact = true;
-};
-
-Step StepsTo(int value, int first, int step)
-{
-    return {(value - first) / step, (value - first) % step == 0};
-}
-
 // A count away from the middle of the block, which lies between -1 and 0; `ahead` is north or east.
 std::string UnitName(int steps, int units, char ahead, char behind)
 {
@@ -31,7 +19,7 @@ std::string UnitName(int steps, int units, char ahead, char behind)
     return units == 1 ? name : name + "-" + std::to_string(first + units - 1);
 }
 
-std::optional<Digits> ReadUnit(std::string_view text, int units, char ahead, char behind)
+std::optional<FoundNumber> ReadUnit(std::string_view text, int units, char ahead, char behind)
 {
     if (!text.starts_with(ahead) && !text.starts_with(behind))
         return std::nullopt;
@@ -46,7 +34,7 @@ std::optional<Digits> ReadUnit(std::string_view text, int units, char ahead, cha
         length += last.size();
     }
     const int steps = (first->value - 1) / units;
-    return Digits{text.front() == ahead ? steps : -1 - steps, length};
+    return FoundNumber{text.front() == ahead ? steps : -1 - steps, length};
 }
 
 } // namespace
@@ -91,10 +79,10 @@ std::optional<FoundCell> NumberPair::Read(const BlockSize&, std::string_view tex
         const auto digits = ReadDigits(rest.substr(number.before.size()), number.digits, number.digits);
         if (!digits)
             return std::nullopt;
-        const Step steps = StepsTo(digits->value, number.first, number.step);
-        cell.exists = cell.exists && steps.exact;
+        const int distance = digits->value - number.first;
+        cell.exists = cell.exists && distance % number.step == 0;
         cell.length += number.before.size() + digits->length;
-        return steps.index;
+        return distance / number.step;
     };
     const auto rowAt = read(row);
     const auto columnAt = rowAt ? read(column) : std::nullopt;

@@ -10,7 +10,14 @@ namespace qv::sheets {
 std::span<const Scheme> StateSchemes(MapEmblemType kind);
 std::span<const Scheme> CitySchemes(MapEmblemType kind);
 std::span<const Scheme> WorldSchemes(MapEmblemType kind);
-std::span<const Scheme> InternationalScheme();
+
+inline std::span<const Scheme> SchemesOf(MapEmblemType kind)
+{
+    for (const auto schemes : {StateSchemes(kind), CitySchemes(kind), WorldSchemes(kind)})
+        if (!schemes.empty())
+            return schemes;
+    return {};
+}
 
 // The serial numbers of the base cadastral sheets, which only the zones of 1965 have.
 std::span<const Scheme> CadastralSchemes(MapEmblemType kind);

@@ -2,6 +2,7 @@
 
 #include "qvcommon/geometry/gmround.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qv::sheets {
@@ -44,12 +45,37 @@ bool IsInBlock(const BlockSize& size, double row, double column)
     return row >= 0 && row < size.rows && column >= 0 && column < size.columns;
 }
 
-std::optional<FoundCell> ReadCell(const Scheme& scheme, std::string_view text)
+struct SplitName
 {
-    return std::visit([&](const auto& names) { return names.Read(scheme.block.size, text); }, scheme.names);
+    FoundCell cell;
+    std::string_view subSheet;
+};
+
+std::optional<SplitName> Split(const Scheme& scheme, std::string_view name)
+{
+    const std::size_t front = scheme.sheetFirst ? std::min(name.find_first_not_of("0123456789"), name.size()) : 0;
+    const std::string_view fromCell = name.substr(front);
+    const auto cell =
+        std::visit([&](const auto& names) { return names.Read(scheme.block.size, fromCell); }, scheme.names);
+    if (!cell)
+        return std::nullopt;
+    const std::string_view rest = fromCell.substr(cell->length);
+    if (!scheme.sheetFirst)
+        return SplitName{*cell, rest};
+    return rest.empty() ? std::optional(SplitName{*cell, name.substr(0, front)}) : std::nullopt;
 }
 
 } // namespace
+
+SheetRows RowsOfSheets(const Scheme& scheme, const Grid& grid, const Form& form)
+{
+    const int parts = PartsAlongSide(form.subSheet);
+    SheetRows rows{BlockCell(scheme.block, grid, {}),
+                   {scheme.block.size.rows * parts, scheme.block.size.columns * parts}};
+    rows.first.height /= parts;
+    rows.first.width /= parts;
+    return rows;
+}
 
 std::optional<std::string> SheetName(const Scheme& scheme, const Grid& grid, const Form& form, const CQvPoint2& point)
 {
@@ -66,35 +92,25 @@ std::optional<std::string> SheetName(const Scheme& scheme, const Grid& grid, con
     const auto sheetName = SubSheetName(form.subSheet, BlockCell(scheme.block, grid, index), place);
     if (!cellName || !sheetName)
         return std::nullopt;
-    return grid.zone + (scheme.sheetFirst ? *sheetName + *cellName : *cellName + *sheetName);
+    return grid.prefix + (scheme.sheetFirst ? *sheetName + *cellName : *cellName + *sheetName);
 }
 
 std::optional<NamedSheet> ReadSheetName(const Scheme& scheme, const Grid& grid, std::string_view name)
 {
-    if (!name.starts_with(grid.zone))
+    if (!name.starts_with(grid.prefix))
         return std::nullopt;
-    name.remove_prefix(grid.zone.size());
-    std::string_view subSheet;
-    if (scheme.sheetFirst) {
-        subSheet = name.substr(0, name.find_first_not_of("0123456789"));
-        name.remove_prefix(subSheet.size());
-    }
-    const auto found = ReadCell(scheme, name);
-    if (!found)
+    const auto split = Split(scheme, name.substr(grid.prefix.size()));
+    if (!split)
         return std::nullopt;
-    const std::string_view rest = name.substr(found->length);
-    if (!scheme.sheetFirst)
-        subSheet = rest;
-    else if (!rest.empty())
-        return std::nullopt;
-
-    const Cell cell = BlockCell(scheme.block, grid, found->index);
+    const Index& index = split->cell.index;
+    const bool cellExists = split->cell.exists && IsInBlock(scheme.block.size, index.row, index.column);
+    const Cell cell = BlockCell(scheme.block, grid, index);
     for (const Form& form : scheme.forms)
-        if (const auto sheet = ReadSubSheet(form.subSheet, cell, subSheet)) {
-            const bool exists =
-                sheet->exists && found->exists && IsInBlock(scheme.block.size, found->index.row, found->index.column);
-            return exists || !scheme.checksNumbers ? std::optional(NamedSheet{sheet->cell, form.scale, exists})
-                                                   : std::nullopt;
+        if (const auto sheet = ReadSubSheet(form.subSheet, cell, split->subSheet)) {
+            const bool exists = cellExists && sheet->exists;
+            if (!exists && scheme.checksNumbers)
+                return std::nullopt;
+            return NamedSheet{sheet->cell, form.scale, exists};
         }
     return std::nullopt;
 }

@@ -39,8 +39,8 @@ struct Scheme
     Block block;
     BlockNames names;
     std::span<const Form> forms;
-    // Written in front of the name, which with another one belongs to another system.
-    int (*zone)(const CQvUcs&) = nullptr;
+    // Stands in front of all names of the system; those with another one belong to other systems.
+    std::string (*prefix)(const CQvUcs&) = [](const CQvUcs&) { return std::string(); };
     Precision precision = Precision::CutToMetre;
     // To which side of a line a point on it belongs.
     int northOfLine = 1;
@@ -57,7 +57,7 @@ struct Grid
     CQvPoint2 origin;
     double section = 0;
     double sectionWidth = 0;
-    std::string zone; // as names begin with it
+    std::string prefix;
 };
 
 struct NamedSheet
@@ -66,6 +66,14 @@ struct NamedSheet
     CQvBaseScale::QvScales scale = CQvBaseScale::ScaleNone;
     bool exists = true;
 };
+
+// All sheets of a scale lie in rows from the first one.
+struct SheetRows
+{
+    Cell first;
+    BlockSize size;
+};
+SheetRows RowsOfSheets(const Scheme& scheme, const Grid& grid, const Form& form);
 
 // Nothing where no sheet lies.
 std::optional<std::string> SheetName(const Scheme& scheme, const Grid& grid, const Form& form, const CQvPoint2& point);

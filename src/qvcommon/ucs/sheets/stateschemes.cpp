@@ -18,7 +18,7 @@ constexpr Scheme System2000 = {
     .block = {.top = 10000, .left = -210, .cell = 10, .size = {1000, 99}, .firstNorth = 4920000},
     .names = NumberPair{{".", 3, 999, -1}, {".", 2, 0, 1}},
     .forms = Forms2000,
-    .zone = [](const CQvUcs& ucs) { return ucs.GetZone() / 3; },
+    .prefix = [](const CQvUcs& ucs) { return std::to_string(ucs.GetZone() / 3); },
 };
 
 // 143.123.154.24
@@ -34,7 +34,7 @@ constexpr Scheme Zone1965(const BlockSize& size)
         .block = {.cell = 80, .size = size},
         .names = NumberPair{{"", 1, 0, 1}, {"", 1, 0, 1}},
         .forms = Forms1965,
-        .zone = [](const CQvUcs& ucs) { return ucs.GetUcsZone(); },
+        .prefix = [](const CQvUcs& ucs) { return std::to_string(ucs.GetUcsZone()); },
         .northOfLine = -1,
         .checksNumbers = true,
     };
@@ -75,7 +75,7 @@ constexpr Scheme Eld = {
     .block = {.top = 20000, .left = -200, .cell = 50, .size = {400, 8}, .firstNorth = 2000000},
     .names = LetterAndNumber{"ABCDEFGH", LetterAndNumber::ColumnLetter},
     .forms = EldForms,
-    .zone = [](const CQvUcs& ucs) { return (ucs.GetZone() + 1) / 2; },
+    .prefix = [](const CQvUcs& ucs) { return std::to_string((ucs.GetZone() + 1) / 2); },
     .precision = Precision::RoundToTenthMillimetre,
 };
 

@@ -70,20 +70,20 @@ std::optional<std::string> NumberName(const Division& division, int number)
     return std::nullopt;
 }
 
-std::optional<Digits> ReadRoman(std::string_view text)
+std::optional<FoundNumber> ReadRoman(std::string_view text)
 {
     const std::size_t length = std::min(text.find_first_not_of("IVX"), text.size());
     const auto number = RomanNumber2Int(text.substr(0, length));
-    return length && number ? std::optional(Digits{*number, length}) : std::nullopt;
+    return length && number ? std::optional(FoundNumber{*number, length}) : std::nullopt;
 }
 
-std::optional<Digits> ReadNumber(const Division& division, std::string_view text)
+std::optional<FoundNumber> ReadNumber(const Division& division, std::string_view text)
 {
     constexpr std::size_t mostDigits = 9;
     switch (division.numeral) {
     case Numeral::Letter: {
         const std::size_t at = text.empty() ? std::string_view::npos : division.letters.find(text.front());
-        return at == std::string_view::npos ? std::nullopt : std::optional(Digits{static_cast<int>(at) + 1, 1});
+        return at == std::string_view::npos ? std::nullopt : std::optional(FoundNumber{static_cast<int>(at) + 1, 1});
     }
     case Numeral::Roman:
         return ReadRoman(text);
@@ -114,9 +114,9 @@ Cell Part(const Cell& cell, int side, const Index& index)
 
 } // namespace
 
-std::optional<Digits> ReadDigits(std::string_view text, std::size_t minimum, std::size_t maximum)
+std::optional<FoundNumber> ReadDigits(std::string_view text, std::size_t minimum, std::size_t maximum)
 {
-    Digits digits;
+    FoundNumber digits;
     for (; digits.length < std::min(maximum, text.size()); ++digits.length) {
         const char c = text[digits.length];
         if (c < '0' || c > '9')
@@ -124,6 +124,17 @@ std::optional<Digits> ReadDigits(std::string_view text, std::size_t minimum, std
         digits.value = digits.value * 10 + (c - '0');
     }
     return digits.length < minimum ? std::nullopt : std::optional(digits);
+}
+
+int PartsAlongSide(std::string_view pattern)
+{
+    int parts = 1;
+    while (!pattern.empty()) {
+        const Division* const division = FindDivision(pattern);
+        parts *= division ? division->side : 1;
+        pattern.remove_prefix(division ? division->lastName.size() : 1);
+    }
+    return parts;
 }
 
 std::optional<std::string> SubSheetName(std::string_view pattern, Cell cell, const CQvPoint2& place)

@@ -27,6 +27,9 @@ struct Index
     int column = 0;
 };
 
+// How many sheets of the pattern lie along each side of the sheet that it cuts.
+int PartsAlongSide(std::string_view pattern);
+
 // What the pattern adds to the name of `cell` for the sheet that holds the place, which lies in the cell and on no
 // sheet line. Nothing when that sheet has no name.
 std::optional<std::string> SubSheetName(std::string_view pattern, Cell cell, const CQvPoint2& place);
@@ -41,13 +44,13 @@ struct ReadSheet
 // Nothing when the text has another form.
 std::optional<ReadSheet> ReadSubSheet(std::string_view pattern, const Cell& cell, std::string_view text);
 
-// The digits at the beginning of a text, nothing when there are fewer than `minimum`; further ones than `maximum` are
-// left to what follows.
-struct Digits
+// A number at the beginning of a text.
+struct FoundNumber
 {
     int value = 0;
     std::size_t length = 0;
 };
-std::optional<Digits> ReadDigits(std::string_view text, std::size_t minimum, std::size_t maximum);
+// Nothing when there are fewer digits than `minimum`; further ones than `maximum` belong to what follows.
+std::optional<FoundNumber> ReadDigits(std::string_view text, std::size_t minimum, std::size_t maximum);
 
 } // namespace qv::sheets

@@ -15,13 +15,20 @@ constexpr Form Forms[] = {{Scale1000000, ""},         {Scale500000, "-D"},      
 
 constexpr double MillionSheet = 96;
 
-constexpr Scheme International[] = {{
-    .block = {.top = 22 * MillionSheet, .left = -30 * MillionSheet, .cell = MillionSheet, .size = {22, 60}},
-    .names = LetterAndNumber{"ABCDEFGHIJKLMNOPQRSTUV"},
-    .forms = Forms,
-    .precision = Precision::Full,
-    .checksNumbers = true,
-}};
+constexpr Scheme NorthernHemisphere(std::string (*prefix)(const CQvUcs&))
+{
+    return {
+        .block = {.top = 22 * MillionSheet, .left = -30 * MillionSheet, .cell = MillionSheet, .size = {22, 60}},
+        .names = LetterAndNumber{"ABCDEFGHIJKLMNOPQRSTUV"},
+        .forms = Forms,
+        .prefix = prefix,
+        .precision = Precision::Full,
+        .checksNumbers = true,
+    };
+}
+constexpr Scheme International[] = {NorthernHemisphere([](const CQvUcs&) { return std::string(); })};
+// Libyan names say which hemisphere is meant.
+constexpr Scheme Libyan[] = {NorthernHemisphere([](const CQvUcs&) { return std::string("N"); })};
 
 // The letters of the UTM grid begin at 80 degrees south.
 constexpr Scheme Utm[] = {{
@@ -38,11 +45,6 @@ constexpr Scheme Utm[] = {{
 
 } // namespace
 
-std::span<const Scheme> InternationalScheme()
-{
-    return International;
-}
-
 std::span<const Scheme> WorldSchemes(MapEmblemType kind)
 {
     switch (kind) {
@@ -50,8 +52,9 @@ std::span<const Scheme> WorldSchemes(MapEmblemType kind)
     case MapEmblemType::System1942By3:
     case MapEmblemType::System1942By6:
     case MapEmblemType::Topographic:
-    case MapEmblemType::LibyanUtm:
         return International;
+    case MapEmblemType::LibyanUtm:
+        return Libyan;
     case MapEmblemType::Utm:
         return Utm;
     default:

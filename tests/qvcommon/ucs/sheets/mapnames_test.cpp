@@ -511,3 +511,17 @@ TEST(MapSheets, OutlineHasArcsAboveAndBelow)
                                 {5790000, 6508000, 0}};
     EXPECT_EQ(outline, expected);
 }
+
+TEST(MapSheets, EachKindOfSheetHasCornersOfItsOwn)
+{
+    const CQvPoint2 point{5789123.4, 6512345.6};
+    const CQvUcs plane = System("2000_18");
+    EXPECT_EQ(plane.GetVertexRectangular(point, Scale1000).value.upperLeft, CQvPoint2(5789500, 6512000));
+    EXPECT_EQ(plane.GetVertex(point, Scale1000).value.lowerRight, CQvPoint2(5789000, 6512800));
+    EXPECT_TRUE(plane.GetVertexNoRectangular(point, Scale1000).IsError());
+    EXPECT_TRUE(plane.GetVertex({0, 0}, Scale1000).IsError());
+
+    const CQvUcs geodetic = System("1992");
+    EXPECT_TRUE(geodetic.GetVertexRectangular("N-34-139").IsError());
+    EXPECT_FALSE(geodetic.GetVertexNoRectangular({500000, 600000}, Scale50000).IsError());
+}
