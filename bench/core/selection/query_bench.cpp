@@ -1,4 +1,5 @@
 #include "../database/county.h"
+#include "core/attributes/defaultvalues.h"
 #include "core/attributes/dictionaries.h"
 #include "core/attributes/objectdescformat.h"
 #include "core/selection/areaselection.h"
@@ -54,11 +55,29 @@ void CollectValues(benchmark::State& state)
 {
     const CGDatabase& database = Loaded().database;
     const FIELDDEFSTC& field =
-        *database.GetRegister().GetCodeFieldDef("KRG.d", database.GetRegister().GetCodeByName("GESDZI"));
+        *database.GetRegister().GetCodeFieldDef("_creation_date", database.GetRegister().GetCodeByName("GESDZI"));
     for (auto _ : state)
-        benchmark::DoNotOptimize(CollectFieldValues(database, nullptr, field));
+        state.counters["found"] = static_cast<double>(CollectFieldValues(database, field).size());
 }
-BENCHMARK(CollectValues)->Unit(benchmark::kMillisecond);
+BENCHMARK(CollectValues)->Name("CollectValues/first")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(CollectValues)->Unit(benchmark::kMicrosecond);
+
+void StampParcels(benchmark::State& state)
+{
+    CGDatabase& database = Loaded().database;
+    const auto parcels = database.GetObjectsOfCode(*database.GetRegister().GetCodeByName("GESDZI")).first(1000);
+    int job = 0;
+    for (auto _ : state) {
+        ++job;
+        for (const OBJHANDLE parcel : std::vector(parcels.begin(), parcels.end())) {
+            MapObject edited = *database.GetObjectByHandle(parcel);
+            SetJobNumberAttr(database, edited, "J." + std::to_string(job));
+            if (database.CommitObjectChange(std::move(edited)).IsError())
+                state.SkipWithError("refused");
+        }
+    }
+}
+BENCHMARK(StampParcels)->Unit(benchmark::kMillisecond);
 
 void Click(benchmark::State& state)
 {

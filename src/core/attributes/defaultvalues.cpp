@@ -14,8 +14,6 @@ namespace {
 using Defaults = CQvDefaultAttributeValue;
 
 constexpr std::string_view section = "WartościAtrybutów"_pl;
-constexpr std::string_view numberField = "KRG.n";
-constexpr std::string_view descriptionField = "KRG.d";
 
 template <typename Visit>
 void ForEachNamedField(const CGDatabase& database, const MapObject& object, std::span<const std::string> names,
@@ -92,27 +90,19 @@ void DefaultAttrValues::StoreFrom(const CGDatabase& database, const MapObject& o
     });
 }
 
-JobStamp MakeJobStamp(const CGDatabase& database, std::string_view jobNumber)
+void SetJobNumberAttr(const CGDatabase& database, MapObject& object, std::string_view jobNumber)
 {
-    const FieldFilter ofJob{numberField, jobNumber};
-    FIELDDEFSTC description;
-    description.name = descriptionField;
-    std::vector<std::string> known;
-    if (!jobNumber.empty())
-        known = CollectFieldValues(database, nullptr, description, {&ofJob, 1});
-    return {std::string(jobNumber), known.empty() ? std::string() : known.front()};
-}
-
-JobStamp MakeJobStamp(const CGDatabase& database)
-{
-    return MakeJobStamp(database, database.GetJob().jobIdentifier);
-}
-
-void StampJobNumber(const CGDatabase& database, MapObject& object, const JobStamp& stamp)
-{
-    if (stamp.number.empty())
-        return;
     // Codes without these fields refuse them: there is nothing to stamp then.
-    SetAttrValue(database, object, numberField, stamp.number);
-    SetAttrValue(database, object, descriptionField, stamp.description);
+    SetAttrValue(database, object, "KRG.n", jobNumber);
+    constexpr std::string_view descriptionField = "KRG.d";
+    if (const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(descriptionField, object.code)) {
+        const std::vector<std::string> known = GetFieldValueList(database, object, *field);
+        SetAttrValue(database, object, descriptionField, known.empty() ? std::string_view() : known.front());
+    }
+}
+
+void StampJobNumber(const CGDatabase& database, MapObject& object)
+{
+    if (const std::string& number = database.GetJob().jobIdentifier; !number.empty())
+        SetJobNumberAttr(database, object, number);
 }

@@ -39,14 +39,7 @@ private:
     std::vector<Key> unsaved_;
 };
 
-// The number of a job in the work register of the centre, with the description that other objects of it carry.
-struct JobStamp
-{
-    std::string number;
-    std::string description;
-};
-// Looks through all objects: make it once for each run of edits.
-JobStamp MakeJobStamp(const CGDatabase& database, std::string_view jobNumber);
-JobStamp MakeJobStamp(const CGDatabase& database); // of the open job
-// Writes "KRG.n" and "KRG.d". Without a number nothing happens.
-void StampJobNumber(const CGDatabase& database, MapObject& object, const JobStamp& stamp);
+// "KRG.n" and "KRG.d": the survey work that the object was made or changed for, and how other objects describe it.
+void SetJobNumberAttr(const CGDatabase& database, MapObject& object, std::string_view jobNumber);
+// Of the open job. Without a number nothing happens.
+void StampJobNumber(const CGDatabase& database, MapObject& object);

@@ -7,7 +7,6 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -62,37 +61,8 @@ std::vector<std::string> DescriptionsOf(const CGDatabase& database, const MapObj
         return {};
     std::vector<FieldFilter> filters = CadastralFilters(object, described);
     filters.push_back({described, value});
-    return CollectFieldValues(database, nullptr, field, filters);
+    return CollectFieldValues(database, field, {}, filters);
 }
-
-// Compares texts of one pool by their address.
-class PooledFilters
-{
-public:
-    PooledFilters(const CGDatabase& database, const CODESTC& code, std::span<const FieldFilter> filters)
-    {
-        for (const FieldFilter& filter : filters) {
-            const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(filter.field, &code);
-            const qv::PooledText value = database.Texts().Find(filter.value);
-            canMatch_ &= field && !value.IsEmpty();
-            wanted_.push_back({field, value, {}, 0});
-        }
-    }
-
-    bool CanMatch() const { return canMatch_; }
-    bool Match(std::span<const ATTRVALSTC> values) const
-    {
-        return std::ranges::all_of(wanted_, [&](const ATTRVALSTC& wanted) {
-            return std::ranges::any_of(values, [&](const ATTRVALSTC& value) {
-                return value.field == wanted.field && value.occurrence == 0 && value.value == wanted.value;
-            });
-        });
-    }
-
-private:
-    std::vector<ATTRVALSTC> wanted_;
-    bool canMatch_ = true;
-};
 
 } // namespace
 
@@ -120,35 +90,21 @@ std::vector<std::string> GetFieldValueList(const CGDatabase& database, const Map
         return StreetsOf(job, object.ValueOf(localityField));
     if (field.name == jobField)
         return job.jobIdentifier.empty() ? std::vector<std::string>() : std::vector{job.jobIdentifier};
-    return CollectFieldValues(database, nullptr, field, CadastralFilters(object, field.name));
+    return CollectFieldValues(database, field, {}, CadastralFilters(object, field.name));
 }
 
-std::vector<std::string> CollectFieldValues(const CGDatabase& database, const TABLESTC* table, const FIELDDEFSTC& field,
+std::vector<std::string> CollectFieldValues(const CGDatabase& database, const FIELDDEFSTC& field,
+                                            std::span<const TABLESTC* const> tables,
                                             std::span<const FieldFilter> filters)
 {
-    std::unordered_set<std::string_view> found;
-    for (const FIELDVALUESTC& allowed : field.values)
-        found.insert(allowed.value);
-    const bool isAnyTable = !table || table->identifier.empty();
-    for (const auto& code : database.GetRegister().GetCodes()) {
-        if (!isAnyTable && code->table != table)
-            continue;
-        const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field.name, code.get());
-        const PooledFilters wanted(database, *code, filters);
-        if (!definition || !wanted.CanMatch())
-            continue;
-        qv::PooledText last; // neighbours in a job mostly share their value
-        for (const OBJHANDLE handle : database.GetObjectsOfCode(*code)) {
-            const std::vector<ATTRVALSTC>& values = database.GetObjectByHandle(handle)->Parts().attributes;
-            for (const ATTRVALSTC& value : values)
-                if (value.field == definition && value.value != last && wanted.Match(values))
-                    found.insert(last = value.value);
-        }
-    }
-    std::vector<std::string> texts(found.begin(), found.end());
-    std::ranges::sort(texts);
-    std::ranges::stable_sort(texts, [](const auto& a, const auto& b) { return qv::Collate(a, b) < 0; });
-    return texts;
+    if (std::ranges::any_of(tables, [](const TABLESTC* table) { return table->identifier.empty(); }))
+        tables = {}; // the table of all groups
+    std::vector<std::string_view> known = database.GetDerived<ValueCounts>().Find(field.name, tables, filters);
+    std::ranges::transform(field.values, std::back_inserter(known), &FIELDVALUESTC::value);
+    std::ranges::sort(known);
+    known.erase(std::ranges::unique(known).begin(), known.end());
+    std::ranges::stable_sort(known, [](const auto& a, const auto& b) { return qv::Collate(a, b) < 0; });
+    return {known.begin(), known.end()};
 }
 
 namespace {

@@ -2,7 +2,7 @@
 // already have.
 #pragma once
 
-#include "core/database/gdatabase.h"
+#include "core/attributes/valuecounts.h"
 
 #include <span>
 #include <string>
@@ -12,19 +12,14 @@
 // Localities and streets, which come from the addresses of the job.
 bool IsAddressField(const FIELDDEFSTC& field);
 
-// What the object may choose from, as lists show it; other values of the object narrow the choice. The values of
-// objects are gathered anew at every call, so ask once for a whole run of objects.
+// What the object may choose from, as lists show it; other values of the object narrow the choice.
 std::vector<std::string> GetFieldValueList(const CGDatabase& database, const MapObject& object,
                                            const FIELDDEFSTC& field);
 
-struct FieldFilter
-{
-    std::string_view field;
-    std::string_view value;
-};
 // The allowed values of the field and those that live objects have for it, each once, in alphabetical order. Only
-// objects with all the values of the filters count, and only those of the table when one is given.
-std::vector<std::string> CollectFieldValues(const CGDatabase& database, const TABLESTC* table, const FIELDDEFSTC& field,
+// objects of the tables count, when any are given, and only those with all the values of the filters.
+std::vector<std::string> CollectFieldValues(const CGDatabase& database, const FIELDDEFSTC& field,
+                                            std::span<const TABLESTC* const> tables = {},
                                             std::span<const FieldFilter> filters = {});
 
 // Of the addresses that a file brought, jobs of a centre that knows only one locality keep only that.

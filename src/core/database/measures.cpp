@@ -43,21 +43,18 @@ void RefreshMeasures(const CGDatabase& database, MapObject& object)
         return database.GetRegister().GetCodeFieldDef(field, object.code) != nullptr;
     };
     const bool hasShape = !object.MeasuredVertices().empty();
-    std::optional<Measure> length, area;
-    if (object.Kind() == ObjectKind::Line) {
-        if (hasShape && has("_length"))
-            length = GetObjectLength(database, object);
+    if (object.Kind() == ObjectKind::Point) {
+        RefreshSheet(database, object);
+    } else if (object.Kind() == ObjectKind::Line) {
+        if (has("_length"))
+            SetMeasure(database, object, "_length", "_geodesy_length",
+                       hasShape ? std::optional(GetObjectLength(database, object)) : std::nullopt);
         // Only a line that is drawn as an outline covers ground.
         if (has("_area"))
-            area = HasEdges(object.Parts().visible) ? GetOutlineArea(database, object) : Measure();
-    } else if (object.Kind() == ObjectKind::Area) {
-        if (hasShape && has("_area"))
-            area = GetObjectArea(database, object);
-    } else {
-        if (object.Kind() == ObjectKind::Point)
-            RefreshSheet(database, object);
-        return;
+            SetMeasure(database, object, "_area", "_geodesy_area",
+                       HasEdges(object.Parts().visible) ? GetOutlineArea(database, object) : Measure());
+    } else if (object.Kind() == ObjectKind::Area && has("_area")) {
+        SetMeasure(database, object, "_area", "_geodesy_area",
+                   hasShape ? std::optional(GetObjectArea(database, object)) : std::nullopt);
     }
-    SetMeasure(database, object, "_length", "_geodesy_length", length);
-    SetMeasure(database, object, "_area", "_geodesy_area", area);
 }

@@ -33,14 +33,14 @@ public:
             Take(list, [&](const MapObject& object) { return HoldsLabelPoint(object); });
         if (IsEnough())
             return std::move(selected_);
-        Take(lines, [&](const MapObject& line) { return CrossesOutline(Outline(line)); });
+        Take(lines, [&](const MapObject& line) { return CrossesOutline(Outline(line), VertexFlag::Gap); });
         if (IsEnough())
             return std::move(selected_);
         const std::size_t before = selected_.size();
-        Take(areas, [&](const MapObject& area) { return CrossesOutline(Outline(area)); });
+        Take(areas, [&](const MapObject& area) { return CrossesOutline(Outline(area), VertexFlag::Gap); });
         if (IsEnough() || (selection_.single && selected_.size() > before))
             return std::move(selected_);
-        Take(areas, [&](const MapObject& area) { return LiesInside(Outline(area)); });
+        Take(areas, [&](const MapObject& area) { return Overlaps(Outline(area)); });
         return std::move(selected_);
     }
 
@@ -79,22 +79,22 @@ private:
         return VerticesToPolyline(database_, object.DrawnVertices(), object.Kind(), 5 * qv::Degree);
     }
 
-    bool CrossesOutline(const QvPoints3& points) const
+    bool CrossesOutline(const QvPoints3& points, VertexFlags hidden) const
     {
         const CQvRect window{window_.minX, window_.minY, window_.maxX, window_.maxY};
         if (points.size() == 1)
             return window_.Contains(points.front());
         for (std::size_t i = 1; i < points.size(); ++i)
-            if (!points[i - 1].flags.Has(VertexFlag::Gap) && !qv::StartsContour(points[i]) &&
+            if (!points[i - 1].flags.HasAny(hidden) && !qv::StartsContour(points[i]) &&
                 GMVectCrossRect(points[i - 1], points[i], window))
                 return true;
         return false;
     }
 
-    // Once no side crosses the window, one of its corners tells for all of it.
-    bool LiesInside(const QvPoints3& area) const
+    // An area has sides that are not drawn, too. Once no side crosses the window, one of its corners tells for all.
+    bool Overlaps(const QvPoints3& area) const
     {
-        return GMInPoly(area, {window_.minX, window_.minY}) != GMPosition::Outside;
+        return CrossesOutline(area, {}) || GMInPoly(area, {window_.minX, window_.minY}) != GMPosition::Outside;
     }
 
     const CGDatabase& database_;

@@ -201,10 +201,8 @@ QStringList CFilterDlg::OfferedValues(const FIELDDEFSTC& field) const
     QStringList texts;
     if (field.type == FieldType::Dictionary) {
         const auto tables = query_.category ? query_.category->tables : std::vector{query_.table};
-        for (const TABLESTC* table : tables)
-            for (const std::string& value : CollectFieldValues(database_, table, field))
-                texts.append(ToQt(value));
-        texts.removeDuplicates();
+        for (const std::string& value : CollectFieldValues(database_, field, tables))
+            texts.append(ToQt(value));
     } else if (field.name == "_code" && !allowedCodes_.empty()) {
         for (const int number : allowedCodes_)
             if (const CODESTC* code = database_.GetRegister().GetCodeByNumber(number); code && CanFind(query_, *code))

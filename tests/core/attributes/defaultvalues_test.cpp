@@ -35,7 +35,7 @@ TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
 TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)
 {
     MapObject mark = Make("MARK");
-    StampJobNumber(database, mark, MakeJobStamp(database));
+    StampJobNumber(database, mark);
     EXPECT_EQ(ObjGetAttrValue(mark, "KRG.n"), std::nullopt);
 
     Add(Make("MARK", {{"KRG.n", "J.1"}, {"KRG.d", "second"}}));
@@ -44,11 +44,38 @@ TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)
     JobData job;
     job.jobIdentifier = "J.1";
     database.SetJob(job);
-    StampJobNumber(database, mark, MakeJobStamp(database));
+    StampJobNumber(database, mark);
     EXPECT_EQ(ObjGetAttrValue(mark, "KRG.n"), "J.1");
     EXPECT_EQ(ObjGetAttrValue(mark, "KRG.d"), "First");
     EXPECT_THAT(GetFieldValueList(database, mark, *codes->GetCodeFieldDef("KRG.d", mark.code)),
                 ElementsAre("First", "second"));
-    EXPECT_THAT(CollectFieldValues(database, Code("MARK").table, *codes->GetCodeFieldDef("KRG.d", mark.code)),
+    EXPECT_THAT(CollectFieldValues(database, *codes->GetCodeFieldDef("KRG.d", mark.code), {&mark.code->table, 1}),
                 ElementsAre("another", "First", "second"));
+}
+
+TEST_F(AttributesTest, KnownValuesFollowEveryChange)
+{
+    const FIELDDEFSTC& note = *codes->GetCodeFieldDef("NOTE", &Code("MARK"));
+    const TABLESTC* marks = Code("MARK").table;
+    const auto known = [&] { return CollectFieldValues(database, note); };
+    const OBJHANDLE mark = Add(Make("MARK", {{"NOTE", "b"}}, {1, 1}));
+    const OBJHANDLE house = Add(Make("HOUSE", {{"NOTE", "b"}}, {2, 2}));
+    EXPECT_THAT(known(), ElementsAre("b"));
+
+    Add(Make("HOUSE", {{"NOTE", "a"}}, {3, 3}));
+    {
+        CGDatabase::Transaction dropped(database);
+        Add(Make("HOUSE", {{"NOTE", "c"}}, {4, 4}));
+    }
+    EXPECT_THAT(known(), ElementsAre("a", "b"));
+    EXPECT_THAT(CollectFieldValues(database, note, {&marks, 1}), ElementsAre("b"));
+
+    MapObject edited = Get(mark);
+    Set(edited, "NOTE", "d");
+    ASSERT_FALSE(database.CommitObjectChange(edited).IsError());
+    EXPECT_THAT(known(), ElementsAre("a", "b", "d"));
+    ASSERT_FALSE(database.EraseObject(house).IsError());
+    EXPECT_THAT(known(), ElementsAre("a", "d"));
+    ASSERT_FALSE(database.Load({}, {Make("MARK", {{"NOTE", "e"}})}).IsError());
+    EXPECT_THAT(known(), ElementsAre("e"));
 }

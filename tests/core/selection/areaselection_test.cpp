@@ -40,6 +40,11 @@ TEST_F(AreaSelectionTest, WhatIsEasiestToHitComesFirst)
     EXPECT_THAT(Select({60, 60, 61, 61}), ElementsAre(area)); // wholly inside it
     EXPECT_THAT(Select({-10, -10, 200, 200}), ElementsAre(point, line, area));
     EXPECT_THAT(Select({-10, -10, -5, -5}), ElementsAre());
+
+    MapObject open = Get(area);
+    open.EditParts().visible[2].flags = VertexFlag::Gap;
+    ASSERT_FALSE(database.CommitObjectChange(open).IsError());
+    EXPECT_THAT(Select({40, 90, 60, 110}), ElementsAre(area)); // over the side that is not drawn
 }
 
 TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
