@@ -187,7 +187,7 @@ void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
     std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
         const MapObject* other = database_.GetLiveObject(entry.other);
         const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
-        return known_.contains(identifier) || policy_.objectsOfSource.contains(identifier);
+        return !identifier.empty() && (known_.contains(identifier) || policy_.objectsOfSource.contains(identifier));
     });
 }
 

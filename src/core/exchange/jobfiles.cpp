@@ -136,7 +136,7 @@ qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::f
     return PackJob(database, path, std::nullopt, host);
 }
 
-CQvError qv::SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
+CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
                          OperationHost& host)
 {
     const JobFormat format = FormatOfFile(path);

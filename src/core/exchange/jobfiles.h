@@ -87,7 +87,8 @@ struct SaveOptions
 };
 // The bytes of a job file, for an autosave that writes them while the user goes on.
 Result<std::string> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
-CQvError SaveJobFile(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+// A file for the centre gives the job its time of submission, if it has none.
+CQvError SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);
 
 } // namespace qv

@@ -16,19 +16,24 @@ std::string ColumnTitles(const qv::PointColumns& columns)
     return std::string(columns.code ? "Kod\t" : "") + (columns.name ? "Nazwa\t" : "") + "X\tY\tH\n";
 }
 
+// A text with a line end or a tab of its own would shift the table.
+std::string Cell(std::string text)
+{
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n' || c == '\t'; }, ' ');
+    return text;
+}
+
 std::string Row(const CGDatabase& database, const MapObject& point, const qv::SaveOptions& options)
 {
     std::string row;
     if (options.pointColumns.code)
         row += point.code->name + '\t';
     if (options.pointColumns.name)
-        row += FormatObjectName(database, point) + '\t';
+        row += Cell(FormatObjectName(database, point)) + '\t';
     for (const double coordinate : {point.position.x, point.position.y})
         row += qv::FormatGeneral(qv::RoundForExport(database, coordinate, options.fullPrecision)) + '\t';
-    row += point.ValueOf("_H");
-    std::ranges::replace(row, '\r', ' ');
-    std::ranges::replace(row, '\n', ' ');
-    return row + '\n';
+    return row + Cell(std::string(point.ValueOf("_H"))) + '\n';
 }
 
 } // namespace

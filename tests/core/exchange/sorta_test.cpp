@@ -6,6 +6,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <fstream>
+#include <numbers>
 
 namespace {
 
@@ -73,7 +74,7 @@ protected:
         Value(parcel, "NKW", "WZ1W/00012345/6", 1);
         EXPECT_EQ(SetNilReason(database, parcel, "NKW", NILREASON::Withheld, 0), SetResult::Stored);
         parcel.EditParts().descriptionPlacements = {
-            {Text("NMW500"), {}, Text("_number"), 2, 5, 1.5, {5700020, 6500010}, 0.5},
+            {Text("NMW500"), {}, Text("_number"), 2, 5, 1.5, {5700020, 6500010}, quarter, {7, 8}},
             {Text("NMW500"), {}, Text("0.0"), 0, 1, 1, {5700021, 6500011}, qv::NotSet, {}, DESCPLACESTC::Flag::Shown}};
         return database.AddObject(qv::Normalized(database, parcel));
     }
@@ -85,8 +86,8 @@ protected:
         const OBJHANDLE deed = AddObject("GOIDOK", {});
         MapObject note(*codes->GetCodeByName("BOTNAZ"), {5700010, 6500010});
         note.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(EveryPrimitive());
-        note.EditParts().symbolPlacements = {{Text("NMW500"), SYMBPLACESTC::Kind::Moved, 2, {5700001, 6500002}}};
-        note.EditParts().symbolPlacements.front().parameters[1] = 1.25;
+        note.EditParts().symbolPlacements = {
+            {Text("NMW500"), SYMBPLACESTC::Kind::Moved, 2, {5700001, 6500002}, {0.5, quarter, 1.5, 2.5, 3.5}, 1, 9}};
         database.AddObject(note);
         // As if downloaded and then changed, so that it has an original version.
         database.SetObjectFlags(parcel, ObjectFlag::Entered | ObjectFlag::Changed, {});
@@ -96,6 +97,7 @@ protected:
         EXPECT_FALSE(database.CommitObjectChange(changed).IsError());
     }
 
+    // No two values of one primitive are equal, so that exchanged fields show.
     CPrimObjContainer EveryPrimitive() const
     {
         CPrimObjContainer own;
@@ -105,24 +107,43 @@ protected:
             element.kind = kind;
             element.scaleName = Text("NMW1000");
             element.layer = Text("Napisy");
+            element.colour = qv::Colour{0xFFFFFFFE};
+            element.lineType = Text("KRESKA");
+            element.width = 0.35;
+            element.style = 2.5;
+            element.style2 = 7;
             return element;
         };
         add(own.points, PrimitiveKind::Point).position = {1, 2, 3};
         CPrimObjText& text = add(own.texts, PrimitiveKind::Text);
         text.text = Text("Żółty \"dom\", duży"_pl);
-        text.angle = 0.7;
-        add(own.arcs, PrimitiveKind::Circle).radius = 4.5;
-        add(own.arcs, PrimitiveKind::Arc).endAngle = 1;
+        std::tie(text.x, text.y, text.angle, text.height) = std::tuple(1, 2, quarter, 1.8);
+        text.kept = {3, 4, 5};
+        text.justification = 6;
+        text.textStyle = Text("STYL");
+        for (const PrimitiveKind kind : {PrimitiveKind::Circle, PrimitiveKind::Arc}) {
+            CPrimObjArc& arc = add(own.arcs, kind);
+            std::tie(arc.centre, arc.radius) = std::tuple(CPrimObjVertex{1, 2, 3}, 4.5);
+            if (kind == PrimitiveKind::Arc)
+                std::tie(arc.startAngle, arc.endAngle) = std::tuple(quarter, 2 * quarter);
+        }
         CPrimObjBlock& block = add(own.blocks, PrimitiveKind::Block);
-        block.angle = 2;
-        block.attributes = {{Text("NR"), Text("a, b"), Text("STYL"), {0.5, 1, 2, 3, 4}, 5}};
-        add(own.hatches, PrimitiveKind::Hatch).outline = {{}, {{1, 1, 0}}};
-        add(own.polylines, PrimitiveKind::BulgedPolyline).vertices = {{{1, 2, 3}, 0, 0, 0.5}, {{4, 5, 6}}};
-        add(own.splines, PrimitiveKind::Spline).controls = {{1, 2, 3}, {4, 5, 6}};
+        block.block = Text("ZNAK");
+        std::tie(block.x, block.y, block.kept1, block.angle) = std::tuple(1, 2, 3, quarter);
+        std::tie(block.scaleX, block.scaleY, block.kept2) = std::tuple(4, 5, 6);
+        block.attributes = {{Text("NR"), Text("a, b"), Text("STYL"), {quarter, 1, 2, 3, 4}, 5}};
+        CPrimObjHatch& hatch = add(own.hatches, PrimitiveKind::Hatch);
+        hatch.pattern = Text("LINIE");
+        hatch.kept = {1, 2, quarter, 4};
+        hatch.outline = {{}, {{1, 1, 0}}};
+        add(own.polylines, PrimitiveKind::BulgedPolyline).vertices = {{{1, 2, 3}, 4, 5, 0.5}, {{4, 5, 6}}};
+        CPrimObjSpline& spline = add(own.splines, PrimitiveKind::Spline);
+        std::tie(spline.kept1, spline.kept2) = std::tuple(3, 0.5);
+        spline.controls = {{1, 2, 3}, {4, 5, 6}};
         return own;
     }
 
-    std::string Save(const CGDatabase& source, const std::string& name, const qv::SaveOptions& options = {})
+    std::string Save(CGDatabase& source, const std::string& name, const qv::SaveOptions& options = {})
     {
         const CQvError error = qv::SaveJobFile(source, folder / name, options, host);
         EXPECT_FALSE(error.IsError()) << error.GetMessageExt();
@@ -155,6 +176,7 @@ protected:
         return handles.empty() ? none : *database.GetLiveObject(handles.front());
     }
 
+    static constexpr double quarter = std::numbers::pi / 2; // 100 grads
     ImpatientHost patient{1'000'000};
 };
 
@@ -169,6 +191,95 @@ TEST_F(SortaTest, OpensAsTheJobThatWasWritten)
         ASSERT_TRUE(job.complete) << name << job.error.GetMessageExt() << first;
         EXPECT_EQ(WithoutDates(Save(*job.database, name)), WithoutDates(first));
     }
+}
+
+// Reader and writer share their lists of fields, so only the text itself can show what others will read.
+TEST_F(SortaTest, RecordsHaveTheirFieldsInOrder)
+{
+    FillJob();
+    const std::string text = Save(database, "job.pqv");
+    const std::size_t note = text.find("\nV,") + 1;
+    EXPECT_EQ(text.substr(note, text.find("\n\n", note) - note), R"(V,4,2,5700001,6500002,0.5,100,1.5,2.5,3.5,1,9
+Y,NMW500
+M,1,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+O,1,2,3
+M,8,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+P,"Żółty ""dom"", duży",1,2,3,100,6,1.8,STYL,4,5
+M,7,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+R,1,2,3,4.5,,
+M,6,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+R,1,2,3,4.5,100,200
+M,2,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+S,ZNAK,1,2,3,100,4,5,6
+N,NR,"a, b",2,3,4,100,1,STYL,5
+M,9,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+T,1,2,100,4,LINIE
+O,0,0,0
+O,1,1,0
+M,5,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+O,1,2,3,4,5,0.5
+O,4,5,6
+M,12,Napisy,16777215,KRESKA,0.35,2.5,7
+Y,NMW1000
+U,3,0.5
+O,1,2,3
+O,4,5,6)"_pl);
+    for (const char* record : {"D,_number.2,\"\",5700020,6500010,100,5,1.5,7,8,0\nY,NMW500,\n",
+                               ";D,0.0,\"\",5700021,6500011,,1,1,,,1\n;Y,NMW500,\n"})
+        EXPECT_NE(text.find(record), std::string::npos) << record;
+}
+
+TEST_F(SortaTest, VerticesCarryTheirBits)
+{
+    MapObject fence(*codes->GetCodeByName("BOLOGT"));
+    const auto corner = [this](double x, VertexFlags flags) { return VERTSTC{AddCorner(x, 6500000).Index(), flags}; };
+    fence.EditParts().visible = {corner(5700000, VertexFlag::FirstEdge),
+                                 corner(5700001, VertexFlag::FirstEdge | VertexFlag::ArcStart),
+                                 corner(5700002, VertexFlag::SecondEdge | VertexFlag::Gap)};
+    fence.EditParts().primary = {corner(5700003, VertexFlag::OuterContour), corner(5700004, VertexFlag::Hole)};
+    database.AddObject(fence);
+    EXPECT_NE(Save(database, "job.pqv")
+                  .find("B,,5700003,6500000,,1114113\nB,,5700004,6500000,,2162689\n"
+                        "B,,5700000,6500000,,131075\nB,,5700001,6500000,,131109\nB,,5700002,6500000,,131096\n"),
+              std::string::npos);
+}
+
+TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
+{
+    ASSERT_FALSE(Import("A,BOTNAZ,4,N,,,\nB,N,5700000,6500000\n"
+                        "D,0.0.3,\"a, \"\"b\"\"\",5700001,6500001,,21\nW,5700001,6500011\nW,0,0\nY,NMW500,\n"
+                        "V,4,2,,,,-100,,,,0,0\nV,0,1\nF,unknown\n"
+                        "M,2,L,0,,0,0,0\nN,NR,\"x\",1,2,3,STYL,5\nY,NMW500\nM,13,L\nY,NMW1000\n",
+                        "import.pqv")
+                     .IsError());
+    const ObjectParts& parts = Only("BOTNAZ").Parts();
+    ASSERT_EQ(parts.descriptionPlacements.size(), 1U) << patient.log;
+    const DESCPLACESTC& label = parts.descriptionPlacements.front();
+    EXPECT_EQ(std::tuple(label.key.View(), label.number, label.alignment), std::tuple("0.0", 3, 4));
+    EXPECT_NEAR(label.angle, quarter, 1e-12);
+    ASSERT_EQ(parts.symbolPlacements.size(), 1U);
+    EXPECT_NEAR(parts.symbolPlacements.front().parameters[1], 3 * quarter, 1e-12);
+    ASSERT_EQ(parts.ownPrimitives->blocks.size(), 1U);
+    EXPECT_EQ(parts.ownPrimitives->blocks.front().attributes.front().name.View(), "STYL");
+
+    ASSERT_FALSE(Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,1,2,3,,,LOKALNY\nB,,4,5,6,,,INNY\n").IsError());
+    const MapObject& stone = Only("GEPPGD");
+    EXPECT_EQ(stone.ValueOf("_aux_X"), "1");
+    EXPECT_EQ(stone.ValueOf("_aux_coord_syst_ID"), "LOKALNY");
+}
+
+TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)
+{
+    const std::string text = Save(database, "job.pqv", {.isForCentre = true});
+    ASSERT_FALSE(database.GetJob().lastSubmission.IsNull());
+    EXPECT_NE(text.find("DataZłożenia="_pl + database.GetJob().lastSubmission.ToText()), std::string::npos);
 }
 
 TEST_F(SortaTest, ImportsIntoAnEmptyJob)

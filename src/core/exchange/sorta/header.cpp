@@ -236,8 +236,6 @@ JobData JobToWrite(const CGDatabase& database, const qv::SortaHeaderOptions& opt
         job.serviceAddress.clear();
     if (options.isSelection && !options.isForCentre)
         job.lastSubmission = {};
-    if (options.isForCentre && job.lastSubmission.IsNull())
-        job.lastSubmission.SetCurrentDateTime();
     return job;
 }
 
@@ -289,9 +287,9 @@ void WriteAddresses(std::string& text, const std::vector<CCityStreetsDictionary>
 
 const qv::SortaHeader::Option* qv::SortaHeader::Find(std::string_view key) const
 {
-    const auto found =
-        std::ranges::find_if(options, [&](const Option& option) { return EqualNoCase(option.key, key); });
-    return found == options.end() ? nullptr : &*found;
+    const auto found = std::find_if(options.rbegin(), options.rend(),
+                                    [&](const Option& option) { return EqualNoCase(option.key, key); });
+    return found == options.rend() ? nullptr : &*found;
 }
 
 std::string_view qv::SortaHeader::Value(std::string_view key) const

@@ -52,6 +52,7 @@ struct SortaHeader
     std::string_view objects; // what stands behind the header
     std::size_t objectsLine = 0;
 
+    // Of a repeated key the last one counts.
     const Option* Find(std::string_view key) const;
     std::string_view Value(std::string_view key) const;
     int Number(std::string_view key, int otherwise) const;

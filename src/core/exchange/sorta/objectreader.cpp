@@ -55,8 +55,9 @@ std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t
 }
 
 qv::SortaObjectReader::SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
-                                         std::string_view scaleName)
-    : database_(database), kind_(kind), scaleName_(database.Texts().Add(scaleName)), values_(database, names)
+                                         std::string_view fileScaleName)
+    : database_(database), kind_(kind), scaleName_(database.Texts().Add(database.GetScaleName())),
+      fileScaleName_(database.Texts().Add(fileScaleName)), values_(database, names)
 {
 }
 
@@ -100,10 +101,10 @@ void qv::SortaObjectReader::ReadLine(std::string_view line)
     if (isHidden)
         line.remove_prefix(1);
     const char letter = line.front();
-    const std::size_t comma = line.find(',');
-    ReadRecord(letter, comma == std::string_view::npos ? std::string_view() : line.substr(comma + 1));
     if (letter != 'Y')
         lastLetter_ = isHidden ? ';' : letter;
+    const std::size_t comma = line.find(',');
+    ReadRecord(letter, comma == std::string_view::npos ? std::string_view() : line.substr(comma + 1));
 }
 
 void qv::SortaObjectReader::ReadRecord(char letter, std::string_view fieldTexts)
@@ -185,9 +186,7 @@ void qv::SortaObjectReader::ReadRelation(FieldReader& fields)
     ImportedRelation relation;
     fields.Text(relation.other, LongestIdentifier);
     relation.name = fields.Next();
-    int direction = 0;
-    fields.Integer(direction);
-    relation.otherIsFirst = direction == 1;
+    relation.otherIsFirst = kind_ == SortaKind::Pqv && fields.Next() == "1";
     if (relation.other.empty() || relation.name.empty())
         return;
     constexpr std::string_view nilEnding = ".v";
@@ -259,6 +258,8 @@ void qv::SortaObjectReader::ReadScaleName(FieldReader& fields)
     } else if (lastLetter_ == 'V' && !symbols_.empty() && symbols_.back().scaleName.IsEmpty()) {
         symbols_.back().scaleName = name;
     } else if (lastLetter_ == 'M' && std::ranges::find(primitiveScales_, name) == primitiveScales_.end()) {
+        if (primitiveScales_.size() == mostRecords)
+            return Refuse(recordError, "Przekroczona maksymalna liczba konfiguracji prymitywu obiektu."_pl);
         primitiveScales_.push_back(name);
     }
 }
@@ -295,6 +296,7 @@ void qv::SortaObjectReader::ReadPrimitive(FieldReader& fields)
     case PrimitiveKind::Spline:
         return start(CPrimObjSpline());
     }
+    lastLetter_ = 0; // the scales of an unknown primitive are not those of the one before
 }
 
 void qv::SortaObjectReader::ReadPrimitiveDetail(char letter, FieldReader& fields)
@@ -442,6 +444,8 @@ void qv::SortaObjectReader::Finish()
         imported_.object.flags = FlagsFromSorta(head_.flags);
     if (imported_.object.Kind() == ObjectKind::Point)
         PlacePoint();
+    else if (imported_.object.Kind() == ObjectKind::Info)
+        imported_.visible = imported_.primary = {};
     const std::uint32_t openEdges = ApplyVertexBits(imported_.visible, 0);
     ApplyVertexBits(imported_.primary, head_.type == SortaType::Area ? openEdges : 0);
     if (code->type != CodeType::Info)
@@ -469,7 +473,7 @@ bool qv::SortaObjectReader::CheckGeometry() const
     case SortaType::Info:
         break;
     }
-    return visible == 0 && primary == 0;
+    return imported_.object.Kind() == ObjectKind::Info || (visible == 0 && primary == 0);
 }
 
 void qv::SortaObjectReader::PlacePoint()
@@ -513,6 +517,7 @@ void qv::SortaObjectReader::TurnPointSymbol()
         symbols.front().placement != SymbolPlacement::LabelPoint)
         return;
     SYMBPLACESTC& placement = symbols_.emplace_back();
+    placement.scaleName = fileScaleName_;
     placement.key = PointSymbolKey;
     placement.parameters[1] = head_.angle * RadiansPerGrad;
 }

@@ -25,9 +25,9 @@ std::vector<ObjectLines> SplitObjects(std::string_view text, std::size_t firstLi
 class SortaObjectReader
 {
 public:
-    // `scaleName` goes to placements that name no scale.
+    // `fileScaleName` is that of the scale for which the file was made.
     SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
-                      std::string_view scaleName);
+                      std::string_view fileScaleName);
 
     // The result has an error when the object must be left out.
     ImportedObject Read(const ObjectLines& lines);
@@ -61,7 +61,8 @@ private:
 
     const CGDatabase& database_;
     SortaKind kind_;
-    PooledText scaleName_;
+    PooledText scaleName_; // of the job, for placements that name no scale
+    PooledText fileScaleName_;
     ObjectValues values_;
 
     // Of the object that is being read

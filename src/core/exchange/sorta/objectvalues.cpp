@@ -69,7 +69,8 @@ void qv::ObjectValues::Set(ImportedObject& imported, const NamedField& named, co
             object.active = item.value != "0";
         return;
     }
-    const StoredText stored = LookupDictValue(database_, &object, field, item.value, description);
+    // Without the object: addresses that the job does not list are no fault of the file.
+    const StoredText stored = LookupDictValue(database_, nullptr, field, item.value, description);
     if (!stored.isAccepted)
         imported.warnings.push_back(NotAccepted(named, item.value, description));
     if (!stored.value.empty())

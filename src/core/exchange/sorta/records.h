@@ -3,6 +3,7 @@
 
 #include "core/database/mapobject.h"
 #include "core/exchange/sorta/fields.h"
+#include "qvcommon/geometry/angles.h"
 
 #include <cmath>
 
@@ -129,13 +130,14 @@ void TransferDescription(Stream& stream, Placement& placement, SortaKind kind)
     stream.Measure(placement.position.x);
     stream.Measure(placement.position.y);
     stream.Grads(placement.angle);
-    if (kind == SortaKind::Pqv) {
+    if (kind == SortaKind::Pqv || Stream::Reads)
         stream.OptionalInteger(placement.alignment);
+    else
+        stream.Skip();
+    if (kind == SortaKind::Pqv)
         stream.Measure(placement.heightFactor);
-    } else {
+    else
         stream.Skip();
-        stream.Skip();
-    }
     stream.Measure(placement.leader.x);
     stream.Measure(placement.leader.y);
     constexpr int shown = 1;
@@ -165,6 +167,8 @@ void TransferSymbol(Stream& stream, Placement& placement)
     stream.Integer(placement.spare);
     if constexpr (Stream::Reads) {
         placement.kind = static_cast<SYMBPLACESTC::Kind>(kind & 0xFF);
+        if (double& angle = placement.parameters[1]; IsSet(angle))
+            angle = GMNormalizeAngle(angle);
         placement.key = static_cast<char>(key);
     }
 }

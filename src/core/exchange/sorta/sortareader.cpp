@@ -78,6 +78,21 @@ CQvError UcsError()
     return HeaderError("Błędny lub nieobsługiwany układ współrzędnych."_pl);
 }
 
+CQvError InLine(std::size_t line, const CQvError& error)
+{
+    return error.IsCancelled() ? error
+                               : CQvError(qv::FormatInserts(qv::CoreText(1317), line, error.GetMessage()),
+                                          error.GetExplanation(), error.GetCode())
+                                     .SetErrFileAndLine();
+}
+
+std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& database)
+{
+    const auto* scale = header.Find(qv::SortaKey::Scale);
+    return scale ? SheetScaleName(ScaleBitFromText(scale->value), database.GetRegister().GetVersion())
+                 : database.GetScaleName();
+}
+
 // Points go first, so that lines find them wherever they stand in the file. Gives the number of objects met.
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
@@ -87,6 +102,7 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPoint);
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
+    const std::string_view scaleName = ScaleNameOf(file.header, database);
     std::size_t found = 0;
     std::vector<qv::ImportedObject> portion;
     for (std::size_t start = 0; start < objects.size(); start += portionSize) {
@@ -94,14 +110,15 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
             return qv::StoppedByUser();
         portion.resize(std::min(portionSize, objects.size() - start));
         qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
-            qv::SortaObjectReader reader(database, names, file.kind, database.GetScaleName());
+            qv::SortaObjectReader reader(database, names, file.kind, scaleName);
             for (std::size_t i = first; i < last; ++i)
                 portion[i] = reader.Read(objects[start + i]);
         });
         for (qv::ImportedObject& imported : portion) {
             found += !imported.object.flags.Has(ObjectFlag::Original);
-            if (CQvError error = session.Store(std::move(imported)); error.IsError())
-                return error;
+            const std::size_t line = imported.line;
+            if (const CQvError error = session.Store(std::move(imported)); error.IsError())
+                return InLine(line, error);
         }
     }
     return found;
@@ -139,13 +156,14 @@ qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(const SortaFile& file, 
                                                          qv::OperationHost& host)
 {
     const qv::SortaHeader& header = file.header;
-    const std::string_view named = file.isSealed ? header.Value(qv::SortaKey::RegisterFile) : std::string_view();
-    const auto wish =
-        qv::FindRegister(path, named, qv::FindOfficeIndex(header.Value(qv::SortaKey::Office)), chooseCodeSet);
+    // Plain files say nothing of a register, whatever stands in them.
+    const auto value = [&](std::string_view key) { return file.isSealed ? header.Value(key) : std::string_view(); };
+    const auto wish = qv::FindRegister(path, value(qv::SortaKey::RegisterFile),
+                                       qv::FindOfficeIndex(value(qv::SortaKey::Office)), chooseCodeSet);
     if (!wish)
         return qv::StoppedByUser();
-    return CGCodeRegister::Load(
-        wish->registerFile, {wish->officeIndex, std::string(header.Value(qv::SortaKey::Configuration)), path}, host);
+    return CGCodeRegister::Load(wish->registerFile,
+                                {wish->officeIndex, std::string(value(qv::SortaKey::Configuration)), path}, host);
 }
 
 JobData JobOfHeader(const SortaFile& file, int registerVersion)
@@ -154,9 +172,9 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     JobData job;
     if (const auto* scale = header.Find(qv::SortaKey::Scale))
         job.mapScale = ScaleBitFromText(scale->value);
+    qv::TakePlace(job, header);
     if (file.kind != qv::SortaKind::Pqv)
         return job;
-    qv::TakePlace(job, header);
     for (const std::string_view line : header.configurations)
         job.optionLines.push_back(NormalizeFileOption(line, registerVersion));
     if (!file.isSealed)
@@ -224,20 +242,25 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
     JobData job = database.GetJob();
     if (CQvError error = CheckSystem(header, database.GetRegister()); error.IsError())
         return error;
-    if (const std::string_view ucs = header.Value(qv::SortaKey::Ucs); job.ucs.GetName().empty() && !ucs.empty()) {
-        const auto allowed = GetAllowedUcs(ucs, database.GetRegister().GetOffice());
+    if (header.options.empty())
+        return job;
+    const int office = database.GetRegister().GetOffice();
+    const std::string_view ucs = header.Value(qv::SortaKey::Ucs);
+    if (job.ucs.GetName().empty()) {
+        const auto allowed = GetAllowedUcs(ucs, office);
         if (!allowed)
             return UcsError();
         job.ucs = *allowed;
-    } else if (!ucs.empty() && !qv::EqualNoCase(ucs, job.ucs.GetName())) {
+    } else if (!qv::EqualNoCase(ucs, job.ucs.GetName())) {
         return UcsError();
     }
     if (CQvError error = CheckOrigin(file, job, host); error.IsError())
         return error;
-    if (file.kind == qv::SortaKind::Pqv)
-        qv::TakePlace(job, header);
-    if (file.isSealed && header.hasAddresses)
+    qv::TakePlace(job, header);
+    if (file.isSealed && header.hasAddresses) {
         job.addresses = header.addresses;
+        DropForeignAddresses(job, office);
+    }
     return job;
 }
 
@@ -318,5 +341,6 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     transaction.Commit();
+    host.ShowMessage(CQvError(FormatInserts(CoreText(1316), outcome.report.loaded, outcome.report.found), {}, 0));
     return std::move(outcome.report);
 }

@@ -1,3 +1,4 @@
+#include "core/coretext.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectwriter.h"
@@ -6,6 +7,7 @@
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 #include <mutex>
@@ -52,6 +54,16 @@ std::string IdentifierSection(const CGDatabase& database)
     return text;
 }
 
+// The centre and the job must agree on when the results were handed in.
+void StampSubmission(CGDatabase& database)
+{
+    if (!database.GetJob().lastSubmission.IsNull())
+        return;
+    JobData job = database.GetJob();
+    job.lastSubmission.SetCurrentDateTime();
+    database.SetJob(std::move(job));
+}
+
 // In portions, so that a large job is never in memory twice.
 CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObject*>& objects,
                       const qv::SortaObjectWriter& writer, qv::OperationHost& host)
@@ -90,20 +102,25 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
 
 } // namespace
 
-CQvError qv::WriteSorta(const CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
                         const SaveOptions& options, OperationHost& host)
 {
     host.BeginStep("Zapis obiektów..."_pl);
     ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
+    if (options.isForCentre)
+        StampSubmission(database);
     file.Write(MakeSortaHeader(database, {kind, options.selection.has_value(), options.isForCentre, path}));
     const FieldNamesOfCodes names(database.GetRegister());
     const SortaObjectWriter writer(database, names, {kind, options.fullPrecision});
-    if (CQvError error = WriteObjects(file, ObjectsToWrite(database, kind, options.selection), writer, host);
-        error.IsError())
+    const std::vector<const MapObject*> objects = ObjectsToWrite(database, kind, options.selection);
+    if (CQvError error = WriteObjects(file, objects, writer, host); error.IsError())
         return error.SetErrFileAndLine();
     if (options.selection)
         file.Write(IdentifierSection(database));
-    return file.Commit().SetErrFileAndLine();
+    if (CQvError error = file.Commit(); error.IsError())
+        return error.SetErrFileAndLine();
+    host.ShowMessage(CQvError(FormatInserts(CoreText(1319), objects.size()), {}, 0));
+    return {};
 }
