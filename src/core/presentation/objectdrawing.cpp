@@ -248,4 +248,18 @@ DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measur
     return list;
 }
 
+Extent ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
+                        const TextMeasure& measure)
+{
+    SymbolCopies symbols;
+    const PrimitiveItems drawer(symbols, GroundPerMillimetre(database.GetJob().mapScale));
+    std::vector<DisplayItem> items;
+    for (const JobDrawing::Element& element : elements)
+        std::visit([&](const auto& one) { drawer.Add(one, items); }, element);
+    Extent extent;
+    for (const DisplayItem& item : items)
+        extent.Add(ExtentOfItem(item, measure));
+    return extent;
+}
+
 } // namespace qv

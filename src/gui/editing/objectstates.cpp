@@ -52,37 +52,53 @@ CQvError DropFromStage(CGDatabase& database, const MapObject& object)
 
 CQvError Restore(CGDatabase& database, const MapObject& object)
 {
-    if (object.active)
-        return {};
     const CQvError refusal = database.CheckRestoreObject(object);
     return refusal.IsError() ? refusal : database.RestoreObject(object.handle);
 }
 
-// Errors of single objects do not keep the others from their turn, and need not be shown for each.
-void ChangeAll(CGDatabase& database, Objects objects, CQvError (*change)(CGDatabase&, const MapObject&))
+using Change = CQvError (*)(CGDatabase&, const MapObject&);
+
+// Gives those that were changed. Errors of single objects do not keep the others from their turn, and need not be
+// shown for each.
+Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
 {
     // In table order points are back before the lines and areas that stand on them.
     std::ranges::sort(objects);
     bool isQuiet = false;
+    Objects changed;
     CGDatabase::Transaction together(database);
-    for (const OBJHANDLE handle : objects)
-        if (const MapObject* object = database.GetLiveObject(handle))
-            if (const CQvError error = change(database, *object); error.IsError() && !isQuiet)
-                DisplayError(error,
-                             {.icon = QvIcon::Warning, .checked = &isQuiet, .checkText = u"Nie wyświetlaj błędów"_s});
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object)
+            continue;
+        const CQvError error = change(database, *object);
+        if (!error.IsError())
+            changed.push_back(handle);
+        else if (!isQuiet)
+            DisplayError(error,
+                         {.icon = QvIcon::Warning, .checked = &isQuiet, .checkText = u"Nie wyświetlaj błędów"_s});
+    }
     together.Commit();
+    return changed;
 }
 
-void Set(CTesseraApp& program, Command command, const QString& title, CQvError (*change)(CGDatabase&, const MapObject&))
+void RestoreAll(CTesseraApp& program, Objects objects)
 {
-    const auto choose = [&program, command, title, change] {
+    CGDatabase& database = program.Document().Database();
+    std::erase_if(objects, [&](OBJHANDLE handle) {
+        const MapObject* object = database.GetLiveObject(handle);
+        return !object || object->active;
+    });
+    ChangeAll(database, std::move(objects), Restore);
+}
+
+void ForChosen(CTesseraApp& program, Command command, const QString& title, std::function<void(Objects)> change)
+{
+    const auto choose = [&program, command, title, change = std::move(change)] {
         auto running = std::make_shared<RunningCommand>(program.Frame().Running(), command);
-        const auto changeAll = [&program, change](const Objects& objects) {
-            ChangeAll(program.Document().Database(), objects, change);
-        };
         ObjectChoice choice;
         choice.title = title;
-        choice.chosen = changeAll;
+        choice.chosen = change;
         choice.ended = [running]() mutable { running.reset(); };
         SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
     };
@@ -93,12 +109,18 @@ void Set(CTesseraApp& program, Command command, const QString& title, CQvError (
 
 void qv::RegisterObjectStates(CTesseraApp& program)
 {
-    Set(program, Command::RestoreObjects, u"Przywróć wybrane obiekty"_s, Restore);
-    Set(program, Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged);
-    Set(program, Command::AddToStage,
-        u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s, AddToStage);
-    Set(program, Command::DropFromStage,
-        u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s, DropFromStage);
+    ForChosen(program, Command::RestoreObjects, u"Przywróć wybrane obiekty"_s,
+              [&program](Objects objects) { RestoreAll(program, std::move(objects)); });
+    const auto set = [&program](Command command, const QString& title, Change change) {
+        ForChosen(program, command, title, [&program, change](Objects objects) {
+            ChangeAll(program.Document().Database(), std::move(objects), change);
+        });
+    };
+    set(Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged);
+    set(Command::AddToStage, u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        AddToStage);
+    set(Command::DropFromStage, u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        DropFromStage);
     program.Frame().Commands().SetHandler(Command::CorrectStage,
                                           {[&program] {
                                                CGDatabase& database = program.Document().Database();

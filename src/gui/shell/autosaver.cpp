@@ -4,25 +4,54 @@
 
 #include <QtConcurrentRun>
 
+#include <algorithm>
 #include <array>
+
+namespace {
+
+constexpr std::array extensions = {".az$", ".az1", ".az2", ".az3", ".az4", ".az5", ".az6", ".az7", ".az8", ".az9"};
+
+std::filesystem::path CopyName(const std::filesystem::path& jobFile, std::size_t number)
+{
+    return std::filesystem::path(jobFile).replace_extension(extensions[number % extensions.size()]);
+}
+
+} // namespace
 
 std::filesystem::path qv::NextAutoSaveName(const std::filesystem::path& jobFile)
 {
-    constexpr std::array extensions = {".az$", ".az1", ".az2", ".az3", ".az4", ".az5", ".az6", ".az7", ".az8", ".az9"};
-    const auto name = [&](std::size_t i) {
-        return std::filesystem::path(jobFile).replace_extension(extensions[i % extensions.size()]);
-    };
     std::error_code ignored; // an unreadable folder shows itself when the copy is written
     std::size_t free = 0;
-    while (free < extensions.size() && std::filesystem::exists(name(free), ignored))
+    while (free < extensions.size() && std::filesystem::exists(CopyName(jobFile, free), ignored))
         ++free;
-    std::filesystem::remove(name(free + 1), ignored);
-    return name(free);
+    std::filesystem::remove(CopyName(jobFile, free + 1), ignored);
+    return CopyName(jobFile, free);
+}
+
+bool qv::IsAutoSaveName(const std::filesystem::path& file)
+{
+    return std::ranges::find(extensions, file.extension()) != extensions.end();
+}
+
+std::filesystem::path qv::FindNewerCopy(const std::filesystem::path& jobFile, const std::filesystem::path& known)
+{
+    std::error_code missing;
+    auto newest = std::filesystem::last_write_time(jobFile, missing);
+    std::filesystem::path found;
+    for (std::size_t i = 0; i < extensions.size() && !missing; ++i) {
+        std::error_code noCopy;
+        const auto time = std::filesystem::last_write_time(CopyName(jobFile, i), noCopy);
+        if (!noCopy && time > newest && CopyName(jobFile, i) != known) {
+            newest = time;
+            found = CopyName(jobFile, i);
+        }
+    }
+    return found;
 }
 
 qv::AutoSaver::~AutoSaver()
 {
-    DropCopy();
+    Wait();
 }
 
 void qv::AutoSaver::Write(std::string bytes, const std::filesystem::path& jobFile,

@@ -1,4 +1,5 @@
-// Keeps a copy of unsaved work beside the job file while the surveyor goes on working.
+// Keeps a copy of unsaved work beside the job file while the surveyor goes on working. Only who drops it makes it go,
+// so it is still there when the program ends by accident.
 #pragma once
 
 #include "qvcommon/base/qverror.h"
@@ -21,8 +22,12 @@ public:
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;
+    void Wait() { writing_.waitForFinished(); }
     // The job was saved or closed: the copy is no longer needed.
     void DropCopy();
+    // The open job came from this copy.
+    void Adopt(const std::filesystem::path& copy) { copy_ = copy; }
+    const std::filesystem::path& GetCopy() const { return copy_; }
 
 private:
     std::filesystem::path copy_;
@@ -32,5 +37,8 @@ private:
 // The first free name "az$", "az1" ... "az9" beside the job file. The name after it is freed for the next job, so
 // that old copies go one by one.
 std::filesystem::path NextAutoSaveName(const std::filesystem::path& jobFile);
+bool IsAutoSaveName(const std::filesystem::path& file);
+// The last copy beside the job file that is newer than the file; empty: none. `known` does not count.
+std::filesystem::path FindNewerCopy(const std::filesystem::path& jobFile, const std::filesystem::path& known);
 
 } // namespace qv

@@ -4,6 +4,7 @@
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/text/polish.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -33,11 +34,11 @@ std::string_view LayerOf(const JobDrawing::Element& element)
     return layer ? std::string_view(layer->name) : std::string_view();
 }
 
-void Changed(CTesseraDoc& document, bool isWork)
+void Changed(CTesseraDoc& document, const std::vector<JobDrawing::Element>& elements)
 {
-    if (isWork)
+    if (std::ranges::any_of(elements, [](const auto& one) { return !qv::EqualNoCase(LayerOf(one), qv::MarkLayer); }))
         document.SetDocModified();
-    emit document.drawingChanged();
+    emit document.drawingChanged(elements);
 }
 
 void RemoveEdgeLengths(CTesseraDoc& document)
@@ -66,24 +67,22 @@ PRIMHANDLE qv::AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDr
         text->text.resize(longestText);
     JobDrawing& drawing = document.Database().Drawing();
     std::visit([&](CPrimElement& any) { any.layer = drawing.FindOrAddLayer(layer); }, element);
-    const PRIMHANDLE added = drawing.Add(std::move(element));
-    Changed(document, !EqualNoCase(layer, MarkLayer));
+    const PRIMHANDLE added = drawing.Add(element);
+    Changed(document, {std::move(element)});
     return added;
 }
 
 void qv::RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements)
 {
     JobDrawing& drawing = document.Database().Drawing();
-    bool isWork = false;
-    bool isAny = false;
+    std::vector<JobDrawing::Element> removed;
     for (const PRIMHANDLE handle : elements)
         if (const JobDrawing::Element* element = drawing.Find(handle)) {
-            isAny = true;
-            isWork = isWork || !EqualNoCase(LayerOf(*element), MarkLayer);
+            removed.push_back(*element);
             drawing.Remove(handle);
         }
-    if (isAny)
-        Changed(document, isWork);
+    if (!removed.empty())
+        Changed(document, removed);
 }
 
 void qv::RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer)

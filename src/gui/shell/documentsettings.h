@@ -23,6 +23,7 @@ struct DocumentSettings
     bool showTransparentLabels = false;
     bool showPointNames = false; // in place of the labels of points
     double pointNameHeight = 1.8;
+    bool editsLabelsUnasked = false; // while points show names; only for this run
     bool highImageQuality = false;
 
     bool fullPrecisionInExports = true;

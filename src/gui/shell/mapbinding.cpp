@@ -1,8 +1,13 @@
 #include "gui/shell/mapbinding.h"
 
+#include "core/presentation/objectdrawing.h"
+
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
 {
-    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &MapBinding::LeaveJob);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] {
+        view_.Commands().End(qv::ViewModes::All); // nobody may get objects of another job
+        LeaveJob();
+    });
     connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
     connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
     connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {
@@ -11,9 +16,10 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
             view_.Refresh(changed);
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
-    connect(&document, &CTesseraDoc::drawingChanged, this, [this] {
-        rasters_.Show(document_.Database().GetJob().rasters);
-        view_.Refresh();
+    connect(&document, &CTesseraDoc::drawingChanged, this, [this](const std::vector<JobDrawing::Element>& elements) {
+        const Extent changed = qv::ExtentOfElements(document_.Database(), elements, *view_.GetTextMeasure());
+        if (!changed.IsEmpty())
+            view_.Refresh(changed);
     });
     connect(&document, &CTesseraDoc::presentationChanged, this, [this] {
         content_->Reset();

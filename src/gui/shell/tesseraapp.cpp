@@ -6,9 +6,11 @@
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/documentdrawing.h"
+#include "gui/shell/gridcrosslabels.h"
 #include "gui/shell/help.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "gui/shell/splashscreen.h"
+#include "gui/shell/termination.h"
 #include "gui/shell/updatecheck.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -21,7 +23,10 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QKeyEvent>
+#include <QLocale>
+#include <QSessionManager>
 #include <QStatusBar>
 
 using namespace Qt::StringLiterals;
@@ -67,6 +72,15 @@ CTesseraDoc::Questions DialogQuestions()
             .codeSet = CSelectCodeSetDlg::Ask};
 }
 
+bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path& copy)
+{
+    const auto time = [](const std::filesystem::path& file) {
+        return QLocale(QLocale::Polish).toString(QFileInfo(qv::PathToQt(file)).lastModified(), u"d MMMM yyyy, HH:mm"_s);
+    };
+    return QvAskYesNo(u"Ostatnia praca z robotą %1 nie została zapisana.\nJest jej kopia automatyczna: %2 (zapisana "
+                      "robota: %3).\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
+}
+
 QStringList RecentJobFiles()
 {
     const qv::Settings settings;
@@ -96,9 +110,11 @@ CTesseraApp::CTesseraApp()
     qv::RegisterHelp(*this);
     qv::RegisterUpdateCheck(*this);
     qv::RegisterDrawingCommands(*this);
+    qv::RegisterGridCrossLabels(*this);
     qv::RegisterObjectStates(*this);
     ConnectStatus();
-    frame_.mayClose = [this] { return document_.MayClose(); };
+    connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
+    ConnectEnd();
     connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
     connect(&document_, &CTesseraDoc::stateChanged, &frame_.Commands(), &CommandTable::StatesMayHaveChanged);
     connect(&frame_, &CMainFrame::autoSaveDue, this, [this] {
@@ -136,7 +152,7 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     qv::ShowSplashScreen();
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
-        OpenJob(jobFile);
+        OpenJob(std::filesystem::absolute(jobFile));
     else if (std::filesystem::exists(demonstration))
         OpenJob(demonstration);
 }
@@ -161,6 +177,35 @@ void CTesseraApp::ConnectStatus()
     });
     connect(view_, &CTesseraView::modeChanged, this,
             [this](const QString& prompt) { frame_.Status().ShowCommand(prompt, view_->Commands().Top()); });
+}
+
+void CTesseraApp::ConnectEnd()
+{
+    // The desktop asks first when its session ends, and closes the window afterwards.
+    frame_.mayClose = [this] { return (hasSessionEnded_ && document_.AreChangesGivenUp()) || document_.MayClose(); };
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &CTesseraApp::EndSession, Qt::DirectConnection);
+    connect(new qv::Termination(this), &qv::Termination::requested, this, [this] {
+        SecureWork();
+        QCoreApplication::exit();
+    });
+}
+
+void CTesseraApp::SecureWork()
+{
+    // In the middle of a change the copy before it is the better one.
+    if (!qv::Busy::Active())
+        document_.SecureWork();
+}
+
+void CTesseraApp::EndSession(QSessionManager& session)
+{
+    SecureWork(); // the desktop may lose patience while the user thinks
+    if (!session.allowsInteraction())
+        return;
+    hasSessionEnded_ = document_.MayClose();
+    session.release();
+    if (!hasSessionEnded_)
+        session.cancel();
 }
 
 void CTesseraApp::RegisterFileCommands()
@@ -190,7 +235,8 @@ void CTesseraApp::AskForJob()
     const auto path = QvOpenFile({.title = u"Otwórz robotę"_s,
                                   .types = {{u"Wszystkie pliki PLANORIS"_s, u"pqf *.pqv"_s},
                                             {u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
-                                            {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s}},
+                                            {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
+                                            {u"Kopie automatyczne"_s, u"az?"_s}},
                                   .proposed = document_.GetSettings().jobsFolder});
     if (path)
         OpenJob(*path);
@@ -200,9 +246,9 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
 {
     if (!document_.MayClose())
         return;
-    const CQvError error = document_.OpenJob(path);
-    if (!error.IsError())
-        RememberJob(path);
+    const std::filesystem::path copy = document_.FindLostWork(path);
+    const CQvError error =
+        !copy.empty() && IsCopyWanted(path, copy) ? document_.RecoverJob(path, copy) : document_.OpenJob(path);
     ShowOutcome(error);
     if (!error.IsError())
         qv::RequireCoordinateSystem(*this);

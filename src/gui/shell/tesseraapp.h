@@ -9,6 +9,8 @@
 
 #include <QObject>
 
+class QSessionManager;
+
 class CTesseraApp : public QObject
 {
     Q_OBJECT
@@ -33,6 +35,9 @@ protected:
 private:
     void RegisterFileCommands();
     void ConnectStatus();
+    void ConnectEnd();
+    void SecureWork();
+    void EndSession(QSessionManager& session);
     void BeginJob();
     void AskForJob();
     void ImportFile();
@@ -44,4 +49,5 @@ private:
     CTesseraView* view_; // in the frame
     MapBinding binding_;
     qv::MapPicks picks_;
+    bool hasSessionEnded_ = false; // as far as the user is concerned
 };

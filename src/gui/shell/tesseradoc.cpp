@@ -1,5 +1,6 @@
 #include "gui/shell/tesseradoc.h"
 
+#include "core/attributes/defaultvalues.h"
 #include "core/attributes/objectdescformat.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/paths.h"
@@ -18,6 +19,18 @@ bool IsReadOnly(const std::filesystem::path& path)
     return std::filesystem::exists(status) && (status.permissions() & perms::owner_write) == perms::none;
 }
 
+std::string WithoutDecimals(std::string_view coordinate)
+{
+    return std::string(coordinate.substr(0, coordinate.rfind('.')));
+}
+
+std::optional<std::string> EntryPrefix(const std::string& last, int erasedDigits)
+{
+    if (erasedDigits < 0)
+        return std::nullopt;
+    return last.substr(0, last.size() - std::min(last.size(), static_cast<std::size_t>(erasedDigits)));
+}
+
 } // namespace
 
 struct CTesseraDoc::AutoSaver : qv::AutoSaver
@@ -27,7 +40,7 @@ struct CTesseraDoc::AutoSaver : qv::AutoSaver
 
 CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
     : QObject(parent), questions_(std::move(questions)), settings_(DocumentSettings::Load(qv::Settings())),
-      autoSaver_(std::make_unique<AutoSaver>())
+      autoSaver_(std::make_unique<AutoSaver>()), defaultValues_(LoadDefaultAttrValues(AttributeSettingsFile()))
 {
     auto codeRegister = std::make_unique<CGCodeRegister>();
     auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
@@ -36,8 +49,8 @@ CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
 
 CTesseraDoc::~CTesseraDoc()
 {
-    qv::Settings store;
-    settings_.Save(store);
+    if (!modified_ || changesGivenUp_)
+        autoSaver_->DropCopy();
 }
 
 DatabaseSettings CTesseraDoc::SettingsOfDatabase() const
@@ -54,8 +67,22 @@ DatabaseSettings CTesseraDoc::SettingsOfDatabase() const
 void CTesseraDoc::SetSettings(const DocumentSettings& settings)
 {
     settings_ = settings;
+    KeepSettings();
     database_->SetSettings(SettingsOfDatabase());
     emit settingsChanged();
+}
+
+void CTesseraDoc::KeepSettings() const
+{
+    qv::Settings store;
+    settings_.Save(store);
+}
+
+// The next question for a file begins there.
+void CTesseraDoc::KeepJobsFolder(const std::filesystem::path& file)
+{
+    settings_.jobsFolder = file.parent_path();
+    KeepSettings();
 }
 
 std::string CTesseraDoc::GetName() const
@@ -81,8 +108,6 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
         emit objectsChanged(notice);
     });
     path_ = path;
-    if (path.has_parent_path())
-        settings_.jobsFolder = path.parent_path();
     modified_ = false;
     autoSaver_->changedSince = false;
     emit jobReplaced();
@@ -98,15 +123,36 @@ void CTesseraDoc::NewJob()
 
 CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 {
+    // A copy goes when its turn comes, so it is no place to save work in.
+    return ReadJob(path, qv::IsAutoSaveName(path) ? std::filesystem::path() : path);
+}
+
+std::filesystem::path CTesseraDoc::FindLostWork(const std::filesystem::path& path) const
+{
+    return qv::FindNewerCopy(path, autoSaver_->GetCopy());
+}
+
+CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy)
+{
+    const CQvError error = ReadJob(copy, path);
+    if (!error.IsError() && path_ == path)
+        autoSaver_->Adopt(copy);
+    return error;
+}
+
+CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::filesystem::path& path)
+{
     const auto host = questions_.host(u"Otwieranie roboty"_s);
-    qv::OpenedJob job = qv::OpenJobFile(path, SettingsOfDatabase(), questions_.codeSet, *host);
-    if (!job.database) {
-        emit fileRead(job.report);
-        return job.error;
+    qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), questions_.codeSet, *host);
+    if (job.database) {
+        TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
+        KeepJobsFolder(file);
+        if (path_ == file)
+            emit jobFileUsed(file);
+        else
+            SetDocModified(); // no file holds it as it is
     }
-    TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
-    if (!job.complete)
-        SetDocModified();
+    changesGivenUp_ = false;
     emit fileRead(job.report);
     return job.error;
 }
@@ -135,9 +181,11 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
     if (CQvError saved = qv::SaveJobFile(*database_, path, options, *host); saved.IsError())
         return saved.SetErrFileAndLine();
     path_ = path;
-    settings_.jobsFolder = path.parent_path();
+    KeepJobsFolder(path);
     SetDocModified(false);
     autoSaver_->DropCopy();
+    emit stateChanged(); // the name may be new
+    emit jobFileUsed(path);
     return {};
 }
 
@@ -164,6 +212,7 @@ bool CTesseraDoc::MayClose()
         return true;
     switch (questions_.saveChanges(GetName())) {
     case qv::Answer::No:
+        changesGivenUp_ = true;
         return true;
     case qv::Answer::Cancel:
         return false;
@@ -179,6 +228,7 @@ bool CTesseraDoc::MayClose()
 void CTesseraDoc::SetDocModified(bool modified)
 {
     autoSaver_->changedSince = modified;
+    changesGivenUp_ = false;
     if (modified_ == modified)
         return;
     modified_ = modified;
@@ -200,6 +250,13 @@ void CTesseraDoc::AutoSave()
     autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
         QMetaObject::invokeMethod(this, [this, error] { emit autoSaveFailed(error); });
     });
+}
+
+void CTesseraDoc::SecureWork()
+{
+    autoSaver_->Wait(); // what is being written may lack the last changes
+    AutoSave();
+    autoSaver_->Wait();
 }
 
 CQvError CTesseraDoc::ChangeMapScale(int scaleBit)
@@ -239,4 +296,30 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
     job.ucs = ucs;
     database_->SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
+}
+
+std::optional<std::string> CTesseraDoc::GetXEntryPrefix() const
+{
+    return EntryPrefix(lastX_, settings_.erasedDigitsX);
+}
+
+std::optional<std::string> CTesseraDoc::GetYEntryPrefix() const
+{
+    return EntryPrefix(lastY_, settings_.erasedDigitsY);
+}
+
+void CTesseraDoc::SetLastX(std::string_view text)
+{
+    lastX_ = WithoutDecimals(text);
+}
+
+void CTesseraDoc::SetLastY(std::string_view text)
+{
+    lastY_ = WithoutDecimals(text);
+}
+
+CQvError CTesseraDoc::SetDefaultValues(CQvDefaultAttributeValue::List values)
+{
+    defaultValues_ = std::move(values);
+    return SaveDefaultAttrValues(AttributeSettingsFile(), defaultValues_).SetErrFileAndLine();
 }

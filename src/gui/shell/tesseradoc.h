@@ -11,12 +11,14 @@
 #include "core/register/coderegister.h"
 #include "gui/shell/documentsettings.h"
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/report/qvdefaultattributevalue.h"
 
 #include <QObject>
 
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 
 class CTesseraDoc : public QObject
 {
@@ -52,6 +54,10 @@ public:
 
     void NewJob();
     CQvError OpenJob(const std::filesystem::path& path);
+    // A copy with later work on the job than its file has, left when a program ended by accident. Empty: none.
+    std::filesystem::path FindLostWork(const std::filesystem::path& path) const;
+    // Opens the job as the copy has it. The file changes only when the user saves.
+    CQvError RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy);
     CQvError Import(const std::filesystem::path& path);
     CQvError SaveJob();
     CQvError SaveJobAs();
@@ -62,6 +68,21 @@ public:
     void SetDocModified(bool modified = true);
     // Writes unsaved work beside the job in the background. Does nothing when the last one holds everything.
     void AutoSave();
+    // The program may end before the user can answer: returns when the copy holds all unsaved work.
+    void SecureWork();
+    // The user wants none of the changes since the last saving, and made no other since.
+    bool AreChangesGivenUp() const { return changesGivenUp_; }
+
+    // What an entry of a coordinate begins with: the last one without the final digits, which usually differ.
+    // Nothing when the user wants empty fields.
+    std::optional<std::string> GetXEntryPrefix() const;
+    std::optional<std::string> GetYEntryPrefix() const;
+    void SetLastX(std::string_view text);
+    void SetLastY(std::string_view text);
+
+    // What new objects get without being asked, in every job.
+    const CQvDefaultAttributeValue::List& GetDefaultValues() const { return defaultValues_; }
+    CQvError SetDefaultValues(CQvDefaultAttributeValue::List values);
 
     CQvError ChangeMapScale(int scaleBit);
     // Another code set for the open job; objects keep their codes by name. Nothing changes on failure.
@@ -75,20 +96,25 @@ signals:
     void aboutToSave(); // whoever shows the job may store the view with it
     void jobReplaced();
     void objectsChanged(const ChangeNotice& notice);
-    void drawingChanged();      // what the job holds besides its objects
+    // These elements of the job's drawing came, went or look different.
+    void drawingChanged(const std::vector<JobDrawing::Element>& elements);
     void presentationChanged(); // another scale, code set or visibility: everything looks different
     void settingsChanged();
-    void stateChanged(); // name or modified
+    void stateChanged();                                 // name or modified
+    void jobFileUsed(const std::filesystem::path& path); // opened or saved under this name
     // After opening and importing, also when some objects were refused.
     void fileRead(const qv::ReadingReport& report);
 
 private:
     struct AutoSaver;
 
+    CQvError ReadJob(const std::filesystem::path& file, const std::filesystem::path& path);
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path);
     void PresentIn(int scaleBit);
+    void KeepSettings() const;
+    void KeepJobsFolder(const std::filesystem::path& file);
     DatabaseSettings SettingsOfDatabase() const;
 
     Questions questions_;
@@ -98,4 +124,7 @@ private:
     std::unique_ptr<AutoSaver> autoSaver_;
     std::filesystem::path path_;
     bool modified_ = false;
+    bool changesGivenUp_ = false;
+    std::string lastX_, lastY_; // whole metres as typed
+    CQvDefaultAttributeValue::List defaultValues_;
 };

@@ -1,4 +1,5 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
+#include "gui/shell/documentdrawing.h"
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
@@ -205,6 +206,34 @@ TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
     ASSERT_EQ(boxes.size(), 1);
     EXPECT_TRUE(boxes.front().startsWith(u"Wyznaczono kąt"_s));
     EXPECT_TRUE(angle() >= 0 && angle() < qv::Pi);
+}
+
+TEST_F(ProgramTest, AGridCrossPickedOnTheMapIsLabelled)
+{
+    CTesseraDoc& document = program.Document();
+    const Extent whole = document.Database().GetWholeExtent();
+    const CQvPoint2 cross(std::round((whole.minX + whole.maxX) / 2), std::round((whole.minY + whole.maxY) / 2));
+    for (const CQvPoint2& arm : {CQvPoint2(2.5, 0), CQvPoint2(0, 2.5)})
+        qv::AddToDrawing(document, qv::SheetFrameLayer,
+                         CPrimPolyline{{qv::Colour{0x7C00A5}},
+                                       {{cross.x - arm.x, cross.y - arm.y}, {cross.x + arm.x, cross.y + arm.y}}});
+    const auto countTexts = [&] {
+        const std::vector<PRIMHANDLE> elements = document.Database().Drawing().Elements();
+        return std::ranges::count(elements, PRIMHANDLE::Kind::Text, &PRIMHANDLE::GetKind);
+    };
+    program.View().ZoomToRect({cross.x - 10, cross.y - 10, cross.x + 10, cross.y + 10});
+    const auto click = [&](const CQvPoint2& place) {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(place));
+    };
+    program.Frame().Commands().Run(Command::GridCrossLabels);
+    click({cross.x + 8, cross.y + 8});
+    EXPECT_EQ(program.Frame().Running().Running(), 1); // nothing there, so the pick goes on
+    click({cross.x + 1, cross.y});
+    EXPECT_EQ(program.Frame().Running().Running(), 0);
+    EXPECT_EQ(countTexts(), 2);
+    program.Frame().Commands().Run(Command::GridCrossLabels);
+    click(cross);
+    EXPECT_EQ(countTexts(), 0);
 }
 
 TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)

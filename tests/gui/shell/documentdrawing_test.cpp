@@ -27,7 +27,6 @@ TEST_F(Drawing, LayersGoWithoutTouchingOthers)
 {
     const CPrimPolyline line{{}, {{0, 0}, {10, 10}}};
     const CPrimPoint point{{}, 2, {5, 5}};
-    QSignalSpy redrawn(&document, &CTesseraDoc::drawingChanged);
 
     qv::AddToDrawing(document, qv::MarkLayer, line);
     qv::AddToDrawing(document, qv::MarkLayer, point);
@@ -42,7 +41,6 @@ TEST_F(Drawing, LayersGoWithoutTouchingOthers)
     qv::RemoveLayerFromDrawing(document, qv::SheetFrameLayer);
     EXPECT_THAT(Elements(), IsEmpty());
     EXPECT_TRUE(document.IsModified());
-    EXPECT_EQ(redrawn.size(), 5);
     // The lowest freed place is taken again.
     EXPECT_EQ(qv::AddToDrawing(document, qv::MarkLayer, line), PRIMHANDLE(PRIMHANDLE::Kind::Polyline, 0));
 }

@@ -212,3 +212,67 @@ TEST_F(Saving, APartOfAJobNeverTakesThePlaceOfTheWhole)
     EXPECT_TRUE(document.IsModified());
     EXPECT_EQ(Content(other), damaged);
 }
+
+TEST_F(Saving, WorkOfAProgramThatEndedByAccidentComesBack)
+{
+    {
+        // The program ends without a word to the user.
+        CTesseraDoc other(script.Questions());
+        ASSERT_FALSE(other.OpenJob(file).IsError());
+        other.Database().AddVertexPoint({5'700'100, 6'500'000});
+        fs::last_write_time(file, fs::last_write_time(file) - std::chrono::seconds(5));
+        other.SecureWork();
+    }
+    ASSERT_EQ(document.FindLostWork(file), copy);
+    ASSERT_FALSE(document.RecoverJob(file, copy).IsError());
+    EXPECT_EQ(document.GetPath(), file);
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(document.Database().CountObjects(OBJSEL::Points, true), 2u);
+    EXPECT_EQ(Content(file), saved);
+    EXPECT_EQ(document.FindLostWork(file), fs::path()); // it is the open job
+
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(PointsIn(file), 2u);
+    EXPECT_FALSE(fs::exists(copy));
+}
+
+TEST_F(Saving, ACopyIsNoPlaceToSaveIn)
+{
+    const fs::path old = folder / "Dawna.az3";
+    fs::copy(file, old);
+    ASSERT_FALSE(document.OpenJob(old).IsError());
+    EXPECT_TRUE(document.GetPath().empty());
+    EXPECT_TRUE(document.IsModified());
+    script.savePath = folder / "Dawna.pqf";
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_TRUE(fs::exists(old));
+}
+
+TEST_F(Saving, ANewNameIsToldAlsoWithoutChanges)
+{
+    ASSERT_FALSE(document.SaveJob().IsError());
+    QSignalSpy told(&document, &CTesseraDoc::stateChanged);
+    script.savePath = folder / "Druga.pqf";
+    ASSERT_FALSE(document.SaveJobAs().IsError());
+    EXPECT_FALSE(told.isEmpty());
+}
+
+TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
+{
+    const qv::test::OwnSettings own;
+    qv::test::Script script;
+    CTesseraDoc document(script.Questions());
+    document.SetLastX("5700123.45");
+    document.SetLastY("6500678");
+    for (const auto& [erased, x, y] : {std::tuple(-1, std::optional<std::string>(), std::optional<std::string>()),
+                                       {3, "5700", "6500"},
+                                       {0, "5700123", "6500678"},
+                                       {7, "", ""},
+                                       {9, "", ""}}) {
+        DocumentSettings settings = document.GetSettings();
+        settings.erasedDigitsX = settings.erasedDigitsY = erased;
+        document.SetSettings(settings);
+        EXPECT_EQ(document.GetXEntryPrefix(), x) << erased;
+        EXPECT_EQ(document.GetYEntryPrefix(), y) << erased;
+    }
+}
