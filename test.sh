@@ -8,5 +8,5 @@ install_packages
 build release build
 build sanitizers build/sanitizers
 export UBSAN_OPTIONS=print_stacktrace=1
-ctest --test-dir build/sanitizers --output-on-failure -j "$(nproc)"
-ctest --test-dir build --output-on-failure -j "$(nproc)"
+ctest --test-dir build/sanitizers --timeout 600 --output-on-failure -j "$(nproc)"
+ctest --test-dir build --timeout 600 --output-on-failure -j "$(nproc)"

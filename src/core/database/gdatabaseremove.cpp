@@ -13,7 +13,7 @@ namespace {
 // The centre of office 1 files removals by job and locality. Of several localities the right one is not known.
 void StampRemoval(const CGDatabase& database, MapObject& object)
 {
-    StampJobNumber(database, object, MakeJobStamp(database));
+    StampJobNumber(database, object);
     const std::vector<CCityStreetsDictionary>& addresses = database.GetJob().addresses;
     const std::string& city = addresses.empty() ? qv::GetOffice(1).locality : addresses.front().city;
     if (addresses.size() < 2 && !city.empty())

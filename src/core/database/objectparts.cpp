@@ -185,7 +185,7 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
     if (parts.Has(ObjectPart::Number))
         copier.CopyNumber();
     if (parts.Has(ObjectPart::JobNumber))
-        StampJobNumber(database, target, MakeJobStamp(database));
+        StampJobNumber(database, target);
     RefreshMeasures(database, target);
     return target;
 }

@@ -1,6 +1,8 @@
 #include "core/exchange/fileerrors.h"
 
+#include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 CQvError qv::DamagedFile(std::string_view message, std::source_location where)
 {
@@ -11,4 +13,14 @@ CQvError qv::DamagedFile(std::string_view message, std::source_location where)
 CQvError qv::StoppedByUser()
 {
     return CQvError("Przerwanie użytkownika!"_pl, {}, CQvError::CodeCancelled).SetErrFileAndLine();
+}
+
+CQvError qv::NotSaved(const std::filesystem::path& file, CQvError reason)
+{
+    if (!reason.IsError() || reason.IsCancelled())
+        return reason;
+    CQvError failure(Format("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, TextFromPath(file), reason.GetMessage()),
+                     reason.GetExplanation(), reason.GetCode());
+    failure.SetErrStack(reason.GetStack());
+    return failure;
 }

@@ -232,6 +232,10 @@ CQvError qv::ImportSession::TieRelations()
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     database_.SetChangeTracking(false);
     for (std::size_t i = 0; i < openRelations_.size(); ++i) {
+        constexpr std::size_t objectsBetweenReports = 1000;
+        if (i % objectsBetweenReports == 0 &&
+            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
+            return StoppedByUser();
         const OpenRelations& open = openRelations_[i];
         const MapObject* stored = database_.GetLiveObject(open.owner);
         if (!stored)
@@ -248,10 +252,6 @@ CQvError qv::ImportSession::TieRelations()
         if (policy_.tracksChanges)
             for (const OBJHANDLE partner : untouched)
                 database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
-        constexpr std::size_t objectsBetweenReports = 1000;
-        if (i % objectsBetweenReports == 0 &&
-            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
-            return StoppedByUser();
     }
     return {};
 }

@@ -77,9 +77,9 @@ CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& pat
 {
     qv::Result<std::string> packed = qv::PackJob(database, path, options.selection, host);
     if (packed.IsError())
-        return packed.error.SetErrFileAndLine();
-    return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None)
-        .SetErrFileAndLine();
+        return qv::NotSaved(path, packed.error);
+    const qv::Backup backup = options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None;
+    return qv::NotSaved(path, qv::WriteWholeFile(path, packed.value, backup));
 }
 
 // The register that lies beside the open job goes with it to another folder. Replacing another one there needs the

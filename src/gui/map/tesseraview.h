@@ -68,6 +68,7 @@ public:
 
     // --- Modes
     qv::ViewCommandStack& Commands() { return commands_; }
+    const qv::ViewCommandStack& Commands() const { return commands_; }
     // How points are picked: freely, exactly at something on the map, or typed. Holds for the pick that runs and for
     // those to come.
     qv::ViewMode GetPointMode() const { return pointMode_; }

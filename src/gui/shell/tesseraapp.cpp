@@ -2,6 +2,7 @@
 
 #include "core/register/offices.h"
 #include "gui/editing/objectstates.h"
+#include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
@@ -106,6 +107,7 @@ CTesseraApp::CTesseraApp()
     qv::Program().reportLine = u"PLANORIS 7 Orvex "_s + qv::InstalledVersion.Text();
     RegisterFileCommands();
     qv::RegisterMapCommands(frame_.Commands(), *view_);
+    CGetCoord::Serve(document_, *view_);
     qv::RegisterConfiguration(*this);
     qv::RegisterHelp(*this);
     qv::RegisterUpdateCheck(*this);

@@ -1,6 +1,5 @@
 #include "gui/shell/tesseradoc.h"
 
-#include "core/attributes/defaultvalues.h"
 #include "core/attributes/objectdescformat.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/paths.h"
@@ -40,8 +39,9 @@ struct CTesseraDoc::AutoSaver : qv::AutoSaver
 
 CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
     : QObject(parent), questions_(std::move(questions)), settings_(DocumentSettings::Load(qv::Settings())),
-      autoSaver_(std::make_unique<AutoSaver>()), defaultValues_(LoadDefaultAttrValues(AttributeSettingsFile()))
+      autoSaver_(std::make_unique<AutoSaver>())
 {
+    defaultValues_.Load();
     auto codeRegister = std::make_unique<CGCodeRegister>();
     auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
     TakeJob(std::move(codeRegister), std::move(database), {});
@@ -316,10 +316,4 @@ void CTesseraDoc::SetLastX(std::string_view text)
 void CTesseraDoc::SetLastY(std::string_view text)
 {
     lastY_ = WithoutDecimals(text);
-}
-
-CQvError CTesseraDoc::SetDefaultValues(CQvDefaultAttributeValue::List values)
-{
-    defaultValues_ = std::move(values);
-    return SaveDefaultAttrValues(AttributeSettingsFile(), defaultValues_).SetErrFileAndLine();
 }

@@ -5,13 +5,13 @@
 // stopped reading left opens without a path, so that saving never puts it over the good file.
 #pragma once
 
+#include "core/attributes/defaultvalues.h"
 #include "core/database/gdatabase.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "gui/shell/documentsettings.h"
 #include "qvcommon/base/qverror.h"
-#include "qvcommon/report/qvdefaultattributevalue.h"
 
 #include <QObject>
 
@@ -81,8 +81,7 @@ public:
     void SetLastY(std::string_view text);
 
     // What new objects get without being asked, in every job.
-    const CQvDefaultAttributeValue::List& GetDefaultValues() const { return defaultValues_; }
-    CQvError SetDefaultValues(CQvDefaultAttributeValue::List values);
+    DefaultAttrValues& DefaultValues() { return defaultValues_; }
 
     CQvError ChangeMapScale(int scaleBit);
     // Another code set for the open job; objects keep their codes by name. Nothing changes on failure.
@@ -126,5 +125,5 @@ private:
     bool modified_ = false;
     bool changesGivenUp_ = false;
     std::string lastX_, lastY_; // whole metres as typed
-    CQvDefaultAttributeValue::List defaultValues_;
+    DefaultAttrValues defaultValues_;
 };

@@ -269,10 +269,10 @@ TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
     ASSERT_EQ(parts.ownPrimitives->blocks.size(), 1U);
     EXPECT_EQ(parts.ownPrimitives->blocks.front().attributes.front().name.View(), "STYL");
 
-    ASSERT_FALSE(Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,1,2,3,,,LOKALNY\nB,,4,5,6,,,INNY\n").IsError());
+    ASSERT_FALSE(Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,5700001,6500002,3,,,2000_18\nB,,4,5,6,,,INNY\n").IsError());
     const MapObject& stone = Only("GEPPGD");
-    EXPECT_EQ(stone.ValueOf("_aux_X"), "1");
-    EXPECT_EQ(stone.ValueOf("_aux_coord_syst_ID"), "LOKALNY");
+    EXPECT_EQ(stone.ValueOf("_aux_X"), "5700001");
+    EXPECT_EQ(stone.ValueOf("_aux_coord_syst_ID"), "2000_18");
 }
 
 TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)

@@ -25,18 +25,23 @@ class ProgramTest : public testing::Test
 protected:
     ProgramTest()
     {
-        // The job names its code set by the way that leads there from its own folder.
+        // The job names its code set by the way that leads there from its own folder, and trusts those of the program.
         std::filesystem::create_directory(job.parent_path());
         std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
         std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
                               std::filesystem::copy_options::recursive);
+        qputenv("QV_DATA_DIR", folder.path().toLocal8Bit());
         qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
             boxes.append(text);
             return QvButton::No;
         };
         program.Start(job);
     }
-    ~ProgramTest() override { qv::Program().answerBoxes = {}; }
+    ~ProgramTest() override
+    {
+        qv::Program().answerBoxes = {};
+        qunsetenv("QV_DATA_DIR");
+    }
 
     OBJHANDLE AnyParcel() const
     {

@@ -15,6 +15,7 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -145,7 +146,7 @@ CQvError JobPacker::AppendDrawing()
     const auto append = [&](qv::TablePlace& place, std::size_t count, auto write) {
         qv::JobWriter stream(names_);
         write(stream, drawing);
-        valid = valid && stream.IsValid();
+        valid = valid && stream.IsValid() && count <= std::numeric_limits<std::uint16_t>::max();
         Append(place, count, stream.Take());
     };
     append(header_.blocks, drawing.BlockDefs().size(), qv::WriteBlockDefs);

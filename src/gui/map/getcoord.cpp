@@ -1,0 +1,64 @@
+#include "gui/map/getcoord.h"
+
+#include "qvcontrols/dialogs/modeless.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+using qv::ViewMode;
+
+namespace {
+
+const qv::VIEW_COMMAND* TypedPick(const CTesseraView& view)
+{
+    for (const qv::VIEW_COMMAND& command : view.Commands().Commands())
+        if (command.mode == ViewMode::TypedPoint)
+            return &command;
+    return nullptr;
+}
+
+} // namespace
+
+void CGetCoord::Serve(CTesseraDoc& document, CTesseraView& view)
+{
+    // Later, when it is known whether the pick goes on with a next point.
+    connect(&view, &CTesseraView::modeChanged, &view, [&] { Update(document, view); }, Qt::QueuedConnection);
+}
+
+void CGetCoord::Update(CTesseraDoc& document, CTesseraView& view)
+{
+    auto* window = view.window()->findChild<CGetCoord*>();
+    const bool wanted = TypedPick(view);
+    if (window && !wanted)
+        window->done(Accepted);
+    else if (wanted && !window)
+        connect(qv::OpenModeless<CGetCoord>(nullptr, document, view), &QObject::destroyed, &view,
+                [&] { Update(document, view); }, Qt::QueuedConnection);
+}
+
+CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
+    : CGDialog(1253, "typePoint", u"Podaj współrzędne"_s, view.window()), document_(document), view_(view)
+{
+    // A pick may take another value, a radius say, in place of a point.
+    const QString name = TypedPick(view)->name;
+    qv::Form form(this);
+    x_ = Fields().Real(Make<QLineEdit>("x"), point_.x);
+    y_ = Fields().Real(Make<QLineEdit>("y"), point_.y,
+                       {.empty = name.isEmpty() ? std::nullopt : std::optional(qv::NotSet)});
+    form.Row(name.isEmpty() ? u"&X:"_s : u"&X/%1:"_s.arg(name), x_);
+    form.Row(u"&Y:"_s, y_);
+    form.Buttons({MakeOk(), MakeCancel()});
+    x_->setText(ToQt(document.GetXEntryPrefix().value_or("")));
+    y_->setText(ToQt(document.GetYEntryPrefix().value_or("")));
+    connect(this, &QDialog::rejected, &view, [&view] { view.Commands().End(qv::ViewModes::All); });
+}
+
+CQvError CGetCoord::Apply()
+{
+    document_.SetLastX(FromQt(x_->text()));
+    if (!y_->text().isEmpty())
+        document_.SetLastY(FromQt(y_->text()));
+    view_.Commands().Click({point_, view_.GetPickRect(point_)});
+    return {};
+}
