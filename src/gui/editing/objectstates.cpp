@@ -1,6 +1,7 @@
 #include "gui/editing/objectstates.h"
 
 #include "core/attributes/attributes.h"
+#include "gui/editing/gmultieditobj.h"
 #include "gui/editing/selectobjsdlg.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -82,6 +83,12 @@ Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
     return changed;
 }
 
+void OfferList(CTesseraApp& program, const Objects& restored)
+{
+    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s))
+        OpenMultiEditObj(program, restored);
+}
+
 void RestoreAll(CTesseraApp& program, Objects objects)
 {
     CGDatabase& database = program.Document().Database();
@@ -89,7 +96,11 @@ void RestoreAll(CTesseraApp& program, Objects objects)
         const MapObject* object = database.GetLiveObject(handle);
         return !object || object->active;
     });
-    ChangeAll(database, std::move(objects), Restore);
+    // Once the window with the choice is gone.
+    QMetaObject::invokeMethod(
+        &program,
+        [&program, restored = ChangeAll(database, std::move(objects), Restore)] { OfferList(program, restored); },
+        Qt::QueuedConnection);
 }
 
 void ForChosen(CTesseraApp& program, Command command, const QString& title, std::function<void(Objects)> change)

@@ -12,12 +12,22 @@ namespace {
 
 constexpr double markWidth = -3; // pixels
 constexpr double leastMargin = 15;
+// More would cover one another and be painted for too long at every move of the map.
+constexpr std::size_t mostMarks = 20'000;
 
 } // namespace
 
 Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects, Colour colour)
     : view_(&view)
 {
+    if (objects.size() > mostMarks) {
+        for (const OBJHANDLE handle : objects)
+            if (const MapObject* object = database.GetObjectByHandle(handle))
+                places_.push_back(database.GetExtent(*object));
+        std::erase_if(places_, [](const Extent& place) { return place.IsEmpty(); });
+        view.SetSelected({objects.begin(), objects.end()});
+        return;
+    }
     std::vector<DisplayItem> items;
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = database.GetObjectByHandle(handle);
@@ -42,8 +52,10 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
 
 Highlight::~Highlight()
 {
-    if (view_)
+    if (view_ && mark_)
         view_->RemoveMark(mark_);
+    else if (view_)
+        view_->SetSelected({});
 }
 
 void Highlight::BringIntoView(bool always)

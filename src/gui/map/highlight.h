@@ -1,4 +1,5 @@
-// Shows objects to the user by marks over the map. The marks go with the highlight.
+// Shows objects to the user by marks over the map, or dotted when they are very many. They look as before when the
+// highlight goes.
 #pragma once
 
 #include "gui/map/tesseraview.h"
@@ -22,7 +23,7 @@ public:
 
 private:
     QPointer<CTesseraView> view_;
-    int mark_ = 0;
+    int mark_ = 0; // none: the objects are dotted
     std::vector<Extent> places_;
 };
 

@@ -1,6 +1,7 @@
 #include "gui/shell/tesseraapp.h"
 
 #include "core/register/offices.h"
+#include "gui/editing/gmultieditobj.h"
 #include "gui/editing/objectstates.h"
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
@@ -114,6 +115,7 @@ CTesseraApp::CTesseraApp()
     qv::RegisterDrawingCommands(*this);
     qv::RegisterGridCrossLabels(*this);
     qv::RegisterObjectStates(*this);
+    qv::RegisterMultiEditObj(*this);
     ConnectStatus();
     connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
     ConnectEnd();

@@ -3,6 +3,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
+#include <QPainter>
 #include <QStyle>
 
 namespace qv {
@@ -21,6 +22,18 @@ QString OneLine(std::string_view text)
         if (character == u'\n' || character == u'\r' || character == u'\t')
             character = u' ';
     return line;
+}
+
+// The colours of pictures suit the ground of the list and would drown in that of a selected row.
+QIcon OnOwnGround(const QIcon& icon, const QSize& size, const QWidget& list)
+{
+    QPixmap picture(size * list.devicePixelRatio());
+    picture.setDevicePixelRatio(list.devicePixelRatio());
+    picture.fill(list.palette().color(QPalette::Base));
+    QPainter(&picture).drawPixmap(QPoint(), icon.pixmap(size, list.devicePixelRatio()));
+    QIcon grounded;
+    grounded.addPixmap(picture, QIcon::Selected);
+    return grounded;
 }
 
 } // namespace
@@ -125,6 +138,8 @@ void ListDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelInd
     // The frame of the focus goes round the whole row; the list draws it.
     option->state &= ~QStyle::State_HasFocus;
     option->state.setFlag(QStyle::State_Selected, list_.IsRowSelected(index.row()));
+    if (list_.IsRowSelected(index.row()) && !option->icon.isNull())
+        option->icon = OnOwnGround(option->icon, option->decorationSize, list_);
 }
 
 bool ListDelegate::IsOnPicture(QStyleOptionViewItem option, const QModelIndex& index, QPoint position) const

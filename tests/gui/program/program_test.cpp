@@ -1,4 +1,5 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
+#include "gui/editing/gmultieditobj.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/tesseraapp.h"
@@ -263,6 +264,30 @@ TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)
     EXPECT_FALSE(database.GetLiveObject(parcel)->flags.Has(ObjectFlag::ChangedExported));
     chooseAll(Command::MarkUnchanged);
     EXPECT_FALSE(database.GetLiveObject(parcel)->flags.HasAny(AnyChange));
+}
+
+TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
+{
+    CGDatabase& database = program.Document().Database();
+    const OBJHANDLE parcel = AnyParcel();
+    ASSERT_FALSE(database.RemoveObject(parcel).IsError());
+    const auto listOf = [&](Command command) {
+        program.Frame().Commands().Run(command);
+        program.Frame().findChild<QDialog*>(u"selectObjects"_s)->accept();
+        QPointer<CGMultiEditObj> window;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window = program.Frame().findChild<CGMultiEditObj*>(); }));
+        EXPECT_EQ(program.Frame().Running().Running(), 1);
+        const std::vector<OBJHANDLE> objects = window->findChild<MultiEditObjList*>()->GetObjects();
+        window->reject();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+        EXPECT_EQ(program.Frame().Running().Running(), 0);
+        return objects;
+    };
+    qv::Program().answerBoxes = [](const QString&, const QvBoxOptions& options) {
+        return options.buttons.front().answer; // OK or Yes
+    };
+    EXPECT_EQ(listOf(Command::ObjectList).size(), database.CountObjects(OBJSEL::All));
+    EXPECT_EQ(listOf(Command::RestoreObjects), std::vector{parcel});
 }
 
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)

@@ -1,0 +1,77 @@
+// Shows many objects at once, beside the map: what they are, what was changed, and where they lie. Commands work on
+// the selected rows.
+#pragma once
+
+#include "gui/editing/multieditobjlist.h"
+#include "gui/map/highlight.h"
+#include "gui/shell/gdialog.h"
+#include "gui/shell/tesseradoc.h"
+
+#include <QPointer>
+
+#include <optional>
+
+class CTesseraApp;
+class QAction;
+class QLabel;
+class QMenu;
+class QToolBar;
+
+class CGMultiEditObj : public CGDialog
+{
+    Q_OBJECT
+
+public:
+    CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& objects,
+                   const QString& title = {}, QWidget* parent = nullptr);
+    ~CGMultiEditObj() override;
+
+private:
+    enum class Need : std::uint8_t
+    {
+        Rows,
+        OneSelected,
+        Selected,
+        SelectedOfOneKind
+    };
+    struct ListCommand
+    {
+        QAction* action;
+        Need need;
+    };
+
+    // Without a function the command is shown, but cannot be chosen yet.
+    QAction* MakeCommand(const char* icon, const QString& text, const QString& tip, Need need,
+                         std::function<void()> run = {});
+    void MakeCommands(QToolBar& bar);
+    QMenu* MakeColumnMenu();
+    void ShowMenu(const QPoint& position);
+    // Reads which objects are selected and still there, and enables the commands that suit them.
+    void TakeSelection();
+
+    void SelectionChanged();
+    void ObjectsChanged();
+    void ShowDetails();
+    void ShowOnMap(bool bringIntoView);
+
+    CTesseraDoc& document_;
+    QPointer<CTesseraView> view_; // may go first when the program ends
+    QLabel* count_;
+    MultiEditObjList* list_;
+    std::vector<OBJHANDLE> selected_;
+    std::vector<ListCommand> commands_;
+    QAction* showsOnMap_ = nullptr;
+    QMenu* menu_;
+    QMenu* listMenu_ = nullptr; // what every list offers
+    std::optional<qv::Highlight> shown_;
+};
+
+// Returns at once. The window deletes itself when it is closed, and counts as a running command until then.
+CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHANDLE>& objects,
+                                 const QString& title = {});
+
+namespace qv {
+
+void RegisterMultiEditObj(CTesseraApp& program);
+
+} // namespace qv

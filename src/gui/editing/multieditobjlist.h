@@ -1,0 +1,64 @@
+// Many map objects as rows: what each is, where it lies, and by its colour what became of it in this job. A row keeps
+// the handle only and reads the rest when it is seen.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "gui/shell/services/kindicons.h"
+#include "qvcontrols/lists/qvlistctrlex.h"
+
+#include <vector>
+
+class MultiEditObjList : public CQvListCtrlEx
+{
+    Q_OBJECT
+
+public:
+    // The numbers stand in the settings.
+    enum class Column : std::uint8_t
+    {
+        Code = 0,
+        Name,
+        Identifier,
+        X,
+        Y,
+        Status,
+        Created,
+        Modified,
+        Count
+    };
+    using Columns = std::vector<Column>;
+
+    // The database must outlive the list.
+    MultiEditObjList(const CGDatabase& database, const Columns& columns, QWidget* parent = nullptr);
+
+    const Columns& GetColumns() const { return columns_; }
+    bool HasColumn(Column column) const;
+    // A column that comes back stands among its neighbours by number.
+    void ToggleColumn(Column column);
+
+    // Points first, then lines, areas and objects without geometry. Objects that are gone get no row.
+    void SetObjects(const std::vector<OBJHANDLE>& objects);
+    const std::vector<OBJHANDLE>& GetObjects() const { return objects_; }
+
+    // Those that are still there, in the order of the list.
+    std::vector<OBJHANDLE> GetSelectedObjects() const;
+
+    // New objects first, then changed and unchanged ones; each time the other way round, until a column is sorted by.
+    void SortByModification();
+
+    ListCell GetDisplayInfo(int dataRow, int column) override;
+
+private:
+    const MapObject* ObjectOf(int dataRow) const;
+    void InsertObjectColumn(Column column, int place);
+    std::string CellText(const MapObject& object, Column column) const;
+    QColor ColourOf(const MapObject& object) const;
+    // An order that no column has. Which rows are selected stays.
+    void Rearrange(const std::vector<int>& dataRows);
+
+    const CGDatabase& database_;
+    const qv::KindIcons icons_;
+    Columns columns_; // as they stand in the list
+    std::vector<OBJHANDLE> objects_;
+    bool newestFirst_ = false; // as sorted by modification last
+};

@@ -1,0 +1,228 @@
+#include "../../core/exchange/jobfixture.h"
+#include "../shell/shellfixture.h"
+#include "gui/editing/gmultieditobj.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QMenu>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Column = MultiEditObjList::Column;
+
+// The street was changed in this program, the house removed, and the point 2 is new.
+class MultiEditObjLists : public JobTest
+{
+protected:
+    MultiEditObjLists()
+    {
+        corner = database.AddObject(MapObject(*codes->GetCodeByName("PKTZAL"), {5700000.126, 6500000}));
+        point = AddPoint("GEPPGD", {5700010, 6500020.5}, "10");
+        street = database.AddObject(Shape("GELULI", {corner, point}));
+        house = database.AddObject(Shape("GESBUD", {corner, point, AddCorner(5700005, 6500090), corner}));
+        database.SetAllObjectsFlags(ObjectFlag::Entered | AnyChange, {}); // all this came from the centre
+        MapObject renamed = *database.GetObjectByHandle(street);
+        Set(renamed, "ULI.n", "Polna");
+        EXPECT_FALSE(database.CommitObjectChange(renamed).IsError());
+        EXPECT_FALSE(database.RemoveObject(house).IsError());
+        entered = AddPoint("GEPPGO", {5700020, 6500040}, "2");
+    }
+    OBJHANDLE AddPoint(const char* code, const CQvPoint2& place, std::string_view number)
+    {
+        MapObject added(*codes->GetCodeByName(code), place);
+        Set(added, "_number", number);
+        return database.AddObject(added);
+    }
+
+    static std::vector<OBJHANDLE> Order(const MultiEditObjList& list)
+    {
+        std::vector<OBJHANDLE> objects;
+        for (int row = 0; row < list.GetRowCount(); ++row)
+            objects.push_back(list.GetObjects()[std::size_t(list.GetIndex(row))]);
+        return objects;
+    }
+    static void SortBy(MultiEditObjList& list, Column column, int direction = 1)
+    {
+        const auto place = std::ranges::find(list.GetColumns(), column) - list.GetColumns().begin();
+        list.SetSortColArr({{int(place), direction}}, true);
+    }
+
+    OBJHANDLE corner, point, street, house, entered;
+};
+
+} // namespace
+
+TEST_F(MultiEditObjLists, ShowWhatObjectsAreAndWhatBecameOfThem)
+{
+    MultiEditObjList list(database, {Column::Code, Column::Name, Column::X, Column::Status});
+    const OBJHANDLE gone = AddPoint("GEPPGD", {5700070, 6500020.5}, "11");
+    ASSERT_FALSE(database.EraseObject(gone).IsError());
+    list.SetObjects({house, gone, street, entered, corner, point});
+    EXPECT_THAT(list.GetObjects(), ElementsAre(entered, corner, point, street, house));
+
+    const struct
+    {
+        std::vector<std::string> texts;
+        QColor colour;
+    } rows[] = {{{"GEPPGO", "2", "5700020.00", "1 - aktualny"}, QColor(0, 0, 255)},
+                {{"", "", "5700000.13", ""}, {}},
+                {{"GEPPGD", "10", "5700010.00", "1 - aktualny"}, {}},
+                {{"GELULI", "Polna", "", "1 - aktualny"}, QColor(0, 150, 0)},
+                {{"GESBUD", "", "", "0 - usunięty"_pl}, QColor(255, 0, 0)}};
+    for (int row = 0; row < int(std::size(rows)); ++row)
+        for (int column = 0; column < list.GetColumnCount(); ++column) {
+            const ListCell cell = list.GetDisplayInfo(row, column);
+            EXPECT_EQ(cell.text, rows[row].texts[std::size_t(column)]) << row;
+            EXPECT_EQ(cell.colour, rows[row].colour) << row;
+            EXPECT_EQ(cell.icon.isNull(), column > 0) << row;
+        }
+
+    list.SelectAllItems();
+    ASSERT_FALSE(database.EraseObject(entered).IsError());
+    EXPECT_EQ(list.GetDisplayInfo(0, 0).text, "");
+    EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(corner, point, street, house));
+}
+
+TEST_F(MultiEditObjLists, AreSortedByColumnsAndByWhatWasChanged)
+{
+    MultiEditObjList list(database, {Column::Code, Column::Name, Column::X});
+    list.SetObjects({point, street, house, entered});
+    SortBy(list, Column::Code); // as the register numbers them
+    EXPECT_THAT(Order(list), ElementsAre(entered, point, house, street));
+    SortBy(list, Column::Name, -1);
+    EXPECT_THAT(Order(list), ElementsAre(street, point, entered, house));
+    SortBy(list, Column::X); // first those without a position of their own
+    EXPECT_THAT(Order(list), ElementsAre(street, house, point, entered));
+
+    list.SetSelected({list.GetIndex(1)});
+    list.SortByModification();
+    EXPECT_THAT(Order(list), ElementsAre(entered, street, house, point));
+    list.SortByModification();
+    EXPECT_THAT(Order(list), ElementsAre(point, house, street, entered));
+    EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(house));
+    SortBy(list, Column::Code);
+    list.SortByModification();
+    EXPECT_THAT(Order(list), ElementsAre(entered, street, house, point));
+}
+
+TEST_F(MultiEditObjLists, GetColumnsBackAmongTheirNeighbours)
+{
+    MultiEditObjList list(database, {Column::Code, Column::X, Column::Modified});
+    list.ToggleColumn(Column::Status);
+    list.ToggleColumn(Column::Name);
+    list.ToggleColumn(Column::X);
+    EXPECT_THAT(list.GetColumns(), ElementsAre(Column::Code, Column::Name, Column::Status, Column::Modified));
+    ASSERT_EQ(list.GetColumnCount(), 4);
+    EXPECT_EQ(list.GetColumn(2).title, u"Status"_s);
+}
+
+namespace {
+
+class MultiEditObj : public testing::Test
+{
+protected:
+    MultiEditObj()
+    {
+        EXPECT_FALSE(document.OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        view.resize(800, 600);
+        view.show();
+    }
+    std::vector<OBJHANDLE> Objects(const char* code, std::size_t count) const
+    {
+        const auto objects = document.Database().GetObjectsOfCode(*document.Register().GetCodeByName(code));
+        return {objects.begin(), objects.begin() + std::ptrdiff_t(count)};
+    }
+    static QAction& Find(const CGMultiEditObj& window, const QString& name)
+    {
+        return *window.findChild<QAction*>(name);
+    }
+
+    const qv::test::OwnSettings settings;
+    qv::test::Script script;
+    CTesseraDoc document{script.Questions()};
+    CTesseraView view;
+};
+
+} // namespace
+
+TEST_F(MultiEditObj, CommandsSuitTheSelection)
+{
+    std::vector<OBJHANDLE> objects = Objects("GESDZI", 2);
+    objects.push_back(Objects("GEPADR", 1).front());
+    CGMultiEditObj window(document, view, objects);
+    auto& list = *window.findChild<MultiEditObjList*>();
+    EXPECT_EQ(window.findChild<QLabel*>(u"count"_s)->text(), u"Wybrane obiekty (3):"_s);
+    const auto enabled = [&] {
+        std::string names;
+        for (const char* name : {"select-all", "object-info", "show-objects"})
+            if (Find(window, QString::fromLatin1(name)).isEnabled())
+                names += std::string(name) + ' ';
+        return names;
+    };
+    EXPECT_EQ(enabled(), "select-all ");
+    list.SelectRow(0);
+    EXPECT_EQ(enabled(), "select-all object-info show-objects ");
+    Find(window, u"select-all"_s).trigger();
+    EXPECT_EQ(enabled(), "select-all show-objects ");
+}
+
+TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)
+{
+    const std::vector<OBJHANDLE> parcels = Objects("GESDZI", 40);
+    const Extent first = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.front()));
+    const Extent last = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.back()));
+    CGMultiEditObj window(document, view, parcels);
+    auto& list = *window.findChild<MultiEditObjList*>();
+    view.ZoomToRect(first);
+    list.SelectRow(39);
+    EXPECT_TRUE(first.Meets(view.GetWindow()));
+    Find(window, u"show-objects"_s).trigger();
+    EXPECT_TRUE(view.GetWindow().Meets(last));
+    EXPECT_FALSE(view.GetWindow().Meets(first));
+    list.SelectRow(0);
+    EXPECT_TRUE(view.GetWindow().Meets(first));
+
+    view.ZoomToRect(last);
+    ASSERT_FALSE(document.Database().RemoveObject(parcels.front()).IsError()); // the surveyor works elsewhere meanwhile
+    EXPECT_FALSE(view.GetWindow().Meets(first));
+}
+
+TEST_F(MultiEditObj, ColumnsAreRemembered)
+{
+    const auto columnsOf = [this] {
+        return CGMultiEditObj(document, view, {}).findChild<MultiEditObjList*>()->GetColumns();
+    };
+    EXPECT_THAT(columnsOf(), ElementsAre(Column::Code, Column::Name, Column::X, Column::Y, Column::Status,
+                                         Column::Created, Column::Modified));
+    {
+        const CGMultiEditObj window(document, view, {});
+        for (QAction* action : window.findChildren<QAction*>())
+            if (action->text() == u"Współrzędne XY"_s || action->text() == u"Identyfikator"_s)
+                action->trigger();
+    }
+    EXPECT_THAT(columnsOf(), ElementsAre(Column::Code, Column::Name, Column::Identifier, Column::Status,
+                                         Column::Created, Column::Modified));
+
+    const auto store = [](const std::vector<std::uint8_t>& bytes) {
+        qv::Settings().SetBytes("Settings", "MultiEditObjDlgDataColumns", std::as_bytes(std::span(bytes)));
+    };
+    store({0, 0, 9, 0, 5, 0, 5, 0, 1, 1, 2});
+    EXPECT_THAT(columnsOf(), ElementsAre(Column::Code, Column::Status));
+    store({});
+    EXPECT_THAT(columnsOf(), ElementsAre(Column::Code, Column::Name, Column::X, Column::Y));
+}
+
+TEST_F(MultiEditObj, LooksRightInAllSizesOfLetters)
+{
+    const std::vector<OBJHANDLE> parcels = Objects("GESDZI", 40);
+    EXPECT_THAT(qv::test::CheckLook(u"multieditobj"_s,
+                                    [&] { return std::make_unique<CGMultiEditObj>(document, view, parcels); }),
+                IsEmpty());
+}
