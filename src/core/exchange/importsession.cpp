@@ -196,6 +196,10 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
 {
     std::vector<OBJHANDLE> untouched;
     const CGCodeRegister& codes = database_.GetRegister();
+    const auto isAllowed = [&](const RELATIONSTC& relation, const MapObject& other, bool otherIsFirst) {
+        return otherIsFirst ? codes.IsRelationAllowed(*other.code, *object.code, relation)
+                            : codes.IsRelationAllowed(*object.code, *other.code, relation);
+    };
     for (const ImportedRelation& wanted : relations) {
         if (wanted.nilReason != NILREASON::None) {
             static_cast<void>(SetNilReason(database_, object, wanted.name, wanted.nilReason));
@@ -204,16 +208,17 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
         const RELATIONSTC* relation = codes.GetRelation(wanted.name);
         const auto known = known_.find(wanted.other);
         const MapObject* other = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
-        if (!relation || !other ||
-            !codes.IsRelationAllowed(wanted.otherIsFirst ? *other->code : *object.code,
-                                     wanted.otherIsFirst ? *object.code : *other->code, *relation))
+        if (!relation || !other)
+            continue;
+        const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(*relation, *other, false));
+        if (!isAllowed(*relation, *other, otherIsFirst))
             continue;
         std::vector<OBJRELSTC>& entries = object.EditParts().relations;
         if (std::ranges::any_of(entries, [&](const OBJRELSTC& entry) {
                 return entry.relation == relation && entry.other == other->handle;
             }))
             continue;
-        entries.push_back({relation, other->handle, wanted.otherIsFirst});
+        entries.push_back({relation, other->handle, otherIsFirst});
         if (known->second.isUnchanged)
             untouched.push_back(other->handle);
     }

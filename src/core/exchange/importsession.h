@@ -33,7 +33,7 @@ struct ImportedRelation
 {
     std::string_view other; // the file's name of the related object, or the nil reason
     std::string_view name;
-    bool otherIsFirst = false;
+    std::optional<bool> otherIsFirst;      // not said: the side that the register allows
     NILREASON nilReason = NILREASON::None; // set: there is no related object
 };
 

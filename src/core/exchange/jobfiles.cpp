@@ -77,9 +77,8 @@ CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& pat
 {
     qv::Result<std::string> packed = qv::PackJob(database, path, options.selection, host);
     if (packed.IsError())
-        return qv::NotSaved(path, packed.error);
-    const qv::Backup backup = options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None;
-    return qv::NotSaved(path, qv::WriteWholeFile(path, packed.value, backup));
+        return packed.error;
+    return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None);
 }
 
 // The register that lies beside the open job goes with it to another folder. Replacing another one there needs the
@@ -157,13 +156,13 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         return refused;
     switch (format) {
     case JobFormat::Job:
-        return SavePacked(database, path, options, host);
+        return NotSaved(path, SavePacked(database, path, options, host));
     case JobFormat::Export:
-        return WriteSorta(database, path, SortaKind::Pqv, options, host);
+        return NotSaved(path, WriteSorta(database, path, SortaKind::Pqv, options, host));
     case JobFormat::Sorta:
-        return WriteSorta(database, path, SortaKind::Stq, options, host);
+        return NotSaved(path, WriteSorta(database, path, SortaKind::Stq, options, host));
     case JobFormat::Points:
-        return WritePointList(database, path, options);
+        return NotSaved(path, WritePointList(database, path, options));
     default:
         return UnknownFormat(path);
     }

@@ -43,7 +43,7 @@ CQvError qv::WritePointList(const CGDatabase& database, const std::filesystem::p
     ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
-    file.Write(FormatReportHeader(database, path) + ColumnTitles(options.pointColumns));
+    file.Write(FormatReportHeader(database, options.currentFile) + ColumnTitles(options.pointColumns));
     std::unordered_set<OBJHANDLE> chosen;
     if (options.selection)
         chosen.insert(options.selection->begin(), options.selection->end());

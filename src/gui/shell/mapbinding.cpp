@@ -47,7 +47,11 @@ void MapBinding::ShowJob()
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());
     rasters_.Show(job.rasters);
-    view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
+    // Exchange files tell the view as a text.
+    if (job.view.name.empty())
+        view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
+    else
+        view_.SetViewParamsText(job.view.name);
 }
 
 qv::ShownMap MapBinding::Shown() const

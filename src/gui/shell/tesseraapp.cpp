@@ -265,8 +265,12 @@ void CTesseraApp::ImportFile()
                                             {u"Pliki SORTA w formacie PLANORIS"_s, u"stq"_s},
                                             {u"Wszystkie pliki"_s, u""_s}},
                                   .proposed = document_.GetSettings().jobsFolder});
-    if (path)
-        ShowOutcome(document_.Import(*path));
+    if (!path)
+        return;
+    const bool wasEmpty = document_.Database().GetWholeExtent().IsEmpty();
+    ShowOutcome(document_.Import(*path));
+    if (wasEmpty) // the first objects may lie anywhere
+        view_->ZoomAll();
 }
 
 void CTesseraApp::ShowTitle()

@@ -136,7 +136,8 @@ protected:
         hatch.pattern = Text("LINIE");
         hatch.kept = {1, 2, quarter, 4};
         hatch.outline = {{}, {{1, 1, 0}}};
-        add(own.polylines, PrimitiveKind::BulgedPolyline).vertices = {{{1, 2, 3}, 4, 5, 0.5}, {{4, 5, 6}}};
+        add(own.polylines, PrimitiveKind::BulgedPolyline).vertices = {{{1, 2, 3}, 4, 5, 0.5},
+                                                                      {{4, 5, 6}, qv::NotSet, qv::NotSet, qv::NotSet}};
         CPrimObjSpline& spline = add(own.splines, PrimitiveKind::Spline);
         std::tie(spline.kept1, spline.kept2) = std::tuple(3, 0.5);
         spline.controls = {{1, 2, 3}, {4, 5, 6}};
@@ -220,8 +221,8 @@ N,NR,"a, b",2,3,4,100,1,STYL,5
 M,9,Napisy,16777215,KRESKA,0.35,2.5,7
 Y,NMW1000
 T,1,2,100,4,LINIE
-O,0,0,0
-O,1,1,0
+O,0,0,0,0,0,0
+O,1,1,0,0,0,0
 M,5,Napisy,16777215,KRESKA,0.35,2.5,7
 Y,NMW1000
 O,1,2,3,4,5,0.5
@@ -253,15 +254,17 @@ TEST_F(SortaTest, VerticesCarryTheirBits)
 
 TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
 {
-    ASSERT_FALSE(Import("A,BOTNAZ,4,N,,,\nB,N,5700000,6500000\n"
-                        "D,0.0.3,\"a, \"\"b\"\"\",5700001,6500001,,21\nW,5700001,6500011\nW,0,0\nY,NMW500,\n"
-                        "V,4,2,,,,-100,,,,0,0\nV,0,1\nF,unknown\n"
-                        "M,2,L,0,,0,0,0\nN,NR,\"x\",1,2,3,STYL,5\nY,NMW500\nM,13,L\nY,NMW1000\n",
-                        "import.pqv")
-                     .IsError());
+    ASSERT_FALSE(
+        Import("A,BOTNAZ,4,N,,,\nB,N,5700000,6500000\n"
+               "D,0.1,\"\",,\nD,0.0.3,\"a, \"\"b\"\"\",5700001,6500001,,21\nW,5700001,6500011\nW,0,0\nY,NMW500,\n"
+               "V,4,2,,,,-100,,,,0,0\nV,0,1\nF,unknown\n"
+               "M,2,L,0,,0,0,0\nN,NR,\"x\",1,2,3,STYL,5\nY,NMW500\nM,13,L\nY,NMW1000\n",
+               "import.pqv")
+            .IsError());
     const ObjectParts& parts = Only("BOTNAZ").Parts();
-    ASSERT_EQ(parts.descriptionPlacements.size(), 1U) << patient.log;
-    const DESCPLACESTC& label = parts.descriptionPlacements.front();
+    ASSERT_EQ(parts.descriptionPlacements.size(), 2U) << patient.log;
+    EXPECT_EQ(parts.descriptionPlacements.front().key.View(), "0.1");
+    const DESCPLACESTC& label = parts.descriptionPlacements.back();
     EXPECT_EQ(std::tuple(label.key.View(), label.number, label.alignment), std::tuple("0.0", 3, 4));
     EXPECT_NEAR(label.angle, quarter, 1e-12);
     ASSERT_EQ(parts.symbolPlacements.size(), 1U);
@@ -269,7 +272,8 @@ TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
     ASSERT_EQ(parts.ownPrimitives->blocks.size(), 1U);
     EXPECT_EQ(parts.ownPrimitives->blocks.front().attributes.front().name.View(), "STYL");
 
-    ASSERT_FALSE(Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,5700001,6500002,3,,,2000_18\nB,,4,5,6,,,INNY\n").IsError());
+    ASSERT_FALSE(
+        Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,5700001,6500002,3,,,2000_18\nB,,4,5,6,,,INNY\n").IsError());
     const MapObject& stone = Only("GEPPGD");
     EXPECT_EQ(stone.ValueOf("_aux_X"), "5700001");
     EXPECT_EQ(stone.ValueOf("_aux_coord_syst_ID"), "2000_18");
@@ -277,9 +281,43 @@ TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
 
 TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)
 {
+    AddParcel();
+    ImpatientHost impatient(1);
+    EXPECT_TRUE(qv::SaveJobFile(database, folder / "job.pqv", {.isForCentre = true}, impatient).IsCancelled());
+    EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
+
+    bool isChanged = false;
+    database.AddListener([&isChanged](const ChangeNotice& notice) { isChanged = notice.jobData; });
     const std::string text = Save(database, "job.pqv", {.isForCentre = true});
     ASSERT_FALSE(database.GetJob().lastSubmission.IsNull());
     EXPECT_NE(text.find("DataZłożenia="_pl + database.GetJob().lastSubmission.ToText()), std::string::npos);
+    EXPECT_TRUE(isChanged);
+}
+
+TEST_F(SortaTest, AnImportWithoutAPlaceLeavesThatOfTheJob)
+{
+    EXPECT_NE(Save(database, "job.pqv").find("\nJednostkaEw=\nObręb=\nArkuszEw=\n"_pl), std::string::npos);
+    JobData job = database.GetJob();
+    job.cadastralUnit = "141201_1";
+    database.SetJob(job);
+    ASSERT_FALSE(qv::ImportFile(database, folder / "job.pqv", host).IsError());
+    EXPECT_EQ(database.GetJob().cadastralUnit, "141201_1");
+}
+
+// Plain files do not tell which object of a relation is the first.
+TEST_F(SortaTest, ARelationFindsItsSides)
+{
+    const std::string parcel = "A,GESDZI,3,D,,\nB,,5700000,6500000,,196609\nB,,5700010,6500000,,196609\n"
+                               "B,,5700010,6500010,,196609\n",
+                      deed = "A,GOIDOK,5,P,,\n";
+    for (const auto& [ofParcel, ofDeed] :
+         {std::pair("E,P,Dokumenty obiektów\n"_pl, ""), {"", "E,D,Dokumenty obiektów\n"_pl}}) {
+        CGDatabase::Transaction takenBack(database);
+        ASSERT_FALSE(Import(parcel + ofParcel + deed + ofDeed).IsError());
+        const std::vector<OBJRELSTC>& relations = Only("GESDZI").Parts().relations;
+        ASSERT_EQ(relations.size(), 1U) << ofParcel;
+        EXPECT_FALSE(relations.front().otherIsFirst);
+    }
 }
 
 TEST_F(SortaTest, ImportsIntoAnEmptyJob)

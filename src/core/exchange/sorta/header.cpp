@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr int headerError = 125;
 constexpr std::size_t longestAddressText = 127;
 
 constexpr std::string_view optionsSection = "OPCJE";
@@ -50,10 +49,10 @@ void TransferCentreData(Stream& stream, Job& job)
 template <typename Stream, typename Job>
 void TransferPlace(Stream& stream, Job& job)
 {
-    stream.Text("Widok", job.view.name);
-    stream.Text("JednostkaEw", job.cadastralUnit);
-    stream.Text("Obręb"_pl, job.cadastralPrecinct);
-    stream.Text("ArkuszEw", job.cadastralSheet);
+    stream.TextOrNone("Widok", job.view.name);
+    stream.TextOrNone("JednostkaEw", job.cadastralUnit);
+    stream.TextOrNone("Obręb"_pl, job.cadastralPrecinct);
+    stream.TextOrNone("ArkuszEw", job.cadastralSheet);
 }
 
 class OptionTaker
@@ -65,6 +64,11 @@ public:
     {
         if (const auto* option = header_.Find(key))
             value = option->value;
+    }
+    void TextOrNone(std::string_view key, std::string& value) const
+    {
+        if (const std::string_view given = header_.Value(key); !given.empty())
+            value = given;
     }
     void Number(std::string_view key, int& value, int absent) const { value = header_.Number(key, absent); }
     void Time(std::string_view key, CQvDateTime& value) const { value = CQvDateTime(header_.Value(key)); }
@@ -80,8 +84,12 @@ public:
 
     void Text(std::string_view key, std::string_view value)
     {
-        if (value.empty())
-            return;
+        if (!value.empty())
+            TextOrNone(key, value);
+    }
+    // The key stands in every file.
+    void TextOrNone(std::string_view key, std::string_view value)
+    {
         text_.append(key) += '=';
         qv::AppendOnLine(text_, value);
         text_ += '\n';
@@ -98,12 +106,6 @@ private:
 };
 
 // --- Reading
-
-CQvError HeaderError(std::string_view message, std::size_t line = 0)
-{
-    return CQvError(line ? qv::FormatInserts(qv::CoreText(1317), line, message) : std::string(message), {},
-                    headerError);
-}
 
 std::vector<std::string> QuotedFields(std::string_view text)
 {
@@ -196,19 +198,19 @@ qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
     if (!hasContent)
         return std::move(header_);
     if (header_.optionsLine == 0)
-        return HeaderError("Brak sekcji [OPCJE] w pliku.");
+        return qv::HeaderError("Brak sekcji [OPCJE] w pliku.");
     if (section_ != objectsSection)
-        return HeaderError("Brak sekcji [OBIEKTY] w pliku.");
+        return qv::HeaderError("Brak sekcji [OBIEKTY] w pliku.");
     for (const auto& [key, message] : {std::pair(qv::SortaKey::Version, "Brak wersji pliku w sekcji [OPCJE]."),
                                        {qv::SortaKey::System, "Brak systemu pliku w sekcji [OPCJE]."},
                                        {qv::SortaKey::Ucs, "Brak układu współrzędnych w sekcji [OPCJE]."_pl}})
         if (!header_.Find(key))
-            return HeaderError(message, header_.optionsLine);
+            return qv::HeaderError(message, header_.optionsLine);
     const auto* version = header_.Find(qv::SortaKey::Version);
     if (!version->value.starts_with("1.0"))
-        return HeaderError("Błędna wersja formatu pliku."_pl, version->line);
+        return qv::HeaderError("Błędna wersja formatu pliku."_pl, version->line);
     if (const auto* scale = header_.Find(qv::SortaKey::Scale); scale && ScaleBitFromText(scale->value) == 0)
-        return HeaderError("Błędna skala pliku w sekcji [OPCJE]."_pl, scale->line);
+        return qv::HeaderError("Błędna skala pliku w sekcji [OPCJE]."_pl, scale->line);
     return std::move(header_);
 }
 
@@ -303,6 +305,13 @@ int qv::SortaHeader::Number(std::string_view key, int otherwise) const
     const Option* option = Find(key);
     return option ? static_cast<int>(std::clamp<long long>(LeadingInteger(option->value), INT_MIN, INT_MAX))
                   : otherwise;
+}
+
+CQvError qv::HeaderError(std::string_view message, std::size_t line, std::source_location where)
+{
+    constexpr int code = 125;
+    return CQvError(line ? FormatInserts(CoreText(1317), line, message) : std::string(message), {}, code)
+        .SetErrFileAndLine(where);
 }
 
 qv::Result<qv::SortaHeader> qv::ParseSortaHeader(std::string_view text)

@@ -7,6 +7,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <filesystem>
+#include <source_location>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -58,12 +59,15 @@ struct SortaHeader
     int Number(std::string_view key, int otherwise) const;
 };
 
-// A file of nothing but comments gives an empty header; the error names the line to blame.
+// `line` is the one to blame; 0 for none.
+CQvError HeaderError(std::string_view message, std::size_t line = 0,
+                     std::source_location where = std::source_location::current());
+// A file of nothing but comments gives an empty header.
 Result<SortaHeader> ParseSortaHeader(std::string_view text);
 
 // What the centre knows of the job; only a sealed file may say it.
 void TakeCentreData(JobData& job, const SortaHeader& header);
-// View and cadastral place, which any file may bring.
+// View and cadastral place, which any file may bring. The job keeps its place when the file tells of none.
 void TakePlace(JobData& job, const SortaHeader& header);
 
 struct SortaHeaderOptions

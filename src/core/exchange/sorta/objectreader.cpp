@@ -80,7 +80,7 @@ qv::ImportedObject qv::SortaObjectReader::Read(const ObjectLines& lines)
     symbols_.clear();
     primitive_ = {};
     primitives_ = {};
-    primitiveCount_ = 0;
+    primitiveCount_ = documentCount_ = 0;
 
     LineReader reader(lines.text);
     for (std::string_view line; !imported_.error.IsError() && reader.Next(line);)
@@ -131,6 +131,8 @@ void qv::SortaObjectReader::ReadRecord(char letter, std::string_view fieldTexts)
         return ReadScaleName(fields);
     case 'M':
         return ReadPrimitive(fields);
+    case 'X':
+        return CountDocument(fields);
     default:
         return ReadPrimitiveDetail(letter, fields);
     }
@@ -186,7 +188,8 @@ void qv::SortaObjectReader::ReadRelation(FieldReader& fields)
     ImportedRelation relation;
     fields.Text(relation.other, LongestIdentifier);
     relation.name = fields.Next();
-    relation.otherIsFirst = kind_ == SortaKind::Pqv && fields.Next() == "1";
+    if (const std::string_view side = fields.Next(); kind_ == SortaKind::Pqv && !side.empty())
+        relation.otherIsFirst = side == "1";
     if (relation.other.empty() || relation.name.empty())
         return;
     constexpr std::string_view nilEnding = ".v";
@@ -245,6 +248,17 @@ void qv::SortaObjectReader::ReadSymbol(FieldReader& fields)
     if (symbols_.size() == mostRecords)
         return Refuse(recordError, "Przekroczona maksymalna liczba edycji grafiki obiektu."_pl);
     symbols_.push_back(placement);
+}
+
+// Nothing of a document is kept here.
+void qv::SortaObjectReader::CountDocument(FieldReader& fields)
+{
+    constexpr int fieldCount = 6;
+    std::string last, lastButOne;
+    for (int i = 0; i < fieldCount; ++i)
+        lastButOne = std::exchange(last, fields.NextQuoted());
+    if (!last.empty() && !lastButOne.empty() && ++documentCount_ > mostRecords)
+        Refuse(recordError, "Przekroczona maksymalna liczba dokumentów obiektu."_pl);
 }
 
 void qv::SortaObjectReader::ReadScaleName(FieldReader& fields)
@@ -427,6 +441,8 @@ std::uint32_t ApplyVertexBits(std::vector<qv::ImportedVertex>& list, std::uint32
 void qv::SortaObjectReader::Finish()
 {
     KeepPrimitive();
+    if (kind_ == SortaKind::Pqv)
+        imported_.object.flags = FlagsFromSorta(head_.flags);
     const auto type = static_cast<int>(head_.type);
     if (type < static_cast<int>(SortaType::Point) || type > static_cast<int>(SortaType::Info))
         return Refuse(typeError, Format("Błędny typ '%i' obiektu."_pl, type));
@@ -436,12 +452,10 @@ void qv::SortaObjectReader::Finish()
         return Refuse(ErrorUnknownCode, Format("Błędny lub nieznany kod '%s'."_pl, head_.code));
     }
     imported_.name = head_.identifier;
-    imported_.object = MapObject(*code);
+    imported_.object.code = code;
     if (!CheckGeometry())
         return Refuse(geometryError, "Błąd wczytywania geometrii obiektu."_pl);
     values_.Fill(imported_, attributes_);
-    if (kind_ == SortaKind::Pqv)
-        imported_.object.flags = FlagsFromSorta(head_.flags);
     if (imported_.object.Kind() == ObjectKind::Point)
         PlacePoint();
     else if (imported_.object.Kind() == ObjectKind::Info)

@@ -44,6 +44,7 @@ private:
     void ReadDirection(FieldReader& fields);
     void ReadSymbol(FieldReader& fields);
     void ReadRelation(FieldReader& fields);
+    void CountDocument(FieldReader& fields);
     void ReadScaleName(FieldReader& fields);
     void ReadPrimitive(FieldReader& fields);
     void ReadPrimitiveDetail(char letter, FieldReader& fields);
@@ -79,6 +80,7 @@ private:
     std::vector<PooledText> primitiveScales_;
     std::size_t primitiveSize_ = 0;
     std::size_t primitiveCount_ = 0;
+    std::size_t documentCount_ = 0;
     CPrimObjContainer primitives_;
 };
 

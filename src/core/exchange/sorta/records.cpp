@@ -26,7 +26,8 @@ constexpr std::pair<std::uint32_t, ObjectFlag> fileFlags[] = {
 qv::PlacementKey qv::SplitPlacementKey(std::string_view text)
 {
     const std::size_t dot = text.rfind('.');
-    if (dot != std::string_view::npos && dot > 0 && text != NameLabelKey) {
+    // A key like "0.0" holds a dot between numbers itself.
+    if (dot != std::string_view::npos && dot > 0 && !ParseInteger(text.substr(0, dot))) {
         const auto number = ParseInteger(text.substr(dot + 1));
         if (number && *number > 0 && *number <= INT16_MAX)
             return {text.substr(0, std::min(dot, longestKey)), static_cast<std::int16_t>(*number)};

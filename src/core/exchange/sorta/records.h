@@ -295,11 +295,11 @@ void TransferPrimitiveVertex(Stream& stream, Vertex& vertex)
     stream.Real(vertex.y);
     stream.Real(vertex.z);
     if constexpr (requires { vertex.bulge; }) {
-        if (!Stream::Reads && vertex.kept1 == 0 && vertex.kept2 == 0 && vertex.bulge == 0)
+        if (!Stream::Reads && !IsSet(vertex.kept1) && !IsSet(vertex.kept2) && !IsSet(vertex.bulge))
             return;
-        stream.Real(vertex.kept1);
-        stream.Real(vertex.kept2);
-        stream.Real(vertex.bulge);
+        stream.Measure(vertex.kept1);
+        stream.Measure(vertex.kept2);
+        stream.Measure(vertex.bulge);
     }
 }
 

@@ -19,13 +19,6 @@
 
 namespace {
 
-constexpr int headerError = 125;
-
-CQvError HeaderError(std::string_view message)
-{
-    return CQvError(message, {}, headerError).SetErrFileAndLine();
-}
-
 // A file as it came, and whether its content is what the centre wrote.
 struct SortaFile
 {
@@ -66,16 +59,16 @@ CQvError ParseHeader(SortaFile& file)
 
 CQvError CheckSystem(const qv::SortaHeader& header, const CGCodeRegister& codeRegister)
 {
-    const std::string_view system = header.Value(qv::SortaKey::System);
+    const qv::SortaHeader::Option* system = header.Find(qv::SortaKey::System);
     const std::string& own = codeRegister.GetSystemText();
-    return header.options.empty() || qv::EqualNoCase(system, own) || qv::EqualNoCase(system, own + "_R")
+    return !system || qv::EqualNoCase(system->value, own) || qv::EqualNoCase(system->value, own + "_R")
                ? CQvError()
-               : HeaderError("Błędny system pliku."_pl);
+               : qv::HeaderError("Błędny system pliku."_pl, system->line);
 }
 
-CQvError UcsError()
+CQvError UcsError(const qv::SortaHeader& header)
 {
-    return HeaderError("Błędny lub nieobsługiwany układ współrzędnych."_pl);
+    return qv::HeaderError("Błędny lub nieobsługiwany układ współrzędnych."_pl, header.Find(qv::SortaKey::Ucs)->line);
 }
 
 CQvError InLine(std::size_t line, const CQvError& error)
@@ -222,7 +215,7 @@ CQvError CheckOrigin(const SortaFile& file, JobData& job, qv::OperationHost& hos
     if (!file.ComesFromJobOfCentre())
         return {};
     if (file.header.Value(qv::SortaKey::JobNumber) != job.jobIdentifier)
-        return HeaderError(
+        return qv::HeaderError(
             "Plik importu pochodzi z innej pracy geodezyjnej niż bieżąca. Pliku nie można zaimportować."_pl);
     if (job.serviceAddress.empty() || file.header.Number(qv::SortaKey::MaterialCode, 0) == job.materialCode)
         return {};
@@ -249,10 +242,10 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
     if (job.ucs.GetName().empty()) {
         const auto allowed = GetAllowedUcs(ucs, office);
         if (!allowed)
-            return UcsError();
+            return UcsError(header);
         job.ucs = *allowed;
     } else if (!qv::EqualNoCase(ucs, job.ucs.GetName())) {
-        return UcsError();
+        return UcsError(header);
     }
     if (CQvError error = CheckOrigin(file, job, host); error.IsError())
         return error;
@@ -282,7 +275,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     if (CQvError error = ParseHeader(file); error.IsError())
         return fail(std::move(error));
     if (file.IsUpdate())
-        return fail(HeaderError("Plik aktualizacji można tylko importować."_pl));
+        return fail(qv::HeaderError("Plik aktualizacji można tylko importować."_pl));
 
     OpenedJob job;
     auto codeRegister = LoadRegister(file, path, chooseCodeSet, host);
@@ -294,7 +287,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     JobData data = JobOfHeader(file, job.codeRegister->GetVersion());
     const auto ucs = GetAllowedUcs(file.header.Value(SortaKey::Ucs), job.codeRegister->GetOffice());
     if (!ucs && !file.header.options.empty())
-        return fail(UcsError());
+        return fail(UcsError(file.header));
     data.ucs = ucs.value_or(CQvUcs());
     if (CQvError error = job.codeRegister->SetMapScale(data.mapScale, settings.pointNameHeight); error.IsError())
         return fail(std::move(error));
@@ -329,8 +322,8 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     if (CQvError error = ParseHeader(file); error.IsError())
         return error.SetErrFileAndLine();
     if (file.IsUpdate())
-        return HeaderError(file.isSealed ? "Aktualizacja różnicowa nie jest obsługiwana."_pl
-                                         : "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
+        return qv::HeaderError(file.isSealed ? "Aktualizacja różnicowa nie jest obsługiwana."_pl
+                                             : "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
     Result<JobData> job = JobAfterImport(file, database, host);
     if (job.IsError())
         return job.error.SetErrFileAndLine();

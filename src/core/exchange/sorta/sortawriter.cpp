@@ -109,6 +109,8 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
     ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
+    // The time of submission goes back with a file that was not finished.
+    CGDatabase::Transaction submission(database);
     if (options.isForCentre)
         StampSubmission(database);
     file.Write(MakeSortaHeader(database, {kind, options.selection.has_value(), options.isForCentre, path}));
@@ -121,6 +123,7 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
         file.Write(IdentifierSection(database));
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
+    submission.Commit();
     host.ShowMessage(CQvError(FormatInserts(CoreText(1319), objects.size()), {}, 0));
     return {};
 }
