@@ -6,11 +6,11 @@
 #include "gui/shell/ucslists.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/cursors.h"
 
 #include <QCheckBox>
-#include <QComboBox>
 #include <QFontDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -51,6 +51,7 @@ CConfigDlg::CConfigDlg(CTesseraDoc& document, ProgramSettings& program, QWidget*
     pages->addTab(MakeCoordinatePage(), u"&Współrzędne"_s);
     form.Row(pages);
     form.Buttons({MakeOk(), MakeCancel()});
+    (isNew_ ? codeSet_ : scale_)->setFocus();
 }
 
 QWidget* CConfigDlg::MakeJobPage()
@@ -61,7 +62,7 @@ QWidget* CConfigDlg::MakeJobPage()
         AddFoundation(form);
     else
         ShowFoundation(form);
-    scale_ = Make<QComboBox>("scale");
+    scale_ = Make<CQvComboBox>("scale");
     form.Row(u"&Skala mapy:"_s, scale_);
     if (isNew_)
         OfficeChosen();
@@ -82,7 +83,7 @@ QWidget* CConfigDlg::MakeJobPage()
 // What an opened job brought along is proposed.
 void CConfigDlg::AddFoundation(qv::Form& form)
 {
-    codeSet_ = Make<QComboBox>("codeSet");
+    codeSet_ = Make<CQvComboBox>("codeSet");
     qv::FillCodeSetCombo(*codeSet_);
     const auto& registerFile = document_.Register().GetRegisterFile();
     const QString current = ToQt(qv::GetCodeSetName(registerFile, document_.GetPath()));
@@ -91,12 +92,12 @@ void CConfigDlg::AddFoundation(qv::Form& form)
     codeSet_->setCurrentIndex(registerFile.empty() ? -1 : codeSet_->findText(current));
     form.Row(u"&Zestaw kodów:"_s, codeSet_);
 
-    office_ = Make<QComboBox>("office");
+    office_ = Make<CQvComboBox>("office");
     qv::FillOfficeCombo(*office_);
     office_->setCurrentIndex(std::max(0, office_->findData(document_.Register().GetOffice())));
     form.Row(u"&Praca dla ODGiK:"_s, office_);
 
-    system_ = Make<QComboBox>("system");
+    system_ = Make<CQvComboBox>("system");
     form.Row(u"&Układ współrzędnych:"_s, system_);
     connect(system_, &QComboBox::currentIndexChanged, this, &CConfigDlg::SystemChosen);
     connect(office_, &QComboBox::currentIndexChanged, this, &CConfigDlg::OfficeChosen);
@@ -136,28 +137,44 @@ void CConfigDlg::SystemChosen()
         scale_->setCurrentIndex(0);
 }
 
-// The box is ticked exactly while the field holds a number of minutes.
 void CConfigDlg::AddAutoSave(qv::Form& form)
 {
-    auto* box = Make<QCheckBox>("autoSave", u"&Automatyczne zapisywanie co [min.]:"_s);
-    auto* minutes = Make<QLineEdit>("autoSaveMinutes");
-    minutes->setAccessibleName(u"Automatyczne zapisywanie co ... min."_s);
-    Fields().Integer(minutes, settings_.autoSaveMinutes, {.min = 0, .max = 120, .empty = 0});
-    box->setChecked(settings_.autoSaveMinutes > 0);
-    form.Row(box, minutes);
+    autoSave_ = Make<QCheckBox>("autoSave", u"&Automatyczne zapisywanie co:"_s);
+    minutes_ = Make<QLineEdit>("autoSaveMinutes");
+    minutes_->setAccessibleName(u"Minuty"_s);
+    minutes_->setFixedWidth(fontMetrics().averageCharWidth() * 8);
+    Fields().Add(
+        minutes_,
+        [this] {
+            autoSave_->setChecked(settings_.autoSaveMinutes > 0);
+            minutes_->setText(settings_.autoSaveMinutes > 0 ? QString::number(settings_.autoSaveMinutes) : QString());
+        },
+        [this]() -> qv::Binder::Reading {
+            return {{}, [this] { settings_.autoSaveMinutes = autoSave_->isChecked() ? minutes_->text().toInt() : 0; }};
+        });
+    form.Row(autoSave_, minutes_, Make<QLabel>("autoSaveUnit", u"min."_s));
 
-    const QString usual = settings_.autoSaveMinutes > 0 ? minutes->text() : u"10"_s;
-    connect(minutes, &QLineEdit::textEdited, box, [box, minutes](const QString& text) {
-        box->setChecked(text.toInt() > 0);
-        if (text.toInt() > 0)
-            minutes->setProperty("lastMinutes", text);
+    if (settings_.autoSaveMinutes > 0)
+        lastMinutes_ = minutes_->text();
+    connect(minutes_, &QLineEdit::textEdited, this, [this](const QString& text) {
+        if (text.toInt() <= 0)
+            return;
+        autoSave_->setChecked(true);
+        lastMinutes_ = text;
     });
-    connect(box, &QCheckBox::clicked, minutes, [minutes, usual](bool on) {
-        const QVariant last = minutes->property("lastMinutes");
-        minutes->setText(!on ? QString() : last.isValid() ? last.toString() : usual);
+    connect(autoSave_, &QCheckBox::clicked, this, [this](bool on) {
+        minutes_->setText(on ? lastMinutes_ : QString());
         if (on)
-            minutes->setFocus();
+            minutes_->setFocus();
     });
+}
+
+CQvError CConfigDlg::CheckAutoSave()
+{
+    if (!autoSave_->isChecked() || (settings_.autoSaveMinutes >= 1 && settings_.autoSaveMinutes <= 120))
+        return {};
+    qv::LeadTo(minutes_);
+    return CQvError("Nieprawidłowa wartość danej w polu 'Automatyczne zapisywanie co: ... min.' (od 1 do 120)."_pl);
 }
 
 QWidget* CConfigDlg::MakeMapPage()
@@ -178,14 +195,14 @@ QWidget* CConfigDlg::MakeMapPage()
     AddPointNames(form);
     AddFont(form);
     form.Row(u"Wi&elkość kwadratu wyboru:"_s,
-             Fields().Choice(Make<QComboBox>("pickSquare"), edited_.view.largePickSquare,
+             Fields().Choice(Make<CQvComboBox>("pickSquare"), edited_.view.largePickSquare,
                              {{u"9 x 9 (mały)"_s, false}, {u"15 x 15 (duży)"_s, true}}));
     return page;
 }
 
 void CConfigDlg::AddPointNames(qv::Form& form)
 {
-    auto* names = Make<QCheckBox>("pointNames", u"Wyświetlaj na&zwę dla obiektów punktowych w miejsce opisów (F7)"_s);
+    auto* names = Make<QCheckBox>("pointNames", u"Wyświetlaj nazwę dl&a obiektów punktowych w miejsce opisów (F7)"_s);
     form.Row(Fields().Check(names, settings_.showPointNames));
     auto* height = Make<QLineEdit>("nameHeight");
     form.Row(u"Wysokość &tekstu nazwy:"_s, Fields().Real(height, settings_.pointNameHeight, {.min = 0.01, .max = 100}));
@@ -196,7 +213,7 @@ void CConfigDlg::AddPointNames(qv::Form& form)
 void CConfigDlg::AddFont(qv::Form& form)
 {
     font_ = Make<QLabel>("font");
-    auto* change = Make<QPushButton>("changeFont", u"Zmień &czcionkę..."_s);
+    auto* change = Make<QPushButton>("changeFont", u"&Zmień..."_s);
     form.Row(u"Bieżąca czcionka tekstów mapy:"_s, font_, change);
     connect(change, &QPushButton::clicked, this, &CConfigDlg::ChooseFont);
     ShowFont();
@@ -312,7 +329,7 @@ CQvError CConfigDlg::Missing(QWidget* field, std::string_view name)
 bool CConfigDlg::AgreesToRounding()
 {
     if (settings_.fullPrecisionInExports ||
-        QvAskYesNo(u"Wyłączono opcję „Pełna precyzja współrzędnych w plikach eksportu”, co spowoduje\nzaokrąglanie "
+        QvAskYesNo(u"Wyłączono opcję 'Pełna precyzja współrzędnych w plikach eksportu' co spowoduje\nzaokrąglanie "
                    "współrzędnych punktów w plikach eksportu do wyświetlanej precyzji.\nKontynuować?"_s))
         return true;
     qv::LeadTo(fullPrecision_);
@@ -321,6 +338,8 @@ bool CConfigDlg::AgreesToRounding()
 
 CQvError CConfigDlg::Apply()
 {
+    if (CQvError error = CheckAutoSave(); error.IsError())
+        return error;
     Foundation foundation;
     if (isNew_) {
         qv::Result<Foundation> chosen = ChooseFoundation();
@@ -339,13 +358,13 @@ CQvError CConfigDlg::Apply()
 qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
 {
     if (codeSet_->currentText().isEmpty())
-        return Missing(codeSet_, "„Zestaw kodów”"_pl);
+        return Missing(codeSet_, "Zestaw kodów"_pl);
     const int office = office_->currentData().toInt();
     if (office == 0)
-        return Missing(office_, "„Praca dla ODGiK”"_pl);
+        return Missing(office_, "Praca dla ODGiK");
     const std::optional<CQvUcs> ucs = GetAllowedUcs(FromQt(system_->currentText()), office);
     if (!ucs)
-        return Missing(system_, "„Układ współrzędnych”"_pl);
+        return Missing(system_, "'Układ współrzędnych'"_pl);
 
     auto [codeRegister, error] = LoadRegister(office);
     if (error.IsError()) {

@@ -47,6 +47,7 @@ private:
     void AddFoundation(qv::Form& form);
     void ShowFoundation(qv::Form& form);
     void AddAutoSave(qv::Form& form);
+    CQvError CheckAutoSave();
     void AddChangeColours(qv::Form& form);
     void AddPointNames(qv::Form& form);
     void AddFont(qv::Form& form);
@@ -74,4 +75,7 @@ private:
     QComboBox* scale_ = nullptr;
     QLabel* font_ = nullptr;
     QCheckBox* fullPrecision_ = nullptr;
+    QCheckBox* autoSave_ = nullptr;
+    QLineEdit* minutes_ = nullptr;
+    QString lastMinutes_ = QStringLiteral("10"); // which ticking the box brings back
 };

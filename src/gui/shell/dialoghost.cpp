@@ -39,9 +39,30 @@ std::vector<QvBoxButton> ButtonsOf(qv::Choices choices)
 
 } // namespace
 
+qv::DialogHost::DialogHost(const QString& title, StatusPanes* status) : window_(title), status_(status)
+{
+    if (status_)
+        status_->BeginProgress(title);
+}
+
+qv::DialogHost::~DialogHost()
+{
+    if (status_)
+        status_->EndProgress();
+}
+
 void qv::DialogHost::BeginStep(std::string_view title)
 {
+    if (status_)
+        status_->BeginProgress(ToQt(title));
     window_.BeginStep(ToQt(title));
+}
+
+bool qv::DialogHost::Progress(double percent)
+{
+    if (status_)
+        status_->StepProgress(percent);
+    return window_.Progress(percent);
 }
 
 qv::Answer qv::DialogHost::Ask(std::string_view question, Choices choices, Answer defaultAnswer)

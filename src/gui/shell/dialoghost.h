@@ -1,8 +1,12 @@
-// Lets core operations speak with the user: progress with Esc, questions, messages.
+// Lets core operations speak with the user: progress with Esc, questions, messages. Short work shows its progress in
+// the status bar only.
 #pragma once
 
 #include "core/operationhost.h"
+#include "gui/shell/statuspanes.h"
 #include "qvcontrols/progress/workwindow.h"
+
+#include <QPointer>
 
 namespace qv {
 
@@ -10,10 +14,11 @@ namespace qv {
 class DialogHost : public OperationHost
 {
 public:
-    explicit DialogHost(const QString& title) : window_(title) {}
+    explicit DialogHost(const QString& title, StatusPanes* status = nullptr);
+    ~DialogHost() override;
 
     void BeginStep(std::string_view title) override;
-    bool Progress(double percent) override { return window_.Progress(percent); }
+    bool Progress(double percent) override;
     Answer Ask(std::string_view question, Choices choices, Answer defaultAnswer) override;
     void ShowMessage(const CQvError& message) override;
     void Log(std::string_view line) override;
@@ -21,6 +26,7 @@ public:
 
 private:
     WorkWindow window_;
+    QPointer<StatusPanes> status_;
 };
 
 } // namespace qv

@@ -1,6 +1,7 @@
 #include "gui/shell/splashscreen.h"
 
 #include "gui/shell/updatecheck.h"
+#include "qvcommon/files/paths.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -31,8 +32,11 @@ public:
     }
 };
 
+// An installation may greet its users with a picture of its own.
 QPixmap Picture(qreal pixelRatio)
 {
+    if (const QPixmap installed(qv::PathToQt(qv::DataFolder() / "qvorvex.png")); !installed.isNull())
+        return installed;
     QPixmap picture(size * pixelRatio);
     picture.setDevicePixelRatio(pixelRatio);
     picture.fill(QColor(0x1F, 0x3A, 0x4D));

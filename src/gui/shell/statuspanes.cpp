@@ -98,7 +98,8 @@ void StatusPanes::ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* com
 
 void StatusPanes::BeginProgress(const QString& text)
 {
-    bar_.showMessage(text.isEmpty() ? u"Proszę czekać..."_s : text);
+    work_ = text.isEmpty() ? u"Proszę czekać..."_s : text;
+    bar_.showMessage(work_);
     progress_->setValue(0);
     progress_->show();
 }
@@ -112,6 +113,7 @@ void StatusPanes::StepProgress(double percent)
 
 void StatusPanes::EndProgress()
 {
-    bar_.clearMessage();
+    if (bar_.currentMessage() == work_)
+        bar_.clearMessage();
     progress_->hide();
 }

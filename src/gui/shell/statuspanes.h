@@ -25,10 +25,12 @@ public:
     void BeginProgress(const QString& text);
     // Cheap to call for every record: the bar moves by whole percents only.
     void StepProgress(double percent);
+    // What the work had to tell stays.
     void EndProgress();
 
 private:
     QStatusBar& bar_;
+    QString work_; // what is in progress
     QLabel* prompt_;
     QProgressBar* progress_;
     QLabel* mode_;

@@ -66,14 +66,6 @@ void ShowOutcome(const CQvError& outcome)
         DisplayError(outcome);
 }
 
-CTesseraDoc::Questions DialogQuestions()
-{
-    return {.host = [](const QString& title) { return std::make_unique<qv::DialogHost>(title); },
-            .savePath = AskSavePath,
-            .saveChanges = AskToSave,
-            .codeSet = CSelectCodeSetDlg::Ask};
-}
-
 bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path& copy)
 {
     const auto time = [](const std::filesystem::path& file) {
@@ -96,7 +88,11 @@ QStringList RecentJobFiles()
 } // namespace
 
 CTesseraApp::CTesseraApp()
-    : document_(DialogQuestions()), view_(new CTesseraView(&frame_)), binding_(document_, *view_),
+    : document_({.host = [this](const QString& title) { return MakeHost(title); },
+                 .savePath = AskSavePath,
+                 .saveChanges = AskToSave,
+                 .codeSet = CSelectCodeSetDlg::Ask}),
+      view_(new CTesseraView(&frame_)), binding_(document_, *view_),
       picks_(document_, *view_, binding_, frame_.Commands(), frame_.Running(),
              [this] { return qv::RequireCoordinateSystem(*this); })
 {
@@ -129,6 +125,8 @@ CTesseraApp::CTesseraApp()
     connect(&document_, &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
         frame_.statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
     });
+    // What was told of the last job does not hold for the next.
+    connect(&document_, &CTesseraDoc::jobReplaced, frame_.statusBar(), &QStatusBar::clearMessage);
     connect(&document_, &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
         if (report.found > 0)
             frame_.statusBar()->showMessage(
@@ -147,6 +145,11 @@ CTesseraApp::~CTesseraApp()
 {
     // The view goes with the frame, and says so when half of this object is gone already.
     view_->removeEventFilter(this);
+}
+
+std::unique_ptr<qv::OperationHost> CTesseraApp::MakeHost(const QString& title)
+{
+    return std::make_unique<qv::DialogHost>(title, &frame_.Status());
 }
 
 void CTesseraApp::Start(const std::filesystem::path& jobFile)

@@ -33,6 +33,7 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    std::unique_ptr<qv::OperationHost> MakeHost(const QString& title);
     void RegisterFileCommands();
     void ConnectStatus();
     void ConnectEnd();

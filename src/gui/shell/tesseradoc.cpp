@@ -248,7 +248,10 @@ void CTesseraDoc::AutoSave()
     }
     autoSaver_->changedSince = false;
     autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
-        QMetaObject::invokeMethod(this, [this, error] { emit autoSaveFailed(error); });
+        QMetaObject::invokeMethod(this, [this, error] {
+            autoSaver_->Wait(); // whoever hears of it may try again at once
+            emit autoSaveFailed(error);
+        });
     });
 }
 

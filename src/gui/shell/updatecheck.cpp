@@ -105,7 +105,7 @@ void CUpdateCheck::Answer(const QNetworkReply& reply, const QByteArray& text, bo
 
 void CUpdateCheck::OfferDownload(const qv::UpdateReply& found, bool fromSafeSource)
 {
-    const QString news = u"Zainstalowana jest wersja %1, a dostępna jest nowsza wersja %2 programu."_s.arg(
+    const QString news = u"Zainstalowana jest wersja %1 a dostępna jest nowsza wersja %2 programu."_s.arg(
         qv::InstalledVersion.Text(), found.version.Text());
     const QString host = QUrl(found.download, QUrl::StrictMode).host();
     // Anybody on the way could have written an answer that came without encryption.

@@ -12,6 +12,7 @@ namespace {
 
 // The styles of Qt are drawn for letters of this height, in pixels.
 constexpr double usualLetters = 18;
+constexpr double usualButton = 80;
 
 class ProgramStyle : public QProxyStyle
 {
@@ -26,6 +27,17 @@ public:
     {
         const int usual = QProxyStyle::pixelMetric(metric, option, widget);
         return GrowsWithLetters(metric) ? int(usual * std::max(1.0, LetterHeight() / usualLetters)) : usual;
+    }
+
+    // Buttons of equal width look calm in a row; the styles know that width for usual letters only.
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override
+    {
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        if (type == CT_PushButton && button && !button->text.isEmpty())
+            size.setWidth(std::max(size.width(), int(usualButton * LetterHeight() / usualLetters)));
+        return size;
     }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -1,4 +1,4 @@
-// Shows how far work has come whose length nobody knows beforehand: nothing during the first half second, then the
+// Shows how far work has come whose length nobody knows beforehand: nothing during the first second, then the
 // progress window. When the user wants to stop, it asks first.
 #pragma once
 

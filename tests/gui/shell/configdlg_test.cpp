@@ -215,9 +215,12 @@ TEST_F(Configuration, TheAutoSaveBoxFollowsItsMinutes)
     EXPECT_EQ(minutes.text(), QString());
     box.click();
     EXPECT_EQ(minutes.text(), u"15"_s);
-    minutes.setText(u"121"_s);
-    dialog->accept();
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("od 0 do 120")));
+    for (const QString& wrong : {u"0"_s, u"121"_s}) {
+        minutes.clear();
+        QTest::keyClicks(&minutes, wrong);
+        dialog->accept();
+    }
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("od 1 do 120"), HasSubstr("od 1 do 120")));
     box.click();
     dialog->accept();
     EXPECT_EQ(document.GetSettings().autoSaveMinutes, 0);

@@ -143,7 +143,7 @@ TEST_F(BusyTest, WorkMayGoOnAfterAQuestion)
     EXPECT_TRUE(work.Progress(3));
     EXPECT_EQ(questions, 1);
 
-    QTest::qSleep(600);
+    QTest::qSleep(1100);
     EXPECT_TRUE(work.Progress(4));
     ASSERT_TRUE(progress->isVisible());
     QTest::mouseClick(progress->findChild<QPushButton*>(), Qt::LeftButton);
