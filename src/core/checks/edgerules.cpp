@@ -76,7 +76,7 @@ bool LeavesFirstEdge(std::size_t arc, const EdgeEnds& ends)
 
 } // namespace
 
-GeometryFinding CheckEdges(const Shape& shape, VertexList list)
+GeometryFinding CheckContours(const Shape& shape, VertexList list)
 {
     using enum GeometryFault;
     const std::span<const VERTSTC> vertices = WithoutClosingVertex(shape, shape.Vertices(list));

@@ -83,9 +83,9 @@ GeometryFinding CheckShape(const Shape& shape)
         return found;
     const bool isArea = shape.object.Kind() == ObjectKind::Area;
     if (isArea && !HasEdgeShape(shape))
-        return CheckOutlines(shape);
+        return CheckAreaOutline(shape);
     for (const VertexList list : {VertexList::Visible, VertexList::Primary})
-        if (const GeometryFinding found = CheckEdges(shape, list))
+        if (const GeometryFinding found = CheckContours(shape, list))
             return found;
     return isArea ? GeometryFinding() : CheckNodes(shape);
 }

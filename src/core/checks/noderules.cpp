@@ -39,32 +39,46 @@ GeometryFinding FindInnerNode(const Shape& line, std::span<const VERTSTC> vertic
 
 } // namespace
 
-GeometryFinding CheckNodes(const Shape& line)
+// The ends of these lines are devices, which no other such line runs through.
+static GeometryFinding CheckNetworkNodes(const Shape& line, VertexList list)
 {
-    const VertexList list = line.Vertices(VertexList::Primary).empty() ? VertexList::Visible : VertexList::Primary;
     const std::span<const VERTSTC> vertices = line.Vertices(list);
-    if (vertices.empty())
-        return {};
-    if (line.object.code->codeClass == endPoints) {
-        const bool needsNodes = IsFNPValueGR(line.object);
-        for (const std::size_t end : {std::size_t(0), vertices.size() - 1})
-            if (needsNodes && line.PointOf(vertices[end])->IsVertexPoint())
-                return {GeometryFault::PlainNode, list, end};
-        return FindInnerNode(line, vertices, list, [&](const MapObject& other, std::uint32_t point, bool isEnd) {
-            const std::span<const VERTSTC> shape = other.TopologyVertices();
-            return other.code->codeClass == endPoints &&
-                   (isEnd ? needsNodes && RunsThrough(shape, point) : EndsAt(shape, point) && IsFNPValueGR(other));
-        });
-    }
-    if (line.object.code->codeClass != conduits)
-        return {};
+    const bool needsDevices = IsFNPValueGR(line.object);
+    for (const std::size_t end : {std::size_t(0), vertices.size() - 1})
+        if (needsDevices && line.PointOf(vertices[end])->IsVertexPoint())
+            return {GeometryFault::PlainNode, list, end};
+    return FindInnerNode(line, vertices, list, [&](const MapObject& other, std::uint32_t point, bool isEnd) {
+        const std::span<const VERTSTC> shape = other.TopologyVertices();
+        return other.code->codeClass == endPoints &&
+               (isEnd ? needsDevices && RunsThrough(shape, point) : EndsAt(shape, point) && IsFNPValueGR(other));
+    });
+}
+
+// Conduits of one function end where they meet.
+static GeometryFinding CheckNetworkNodesByFNP(const Shape& line, VertexList list)
+{
     const std::string_view function = GetFNPValue(line.database, line.object).value_or("");
     if (function.empty())
         return {};
-    return FindInnerNode(line, vertices, list, [&](const MapObject& other, std::uint32_t point, bool isEnd) {
+    return FindInnerNode(line, line.Vertices(list), list, [&](const MapObject& other, std::uint32_t point, bool isEnd) {
         return other.active && GetFNPValue(line.database, other) == function &&
                !(isEnd && EndsAt(other.TopologyVertices(), point));
     });
+}
+
+GeometryFinding CheckNodes(const Shape& line)
+{
+    const VertexList list = line.Vertices(VertexList::Primary).empty() ? VertexList::Visible : VertexList::Primary;
+    if (line.Vertices(list).empty())
+        return {};
+    switch (line.object.code->codeClass) {
+    case endPoints:
+        return CheckNetworkNodes(line, list);
+    case conduits:
+        return CheckNetworkNodesByFNP(line, list);
+    default:
+        return {};
+    }
 }
 
 } // namespace qv

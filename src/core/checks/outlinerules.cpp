@@ -83,7 +83,7 @@ VertexFault CheckEdgeRuns(std::span<const VERTSTC> vertices)
     return {};
 }
 
-VertexFault CheckPolygon(const Shape& area, std::span<const VERTSTC> vertices)
+VertexFault CheckPolygonDefinition(const Shape& area, std::span<const VERTSTC> vertices)
 {
     const QvPoints3 points = area.PointsOf(vertices);
     if (const auto lost = std::ranges::find_if(points, &CQvPoint3::IsNull); lost != points.end())
@@ -108,17 +108,17 @@ VertexFault CheckOutline(const Shape& area, std::span<const VERTSTC> vertices)
     for (const auto check : {CheckContoursAreClosed, CheckEdgeRuns, CheckArcs})
         if (const VertexFault found = check(vertices); found.fault != None)
             return found;
-    return CheckPolygon(area, vertices);
+    return CheckPolygonDefinition(area, vertices);
 }
 
 } // namespace
 
-GeometryFinding CheckOutlines(const Shape& area)
+GeometryFinding CheckAreaOutline(const Shape& area)
 {
     for (const VertexList list : {VertexList::Visible, VertexList::Primary}) {
         // The line that a directional area is drawn along is no outline.
         if (list == VertexList::Visible && area.IsDirectional() && !area.Vertices(VertexList::Primary).empty()) {
-            if (const GeometryFinding found = CheckEdges(area, list))
+            if (const GeometryFinding found = CheckContours(area, list))
                 return found;
             continue;
         }

@@ -75,8 +75,8 @@ struct Shape
 // The rules, in the order in which they apply.
 GeometryFinding CheckVertices(const Shape& shape);
 GeometryFinding CheckVertexCount(const Shape& shape);
-GeometryFinding CheckOutlines(const Shape& area);                // areas whose edges are not marked
-GeometryFinding CheckEdges(const Shape& shape, VertexList list); // lines, and areas with marked edges
-GeometryFinding CheckNodes(const Shape& line);                   // where conduits meet
+GeometryFinding CheckAreaOutline(const Shape& area);                // areas whose edges are not marked
+GeometryFinding CheckContours(const Shape& shape, VertexList list); // lines, and areas with marked edges
+GeometryFinding CheckNodes(const Shape& line);                      // where conduits meet
 
 } // namespace qv

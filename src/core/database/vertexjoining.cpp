@@ -136,8 +136,9 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Vertic
 
 struct Contour
 {
-    Vertices vertices;
-    bool isHole = false;
+    Vertices vertices; // without the mark of its start, since a joined one may start elsewhere
+    VertexFlags start;
+    bool IsHole() const { return start.Has(VertexFlag::Hole); }
 };
 
 std::vector<Contour> ContoursOf(const Vertices& list)
@@ -145,19 +146,17 @@ std::vector<Contour> ContoursOf(const Vertices& list)
     std::vector<Contour> contours;
     for (const VERTSTC& vertex : list) {
         if (contours.empty() || vertex.flags.HasAny(ContourStart))
-            contours.push_back({{}, vertex.flags.Has(VertexFlag::Hole)});
-        contours.back().vertices.push_back(vertex);
+            contours.push_back({{}, vertex.flags & ContourStart});
+        contours.back().vertices.push_back({vertex.point, vertex.flags.Without(ContourStart)});
     }
     std::erase_if(contours, [](const Contour& contour) { return contour.vertices.size() < 3; });
-    for (Contour& contour : contours)
-        contour.vertices.back().flags = contour.vertices.back().flags.Without(ContourStart);
     return contours;
 }
 
 // An island that is as large as the hole leaves neither.
 bool Fills(const Contour& a, const Contour& b)
 {
-    return a.isHole != b.isHole && IsClosed(a.vertices) && IsClosed(b.vertices) &&
+    return a.IsHole() != b.IsHole() && IsClosed(a.vertices) && IsClosed(b.vertices) &&
            HaveSamePoints(Ring(a.vertices), Ring(b.vertices));
 }
 
@@ -175,7 +174,9 @@ std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const Ve
             }
             isJoined = true;
             const bool isFilled = Fills(contours[i], next);
-            next = isFilled ? Contour() : Contour{joined->vertices, contours[i].isHole || next.isHole};
+            next = isFilled ? Contour()
+                            : Contour{joined->vertices,
+                                      contours[i].IsHole() || next.start.IsEmpty() ? contours[i].start : next.start};
             contours.erase(contours.begin() + static_cast<std::ptrdiff_t>(i));
             i = 0;
         }
@@ -184,8 +185,11 @@ std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const Ve
     if (!isJoined)
         return {};
     JoinedVertices result;
-    for (const Contour& contour : contours)
+    for (Contour& contour : contours) {
+        if (!contour.vertices.empty())
+            contour.vertices.front().flags |= contour.start;
         result.vertices.insert(result.vertices.end(), contour.vertices.begin(), contour.vertices.end());
+    }
     return result;
 }
 

@@ -9,7 +9,7 @@ namespace qv {
 
 // Halves go upwards, but the step is a little off, so that 0.125 becomes 0.12. Files that others hold were rounded like
 // this, and a point must keep its last digit.
-inline double RoundForExport(const CGDatabase& database, double coordinate, bool fullPrecision)
+inline double RoundCoordForExport(const CGDatabase& database, double coordinate, bool fullPrecision)
 {
     if (fullPrecision || !IsSet(coordinate))
         return coordinate;

@@ -45,7 +45,7 @@ std::string CountsText(const qv::ReadingReport& report)
 qv::OpenedJob ReadJob(const std::filesystem::path& path, const DatabaseSettings& settings,
                       const qv::CodeSetChooser& chooseCodeSet, qv::OperationHost& host, qv::ReadingLog& log)
 {
-    switch (qv::FormatOfFile(path)) {
+    switch (qv::GetFileFormatByExt(path)) {
     case qv::JobFormat::Job:
         return qv::ReadJobFile(path, settings, chooseCodeSet, host, log);
     case qv::JobFormat::Export:
@@ -60,7 +60,7 @@ qv::OpenedJob ReadJob(const std::filesystem::path& path, const DatabaseSettings&
 qv::Result<qv::ReadingReport> ImportObjects(CGDatabase& database, const std::filesystem::path& path,
                                             qv::OperationHost& host, qv::ReadingLog& log)
 {
-    switch (qv::FormatOfFile(path)) {
+    switch (qv::GetFileFormatByExt(path)) {
     case qv::JobFormat::Export:
         return qv::ImportSorta(database, path, qv::SortaKind::Pqv, host, log);
     case qv::JobFormat::Sorta:
@@ -87,7 +87,7 @@ CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveO
                             qv::OperationHost& host)
 {
     using namespace qv;
-    const JobFormat format = FormatOfFile(target);
+    const JobFormat format = GetFileFormatByExt(target);
     if (!options.codeRegister || (format != JobFormat::Job && format != JobFormat::Export) ||
         options.currentFile.empty())
         return {};
@@ -104,7 +104,7 @@ CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveO
 
 } // namespace
 
-qv::JobFormat qv::FormatOfFile(const std::filesystem::path& path)
+qv::JobFormat qv::GetFileFormatByExt(const std::filesystem::path& path)
 {
     const std::string extension = ToLower(TextFromPath(path.extension()));
     for (const auto& [known, format] : {std::pair{".pqf", JobFormat::Job},
@@ -138,12 +138,12 @@ qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::f
 CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
                          OperationHost& host)
 {
-    const JobFormat format = FormatOfFile(path);
+    const JobFormat format = GetFileFormatByExt(path);
     SaveOptions options = given;
     std::vector<OBJHANDLE> selection;
     if (given.selection) {
-        selection = GrowSelection(database, *given.selection,
-                                  {given.withRelatedObjects, given.withVertexPoints || format == JobFormat::Job});
+        selection = ExtendWriteSelection(
+            database, *given.selection, {given.withRelatedObjects, given.withVertexPoints || format == JobFormat::Job});
         options.selection = selection;
     }
     if (options.checksObjects && format == JobFormat::Batch)

@@ -29,7 +29,7 @@ enum class JobFormat
     Points, // "txt"
     Unknown,
 };
-JobFormat FormatOfFile(const std::filesystem::path& path);
+JobFormat GetFileFormatByExt(const std::filesystem::path& path);
 
 // Asked when no code register lies beside a data file, with what the file says of it; nothing: the user gave up.
 struct CodeSetWish

@@ -50,7 +50,7 @@ CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, Ope
     return Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
 }
 
-CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, OperationHost& host)
+bool qv::HasObjectRelations(const CGDatabase& database, Selection selection)
 {
     std::vector<OBJHANDLE> written;
     if (selection)
@@ -66,5 +66,10 @@ CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, 
                                            [&](const OBJRELSTC& relation) { return isWritten(relation.other); });
         return !hasRelations;
     });
-    return hasRelations ? Ask(1313, Answer::Cancel, host) : CQvError();
+    return hasRelations;
+}
+
+CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, OperationHost& host)
+{
+    return HasObjectRelations(database, selection) ? Ask(1313, Answer::Cancel, host) : CQvError();
 }

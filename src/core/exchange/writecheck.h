@@ -11,7 +11,9 @@ namespace qv {
 // Analyses the objects, or all of the job. Cancelled when the user would rather mend them first.
 CQvError AskAboutFaults(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
                         OperationHost& host);
-// The same for formats that hold no relations.
+// Whether there is a relation of which both ends are written.
+bool HasObjectRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection);
+// Asks before they go into a file of a format that holds none.
 CQvError AskAboutRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
                            OperationHost& host);
 

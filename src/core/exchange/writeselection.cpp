@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-std::vector<OBJHANDLE> qv::GrowSelection(const CGDatabase& database, std::span<const OBJHANDLE> chosen,
-                                         const SelectionGrowth& growth)
+std::vector<OBJHANDLE> qv::ExtendWriteSelection(const CGDatabase& database, std::span<const OBJHANDLE> chosen,
+                                                const SelectionGrowth& growth)
 {
     std::vector<OBJHANDLE> objects;
     for (const OBJHANDLE handle : chosen) {

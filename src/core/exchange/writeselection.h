@@ -14,7 +14,7 @@ struct SelectionGrowth
     bool vertexPoints = false;   // of all lines and areas that are written
 };
 // In table order, without objects that are gone.
-std::vector<OBJHANDLE> GrowSelection(const CGDatabase& database, std::span<const OBJHANDLE> chosen,
-                                     const SelectionGrowth& growth);
+std::vector<OBJHANDLE> ExtendWriteSelection(const CGDatabase& database, std::span<const OBJHANDLE> chosen,
+                                            const SelectionGrowth& growth);
 
 } // namespace qv

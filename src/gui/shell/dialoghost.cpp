@@ -67,8 +67,10 @@ bool qv::DialogHost::Progress(double percent)
 
 qv::Answer qv::DialogHost::Ask(std::string_view question, Choices choices, Answer defaultAnswer)
 {
-    const QvButton button = QvMessageBox(
-        question, {.icon = QvIcon::Question, .buttons = ButtonsOf(choices), .defaultButton = ButtonOf(defaultAnswer)});
+    // Going on in spite of something is no mere question.
+    const QvIcon icon = choices == Choices::OkCancel ? QvIcon::Warning : QvIcon::Question;
+    const QvButton button =
+        QvMessageBox(question, {.icon = icon, .buttons = ButtonsOf(choices), .defaultButton = ButtonOf(defaultAnswer)});
     return button == QvButton::Yes ? Answer::Yes : button == QvButton::No ? Answer::No : Answer::Cancel;
 }
 

@@ -57,7 +57,7 @@ TEST_F(WriteCheckTest, CoordinatesAreRoundedAsOtherProgramsDo)
 {
     const auto round = [this](double coordinate, int decimals) {
         database.SetSettings({.coordinateDecimals = decimals});
-        return qv::RoundForExport(database, coordinate, false);
+        return qv::RoundCoordForExport(database, coordinate, false);
     };
     EXPECT_EQ(round(2.5, 0), 3);
     EXPECT_EQ(round(-2.5, 0), -2);

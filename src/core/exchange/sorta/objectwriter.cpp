@@ -70,7 +70,7 @@ std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
 
 double qv::SortaObjectWriter::Rounded(double coordinate) const
 {
-    return RoundForExport(database_, coordinate, writing_.fullPrecision);
+    return RoundCoordForExport(database_, coordinate, writing_.fullPrecision);
 }
 
 CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const
