@@ -6,4 +6,4 @@ cd "$(dirname "$0")"
 
 install_packages
 build release build QVOrvexODGiK
-exec build/bin/QVOrvexODGiK "$@"
+exec build/bin/QVOrvexODGiK "${@:-data/Roboty/Demo.pqf}"

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int VerificationFailed = 2;
+constexpr int ControlFailed = 5;
 constexpr int ClosedByCentre = 8;
 constexpr int ProtectedClass = 3;
 
@@ -30,6 +32,11 @@ CodeRights RightsOf(long long value)
 bool IsBoundToJob(const JobData& job)
 {
     return !job.serviceAddress.empty() && !job.jobIdentifier.empty() && job.materialCode > 0;
+}
+
+bool IsRejected(const JobData& job)
+{
+    return job.stage >= 0 && (job.state == VerificationFailed || job.state == ControlFailed);
 }
 
 CQvError CanAutoUpdate(const JobData& job)

@@ -1,8 +1,10 @@
 // Commands that change how objects look on the map: turning and removing symbols, one after another until Escape, and
-// resetting symbols or showing lengths of edges for chosen objects.
+// resetting symbols and labels or showing lengths of edges for chosen objects.
 #pragma once
 
 #include "core/selection/selectionoffer.h"
+#include "gui/editing/directionpick.h"
+#include "gui/map/snapping.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"
 #include "gui/shell/mapbinding.h"
@@ -21,25 +23,18 @@ class MapPicks : public QObject
     Q_OBJECT
 
 public:
-    MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBinding& map, CommandTable& commands,
-             CommandCount& running, std::function<bool()> hasSystem);
+    MapPicks(CTesseraDoc& document, CTesseraView& view, const MapBinding& map, DirectionPick& direction,
+             CommandTable& commands, CommandCount& running, std::function<bool()> hasSystem);
 
 private:
-    struct Segment
-    {
-        CQvPoint2 from, to;
-    };
-
     void RotateSymbols();
-    bool IsTurning() const;
-    void TakeTurnedSymbol(const ViewClick& click);
-    std::optional<Segment> SegmentAt(const ViewClick& click) const;
-    void TurnAlongLine(const ViewClick& click);
-    void TurnToFrame();
-    void ForgetTurnedSymbol();
-    void Turn(std::optional<double> angle); // none: as the code says
+    void TurnPicked(const ViewClick& click);
+    void Turn(const SymbolOfObject& picked, std::optional<double> angle); // none: as the frame stands
+    // One that the user may change. Refusals are told.
+    std::optional<SymbolOfObject> PickSymbol(const ViewClick& click, bool turns) const;
     void DeleteSymbols();
     void ResetSymbols();
+    void ResetLabels();
     void SetSideLengths(bool shown);
     void ChangeChosen(Command command, const QString& title, const SelectionLimits& limits,
                       std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended = {});
@@ -50,10 +45,9 @@ private:
     CTesseraDoc& document_;
     CTesseraView& view_;
     const MapBinding& map_;
+    DirectionPick& direction_;
     CommandCount& running_;
-    std::optional<SymbolOfObject> turned_; // waits for its direction
-    bool isAlongLine_ = false;             // which a line will give
-    bool isChoosingSides_ = false;         // one choice at a time
+    bool isChoosingSides_ = false; // one choice at a time
 };
 
 } // namespace qv

@@ -1,11 +1,12 @@
 #include "gui/editing/objectstates.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/jobbinding.h"
 #include "gui/editing/gmultieditobj.h"
 #include "gui/editing/selectobjsdlg.h"
+#include "gui/shell/configuration.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/cursors.h"
 
 using namespace Qt::StringLiterals;
 
@@ -103,44 +104,59 @@ void RestoreAll(CTesseraApp& program, Objects objects)
         Qt::QueuedConnection);
 }
 
-void ForChosen(CTesseraApp& program, Command command, const QString& title, std::function<void(Objects)> change)
+void ChooseFor(CTesseraApp& program, Command command, const QString& title, std::function<void(Objects)> change)
 {
-    const auto choose = [&program, command, title, change = std::move(change)] {
-        auto running = std::make_shared<RunningCommand>(program.Frame().Running(), command);
-        ObjectChoice choice;
-        choice.title = title;
-        choice.chosen = change;
-        choice.ended = [running]() mutable { running.reset(); };
-        SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
+    auto running = std::make_shared<RunningCommand>(program.Frame().Running(), command);
+    ObjectChoice choice;
+    choice.title = title;
+    choice.chosen = std::move(change);
+    choice.ended = [running]() mutable { running.reset(); };
+    SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
+}
+
+void RegisterRestoring(CTesseraApp& program)
+{
+    program.Frame().Commands().SetHandler(
+        Command::RestoreObjects, {[&program] {
+            if (qv::RequireCoordinateSystem(program))
+                ChooseFor(program, Command::RestoreObjects, u"Przywróć wybrane obiekty"_s,
+                          [&program](Objects objects) { RestoreAll(program, std::move(objects)); });
+        }});
+}
+
+// What the documentation centre knows of the job decides which of these make sense.
+void RegisterStages(CTesseraApp& program)
+{
+    CommandTable& commands = program.Frame().Commands();
+    const auto isRejected = [&program] { return IsRejected(program.Document().Database().GetJob()); };
+    const auto isBound = [&program] { return IsBoundToJob(program.Document().Database().GetJob()); };
+    const auto set = [&](Command command, const QString& title, Change change, std::function<bool()> isEnabled) {
+        const auto choose = [&program, command, title, change] {
+            ChooseFor(program, command, title, [&program, change](Objects objects) {
+                ChangeAll(program.Document().Database(), std::move(objects), change);
+            });
+        };
+        commands.SetHandler(command, {choose, std::move(isEnabled)});
     };
-    program.Frame().Commands().SetHandler(command, {choose});
+    set(Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged, isBound);
+    set(Command::AddToStage, u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        AddToStage, isRejected);
+    set(Command::DropFromStage, u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        DropFromStage, isRejected);
+    commands.SetHandler(
+        Command::CorrectStage,
+        {[&program] {
+             CGDatabase& database = program.Document().Database();
+             database.SetExportState(!database.GetExportState());
+         },
+         isRejected,
+         [&program, isRejected] { return isRejected() && program.Document().Database().GetExportState(); }});
 }
 
 } // namespace
 
 void qv::RegisterObjectStates(CTesseraApp& program)
 {
-    ForChosen(program, Command::RestoreObjects, u"Przywróć wybrane obiekty"_s,
-              [&program](Objects objects) { RestoreAll(program, std::move(objects)); });
-    const auto set = [&program](Command command, const QString& title, Change change) {
-        ForChosen(program, command, title, [&program, change](Objects objects) {
-            ChangeAll(program.Document().Database(), std::move(objects), change);
-        });
-    };
-    set(Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged);
-    set(Command::AddToStage, u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
-        AddToStage);
-    set(Command::DropFromStage, u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
-        DropFromStage);
-    program.Frame().Commands().SetHandler(Command::CorrectStage,
-                                          {[&program] {
-                                               CGDatabase& database = program.Document().Database();
-                                               database.SetExportState(!database.GetExportState());
-                                           },
-                                           {},
-                                           [&program] { return program.Document().Database().GetExportState(); }});
-    program.Frame().Commands().SetHandler(Command::ResetMapLabels, {[&program] {
-                                              const CQvWaitCursor wait;
-                                              emit program.Document().presentationChanged();
-                                          }});
+    RegisterRestoring(program);
+    RegisterStages(program);
 }

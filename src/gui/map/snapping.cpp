@@ -198,6 +198,29 @@ std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& wi
     return found;
 }
 
+std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const Extent& window)
+{
+    const HitTest test(window, map.measure);
+    const auto isBefore = [](OBJHANDLE a, OBJHANDLE b) {
+        return a.Kind() != b.Kind() ? a.Kind() > b.Kind() : a.Index() < b.Index();
+    };
+    std::optional<LabelOfObject> found;
+    for (const DrawnObject& drawn : map.source.Query(window)) {
+        const OBJHANDLE object = drawn.key.object;
+        if (!drawn.list || drawn.key.kind == DrawKind::Blanking || (found && !isBefore(object, found->object)) ||
+            map.database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Original))
+            continue;
+        for (const DisplayItem& item : drawn.list->labels) {
+            const auto* text = std::get_if<TextItem>(&item);
+            if (text && text->label >= 0 && test.Test(item).found) {
+                found = {object, static_cast<std::size_t>(text->label)};
+                break;
+            }
+        }
+    }
+    return found;
+}
+
 std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click)
 {
     // The job's own drawing counts only where no object has anything to offer.

@@ -27,6 +27,15 @@ struct SymbolOfObject
 // The one that lies on top.
 std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& window);
 
+struct LabelOfObject
+{
+    OBJHANDLE object;
+    std::size_t index = 0; // in its presentation
+};
+
+// Where several overprint, that of an area goes before those of lines and points, which can be told by other means.
+std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const Extent& window);
+
 // A point of the map, a crossing of lines, the nearest place on a line, a corner or the centre of an arc, as the mode
 // says. Nothing when there is none under the click.
 std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click);

@@ -1,6 +1,7 @@
 // The pointer and the keys of the map view.
 #include "gui/map/cursors.h"
 #include "gui/map/tesseraview.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <QContextMenuEvent>
 #include <QKeyEvent>
@@ -135,7 +136,7 @@ void CTesseraView::SetPointMode(ViewMode mode)
 {
     pointMode_ = mode;
     if (const qv::VIEW_COMMAND* top = commands_.Top(); top && qv::PicksPoint(top->mode) && top->mode != mode)
-        commands_.ChangeTop(mode, top->start);
+        commands_.ChangeTop(mode, top->start, top->shape);
 }
 
 void CTesseraView::StartPan(ViewMode mode)
@@ -245,8 +246,11 @@ std::vector<QPolygonF> CTesseraView::RubberBand() const
         top->mode == ViewMode::PickWindowEnd)
         return {QPolygonF(QRectF(start, pointer_).normalized())};
     QPolygonF shape;
+    const bool isTurned = top->mode == ViewMode::RotateLabel;
+    const double turn = isTurned ? GMVectAngle(top->start, frame_.ToMap(pointer_)) : 0;
     for (const CQvPoint2& point : top->shape)
-        shape.append(frame_.ToScreen(point) + offset);
+        shape.append(isTurned ? frame_.ToScreen(GMRotatePoint(top->start, turn, point))
+                              : frame_.ToScreen(point) + offset);
     if (top->mode == ViewMode::DropLabel)
         return {shape};
     return {{start, pointer_}, shape};

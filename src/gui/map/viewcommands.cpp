@@ -69,12 +69,13 @@ void ViewCommandStack::DropOrphans()
     emit changed();
 }
 
-void ViewCommandStack::ChangeTop(ViewMode mode, const CQvPoint2& start)
+void ViewCommandStack::ChangeTop(ViewMode mode, const CQvPoint2& start, QvPoints2 shape)
 {
     if (commands_.empty())
         return;
     commands_.back().mode = mode;
     commands_.back().start = start;
+    commands_.back().shape = std::move(shape);
     emit changed();
 }
 

@@ -82,7 +82,8 @@ struct VIEW_COMMAND
     QString prompt = {};
     QString name = {};    // of another value that may be given instead of a point, a radius for one
     CQvPoint2 start = {}; // where a rubber band or a window begins; unset: none
-    QvPoints2 shape = {}; // moves with the pointer, given for a pointer at the start
+    // Moves with the pointer, given for a pointer at the start; a label turns, given for a pointer north of it.
+    QvPoints2 shape = {};
     PickOwner owner = {};
 };
 
@@ -100,7 +101,7 @@ public:
     int End(ViewModes modes);
     void Pop();
     // The next step of the top command; it stays the same pick.
-    void ChangeTop(ViewMode mode, const CQvPoint2& start = {});
+    void ChangeTop(ViewMode mode, const CQvPoint2& start = {}, QvPoints2 shape = {});
     void SetPrompt(const QObject* owner, const QString& prompt);
 
     const VIEW_COMMAND* Top() const { return commands_.empty() ? nullptr : &commands_.back(); }

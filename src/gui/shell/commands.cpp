@@ -20,7 +20,10 @@ constexpr QStringView help = u"Pomo&c";
 // In the context menu of the map, and only there.
 constexpr QStringView onlyOnMap;
 
-constexpr CommandRow Line(QStringView menu) { return {Command::None, menu, {}, {}, {}, {}}; }
+constexpr CommandRow Line(QStringView menu)
+{
+    return {Command::None, menu, {}, {}, {}, {}};
+}
 
 // clang-format off
 constexpr CommandRow rows[] = {
@@ -31,11 +34,12 @@ constexpr CommandRow rows[] = {
     Line(file),
     {Command::Import, file, u"&Import...", u"", u"import", u"Import obiektów z pliku"},
     {Command::Export, file, u"&Eksport...", u"", u"export", u"Eksport wybranych obiektów do pliku"},
+    Line(file),
+    {Command::ExportForCentre, file, u"Eksport dla OD&GiK...", u"", u"handover", u"Przygotuj paczkę zmian dla ośrodka"},
+    {Command::UpdateMap, file, u"Aktualizacja &mapy danymi z ODGiK", u"", u"update", u"Pobierz zmiany z ośrodka i scal je z mapą"},
+    Line(file),
     {Command::ImportDxf, file, u"Import D&XF...", u"", u"", u"Import rysunku DXF"},
     {Command::ExportDxf, file, u"Eks&port DXF...", u"", u"", u"Eksport mapy do pliku DXF"},
-    Line(file),
-    {Command::UpdateMap, file, u"Aktualizacja &mapy danymi z ODGiK", u"", u"update", u"Pobierz zmiany z ośrodka i scal je z mapą"},
-    {Command::ExportForCentre, file, u"Eksport dla OD&GiK...", u"", u"handover", u"Przygotuj paczkę zmian dla ośrodka"},
     Line(file),
     {Command::Rasters, file, u"&Rastry...", u"", u"raster", u"Rastry pod mapą"},
     Line(file),
@@ -187,5 +191,11 @@ constexpr ToolbarRow toolbars[] = {
 
 } // namespace
 
-std::span<const CommandRow> CommandRows() { return rows; }
-std::span<const ToolbarRow> ToolbarRows() { return toolbars; }
+std::span<const CommandRow> CommandRows()
+{
+    return rows;
+}
+std::span<const ToolbarRow> ToolbarRows()
+{
+    return toolbars;
+}

@@ -4,6 +4,7 @@
 #include "qvcommon/files/settings.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -30,8 +31,6 @@ void VisitNumbers(Settings& settings, Visitor visit)
     visit("CoordHNoDecDigit", settings.heightDecimals);
     visit("AngleNoDecDigit", settings.angleDecimals);
     visit("AutoSaveInterval", settings.autoSaveMinutes);
-    visit("NoDelLastDigitsX", settings.erasedDigitsX);
-    visit("NoDelLastDigitsY", settings.erasedDigitsY);
 }
 
 template <typename Settings, typename Visitor>
@@ -40,6 +39,9 @@ void VisitReals(Settings& settings, Visitor visit)
     visit("NameHeight4PntObjs", settings.pointNameHeight);
     visit("CoordCheckPrec", settings.checkPrecision);
 }
+
+constexpr std::string_view erasedDigits = "NoDelLastDigits";
+using ErasedDigits = std::array<std::int16_t, 2>; // of X and Y
 
 } // namespace
 
@@ -55,6 +57,12 @@ DocumentSettings DocumentSettings::Load(const qv::Settings& store)
         if (bytes && bytes->size() == sizeof(double))
             std::memcpy(&value, bytes->data(), sizeof(double));
     });
+    if (const auto bytes = store.GetBytes(section, erasedDigits); bytes && bytes->size() == sizeof(ErasedDigits)) {
+        ErasedDigits digits{};
+        std::memcpy(digits.data(), bytes->data(), sizeof digits);
+        settings.erasedDigitsX = digits[0];
+        settings.erasedDigitsY = digits[1];
+    }
     settings.autoSaveMinutes = std::clamp(settings.autoSaveMinutes, 0, 120);
     settings.coordinateDecimals = std::clamp(settings.coordinateDecimals, 0, 10);
     settings.heightDecimals = std::clamp(settings.heightDecimals, 0, 10);
@@ -74,6 +82,8 @@ void DocumentSettings::Save(qv::Settings& store) const
     VisitReals(*this, [&](std::string_view name, const double& value) {
         store.SetBytes(section, name, std::as_bytes(std::span(&value, 1)));
     });
+    const ErasedDigits digits{static_cast<std::int16_t>(erasedDigitsX), static_cast<std::int16_t>(erasedDigitsY)};
+    store.SetBytes(section, erasedDigits, std::as_bytes(std::span(digits)));
     // As UTF-8, since the code page may lack letters of a path.
     const std::u8string folder = jobsFolder.u8string();
     store.SetText(section, "WorkPath", std::string(folder.begin(), folder.end()));

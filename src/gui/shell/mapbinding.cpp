@@ -59,6 +59,16 @@ qv::ShownMap MapBinding::Shown() const
     return {document_.Database(), *content_, *source_, *view_.GetTextMeasure()};
 }
 
+void MapBinding::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)
+{
+    view_.Refresh(content_->SetTemporaryLabels(object, std::move(labels)));
+}
+
+void MapBinding::DropTemporaryLabels()
+{
+    view_.Refresh(content_->DropTemporaryLabels());
+}
+
 void MapBinding::LeaveJob()
 {
     rasters_.Show({});

@@ -23,6 +23,10 @@ public:
     // Of the open job, as it is now.
     qv::ShownMap Shown() const;
 
+    // Labels arranged for this map only.
+    void SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
+    void DropTemporaryLabels();
+
 private:
     void ShowJob();
     void LeaveJob();

@@ -92,9 +92,11 @@ CTesseraApp::CTesseraApp()
                  .savePath = AskSavePath,
                  .saveChanges = AskToSave,
                  .codeSet = CSelectCodeSetDlg::Ask}),
-      view_(new CTesseraView(&frame_)), binding_(document_, *view_),
-      picks_(document_, *view_, binding_, frame_.Commands(), frame_.Running(),
-             [this] { return qv::RequireCoordinateSystem(*this); })
+      view_(new CTesseraView(&frame_)), binding_(document_, *view_), direction_(document_, *view_, frame_.Commands()),
+      picks_(document_, *view_, binding_, direction_, frame_.Commands(), frame_.Running(),
+             [this] { return qv::RequireCoordinateSystem(*this); }),
+      labels_(document_, *view_, binding_, direction_, frame_.Commands(), frame_.Running(),
+              [this] { return qv::RequireCoordinateSystem(*this); })
 {
     frame_.setCentralWidget(view_);
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
@@ -160,7 +162,7 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
         OpenJob(std::filesystem::absolute(jobFile));
-    else if (std::filesystem::exists(demonstration))
+    else if (RecentJobFiles().isEmpty() && std::filesystem::exists(demonstration))
         OpenJob(demonstration);
 }
 

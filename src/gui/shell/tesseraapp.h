@@ -1,6 +1,8 @@
 // The running program: the main window, the open job, and the commands that belong to no family of windows.
 #pragma once
 
+#include "gui/editing/directionpick.h"
+#include "gui/editing/labelpicks.h"
 #include "gui/editing/mappicks.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/mainframe.h"
@@ -19,7 +21,8 @@ public:
     CTesseraApp();
     ~CTesseraApp() override;
 
-    // Opens the named job, or the demonstration job when none is named, and shows the window.
+    // Shows the window with the named job. Without a name it is a new one, and for who has opened none yet the
+    // demonstration job.
     void Start(const std::filesystem::path& jobFile);
 
     CMainFrame& Frame() { return frame_; }
@@ -49,6 +52,8 @@ private:
     CMainFrame frame_;
     CTesseraView* view_; // in the frame
     MapBinding binding_;
+    qv::DirectionPick direction_;
     qv::MapPicks picks_;
+    qv::LabelPicks labels_;
     bool hasSessionEnded_ = false; // as far as the user is concerned
 };

@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int stampingOffice = 1; // what is printed for it says that it is a trial
+
 bool IsReadOnly(const std::filesystem::path& path)
 {
     using std::filesystem::perms;
@@ -297,6 +299,7 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
     register_->SetOffice(officeIndex);
     JobData job = database_->GetJob();
     job.ucs = ucs;
+    job.printStamp = officeIndex == stampingOffice ? "Wydruk próbny"_pl : "";
     database_->SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
 }

@@ -258,6 +258,16 @@ TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)
     chooseAll(Command::RestoreObjects);
     EXPECT_TRUE(database.GetLiveObject(parcel)->active);
     ASSERT_FALSE(database.RemoveObject(parcel).IsError());
+    // Only a stage that the centre sent back is corrected.
+    const CommandTable& commands = program.Frame().Commands();
+    EXPECT_FALSE(commands.GetAction(Command::AddToStage)->isEnabled());
+    JobData job = database.GetJob();
+    job.serviceAddress = "https://example.invalid";
+    job.jobIdentifier = "GK.1.2026";
+    job.materialCode = 7;
+    job.stage = 0;
+    job.state = 2;
+    database.SetJob(job);
     chooseAll(Command::AddToStage);
     EXPECT_TRUE(database.GetLiveObject(parcel)->flags.Has(ObjectFlag::ChangedExported));
     chooseAll(Command::DropFromStage);

@@ -1,0 +1,103 @@
+// Labels are picked, moved, turned, copied and removed on the map.
+#include "../shell/shellfixture.h"
+#include "core/presentation/labellayout.h"
+#include "gui/shell/tesseraapp.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using testing::DoubleNear;
+
+namespace {
+
+class Labels : public testing::Test
+{
+protected:
+    Labels()
+    {
+        qv::Program().answerBoxes = [](const QString& question, const QvBoxOptions&) {
+            return question.startsWith(u"Czy wykonać tymczasową"_s) ? QvButton::Ok : QvButton::No;
+        };
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        const CGDatabase& database = program.Document().Database();
+        parcel = database.GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front();
+        place = Kept().at(0).position;
+        program.Frame().resize(900, 700);
+        program.Frame().show();
+        program.View().ZoomToRect({place.x - 20, place.y - 20, place.x + 20, place.y + 20});
+    }
+    ~Labels() override { qv::Program().answerBoxes = {}; }
+
+    std::vector<OBJDESCSTC> Kept() const
+    {
+        const CGDatabase& database = program.Document().Database();
+        return qv::BuildPresentation(database, *database.GetObjectByHandle(parcel)).labels;
+    }
+    CQvPoint2 Middle(const OBJDESCSTC& label)
+    {
+        const QvPoints3 box = qv::LayOutLabel(label, *program.View().GetTextMeasure()).box;
+        return {(box[0].x + box[2].x) / 2, (box[0].y + box[2].y) / 2};
+    }
+    void Click(const CQvPoint2& where)
+    {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(where));
+    }
+    void Run(Command command) { program.Frame().Commands().Run(command); }
+
+    qv::test::OwnSettings settings;
+    CTesseraApp program;
+    OBJHANDLE parcel;
+    CQvPoint2 place;
+};
+
+constexpr double pixel = 0.15; // metres, at least
+
+} // namespace
+
+TEST_F(Labels, MoveTurnAndMultiplyUntilEscape)
+{
+    const CQvPoint2 middle = Middle(Kept()[0]);
+    Run(Command::MoveLabel);
+    Click(middle);
+    Click({middle.x + 4, middle.y - 7});
+    EXPECT_THAT(Kept()[0].position.x, DoubleNear(place.x + 4, pixel));
+    EXPECT_THAT(Kept()[0].position.y, DoubleNear(place.y - 7, pixel));
+    EXPECT_EQ(program.Frame().Running().Running(), 1); // the next label may come
+
+    Run(Command::RotateLabel);
+    Click(Middle(Kept()[0]));
+    const CQvPoint2 pivot = Kept()[0].position;
+    Click({pivot.x + 10, pivot.y + 10});
+    EXPECT_THAT(Kept()[0].angle, DoubleNear(qv::Pi / 4, 0.05));
+
+    Run(Command::CopyLabel);
+    Click(Middle(Kept()[0]));
+    Click({middle.x - 10, middle.y});
+    ASSERT_EQ(Kept().size(), 2u);
+    Run(Command::DeleteLabel);
+    Click(Middle(Kept()[1]));
+    EXPECT_EQ(Kept().size(), 1u);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_EQ(program.Frame().Running().Running(), 0);
+}
+
+TEST_F(Labels, ArrangedForTheMapOnlyLeaveTheJobAsItIs)
+{
+    const CQvPoint2 middle = Middle(Kept()[0]);
+    Run(Command::MoveMapLabel);
+    Click(middle);
+    Click({middle.x + 10, middle.y});
+    Run(Command::DeleteMapLabel);
+    Click({middle.x + 10, middle.y}); // it is there
+    EXPECT_EQ(Kept()[0].position, place);
+    EXPECT_FALSE(program.Document().IsModified());
+
+    // They would hide what happens to the labels of the job, and the user does not want to give them up yet.
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    Run(Command::DeleteLabel);
+    EXPECT_EQ(program.Frame().Running().Running(), 0);
+    Run(Command::ResetMapLabels);
+    Run(Command::DeleteLabel);
+    Click(middle);
+    EXPECT_FALSE(Kept()[0].shown);
+}
