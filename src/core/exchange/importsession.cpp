@@ -88,7 +88,7 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
     const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier);
     if (!imported.error.IsError() && stored && !IsNewer(imported.object, *stored)) {
-        known_.try_emplace(imported.name, Known{stored->handle, true});
+        known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)});
         return {};
     }
     if (!imported.error.IsError())
@@ -146,12 +146,31 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         return ReplaceOtherKind(stored, imported);
 
     const OBJHANDLE handle = next.handle = stored.handle;
-    if (CQvError error = database_.CommitObjectChange(std::move(next)); error.IsError())
+    if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
     loaded_ += !isCounted;
     known_[imported.name] = {handle};
     openRelations_.push_back({handle, true, std::move(imported.relations)});
     return {};
+}
+
+// Who edits an object loses what was drawn for its old shape; the file brings the drawing of the new one.
+CQvError qv::ImportSession::CommitWithDrawing(MapObject next)
+{
+    const OBJHANDLE handle = next.handle;
+    const auto drawing = next.Parts().ownPrimitives;
+    const std::vector<SYMBPLACESTC> places = next.Parts().symbolPlacements;
+    if (CQvError error = database_.CommitObjectChange(std::move(next)); error.IsError())
+        return error;
+    MapObject stored = *database_.GetLiveObject(handle);
+    if (!drawing || stored.Parts().ownPrimitives)
+        return {};
+    stored.EditParts().ownPrimitives = drawing;
+    stored.EditParts().symbolPlacements = places;
+    database_.SetChangeTracking(false);
+    CQvError error = database_.CommitObjectChange(std::move(stored));
+    database_.SetChangeTracking(policy_.tracksChanges);
+    return error;
 }
 
 CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedObject& imported)
@@ -265,7 +284,10 @@ void qv::ImportSession::StoreOriginals()
 {
     for (ImportedObject& original : originals_) {
         const std::string_view identifier = original.object.ValueOf("_identifier");
-        if (database_.FindByIdentifier(identifier, true))
+        // What an older version was made from says nothing of the newer one that the job kept.
+        const auto live = known_.find(identifier);
+        const bool isOutdated = live != known_.end() && live->second.isNewer;
+        if (isOutdated || database_.FindByIdentifier(identifier, true))
             continue;
         if (const CQvError error = ResolveVertices(original); error.IsError()) {
             Reject(original, error);

@@ -87,7 +87,8 @@ private:
     struct Known
     {
         OBJHANDLE handle;
-        bool isUnchanged = false; // the job's own version was the newer one
+        bool isUnchanged = false; // the job's own version was not older
+        bool isNewer = false;
     };
     struct OpenRelations
     {
@@ -112,6 +113,7 @@ private:
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
+    CQvError CommitWithDrawing(MapObject next);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
     void Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut();

@@ -108,7 +108,8 @@ OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const COD
                                          bool allowsVertexPoints) const
 {
     OBJHANDLE best;
-    std::size_t bestRank = user.vertexCodes.size();
+    // Of two equal ones the removed one is no ground to stand on.
+    std::pair bestRank(user.vertexCodes.size(), false);
     for (const OBJHANDLE handle : database_.FindPointsNear(vertex.position, samePlace)) {
         const MapObject& point = *database_.GetObjectByHandle(handle);
         const bool isWrongSort = point.IsVertexPoint()
@@ -116,7 +117,7 @@ OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const COD
                                      : policy_.trustsNames && vertex.point.empty();
         if (isWrongSort || !HasHeight(point, vertex.height, samePlace))
             continue;
-        if (const std::size_t rank = RankOf(*point.code, user); rank < bestRank) {
+        if (const std::pair rank(RankOf(*point.code, user), !point.active); rank < bestRank) {
             best = handle;
             bestRank = rank;
         }

@@ -408,6 +408,44 @@ TEST_F(SortaTest, KeepsTheNewerVersion)
     }
 }
 
+TEST_F(SortaTest, TheNewerVersionOfTheJobGetsNoOutdatedOriginal)
+{
+    const auto version = [](const char* flags, const char* date) {
+        return std::string("A,GEPPGD,1,P,,,") + flags +
+               "\nB,,5700000,6500000\nC,_identifier=P\nC,_modification_date=" + date + "\n";
+    };
+    constexpr const char *changed = "1", *original = "64";
+    for (const bool isNewer : {true, false}) {
+        CGDatabase::Transaction takenBack(database);
+        ASSERT_FALSE(Import(version("", isNewer ? "2026-03-01" : "2026-02-01"), "job.pqv").IsError());
+        ASSERT_FALSE(Import(version(changed, "2026-02-01") + version(original, "2026-01-01"), "import.pqv").IsError());
+        EXPECT_EQ(database.FindByIdentifier("P", true) == nullptr, isNewer);
+    }
+}
+
+TEST_F(SortaTest, ANewerVersionBringsItsOwnDrawing)
+{
+    for (const char* date : {"2026-01-01", "2026-02-01"}) {
+        ASSERT_FALSE(Import("A,BOTNAZ,4,N,,,\nB,N,5700000,6500000\nC,_identifier=N\nC,_modification_date=" +
+                                std::string(date) + "\nV,8,1\nY,NMW500\nM,1,L\nY,NMW500\nO,1,2,3\n",
+                            "import.pqv")
+                         .IsError());
+        const MapObject& note = Only("BOTNAZ");
+        EXPECT_EQ(note.ValueOf("_modification_date"), date);
+        EXPECT_TRUE(note.flags.Has(ObjectFlag::Changed));
+        ASSERT_TRUE(note.Parts().ownPrimitives) << date;
+        EXPECT_EQ(note.Parts().symbolPlacements.size(), 1U);
+    }
+}
+
+TEST_F(SortaTest, LinesStandOnTheActiveOneOfTwoPoints)
+{
+    const OBJHANDLE old = AddObject("GEPPGD", {5700000, 6500000}), next = AddObject("GEPPGD", {5700000, 6500000});
+    ASSERT_FALSE(database.RemoveObject(old).IsError());
+    ASSERT_FALSE(Import("A,BOLOGT,2,F,,\nB,,5700000,6500000,,1\nB,,5700010,6500000,,1\n").IsError());
+    EXPECT_EQ(Only("BOLOGT").Parts().visible.front().point, next.Index());
+}
+
 TEST_F(SortaTest, LinesFindTheirPointsWhereverTheyStand)
 {
     // The second corner names no point, but lies where one is; the third one gets a plain point.
