@@ -68,7 +68,8 @@ std::size_t CGDatabase::Content::CountUsers(const MapObject& point, bool withOri
         return 0;
     std::vector<OBJHANDLE> users = store.UsersOfPoint(point.handle.Index());
     if (!withOriginals)
-        std::erase_if(users, [this](OBJHANDLE user) { return !store.Find(user)->IsLive(); });
+        std::erase_if(users,
+                      [this](OBJHANDLE user) { return !store.Find(user)->IsLive() || !store.Find(user)->active; });
     // Originals that saw the point move stand on its own original.
     const std::size_t moved = withOriginals && point.original ? store.UsersOfPoint(point.original.Index()).size() : 0;
     return users.size() + moved;

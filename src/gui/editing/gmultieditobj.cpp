@@ -28,6 +28,16 @@ constexpr int windowNumber = 161;
 constexpr std::string_view settingsSection = "Settings";
 constexpr std::string_view columnsSetting = "MultiEditObjDlgDataColumns"; // two bytes for each, the lower one first
 
+QString TitleOf(CGMultiEditObj::Mode mode)
+{
+    return mode == CGMultiEditObj::Mode::Analysis ? u"Analiza obiektów"_s : u"Przeglądanie i edycja obiektów"_s;
+}
+
+Command CommandOf(CGMultiEditObj::Mode mode)
+{
+    return mode == CGMultiEditObj::Mode::Analysis ? Command::AnalyseObjects : Command::ObjectList;
+}
+
 Columns LoadColumns()
 {
     const auto stored = qv::Settings().GetBytes(settingsSection, columnsSetting);
@@ -58,16 +68,15 @@ void SaveColumns(const Columns& columns)
 } // namespace
 
 CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& objects,
-                               const QString& title, QWidget* parent)
-    : CGDialog(windowNumber, "multiEditObj", title.isEmpty() ? u"Przeglądanie i edycja obiektów"_s : title, parent,
-               Command::ObjectList),
-      document_(document), view_(&view), menu_(new QMenu(this))
+                               Mode mode, const QString& title, QWidget* parent)
+    : CGDialog(windowNumber, "multiEditObj", title.isEmpty() ? TitleOf(mode) : title, parent, CommandOf(mode)),
+      mode_(mode), document_(document), view_(&view), menu_(new QMenu(this))
 {
     auto* bar = Make<QToolBar>("commands");
     count_ = Make<QLabel>("count");
     list_ = Make<MultiEditObjList>("objects", document.Database(), LoadColumns());
     list_->SetObjects(objects);
-    count_->setText(u"Wybrane obiekty (%1):"_s.arg(list_->GetObjects().size()));
+    ShowCount();
     MakeCommands(*bar);
     qv::Form form(this);
     form.Row(bar);
@@ -106,26 +115,38 @@ QAction* CGMultiEditObj::MakeCommand(const char* icon, const QString& text, cons
 
 void CGMultiEditObj::MakeCommands(QToolBar& bar)
 {
+    const bool isAnalysis = mode_ == Mode::Analysis;
     QAction* all = MakeCommand("select-all", u"Wy&bierz wszystkie"_s, u"Wybierz wszystko z listy"_s, Need::Rows,
                                [this] { list_->SelectAllItems(); });
     QAction* more =
         MakeCommand("object-info", u"&Więcej"_s, u"Więcej o obiekcie"_s, Need::OneSelected, [this] { ShowDetails(); });
     QAction* change = MakeCommand("edit-object", u"&Zmień"_s, u"Zmień obiekty"_s, Need::Selected);
-    QAction* changeCode = MakeCommand("change-code", {}, u"Zmień kod obiektom"_s, Need::SelectedOfOneKind);
-    QAction* revert = MakeCommand("revert-object", u"Wy&cofaj zmianę"_s, u"Wycofaj zmianę obiektów"_s, Need::Selected);
-    QAction* remove = MakeCommand("remove-object", u"&Usuń"_s, u"Usuń obiekty"_s, Need::Selected);
-    QAction* restore = MakeCommand("restore-object", {}, u"Przywróć usunięte obiekty"_s, Need::Selected);
-    QAction* erase = MakeCommand("erase-object", u"&Kasuj"_s, u"Kasuj obiekty"_s, Need::Selected);
+    QAction* changeCode =
+        MakeCommand("change-code", {}, u"Zmień kod obiektom"_s, Need::SelectedOfOneKind, [this] { ChangeCode(); });
+    QAction* revert = MakeCommand(
+        "revert-object", u"Wy&cofaj zmianę"_s, u"Wycofaj zmianę obiektów"_s, Need::Selected,
+        isAnalysis ? std::function<void()>() : [this] { Revert(); });
+    QAction* remove = MakeCommand("remove-object", u"&Usuń"_s, u"Usuń obiekty"_s, Need::Selected, [this] { Remove(); });
+    QAction* restore =
+        MakeCommand("restore-object", {}, u"Przywróć usunięte obiekty"_s, Need::Selected, [this] { Restore(); });
+    QAction* erase = MakeCommand("erase-object", u"&Kasuj"_s, u"Kasuj obiekty"_s, Need::Selected, [this] { Erase(); });
     showsOnMap_ = MakeCommand("show-objects", {}, u"Pokaż obiekty"_s, Need::Selected, [this] { ShowOnMap(true); });
     showsOnMap_->setCheckable(true);
-    QAction* mark = MakeCommand("mark-objects", u"Z&aznacz"_s, u"Zaznacz obiekty"_s, Need::Selected);
+    QAction* mark =
+        MakeCommand("mark-objects", u"Z&aznacz"_s, u"Zaznacz obiekty"_s, Need::Selected, [this] { MarkOnMap(); });
     QAction* print = MakeCommand("print", u"&Drukuj wykaz"_s, u"Drukuj wykaz"_s, Need::Selected);
+    QAction* describe = MakeCommand("describe-error", u"&Opis błędu"_s, u"Opis błędu"_s, Need::OneSelected,
+                                    [this] { DescribeFaults(); });
 
     bar.addAction(all);
     bar.addSeparator();
     bar.addActions({more, change, changeCode, revert, remove, restore, erase});
     bar.addSeparator();
     bar.addActions({showsOnMap_, mark, print});
+    if (isAnalysis) {
+        bar.addSeparator();
+        bar.addAction(describe);
+    }
     for (QToolButton* button : bar.findChildren<QToolButton*>())
         button->setFocusPolicy(Qt::TabFocus); // some commands stand here only
 
@@ -133,7 +154,10 @@ void CGMultiEditObj::MakeCommands(QToolBar& bar)
     menu_->addSeparator();
     menu_->addAction(all);
     menu_->addSeparator();
-    menu_->addActions({more, change, remove, erase, revert, mark, print});
+    if (isAnalysis)
+        menu_->addActions({more, change, erase, mark, print, describe});
+    else
+        menu_->addActions({more, change, remove, erase, revert, mark, print});
     menu_->addSeparator();
     menu_->addAction(u"&Sortuj wg statusu modyfikacji"_s, list_, &MultiEditObjList::SortByModification);
     listMenu_ = menu_->addMenu(u"&Lista"_s);
@@ -198,12 +222,20 @@ void CGMultiEditObj::TakeSelection()
         action->setEnabled(isMet(need));
 }
 
+void CGMultiEditObj::ShowCount()
+{
+    count_->setText((mode_ == Mode::Analysis ? u"Znalezione błędne obiekty (%1):"_s : u"Wybrane obiekty (%1):"_s)
+                        .arg(list_->GetObjects().size()));
+}
+
 void CGMultiEditObj::SelectionChanged()
 {
     TakeSelection();
     ShowOnMap(true);
     if (!selected_.empty())
         CRecordMoreDlg::Follow(selected_.size() == 1 ? selected_.front() : OBJHANDLE());
+    if (mode_ == Mode::Analysis)
+        FollowFaults();
 }
 
 // By whatever command, here or on the map.
@@ -229,27 +261,22 @@ void CGMultiEditObj::ShowOnMap(bool bringIntoView)
         shown_->BringIntoView();
 }
 
-CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHANDLE>& objects, const QString& title)
+CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHANDLE>& objects, CGMultiEditObj::Mode mode,
+                                 const QString& title)
 {
     return qv::OpenModeless<CGMultiEditObj>(
-        std::make_shared<RunningCommand>(program.Frame().Running(), Command::ObjectList), program.Document(),
-        program.View(), objects, title);
+        std::make_shared<RunningCommand>(program.Frame().Running(), CommandOf(mode)), program.Document(),
+        program.View(), objects, mode, title);
 }
 
 void qv::RegisterMultiEditObj(CTesseraApp& program)
 {
-    program.Frame().Commands().SetHandler(
-        Command::ObjectList, {[&program] {
-            if (!RequireCoordinateSystem(program))
-                return;
-            auto running = std::make_shared<RunningCommand>(program.Frame().Running(), Command::ObjectList);
-            ObjectChoice choice;
-            choice.chosen = [&program](const std::vector<OBJHANDLE>& objects) {
-                // Once the window with the choice is gone, so that the list comes to the front.
-                QMetaObject::invokeMethod(
-                    &program, [&program, objects] { OpenMultiEditObj(program, objects); }, Qt::QueuedConnection);
-            };
-            choice.ended = [running]() mutable { running.reset(); };
-            SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
-        }});
+    program.Frame().Commands().SetHandler(Command::ObjectList, {[&program] {
+                                              if (RequireCoordinateSystem(program))
+                                                  SelectObjectsFor(
+                                                      program, Command::ObjectList,
+                                                      {.chosen = [&program](const std::vector<OBJHANDLE>& objects) {
+                                                          OpenMultiEditObj(program, objects);
+                                                      }});
+                                          }});
 }

@@ -22,8 +22,14 @@ class CGMultiEditObj : public CGDialog
     Q_OBJECT
 
 public:
+    enum class Mode : std::uint8_t
+    {
+        Edit,
+        Analysis // of objects with faults, which it can describe
+    };
+
     CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& objects,
-                   const QString& title = {}, QWidget* parent = nullptr);
+                   Mode mode = Mode::Edit, const QString& title = {}, QWidget* parent = nullptr);
     ~CGMultiEditObj() override;
 
 private:
@@ -51,9 +57,23 @@ private:
 
     void SelectionChanged();
     void ObjectsChanged();
+    void ShowCount();
     void ShowDetails();
     void ShowOnMap(bool bringIntoView);
+    void DescribeFaults();
+    void FollowFaults();
 
+    // These leave selected what they could not change.
+    void ChangeCode();
+    void Remove();
+    void Restore();
+    void Erase();
+    void Revert();
+    void ShowLeft(const std::vector<OBJHANDLE>& left, const QString& message, const QString& reasons = {});
+    void SelectMoreToRevert(const std::vector<OBJHANDLE>& together);
+    void MarkOnMap();
+
+    const Mode mode_;
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends
     QLabel* count_;
@@ -68,7 +88,7 @@ private:
 
 // Returns at once. The window deletes itself when it is closed, and counts as a running command until then.
 CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHANDLE>& objects,
-                                 const QString& title = {});
+                                 CGMultiEditObj::Mode mode = CGMultiEditObj::Mode::Edit, const QString& title = {});
 
 namespace qv {
 

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -108,21 +109,79 @@ std::vector<OBJHANDLE> MultiEditObjList::GetSelectedObjects() const
     return selected;
 }
 
+void MultiEditObjList::AddObjects(const std::vector<OBJHANDLE>& objects)
+{
+    std::vector<int> rows = ShownRows();
+    for (const OBJHANDLE object : objects) {
+        rows.push_back(int(objects_.size()));
+        objects_.push_back(object);
+    }
+    Rearrange(rows);
+}
+
+void MultiEditObjList::DropGoneObjects()
+{
+    std::vector<int> rows = ShownRows();
+    if (std::erase_if(rows, [this](int dataRow) { return !ObjectOf(dataRow); }) > 0)
+        Rearrange(rows);
+}
+
+void MultiEditObjList::SelectObjects(const std::vector<OBJHANDLE>& objects)
+{
+    const std::unordered_set<OBJHANDLE> wanted(objects.begin(), objects.end());
+    std::vector<int> rows = ShownRows();
+    std::erase_if(rows, [&](int dataRow) { return !wanted.contains(objects_[std::size_t(dataRow)]); });
+    SetSelected(rows);
+    if (!rows.empty())
+        SetFocusedRow(GetViewPos(rows.front()));
+}
+
+void MultiEditObjList::PutSelectedFirst()
+{
+    std::vector<int> rows = ShownRows();
+    std::ranges::stable_partition(rows, [this](int dataRow) { return IsRowSelected(GetViewPos(dataRow)); });
+    Rearrange(rows);
+}
+
 void MultiEditObjList::SortByModification()
 {
-    const CQvWaitCursor waiting;
-    newestFirst_ = !newestFirst_ || GetClickedColumn() >= 0;
-    std::array<std::vector<int>, rankOfMissing + 1> ranked;
-    for (int row = 0; row < GetRowCount(); ++row) {
-        const MapObject* object = ObjectOf(GetIndex(row));
-        const int rank = object ? ModificationRank(*object) : rankOfMissing;
-        ranked[std::size_t(newestFirst_ ? rank : rankOfMissing - rank)].push_back(GetIndex(row));
-    }
+    const bool isNewestFirst = !IsSortedByColumn() && modificationOrder_ == ModificationOrder::NewestFirst;
+    modificationOrder_ = isNewestFirst ? ModificationOrder::NewestLast : ModificationOrder::NewestFirst;
     SetSortColArr({}, false);
-    std::vector<int> dataRows;
+    ArrangeByModification();
+}
+
+void MultiEditObjList::SortAgain()
+{
+    if (IsSortedByColumn())
+        QSort();
+    else if (modificationOrder_ != ModificationOrder::None)
+        ArrangeByModification();
+}
+
+void MultiEditObjList::ArrangeByModification()
+{
+    const CQvWaitCursor waiting;
+    std::array<std::vector<int>, rankOfMissing + 1> ranked;
+    for (const int dataRow : ShownRows()) {
+        const MapObject* object = ObjectOf(dataRow);
+        const int rank = object ? ModificationRank(*object) : rankOfMissing;
+        ranked[std::size_t(modificationOrder_ == ModificationOrder::NewestFirst ? rank : rankOfMissing - rank)]
+            .push_back(dataRow);
+    }
+    std::vector<int> rows;
     for (const std::vector<int>& equal : ranked)
-        dataRows.insert(dataRows.end(), equal.begin(), equal.end());
-    Rearrange(dataRows);
+        rows.insert(rows.end(), equal.begin(), equal.end());
+    Rearrange(rows);
+}
+
+std::vector<int> MultiEditObjList::ShownRows() const
+{
+    std::vector<int> dataRows;
+    dataRows.reserve(objects_.size());
+    for (int row = 0; row < GetRowCount(); ++row)
+        dataRows.push_back(GetIndex(row));
+    return dataRows;
 }
 
 void MultiEditObjList::Rearrange(const std::vector<int>& dataRows)

@@ -39,12 +39,18 @@ public:
     // Points first, then lines, areas and objects without geometry. Objects that are gone get no row.
     void SetObjects(const std::vector<OBJHANDLE>& objects);
     const std::vector<OBJHANDLE>& GetObjects() const { return objects_; }
+    void AddObjects(const std::vector<OBJHANDLE>& objects);
+    void DropGoneObjects();
 
     // Those that are still there, in the order of the list.
     std::vector<OBJHANDLE> GetSelectedObjects() const;
+    void SelectObjects(const std::vector<OBJHANDLE>& objects);
+    void PutSelectedFirst();
 
     // New objects first, then changed and unchanged ones; each time the other way round, until a column is sorted by.
     void SortByModification();
+    // Puts objects that have changed where they belong now.
+    void SortAgain();
 
     ListCell GetDisplayInfo(int dataRow, int column) override;
 
@@ -53,12 +59,21 @@ private:
     void InsertObjectColumn(Column column, int place);
     std::string CellText(const MapObject& object, Column column) const;
     QColor ColourOf(const MapObject& object) const;
-    // An order that no column has. Which rows are selected stays.
+    enum class ModificationOrder : std::uint8_t
+    {
+        None,
+        NewestFirst,
+        NewestLast
+    };
+    bool IsSortedByColumn() const { return GetClickedColumn() >= 0; }
+    void ArrangeByModification();
+    std::vector<int> ShownRows() const; // data rows, from the top
+    // An order that no column has, or fewer rows. Which are selected stays.
     void Rearrange(const std::vector<int>& dataRows);
 
     const CGDatabase& database_;
     const qv::KindIcons icons_;
     Columns columns_; // as they stand in the list
     std::vector<OBJHANDLE> objects_;
-    bool newestFirst_ = false; // as sorted by modification last
+    ModificationOrder modificationOrder_ = ModificationOrder::None; // until a column is sorted by
 };

@@ -3,10 +3,10 @@
 #include "core/attributes/attributes.h"
 #include "core/database/jobbinding.h"
 #include "gui/editing/gmultieditobj.h"
+#include "gui/editing/objectchanges.h"
 #include "gui/editing/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/tesseraapp.h"
-#include "qvcontrols/dialogs/errordlg.h"
 
 using namespace Qt::StringLiterals;
 
@@ -52,42 +52,13 @@ CQvError DropFromStage(CGDatabase& database, const MapObject& object)
     return {};
 }
 
-CQvError Restore(CGDatabase& database, const MapObject& object)
-{
-    const CQvError refusal = database.CheckRestoreObject(object);
-    return refusal.IsError() ? refusal : database.RestoreObject(object.handle);
-}
-
 using Change = CQvError (*)(CGDatabase&, const MapObject&);
 
-// Gives those that were changed. Errors of single objects do not keep the others from their turn, and need not be
-// shown for each.
 Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
 {
-    // In table order points are back before the lines and areas that stand on them.
-    std::ranges::sort(objects);
-    bool isQuiet = false;
-    Objects changed;
-    CGDatabase::Transaction together(database);
-    for (const OBJHANDLE handle : objects) {
-        const MapObject* object = database.GetLiveObject(handle);
-        if (!object)
-            continue;
-        const CQvError error = change(database, *object);
-        if (!error.IsError())
-            changed.push_back(handle);
-        else if (!isQuiet)
-            DisplayError(error,
-                         {.icon = QvIcon::Warning, .checked = &isQuiet, .checkText = u"Nie wyświetlaj błędów"_s});
-    }
-    together.Commit();
-    return changed;
-}
-
-void OfferList(CTesseraApp& program, const Objects& restored)
-{
-    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s))
-        OpenMultiEditObj(program, restored);
+    return qv::ChangeObjects(
+        database, qv::FromPointsUp(std::move(objects)),
+        [&](const MapObject& object) { return change(database, object); }, qv::ShowRefusals());
 }
 
 void RestoreAll(CTesseraApp& program, Objects objects)
@@ -97,21 +68,9 @@ void RestoreAll(CTesseraApp& program, Objects objects)
         const MapObject* object = database.GetLiveObject(handle);
         return !object || object->active;
     });
-    // Once the window with the choice is gone.
-    QMetaObject::invokeMethod(
-        &program,
-        [&program, restored = ChangeAll(database, std::move(objects), Restore)] { OfferList(program, restored); },
-        Qt::QueuedConnection);
-}
-
-void ChooseFor(CTesseraApp& program, Command command, const QString& title, std::function<void(Objects)> change)
-{
-    auto running = std::make_shared<RunningCommand>(program.Frame().Running(), command);
-    ObjectChoice choice;
-    choice.title = title;
-    choice.chosen = std::move(change);
-    choice.ended = [running]() mutable { running.reset(); };
-    SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
+    const Objects restored = ChangeAll(database, std::move(objects), qv::RestoreRemoved);
+    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s))
+        OpenMultiEditObj(program, restored);
 }
 
 void RegisterRestoring(CTesseraApp& program)
@@ -119,8 +78,9 @@ void RegisterRestoring(CTesseraApp& program)
     program.Frame().Commands().SetHandler(
         Command::RestoreObjects, {[&program] {
             if (qv::RequireCoordinateSystem(program))
-                ChooseFor(program, Command::RestoreObjects, u"Przywróć wybrane obiekty"_s,
-                          [&program](Objects objects) { RestoreAll(program, std::move(objects)); });
+                SelectObjectsFor(program, Command::RestoreObjects,
+                                 {.title = u"Przywróć wybrane obiekty"_s,
+                                  .chosen = [&program](const Objects& objects) { RestoreAll(program, objects); }});
         }});
 }
 
@@ -132,9 +92,9 @@ void RegisterStages(CTesseraApp& program)
     const auto isBound = [&program] { return IsBoundToJob(program.Document().Database().GetJob()); };
     const auto set = [&](Command command, const QString& title, Change change, std::function<bool()> isEnabled) {
         const auto choose = [&program, command, title, change] {
-            ChooseFor(program, command, title, [&program, change](Objects objects) {
-                ChangeAll(program.Document().Database(), std::move(objects), change);
-            });
+            SelectObjectsFor(program, command, {.title = title, .chosen = [&program, change](const Objects& objects) {
+                                                    ChangeAll(program.Document().Database(), objects, change);
+                                                }});
         };
         commands.SetHandler(command, {choose, std::move(isEnabled)});
     };

@@ -4,6 +4,7 @@
 #include "gui/editing/selectobjscodesdlg.h"
 #include "gui/editing/selectobjsfiltercopydlg.h"
 #include "gui/register/gselectcode.h"
+#include "gui/shell/tesseraapp.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/kit/cursors.h"
@@ -299,6 +300,10 @@ void CSelectObjsDlg::accept()
                                                     .parent = this}) != QvButton::Ok)
         return;
     CGCfgDialog::accept();
+    if (result() != Accepted)
+        return;
+    const CQvWaitCursor wait;
+    choice_.chosen(std::exchange(found_, {}));
 }
 
 CQvError CSelectObjsDlg::Apply()
@@ -306,7 +311,7 @@ CQvError CSelectObjsDlg::Apply()
     const CQvWaitCursor wait;
     if (group_->currentIndex() >= 0)
         qApp->setProperty(lastGroup, GroupName(groups_[std::size_t(group_->currentIndex())]));
-    choice_.chosen(Find());
+    found_ = Find();
     return {};
 }
 
@@ -315,4 +320,15 @@ void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoi
     auto* dialog = new CSelectObjsDlg(document, view, std::move(choice), qv::ParentFor(nullptr));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->show();
+}
+
+void SelectObjectsFor(CTesseraApp& program, Command command, ObjectChoice choice)
+{
+    auto running = std::make_shared<RunningCommand>(program.Frame().Running(), command);
+    choice.ended = [running, ended = std::move(choice.ended)]() mutable {
+        running.reset();
+        if (ended)
+            ended();
+    };
+    SelectObjectsModeless(program.Document(), program.View(), std::move(choice));
 }

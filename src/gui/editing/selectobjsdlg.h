@@ -17,12 +17,13 @@ class QComboBox;
 class QListWidget;
 class QPushButton;
 class CQvDateTimeCtrl;
+class CTesseraApp;
 
 struct ObjectChoice
 {
     SelectionLimits limits = {};
     QString title = {};
-    // Called once with each object in its first place; not when the user gives up.
+    // Called once, when the dialog is out of sight, with each object in its first place; not when the user gives up.
     std::function<void(const std::vector<OBJHANDLE>&)> chosen;
     std::function<void()> ended = {}; // in any case, last
 };
@@ -84,6 +85,7 @@ private:
     SelectionOffer offer_;
     std::vector<QUERYSTC> groups_; // as offered for a new filter
     std::vector<Entry> entries_;
+    std::vector<OBJHANDLE> found_;
     std::vector<int> pickCodes_; // empty: all that are offered
     QvPoints3 region_;
     std::vector<PRIMHANDLE> regionMarks_;
@@ -101,3 +103,5 @@ private:
 
 // Opens the dialog beside the map and returns at once.
 void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice);
+// The command counts as running until the choice has ended.
+void SelectObjectsFor(CTesseraApp& program, Command command, ObjectChoice choice);

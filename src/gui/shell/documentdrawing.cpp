@@ -61,14 +61,27 @@ void RemoveEdgeLengths(CTesseraDoc& document)
 
 PRIMHANDLE qv::AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDrawing::Element element)
 {
-    if (!std::visit([](const auto& any) { return CanBeSeen(any); }, element))
+    const std::vector<PRIMHANDLE> added = AddToDrawing(document, layer, std::vector{std::move(element)});
+    return added.empty() ? PRIMHANDLE() : added.front();
+}
+
+std::vector<PRIMHANDLE> qv::AddToDrawing(CTesseraDoc& document, std::string_view layer,
+                                         std::vector<JobDrawing::Element> elements)
+{
+    std::erase_if(elements,
+                  [](const auto& one) { return !std::visit([](const auto& any) { return CanBeSeen(any); }, one); });
+    if (elements.empty())
         return {};
-    if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > longestText)
-        text->text.resize(longestText);
     JobDrawing& drawing = document.Database().Drawing();
-    std::visit([&](CPrimElement& any) { any.layer = drawing.FindOrAddLayer(layer); }, element);
-    const PRIMHANDLE added = drawing.Add(element);
-    Changed(document, {std::move(element)});
+    const PrimitiveLayer* found = drawing.FindOrAddLayer(layer);
+    std::vector<PRIMHANDLE> added;
+    for (JobDrawing::Element& element : elements) {
+        if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > longestText)
+            text->text.resize(longestText);
+        std::visit([&](CPrimElement& any) { any.layer = found; }, element);
+        added.push_back(drawing.Add(element));
+    }
+    Changed(document, elements);
     return added;
 }
 

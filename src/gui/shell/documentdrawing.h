@@ -18,6 +18,8 @@ inline constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
 
 // No handle for what cannot be seen: a line of one point, an empty text, a place that is not set.
 PRIMHANDLE AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDrawing::Element element);
+std::vector<PRIMHANDLE> AddToDrawing(CTesseraDoc& document, std::string_view layer,
+                                     std::vector<JobDrawing::Element> elements);
 void RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements);
 void RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer);
 

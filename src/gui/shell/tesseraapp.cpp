@@ -1,6 +1,7 @@
 #include "gui/shell/tesseraapp.h"
 
 #include "core/register/offices.h"
+#include "gui/editing/changeobjectcode.h"
 #include "gui/editing/gmultieditobj.h"
 #include "gui/editing/objectstates.h"
 #include "gui/map/getcoord.h"
@@ -114,6 +115,7 @@ CTesseraApp::CTesseraApp()
     qv::RegisterGridCrossLabels(*this);
     qv::RegisterObjectStates(*this);
     qv::RegisterMultiEditObj(*this);
+    qv::RegisterCodeChange(*this);
     ConnectStatus();
     connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
     ConnectEnd();

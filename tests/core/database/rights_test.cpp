@@ -44,6 +44,9 @@ TEST_F(DatabaseTest, APointInUseStays)
     const OBJHANDLE fence = AddDownloaded(Shape("FENCE", {stone, other}), "F");
     EXPECT_THAT(database.CheckRemoveObject(Get(stone)).GetMessage(), HasSubstr("zdefiniowano 1 obi"));
     EXPECT_TRUE(database.EraseObject(stone).IsError());
+    ASSERT_FALSE(database.RemoveObject(fence).IsError());
+    EXPECT_FALSE(database.CheckRemoveObject(Get(stone)).IsError());
+    ASSERT_FALSE(database.RestoreObject(fence).IsError());
 
     MapObject edited = Get(fence);
     edited.EditParts().visible[0].point = third.Index();

@@ -8,6 +8,9 @@
 #include <QAction>
 #include <QLabel>
 #include <QMenu>
+#include <QPlainTextEdit>
+
+#include <array>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -112,6 +115,25 @@ TEST_F(MultiEditObjLists, AreSortedByColumnsAndByWhatWasChanged)
     EXPECT_THAT(Order(list), ElementsAre(entered, street, house, point));
 }
 
+TEST_F(MultiEditObjLists, PutSelectedRowsFirstAndDropThoseOfErasedObjects)
+{
+    MultiEditObjList list(database, {Column::Code, Column::Name});
+    list.SetObjects({point, street, house});
+    SortBy(list, Column::Code); // point, house, street
+    list.AddObjects({entered});
+    EXPECT_THAT(Order(list), ElementsAre(point, house, street, entered));
+    list.SelectObjects({entered, house});
+    list.PutSelectedFirst();
+    EXPECT_THAT(Order(list), ElementsAre(house, entered, point, street));
+    EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(house, entered));
+    ASSERT_FALSE(database.EraseObject(house).IsError());
+    list.DropGoneObjects();
+    EXPECT_THAT(Order(list), ElementsAre(entered, point, street));
+    EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(entered));
+    list.SortAgain();
+    EXPECT_THAT(Order(list), ElementsAre(entered, point, street));
+}
+
 TEST_F(MultiEditObjLists, GetColumnsBackAmongTheirNeighbours)
 {
     MultiEditObjList list(database, {Column::Code, Column::X, Column::Modified});
@@ -138,6 +160,10 @@ protected:
     {
         const auto objects = document.Database().GetObjectsOfCode(*document.Register().GetCodeByName(code));
         return {objects.begin(), objects.begin() + std::ptrdiff_t(count)};
+    }
+    OBJHANDLE AddPoint(const CQvPoint2& place)
+    {
+        return document.Database().AddObject(MapObject(*document.Register().GetCodeByName("GEPPGD"), place));
     }
     static QAction& Find(const CGMultiEditObj& window, const QString& name)
     {
@@ -192,6 +218,111 @@ TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)
     view.ZoomToRect(last);
     ASSERT_FALSE(document.Database().RemoveObject(parcels.front()).IsError()); // the surveyor works elsewhere meanwhile
     EXPECT_FALSE(view.GetWindow().Meets(first));
+}
+
+// The points of a fence and the fence: each command has its order among them.
+TEST_F(MultiEditObj, ObjectsAreRemovedRestoredAndErased)
+{
+    CGDatabase& database = document.Database();
+    const OBJHANDLE from = AddPoint({5701000, 6498000}), to = AddPoint({5701010, 6498000});
+    MapObject line(*document.Register().GetCodeByName("BOLOGT"));
+    line.EditParts().visible = {{from.Index(), {}}, {to.Index(), {}}};
+    const OBJHANDLE fence = database.AddObject(line);
+    const auto areActive = [&] {
+        return std::ranges::all_of(std::array{from, to, fence},
+                                   [&](OBJHANDLE object) { return database.GetLiveObject(object)->active; });
+    };
+    CGMultiEditObj window(document, view, {from, to, fence});
+    auto& list = *window.findChild<MultiEditObjList*>();
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::No;
+    list.SelectAllItems();
+    Find(window, u"remove-object"_s).trigger();
+    EXPECT_TRUE(areActive());
+
+    boxes.texts.clear();
+    boxes.answer = QvButton::Yes;
+    list.SelectObjects({from});
+    Find(window, u"remove-object"_s).trigger();
+    ASSERT_EQ(boxes.texts.size(), 2U);
+    EXPECT_EQ(boxes.texts.back(), "Nie usunięto 1 obiektów.");
+    EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(from));
+    list.SelectAllItems();
+    Find(window, u"remove-object"_s).trigger();
+    EXPECT_FALSE(database.GetLiveObject(from)->active || database.GetLiveObject(fence)->active);
+    EXPECT_TRUE(list.IsNoSelection());
+
+    list.SelectAllItems();
+    Find(window, u"restore-object"_s).trigger();
+    EXPECT_TRUE(areActive());
+    EXPECT_TRUE(document.IsModified());
+    list.SelectAllItems();
+    Find(window, u"erase-object"_s).trigger();
+    EXPECT_FALSE(database.GetLiveObject(fence));
+    EXPECT_EQ(list.GetRowCount(), 0);
+    EXPECT_EQ(window.findChild<QLabel*>(u"count"_s)->text(), u"Wybrane obiekty (0):"_s);
+    EXPECT_EQ(boxes.texts.size(), 5U); // only questions since the first refusal
+}
+
+TEST_F(MultiEditObj, WhatStoodOnAMovedPointIsRevertedWithIt)
+{
+    CGDatabase& database = document.Database();
+    const OBJHANDLE parcel = Objects("GESDZI", 1).front();
+    const MapObject& corner = *database.GetVertexPoint(database.GetObjectByHandle(parcel)->Parts().visible[0]);
+    const CQvPoint2 place = corner.position;
+    ASSERT_FALSE(database.MovePoint(corner.handle, {place.x + 1, place.y}).IsError());
+
+    CGMultiEditObj window(document, view, {parcel, corner.handle});
+    auto& list = *window.findChild<MultiEditObjList*>();
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    list.SelectObjects({corner.handle});
+    Find(window, u"revert-object"_s).trigger();
+    EXPECT_EQ(boxes.texts.back(), "Należy wycofać zmiany dodatkowych obiektów!");
+    EXPECT_NE(corner.position, place);
+    const std::vector<OBJHANDLE> together = list.GetSelectedObjects();
+    EXPECT_THAT(together, testing::IsSupersetOf({parcel, corner.handle}));
+    EXPECT_EQ(list.GetIndex(0), list.GetSelected().front());
+    Find(window, u"revert-object"_s).trigger();
+    EXPECT_EQ(boxes.texts.back(), "Wycofano zmiany " + std::to_string(together.size()) + " obiektów.");
+    EXPECT_EQ(corner.position, place);
+    Find(window, u"revert-object"_s).trigger();
+    EXPECT_EQ(boxes.texts.back(), "Brak zmian obiektów do wycofania.");
+}
+
+TEST_F(MultiEditObj, MarksStayOnTheMap)
+{
+    std::vector<OBJHANDLE> objects = Objects("GESDZI", 2);
+    objects.push_back(Objects("GEPADR", 1).front());
+    const std::size_t before = document.Database().Drawing().Elements().size();
+    {
+        CGMultiEditObj window(document, view, objects);
+        window.findChild<MultiEditObjList*>()->SelectAllItems();
+        Find(window, u"mark-objects"_s).trigger();
+    }
+    EXPECT_EQ(document.Database().Drawing().Elements().size(), before + 3);
+    EXPECT_FALSE(document.IsModified());
+}
+
+TEST_F(MultiEditObj, AnalysisDescribesTheFaultsOfOneObject)
+{
+    MapObject line(*document.Register().GetCodeByName("BOLOGT"));
+    const OBJHANDLE point = AddPoint({5701000, 6498000});
+    line.EditParts().visible = {{point.Index(), {}}, {point.Index(), {}}};
+    const OBJHANDLE faulty = document.Database().AddObject(line);
+    const OBJHANDLE sound = Objects("GESDZI", 1).front();
+    CGMultiEditObj window(document, view, {faulty, sound}, CGMultiEditObj::Mode::Analysis);
+    EXPECT_EQ(window.windowTitle(), u"Analiza obiektów"_s);
+    auto& list = *window.findChild<MultiEditObjList*>();
+    list.SelectObjects({faulty});
+    Find(window, u"describe-error"_s).trigger();
+    const QPointer<QPlainTextEdit> text = window.findChild<QPlainTextEdit*>();
+    ASSERT_TRUE(text);
+    EXPECT_FALSE(text->toPlainText().isEmpty());
+    list.SelectObjects({sound});
+    EXPECT_EQ(text->toPlainText(), QString());
+    list.SelectAllItems();
+    EXPECT_FALSE(text && text->isVisible());
 }
 
 TEST_F(MultiEditObj, ColumnsAreRemembered)

@@ -286,7 +286,7 @@ TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
         program.Frame().findChild<QDialog*>(u"selectObjects"_s)->accept();
         QPointer<CGMultiEditObj> window;
         EXPECT_TRUE(QTest::qWaitFor([&] { return window = program.Frame().findChild<CGMultiEditObj*>(); }));
-        EXPECT_EQ(program.Frame().Running().Running(), 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.Frame().Running().Running() == 1; }));
         const std::vector<OBJHANDLE> objects = window->findChild<MultiEditObjList*>()->GetObjects();
         window->reject();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
