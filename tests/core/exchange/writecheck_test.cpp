@@ -1,6 +1,8 @@
 #include "core/exchange/exportrounding.h"
 #include "core/exchange/writecheck.h"
+#include "core/exchange/writeselection.h"
 #include "jobfixture.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -75,4 +77,24 @@ TEST_F(WriteCheckTest, LostRelationsAreAskedAbout)
     EXPECT_FALSE(qv::AskAboutRelations(database, std::array{related}, questioner).IsError());
     EXPECT_TRUE(qv::AskAboutRelations(database, std::array{related, street}, questioner).IsCancelled());
     EXPECT_TRUE(qv::AskAboutRelations(database, {}, questioner).IsCancelled());
+}
+
+TEST_F(WriteCheckTest, RelatedObjectsOfTheChosenOnesAreWrittenButNotTheirs)
+{
+    const OBJHANDLE deed = database.AddObject(MapObject(*codes->GetCodeByName("GOIDOK")));
+    const auto addParcel = [&](double north) {
+        const OBJHANDLE start = AddCorner(north, 6500000);
+        MapObject parcel = Shape("GESDZI", {start, AddCorner(north, 6500009), AddCorner(north + 9, 6500009), start});
+        parcel.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), deed, false}};
+        return database.AddObject(parcel);
+    };
+    const OBJHANDLE chosen = addParcel(5700000);
+    addParcel(5700100); // only the deed leads there
+    const auto count = [&](const qv::SelectionGrowth& growth) {
+        return qv::ExtendWriteSelection(database, std::array{chosen}, growth).size();
+    };
+    EXPECT_EQ(count({}), 1U);
+    EXPECT_EQ(count({.relatedObjects = true}), 2U);
+    EXPECT_EQ(count({.vertexPoints = true}), 4U);
+    EXPECT_EQ(count({.relatedObjects = true, .vertexPoints = true}), 5U);
 }
