@@ -5,6 +5,7 @@
 #include "qvcontrols/kit/programstyle.h"
 
 #include <QApplication>
+#include <QTimer>
 
 #include <clocale>
 
@@ -21,7 +22,10 @@ int main(int argc, char** argv)
     qv::ShowErrorsOfLibraries();
 
     CTesseraApp program;
-    const QStringList arguments = QApplication::arguments();
-    program.Start(arguments.size() > 1 ? qv::PathFromQt(arguments[1]) : std::filesystem::path());
+    // Within the event loop, so that whoever ends the program also ends it while opening the job asks something.
+    QTimer::singleShot(0, &program, [&program] {
+        const QStringList arguments = QApplication::arguments();
+        program.Start(arguments.size() > 1 ? qv::PathFromQt(arguments[1]) : std::filesystem::path());
+    });
     return QApplication::exec();
 }

@@ -76,8 +76,11 @@ void CQvProgressDlg::SetRange(int lower, int upper, Place place)
     row.upper = upper;
     // Equal bounds would start the endless motion of the bar.
     row.bar->setRange(lower, std::max(upper, lower + 1));
-    if (place == Upper)
-        ResetStartTime();
+    if (place == Lower)
+        return;
+    ResetStartTime();
+    percentage_ = 0;
+    ShowTitle();
 }
 
 int CQvProgressDlg::SetPos(int position, Place place)

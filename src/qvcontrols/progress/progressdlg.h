@@ -44,7 +44,7 @@ public:
     explicit CQvProgressDlg(const QString& title = {}) : CQvProgressDlg(title, Options()) {}
     CQvProgressDlg(const QString& title, const Options& options);
 
-    // The upper range also starts the clock.
+    // The upper range begins a new operation: the clock and the percentage of the title start afresh.
     void SetRange(int lower, int upper, Place place = Upper);
     // These three return the position or step that was valid before.
     int SetPos(int position, Place place = Upper);
