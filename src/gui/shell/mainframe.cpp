@@ -8,6 +8,7 @@
 #include <QMenuBar>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 
 #include <algorithm>
 
@@ -59,6 +60,8 @@ void CMainFrame::CreateToolbars()
         bar->setObjectName(row.name.toString());
         bar->setIconSize(QSize(1, 1) * std::max(20, fontMetrics().height()));
         CommandTable::FillToolbar(*bar, row, commands_);
+        for (QToolButton* button : bar->findChildren<QToolButton*>())
+            button->installEventFilter(this);
         // Eleven bars are too long for one line of most screens.
         if (row.name == u"mapLabels")
             addToolBarBreak();
@@ -77,6 +80,7 @@ void CMainFrame::AddToolbarMenu()
     statusLine_->setCheckable(true);
     statusLine_->setChecked(true);
     connect(statusLine_, &QAction::toggled, statusBar(), &QWidget::setVisible);
+    statusBar()->installEventFilter(this);
     view->addAction(statusLine_);
 }
 
@@ -86,6 +90,17 @@ QMenu* CMainFrame::createPopupMenu()
     menu->addSeparator();
     menu->addAction(statusLine_);
     return menu;
+}
+
+// Qt shows the menu of the bars neither over a disabled button nor over the status bar.
+bool CMainFrame::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::ContextMenu)
+        return QMainWindow::eventFilter(receiver, event);
+    QMenu* menu = createPopupMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(static_cast<QContextMenuEvent*>(event)->globalPos());
+    return true;
 }
 
 void CMainFrame::SetTitle(const QString& officePhrase, const QString& jobName, bool modified)

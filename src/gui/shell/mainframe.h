@@ -36,6 +36,7 @@ signals:
 protected:
     void closeEvent(QCloseEvent* event) override;
     QMenu* createPopupMenu() override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     void CreateToolbars();

@@ -5,8 +5,8 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 
-#include <QComboBox>
 #include <QPushButton>
 
 #include <algorithm>
@@ -81,8 +81,8 @@ void qv::FillOfficeCombo(QComboBox& combo)
 }
 
 CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
-    : CQvDialog("selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish)),
-      codeSet_(Make<QComboBox>("codeSet")), office_(Make<QComboBox>("office"))
+    : CGDialog(275, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish)),
+      codeSet_(Make<CQvComboBox>("codeSet")), office_(Make<CQvComboBox>("office"))
 {
     if (wish_.registerFile.empty())
         qv::FillCodeSetCombo(*codeSet_);

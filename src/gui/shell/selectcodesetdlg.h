@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/exchange/jobfiles.h"
-#include "qvcontrols/dialogs/qvdialog.h"
+#include "gui/shell/gdialog.h"
 
 #include <optional>
 #include <vector>
@@ -23,7 +23,7 @@ void FillOfficeCombo(QComboBox& combo);
 
 } // namespace qv
 
-class CSelectCodeSetDlg : public CQvDialog
+class CSelectCodeSetDlg : public CGDialog
 {
     Q_OBJECT
 

@@ -3,9 +3,11 @@
 #include "qvcontrols/test/windows.h"
 #include "shellfixture.h"
 
+#include <QContextMenuEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QStatusBar>
+#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 using testing::IsEmpty;
@@ -55,6 +57,21 @@ TEST_F(MainFrame, RecentJobsWaitForToolWindows)
         EXPECT_FALSE(recent->isEnabled());
     }
     EXPECT_TRUE(recent->isEnabled());
+}
+
+TEST_F(MainFrame, EveryPlaceOfTheBarsOffersTheirMenu)
+{
+    CMainFrame frame;
+    frame.show();
+    const auto* bar = frame.findChild<QToolBar*>();
+    QWidget* button = bar->widgetForAction(bar->actions().front());
+    EXPECT_FALSE(button->isEnabled());
+    for (QWidget* place : {button, static_cast<QWidget*>(frame.statusBar())}) {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, {1, 1}, place->mapToGlobal(QPoint(1, 1)));
+        QApplication::sendEvent(place, &event);
+        ASSERT_TRUE(QApplication::activePopupWidget());
+        QApplication::activePopupWidget()->close();
+    }
 }
 
 TEST_F(MainFrame, AHiddenStatusBarStaysHidden)
