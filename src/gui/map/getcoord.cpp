@@ -42,10 +42,10 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
 {
     // A pick may take another value, a radius say, in place of a point.
     const QString name = TypedPick(view)->name;
+    mayLackY_ = !name.isEmpty();
     qv::Form form(this);
-    x_ = Fields().Real(Make<QLineEdit>("x"), point_.x);
-    y_ = Fields().Real(Make<QLineEdit>("y"), point_.y,
-                       {.empty = name.isEmpty() ? std::nullopt : std::optional(qv::NotSet)});
+    x_ = Fields().Real(Make<QLineEdit>("x"), point_.x, {.empty = qv::NotSet});
+    y_ = Fields().Real(Make<QLineEdit>("y"), point_.y, {.empty = qv::NotSet});
     form.Row(name.isEmpty() ? u"&X:"_s : u"&X/%1:"_s.arg(name), x_);
     form.Row(u"&Y:"_s, y_);
     form.Buttons({MakeOk(), MakeCancel()});
@@ -56,6 +56,10 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
 
 CQvError CGetCoord::Apply()
 {
+    if (!qv::IsSet(point_.x))
+        return qv::MissingField(x_, "'X'");
+    if (!qv::IsSet(point_.y) && !mayLackY_)
+        return qv::MissingField(y_, "'Y'");
     document_.SetLastX(FromQt(x_->text()));
     if (!y_->text().isEmpty())
         document_.SetLastY(FromQt(y_->text()));

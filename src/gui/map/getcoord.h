@@ -26,5 +26,6 @@ private:
     CTesseraDoc& document_;
     CTesseraView& view_;
     CQvPoint2 point_;
+    bool mayLackY_ = false;
     QLineEdit *x_, *y_;
 };

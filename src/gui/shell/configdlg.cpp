@@ -320,12 +320,6 @@ QWidget* CConfigDlg::MakeCoordinatePage()
     return page;
 }
 
-CQvError CConfigDlg::Missing(QWidget* field, std::string_view name)
-{
-    qv::LeadTo(field);
-    return CQvError("Nie uzupełniono pola "_pl + std::string(name) + ".");
-}
-
 bool CConfigDlg::AgreesToRounding()
 {
     if (settings_.fullPrecisionInExports ||
@@ -358,13 +352,13 @@ CQvError CConfigDlg::Apply()
 qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
 {
     if (codeSet_->currentText().isEmpty())
-        return Missing(codeSet_, "Zestaw kodów"_pl);
+        return qv::MissingField(codeSet_, "Zestaw kodów"_pl);
     const int office = office_->currentData().toInt();
     if (office == 0)
-        return Missing(office_, "Praca dla ODGiK");
+        return qv::MissingField(office_, "Praca dla ODGiK");
     const std::optional<CQvUcs> ucs = GetAllowedUcs(FromQt(system_->currentText()), office);
     if (!ucs)
-        return Missing(system_, "'Układ współrzędnych'"_pl);
+        return qv::MissingField(system_, "'Układ współrzędnych'"_pl);
 
     auto [codeRegister, error] = LoadRegister(office);
     if (error.IsError()) {

@@ -57,7 +57,6 @@ private:
     void ChooseFont();
     void ShowFont();
 
-    CQvError Missing(QWidget* field, std::string_view name);
     bool AgreesToRounding();
     qv::Result<Foundation> ChooseFoundation();
     qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(int officeIndex);

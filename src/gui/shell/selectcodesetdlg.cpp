@@ -101,14 +101,10 @@ CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
 
 CQvError CSelectCodeSetDlg::Apply()
 {
-    if (wish_.registerFile.empty() && codeSet_->currentText().isEmpty()) {
-        codeSet_->setFocus();
-        return CQvError("Nie uzupełniono pola Zestaw kodów."_pl);
-    }
-    if (wish_.officeIndex == 0 && office_->currentData().toInt() == 0) {
-        office_->setFocus();
-        return CQvError("Nie uzupełniono pola Praca dla ODGiK."_pl);
-    }
+    if (wish_.registerFile.empty() && codeSet_->currentText().isEmpty())
+        return qv::MissingField(codeSet_, "Zestaw kodów"_pl);
+    if (wish_.officeIndex == 0 && office_->currentData().toInt() == 0)
+        return qv::MissingField(office_, "Praca dla ODGiK");
     if (wish_.registerFile.empty())
         wish_.registerFile = qv::GetCodeSetIniPath(FromQt(codeSet_->currentText()));
     if (wish_.officeIndex == 0)

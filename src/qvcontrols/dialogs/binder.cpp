@@ -1,5 +1,6 @@
 #include "qvcontrols/dialogs/binder.h"
 
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/datetimectrl.h"
@@ -81,6 +82,12 @@ void qv::LeadTo(QWidget* control)
     control->setFocus(Qt::OtherFocusReason);
     if (auto* edit = qobject_cast<QLineEdit*>(control))
         edit->selectAll();
+}
+
+CQvError qv::MissingField(QWidget* control, std::string_view name)
+{
+    LeadTo(control);
+    return CQvError(Format("Nie uzupełniono pola %s."_pl, name));
 }
 
 void qv::Binder::Add(QWidget* control, std::function<void()> show, std::function<Reading()> read)

@@ -3,6 +3,7 @@
 // one is right; otherwise it tells the first fault and leads the user to that control.
 #pragma once
 
+#include "qvcommon/base/qverror.h"
 #include "qvcommon/text/qttext.h"
 
 #include <QAbstractButton>
@@ -100,6 +101,8 @@ private:
 
 // Brings the control into sight, on whatever page it lies, and gives it the focus.
 void LeadTo(QWidget* control);
+// Leads to a field that must not stay empty, and says so.
+CQvError MissingField(QWidget* control, std::string_view name);
 
 // Lists hold enumerations as plain numbers, which QComboBox can look up.
 template <typename Value>
