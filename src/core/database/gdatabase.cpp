@@ -119,7 +119,9 @@ const JobData& CGDatabase::GetJob() const
 void CGDatabase::SetJob(JobData job)
 {
     Transaction transaction(*this);
-    content_->levels.back().jobBefore = std::exchange(content_->job, std::move(job));
+    const JobData& before = content_->levels.back().jobBefore.emplace(std::exchange(content_->job, std::move(job)));
+    if (!before.ucs.IsSameAs(content_->job.ucs))
+        content_->MeasureAgain();
     transaction.Commit();
 }
 

@@ -94,6 +94,9 @@ struct CGDatabase::Content
     // Original versions that name the point shall name its original, which stays where the point was.
     void KeepOriginalsInPlace(const MapObject& point);
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
+    // After the job got another coordinate system; in the open transaction.
+    void MeasureAgain();
+    void TakeTables(std::array<qv::RecordTable, 5> tables);
 
     void EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add);
     // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.

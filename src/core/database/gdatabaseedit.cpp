@@ -236,6 +236,21 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
     }
 }
 
+void CGDatabase::Content::MeasureAgain()
+{
+    const auto measure = [this](const MapObject& object) {
+        if (object.IsVertexPoint())
+            return;
+        MapObject measured = object;
+        RefreshMeasures(owner, measured);
+        if (!std::ranges::equal(measured.Parts().attributes, object.Parts().attributes, {}, &ATTRVALSTC::value,
+                                &ATTRVALSTC::value))
+            store.Replace(std::move(measured));
+    };
+    constexpr bool withOriginals = true; // else a comparison would find changes that nobody made
+    owner.ForEachObject(OBJSEL::All, measure, withOriginals);
+}
+
 // --- Changing
 
 CQvError CGDatabase::CommitObjectChange(MapObject edited)

@@ -1,5 +1,6 @@
 // Taking a whole job at once, and binding it to another register.
 #include "core/database/gdatabasecontent.h"
+#include "core/database/geometry.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -112,6 +113,21 @@ void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
 
 } // namespace
 
+void CGDatabase::Content::TakeTables(Tables tables)
+{
+    relationsBefore.clear();
+    store.Load(std::move(tables));
+    // Whoever wrote the file may have measured otherwise, or had no fields for it.
+    store.UpdateAll([this](MapObject& object) {
+        if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
+            return;
+        const std::size_t valuesBefore = object.Parts().attributes.size();
+        RefreshMeasures(owner, object);
+        if (object.Parts().attributes.size() > valuesBefore)
+            object.EditParts().attributes.shrink_to_fit();
+    });
+}
+
 CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 {
     Tables tables;
@@ -128,9 +144,8 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
     CompleteRelations(tables);
     LinkOriginals(tables);
     IdentifyNewObjects(*this, tables);
-    content_->relationsBefore.clear();
-    content_->store.Load(std::move(tables));
     content_->job = std::move(job);
+    content_->TakeTables(std::move(tables));
     ChangeNotice notice;
     notice.everything = true;
     content_->Notify(notice);
@@ -187,9 +202,8 @@ CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
             tables[kind].Append(std::move(bound.value));
         }
     }
-    content_->relationsBefore.clear();
-    content_->store.Load(std::move(tables));
     content_->codeRegister = &codeRegister;
+    content_->TakeTables(std::move(tables));
     ChangeNotice notice;
     notice.everything = true;
     content_->Notify(notice);

@@ -1,6 +1,7 @@
 #include "core/database/objectstore.h"
 
 #include "core/database/arcextent.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -504,6 +505,17 @@ void ObjectStore::Load(std::array<RecordTable, 5> tables)
     });
     for (std::future<void>& task : work)
         task.get();
+}
+
+void ObjectStore::UpdateAll(const std::function<void(MapObject&)>& update)
+{
+    assert(!IsFrameOpen());
+    constexpr std::size_t blockSize = 4096;
+    for (RecordTable& table : tables_)
+        ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                update(table[i]);
+        });
 }
 
 } // namespace qv

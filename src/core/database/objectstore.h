@@ -9,6 +9,7 @@
 #include "core/database/spatialgrid.h"
 
 #include <array>
+#include <functional>
 #include <span>
 #include <string_view>
 #include <unordered_map>
@@ -50,6 +51,8 @@ public:
 
     // Takes all records at once and builds the indexes in parallel.
     void Load(std::array<RecordTable, 5> tables);
+    // Changes fields that no index covers, on several threads at once. No frame may be open.
+    void UpdateAll(const std::function<void(MapObject&)>& update);
 
     // --- Indexes
     std::size_t CountChanged() const { return changedCount_; }

@@ -25,7 +25,7 @@ std::string ShownValue(const QUERYCONDSTC& condition)
     const FIELDDEFSTC& field = *condition.field;
     if (condition.nilReason != NILREASON::None)
         return "'" + NilReasonLabel(condition.nilReason) + "'";
-    if (field.type != FieldType::Real || field.unit == 0)
+    if (field.type != FieldType::Real || field.unit == 0 || condition.value.empty())
         return "'" + condition.value + "'";
     const double value = ValueFromBaseUnit(field.unit, qv::LeadingReal(condition.value));
     return "'" + qv::FormatFixed(value, field.decimals) + "' " + std::string(UnitName(field.unit));

@@ -2,6 +2,7 @@
 
 #include "core/attributes/objectdescformat.h"
 #include "gui/shell/autosaver.h"
+#include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
@@ -43,6 +44,8 @@ CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
     : QObject(parent), questions_(std::move(questions)), settings_(DocumentSettings::Load(qv::Settings())),
       autoSaver_(std::make_unique<AutoSaver>())
 {
+    // Dialogs keep their files there. Whoever cannot write one says so.
+    (void)make_path(qv::UserSettingsFolder());
     defaultValues_.Load();
     auto codeRegister = std::make_unique<CGCodeRegister>();
     auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
@@ -53,6 +56,8 @@ CTesseraDoc::~CTesseraDoc()
 {
     if (!modified_ || changesGivenUp_)
         autoSaver_->DropCopy();
+    // Nobody is left to hear of a failure; the file then keeps the former defaults.
+    (void)defaultValues_.Save();
 }
 
 DatabaseSettings CTesseraDoc::SettingsOfDatabase() const

@@ -80,6 +80,15 @@ TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
     EXPECT_FALSE(database.MovePoint(c, {20, 10}).IsError());
     EXPECT_EQ(Get(parcel).ValueOf("_area"), "150");
     EXPECT_EQ(Get(fence).ValueOf("_length"), "30");
+    {
+        std::vector<MapObject> file;
+        for (const OBJHANDLE point : {a, b, c, d})
+            file.push_back(Get(point));
+        file.push_back(Shape("PARCEL", {a, b, c, d, a}));
+        CGDatabase other(*codes);
+        ASSERT_FALSE(other.Load({}, file).IsError());
+        EXPECT_EQ(other.GetObjectByHandle({ObjectKind::Area, 0})->ValueOf("_area"), "150");
+    }
     // Half a circle between the second and the last corner.
     MapObject round = Get(parcel);
     round.EditParts().visible[1].flags = VertexFlag::ArcStart;
@@ -113,6 +122,14 @@ KOD=101,STONE,Stone,1,0,,255,0,0
     EXPECT_EQ(sheet(point), "6.173.22");
     EXPECT_FALSE(database.MovePoint(point, {5790123.4, 6512345.6}).IsError());
     EXPECT_EQ(sheet(point), "6.174.22");
+
+    job.ucs = CQvUcs();
+    ASSERT_FALSE(database.Load(job, {stone}).IsError());
+    const OBJHANDLE loaded(ObjectKind::Point, 0);
+    EXPECT_EQ(sheet(loaded), "");
+    job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+    database.SetJob(job);
+    EXPECT_EQ(sheet(loaded), "6.173.22");
 }
 
 TEST_F(DatabaseTest, ThePermissibleAreaDifferenceNeedsSurveyedPoints)

@@ -10,6 +10,8 @@ import zlib
 
 VERSIONS = range(3, 13)
 NO_NAME = 0xFFFF
+# The program computes these anew whenever it opens a job.
+MEASURES = {"_area", "_geodesy_area", "_length", "_geodesy_length", "_s.Jednostka_segregująca.n"}
 
 # Fields in their order: a number is the width of a text, "name" an index into the name table, the rest as in struct.
 SHORT_HEADER = [
@@ -233,7 +235,8 @@ def read_object(stream, version):
         value = stream.take(stream.number("H" if version >= 8 else "B")).decode("cp1250")
         if version <= 8 and (name, value) == TYPED:
             name, value = LISTED
-        attributes.append((name, occurrence, value))
+        if name not in MEASURES:
+            attributes.append((name, occurrence, value))
     values["attributes"] = attributes
     for name, record, _ in LISTS:
         values[name] = stream.records(record, count=values.get(name, 0))

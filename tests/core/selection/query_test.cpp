@@ -140,6 +140,8 @@ TEST_F(QueryTest, TextsReadBack)
     EXPECT_EQ(QueryGetSelectText(query), text);
     EXPECT_EQ(query.conditions[0].value, "it's");
     EXPECT_EQ(QueryGetFilterText(query, true), "Note = 'it's' ORAZ Kind <> '<brak danych>' LUB Size > '2.5000' ha  ");
+    const QUERYSTC unmeasured = ExecuteSelect(*codes, "SELECT * FROM Houses WHERE SIZE = ''").value;
+    EXPECT_EQ(QueryGetFilterText(unmeasured, true), "Size = ''  "); // not the same as 0 ha
 }
 
 TEST(ValueOrder, IsTotal)

@@ -1,4 +1,5 @@
 // Whatever goes wrong while a job is saved, the work must stay in the program, in its copy and in the old file.
+#include "core/attributes/attributes.h"
 #include "core/register/offices.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/files/paths.h"
@@ -275,4 +276,21 @@ TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
         EXPECT_EQ(document.GetXEntryPrefix(), x) << erased;
         EXPECT_EQ(document.GetYEntryPrefix(), y) << erased;
     }
+}
+
+TEST(CTesseraDoc, DefaultValuesOutliveIt)
+{
+    const qv::test::OwnSettings own;
+    qv::test::Script script;
+    qv::SilentHost silent;
+    const auto codes = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {}, silent);
+    const CGDatabase database(*codes.value);
+    const std::vector<std::string> fields{"_number"};
+    MapObject house(*codes.value->GetCodeByName("GESBUD"));
+    SetAttrValue(database, house, "_number", "7");
+    CTesseraDoc(script.Questions()).DefaultValues().StoreFrom(database, house, fields);
+
+    MapObject next(*house.code);
+    CTesseraDoc(script.Questions()).DefaultValues().ApplyTo(database, next, fields);
+    EXPECT_EQ(next.ValueOf("_number"), "7");
 }
