@@ -86,7 +86,7 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
         return {};
     }
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
-    const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier);
+    const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : database_.FindByIdentifier(identifier);
     if (!imported.error.IsError() && stored && !IsNewer(imported.object, *stored)) {
         known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)});
         return {};
@@ -100,6 +100,24 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
         imported.object = Normalized(database_, std::move(imported.object));
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
+}
+
+// Files of other programs name no identifiers: read twice, they would put a second point upon each one.
+const MapObject* qv::ImportSession::FindTwin(const MapObject& point) const
+{
+    if (!policy_.addMode.refuseDuplicates || point.Kind() != ObjectKind::Point || point.position.IsNull())
+        return nullptr;
+    for (const OBJHANDLE handle : database_.FindPointsNear(point.position, 0)) {
+        const MapObject& other = *database_.GetObjectByHandle(handle);
+        const auto saysTheSame = [&other](const ATTRVALSTC& entry) {
+            const ATTRVALSTC* known = FindEntry(other.Parts().attributes, entry.field->name, entry.occurrence);
+            return known && known->value.View() == entry.value.View();
+        };
+        if (other.code == point.code && other.active == point.active &&
+            std::ranges::all_of(point.Parts().attributes, saysTheSame))
+            return &other;
+    }
+    return nullptr;
 }
 
 // One time for the whole file.

@@ -110,6 +110,7 @@ private:
     const CODESTC* ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user);
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
+    const MapObject* FindTwin(const MapObject& point) const;
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);

@@ -438,6 +438,20 @@ TEST_F(SortaTest, ANewerVersionBringsItsOwnDrawing)
     }
 }
 
+TEST_F(SortaTest, AFileWithoutIdentifiersDoublesNothing)
+{
+    const std::string stone = "A,GEPPGD,1,P,,\nB,,5700000.1,6500000.2,101.5\nC,_number=7\n",
+                      fence = "A,BOLOGT,2,F,,\nB,P,5700000.1,6500000.2,,1\nB,,5700010,6500000,,1\n";
+    for (const std::size_t loaded : {2U, 0U}) {
+        const auto report = Import(stone + fence);
+        ASSERT_FALSE(report.IsError());
+        EXPECT_EQ(report.value.loaded, loaded);
+    }
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), 2U);
+    ASSERT_FALSE(Import("A,GEPPGD,1,P,,\nB,,5700000.1,6500000.2,101.5\nC,_number=8\n").IsError());
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), 3U);
+}
+
 TEST_F(SortaTest, LinesStandOnTheActiveOneOfTwoPoints)
 {
     const OBJHANDLE old = AddObject("GEPPGD", {5700000, 6500000}), next = AddObject("GEPPGD", {5700000, 6500000});
