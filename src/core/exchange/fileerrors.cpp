@@ -19,8 +19,13 @@ CQvError qv::NotSaved(const std::filesystem::path& file, CQvError reason)
 {
     if (!reason.IsError() || reason.IsCancelled())
         return reason;
-    CQvError failure(Format("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, TextFromPath(file), reason.GetMessage()),
-                     reason.GetExplanation(), reason.GetCode());
+    const std::string name = TextFromPath(file), ending = ":\n'" + name + "'";
+    // Errors of the file system name the file too; once is enough.
+    std::string message = reason.GetMessage();
+    if (message.ends_with(ending))
+        message.replace(message.size() - ending.size(), ending.size(), ".");
+    CQvError failure(Format("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, name, message), reason.GetExplanation(),
+                     reason.GetCode());
     failure.SetErrStack(reason.GetStack());
     return failure;
 }

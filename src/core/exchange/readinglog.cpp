@@ -3,6 +3,7 @@
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/utf8.h"
 
 #include <fstream>
 
@@ -52,6 +53,8 @@ std::filesystem::path qv::ReadingLog::Write(const std::filesystem::path& dataFil
     if (IsEmpty())
         return {};
     const std::filesystem::path path = LogPath(dataFile);
-    const bool isWritten = !path.empty() && !WriteTextFile(path, std::string(head) + '\n' + text_).IsError();
+    // People open it with whatever shows texts, and that seldom knows the code page of data files.
+    const std::string text = EncodeToUTF8(std::string(head) + '\n' + text_);
+    const bool isWritten = !path.empty() && !WriteTextFile(path, text).IsError();
     return isWritten ? path : std::filesystem::path();
 }

@@ -84,6 +84,8 @@ const qv::Office& qv::GetOffice(int index)
 int qv::FindOfficeIndex(std::string_view name)
 {
     const std::span<const Office> offices = GetOffices();
+    if (name.empty()) // as are the places of numbers without an office
+        return 0;
     for (std::size_t i = 1; i < offices.size(); ++i)
         if (EqualNoCase(offices[i].name, name))
             return static_cast<int>(i);

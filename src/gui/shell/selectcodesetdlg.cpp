@@ -7,6 +7,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/qvcombobox.h"
 
+#include <QLineEdit>
 #include <QPushButton>
 
 #include <algorithm>
@@ -29,12 +30,15 @@ QString DescribeRegister(const std::filesystem::path& registerFile)
                                                                        : qv::PathToQt(registerFile);
 }
 
-// A choice that is already made is shown, but cannot be changed.
-void ShowFixed(QComboBox& combo, const QString& text)
+// A choice that is already made can be read and copied, but not changed.
+QLineEdit* ShowFixed(QLineEdit* field, const QString& text)
 {
-    combo.clear();
-    combo.addItem(text);
-    combo.setEnabled(false);
+    constexpr int widest = 600, frame = 20;
+    field->setReadOnly(true);
+    field->setText(text);
+    field->setCursorPosition(0); // of a long path the beginning tells more
+    field->setMinimumWidth(std::min(field->fontMetrics().horizontalAdvance(text) + frame, widest));
+    return field;
 }
 
 } // namespace
@@ -81,22 +85,33 @@ void qv::FillOfficeCombo(QComboBox& combo)
 }
 
 CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
-    : CGDialog(275, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish)),
-      codeSet_(Make<CQvComboBox>("codeSet")), office_(Make<CQvComboBox>("office"))
+    : CGDialog(275, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish))
 {
-    if (wish_.registerFile.empty())
-        qv::FillCodeSetCombo(*codeSet_);
-    else
-        ShowFixed(*codeSet_, DescribeRegister(wish_.registerFile));
-    if (wish_.officeIndex == 0)
-        qv::FillOfficeCombo(*office_);
-    else
-        ShowFixed(*office_, ToQt(qv::GetOffice(wish_.officeIndex).name));
-
+    const bool isSetKnown = !wish_.registerFile.empty(), isOfficeKnown = wish_.officeIndex != 0;
     qv::Form form(this);
-    form.Row(u"&Zestaw kodów:"_s, codeSet_);
-    form.Row(u"&Praca dla ODGiK:"_s, office_);
+    // With nothing to choose, the question is whether to trust the file.
+    if (isSetKnown && isOfficeKnown)
+        form.Text(u"Plik wskazuje zestaw kodów spoza folderu programu. Czy go użyć?"_s);
+    codeSet_ =
+        AddRow(form, u"&Zestaw kodów:"_s, "codeSet", isSetKnown ? DescribeRegister(wish_.registerFile) : QString());
+    office_ = AddRow(form, u"&Praca dla ODGiK:"_s, "office",
+                     isOfficeKnown ? ToQt(qv::GetOffice(wish_.officeIndex).name) : QString());
+    if (codeSet_)
+        qv::FillCodeSetCombo(*codeSet_);
+    if (office_)
+        qv::FillOfficeCombo(*office_);
     form.Buttons({MakeOk(), MakeCancel()});
+}
+
+QComboBox* CSelectCodeSetDlg::AddRow(qv::Form& form, const QString& label, const char* name, const QString& known)
+{
+    if (!known.isEmpty()) {
+        form.Row(label, ShowFixed(Make<QLineEdit>(name), known));
+        return nullptr;
+    }
+    auto* choice = Make<CQvComboBox>(name);
+    form.Row(label, choice);
+    return choice;
 }
 
 CQvError CSelectCodeSetDlg::Apply()

@@ -38,7 +38,10 @@ protected:
     CQvError Apply() override;
 
 private:
+    // Gives the choice; none for what is known already.
+    QComboBox* AddRow(qv::Form& form, const QString& label, const char* name, const QString& known);
+
     qv::CodeSetWish wish_;
-    QComboBox* codeSet_;
-    QComboBox* office_;
+    QComboBox* codeSet_ = nullptr;
+    QComboBox* office_ = nullptr;
 };

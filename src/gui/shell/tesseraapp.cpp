@@ -136,6 +136,8 @@ CTesseraApp::CTesseraApp()
             frame_.statusBar()->showMessage(
                 u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
     });
+    connect(&document_, &CTesseraDoc::fileWritten, this,
+            [this](std::size_t objects) { frame_.statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
     connect(&frame_, &CMainFrame::recentJobChosen, this, [this](const QString& path) {
         if (frame_.Running().RunningWithoutFiles() == 0)
             OpenJob(qv::PathFromQt(path));

@@ -193,6 +193,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
     autoSaver_->DropCopy();
     emit stateChanged(); // the name may be new
     emit jobFileUsed(path);
+    emit fileWritten(database_->CountObjects(OBJSEL::All));
     return {};
 }
 

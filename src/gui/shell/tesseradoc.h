@@ -103,6 +103,7 @@ signals:
     void jobFileUsed(const std::filesystem::path& path); // opened or saved under this name
     // After opening and importing, also when some objects were refused.
     void fileRead(const qv::ReadingReport& report);
+    void fileWritten(std::size_t objects);
 
 private:
     struct AutoSaver;

@@ -13,6 +13,16 @@ std::string Content(const std::filesystem::path& path)
     return content;
 }
 
+class Impatient : public qv::SilentHost
+{
+public:
+    explicit Impatient(int reports) : reportsLeft_(reports) {}
+    bool Progress(double) override { return reportsLeft_-- > 0; }
+
+private:
+    int reportsLeft_;
+};
+
 class JobFileTest : public JobTest
 {
 protected:
@@ -139,4 +149,65 @@ TEST_F(JobFileTest, RefusesADrawingThatWouldBeLost)
     drawing.Add(longest);
     EXPECT_TRUE(qv::SaveJobFile(database, folder / "long.pqf", {}, host).IsError());
     EXPECT_FALSE(std::filesystem::exists(folder / "long.pqf"));
+}
+
+TEST_F(JobFileTest, StoppingAtAnyMomentLosesNothing)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const std::string before = Content(path);
+    AddCorner(5700001, 6500001);
+    CQvError saving = CQvError::Cancelled(), opening = saving;
+    for (int reports = 0; saving.IsError(); ++reports) {
+        EXPECT_EQ(Content(path), before);
+        Impatient user(reports);
+        saving = qv::SaveJobFile(database, path, {}, user);
+        ASSERT_EQ(saving.IsError(), saving.IsCancelled()) << saving.GetMessageExt();
+        EXPECT_TRUE(saving.IsError() || reports > 0);
+    }
+    EXPECT_NE(Content(path), before);
+    for (int reports = 0; opening.IsError(); ++reports) {
+        Impatient user(reports);
+        const qv::OpenedJob job = qv::OpenJobFile(
+            path, {}, [](const qv::CodeSetWish& wish) { return wish; }, user);
+        opening = job.error;
+        ASSERT_EQ(opening.IsError(), opening.IsCancelled()) << opening.GetMessageExt();
+        EXPECT_EQ(job.complete, !opening.IsError());
+        EXPECT_TRUE(opening.IsError() || reports > 0);
+    }
+}
+
+TEST_F(JobFileTest, AFailedSavingNamesItsFileOnce)
+{
+    for (const char* name : {"job.pqf", "job.pqv", "job.stq", "points.txt"}) {
+        const auto path = folder / "gone" / name;
+        const CQvError error = qv::SaveJobFile(database, path, {}, host);
+        const std::string named = "'" + qv::TextFromPath(path) + "'";
+        EXPECT_TRUE(error.GetMessage().starts_with("Błąd podczas zapisu do pliku "_pl + named)) << error.GetMessage();
+        EXPECT_EQ(error.GetMessage().rfind(named), error.GetMessage().find(named)) << error.GetMessage();
+    }
+}
+
+TEST_F(JobFileTest, APartOfTheJobStandsOnItsOwn)
+{
+    const OBJHANDLE a = AddCorner(5700100, 6500000), b = AddCorner(5700150, 6500000), c = AddCorner(5700150, 6500040);
+    const OBJHANDLE parcel = database.AddObject(Shape("GESDZI", {a, b, c, a}));
+    MapObject deed(*codes->GetCodeByName("GOIDOK"));
+    deed.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), parcel, false}};
+    const OBJHANDLE deedHandle = database.AddObject(deed);
+    const auto path = folder / "part.pqf";
+    for (const auto& [chosen, withRelated, count, relations] :
+         {std::tuple(parcel, false, 1U, 0U), {deedHandle, false, 1U, 0U}, {deedHandle, true, 2U, 1U}}) {
+        qv::SaveOptions options;
+        options.selection = std::span(&chosen, 1);
+        options.withRelatedObjects = withRelated;
+        ASSERT_FALSE(qv::SaveJobFile(database, path, options, host).IsError());
+        const qv::OpenedJob job = Open(path);
+        ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
+        EXPECT_EQ(job.database->CountObjects(OBJSEL::All), count);
+        EXPECT_EQ(job.database->CountObjects(OBJSEL::Points, true), chosen == parcel || withRelated ? 3U : 0U);
+        job.database->ForEachObject(OBJSEL::All, [&, wanted = relations](const MapObject& object) {
+            EXPECT_EQ(object.Parts().relations.size(), object.IsVertexPoint() ? 0 : wanted);
+        });
+    }
 }

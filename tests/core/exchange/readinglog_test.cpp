@@ -2,6 +2,7 @@
 #include "jobfixture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/utf8.h"
 
 #include <cstring>
 #include <gmock/gmock.h>
@@ -17,6 +18,7 @@ public:
         offered.push_back(log);
         EXPECT_FALSE(qv::ReadWholeFile(log, text).IsError());
         std::erase(text, '\r');
+        text = DecodeFromUTF8(text); // everyone can open it
     }
 
     int reportsLeft = 1'000'000;
@@ -99,4 +101,27 @@ TEST_F(ReadingLogTest, StaysAwayWhenAllIsWell)
                     .complete);
     EXPECT_TRUE(reader.offered.empty());
     EXPECT_FALSE(std::filesystem::exists(folder / "job.log"));
+}
+
+TEST_F(ReadingLogTest, NamesSymbolsThatTheCodeSetLacks)
+{
+    const auto codeSet = folder / "Kody", file = folder / "points.stq";
+    std::filesystem::copy(codes->GetRegisterFile().parent_path(), codeSet);
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(codeSet / "QvOrvex.ini", text).IsError());
+    for (std::size_t at = 0; (at = text.find("'PKTGRD'", at)) != text.npos;)
+        text.replace(at, 8, "'NIEMA'");
+    ASSERT_FALSE(qv::WriteWholeFile(codeSet / "QvOrvex.ini", text).IsError());
+    ASSERT_FALSE(qv::WriteWholeFile(file, "[OPCJE]\nWersjaFormatu=1.05\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"
+                                          "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\n"_pl)
+                     .IsError());
+    const qv::OpenedJob job = qv::OpenJobFile(
+        file, {},
+        [&](const qv::CodeSetWish&) {
+            return qv::CodeSetWish{codeSet / "QvOrvex.ini", office};
+        },
+        reader);
+    EXPECT_TRUE(job.complete) << job.error.GetMessageExt();
+    EXPECT_NE(reader.text.find("Brak definicji symboli: NIEMA. Zastąpiono symbolem 'PUNKT'."_pl), reader.text.npos)
+        << reader.text;
 }

@@ -43,6 +43,7 @@ TEST(Offices, AreFoundByNameWithoutCase)
     EXPECT_EQ(qv::GetOffice(index).systems[0].workingArea.size(), 4u);
     EXPECT_EQ(&qv::GetOffice(65), &qv::GetOffice(0));
     EXPECT_EQ(qv::FindOfficeIndex(qv::GetOffice(0).name), 0);
+    EXPECT_EQ(qv::FindOfficeIndex(""), 0);
 }
 
 } // namespace

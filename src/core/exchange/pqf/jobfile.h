@@ -12,7 +12,8 @@ namespace qv {
 OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                       const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 
-// `path` decides whether the register has to be named. Without a selection all live objects are written.
+// `path` decides whether the register has to be named. A selection is in table order and holds the points of its lines
+// and areas; without one everything is written.
 Result<std::string> PackJob(const CGDatabase& database, const std::filesystem::path& path,
                             std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
 

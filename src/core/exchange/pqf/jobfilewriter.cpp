@@ -71,19 +71,7 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
             OBJSEL::All, [&](const MapObject& object) { objects.push_back(&object); }, true);
         return objects;
     }
-    std::vector<OBJHANDLE> handles(selection->begin(), selection->end());
-    const auto addPoints = [&handles](const std::vector<VERTSTC>& vertices) {
-        for (const VERTSTC& vertex : vertices)
-            handles.emplace_back(ObjectKind::Point, vertex.point);
-    };
     for (const OBJHANDLE handle : *selection)
-        if (const MapObject* object = database.GetLiveObject(handle)) {
-            addPoints(object->Parts().visible);
-            addPoints(object->Parts().primary);
-        }
-    std::ranges::sort(handles);
-    handles.erase(std::ranges::unique(handles).begin(), handles.end());
-    for (const OBJHANDLE handle : handles)
         if (const MapObject* object = database.GetLiveObject(handle))
             objects.push_back(object);
     return objects;
