@@ -49,7 +49,7 @@ BENCHMARK(MakeJob)->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::k
 
 void SaveJob(benchmark::State& state)
 {
-    const Job job(state.range(0));
+    Job job(state.range(0));
     const QTemporaryDir folder;
     qv::SilentHost host;
     for (auto _ : state)
@@ -63,7 +63,7 @@ void OpenJob(benchmark::State& state)
 {
     const QTemporaryDir folder;
     qv::SilentHost host;
-    if (const Job job(state.range(0)); qv::SaveJobFile(job.database, FileIn(folder), {}, host).IsError())
+    if (Job job(state.range(0)); qv::SaveJobFile(job.database, FileIn(folder), {}, host).IsError())
         std::abort();
     const auto fileSize = static_cast<double>(std::filesystem::file_size(FileIn(folder)));
     for (auto _ : state) {

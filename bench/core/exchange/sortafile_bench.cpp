@@ -21,7 +21,7 @@ struct ExchangedCounty
             std::abort();
     }
 
-    std::filesystem::path Save(const char* name) const
+    std::filesystem::path Save(const char* name)
     {
         qv::SilentHost host;
         const std::filesystem::path path = qv::PathFromQt(folder.path()) / name;
@@ -37,14 +37,14 @@ struct ExchangedCounty
 
 void Export(benchmark::State& state, const char* name)
 {
-    const ExchangedCounty job(state.range(0));
+    ExchangedCounty job(state.range(0));
     for (auto _ : state)
         state.counters["MB"] = static_cast<double>(std::filesystem::file_size(job.Save(name))) / 1e6;
 }
 
 void Import(benchmark::State& state, const char* name)
 {
-    const ExchangedCounty job(state.range(0));
+    ExchangedCounty job(state.range(0));
     const std::filesystem::path path = job.Save(name);
     qv::SilentHost host;
     for (auto _ : state) {

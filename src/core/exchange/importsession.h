@@ -74,6 +74,7 @@ public:
     ImportSession(const ImportSession&) = delete;
     ImportSession& operator=(const ImportSession&) = delete;
 
+    void Expect(std::size_t objects) { known_.reserve(objects); }
     // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
     CQvError Store(ImportedObject imported);
     // Without this call the database takes everything back.

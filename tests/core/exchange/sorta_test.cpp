@@ -4,6 +4,7 @@
 #include "jobfixture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <fstream>
 #include <numbers>
@@ -393,6 +394,21 @@ TEST_F(SortaTest, StoppingLeavesNoTrace)
         EXPECT_LT(reports, 9);
     }
     EXPECT_GT(other.CountObjects(OBJSEL::All), 0U);
+}
+
+// Large files are read in portions, the next one while the last one goes into the job.
+TEST_F(SortaTest, TakesEveryPortionOfALargeFile)
+{
+    constexpr std::size_t count = 41'000;
+    std::string points;
+    for (std::size_t i = 0; i < count; ++i)
+        points += qv::Format("A,GEPPGD,1,P%i,,\nB,,%i,%i\n", i, 5700000 + i / 200, 6500000 + i % 200);
+    patient.reportsLeft = 2;
+    EXPECT_TRUE(Import(points).error.IsCancelled());
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), 0U);
+    patient.reportsLeft = 1'000'000;
+    EXPECT_EQ(Import(points).value.loaded, count);
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), count);
 }
 
 TEST_F(SortaTest, KeepsTheNewerVersion)

@@ -16,6 +16,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <future>
 
 namespace {
 
@@ -93,20 +94,27 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     constexpr std::size_t portionSize = 20000, blockSize = 500;
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPoint);
+    session.Expect(objects.size());
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
     const std::string_view scaleName = ScaleNameOf(file.header, database);
-    std::size_t found = 0;
-    std::vector<qv::ImportedObject> portion;
-    for (std::size_t start = 0; start < objects.size(); start += portionSize) {
-        if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
-            return qv::StoppedByUser();
-        portion.resize(std::min(portionSize, objects.size() - start));
+    const auto read = [&](std::size_t start) {
+        std::vector<qv::ImportedObject> portion(std::min(portionSize, objects.size() - start));
         qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
             qv::SortaObjectReader reader(database, names, file.kind, scaleName);
             for (std::size_t i = first; i < last; ++i)
                 portion[i] = reader.Read(objects[start + i]);
         });
+        return portion;
+    };
+    std::size_t found = 0;
+    std::future<std::vector<qv::ImportedObject>> ahead; // is read while the portion before goes into the database
+    for (std::size_t start = 0; start < objects.size(); start += portionSize) {
+        if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
+            return qv::StoppedByUser();
+        std::vector<qv::ImportedObject> portion = ahead.valid() ? ahead.get() : read(start);
+        if (start + portionSize < objects.size())
+            ahead = std::async(std::launch::async, read, start + portionSize);
         for (qv::ImportedObject& imported : portion) {
             found += !imported.object.flags.Has(ObjectFlag::Original);
             const std::size_t line = imported.line;
