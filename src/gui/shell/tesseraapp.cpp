@@ -72,8 +72,9 @@ bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path&
     const auto time = [](const std::filesystem::path& file) {
         return QLocale(QLocale::Polish).toString(QFileInfo(qv::PathToQt(file)).lastModified(), u"d MMMM yyyy, HH:mm"_s);
     };
-    return QvAskYesNo(u"Ostatnia praca z robotą %1 nie została zapisana.\nJest jej kopia automatyczna: %2 (zapisana "
-                      "robota: %3).\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
+    return QvAskYesNo(
+        u"Ostatnia praca z robotą %1 nie została zapisana.\n\nKopia automatyczna: %2\n"
+        "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
 }
 
 QStringList RecentJobFiles()
@@ -260,9 +261,13 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
     if (!document_.MayClose())
         return;
     const std::filesystem::path copy = document_.FindLostWork(path);
-    const CQvError error =
-        !copy.empty() && IsCopyWanted(path, copy) ? document_.RecoverJob(path, copy) : document_.OpenJob(path);
+    const bool recovers = !copy.empty() && IsCopyWanted(path, copy);
+    CQvError error = recovers ? document_.RecoverJob(path, copy) : document_.OpenJob(path);
     ShowOutcome(error);
+    if (recovers && error.IsError() && !error.IsCancelled()) {
+        error = document_.OpenJob(path); // a copy that cannot be read must not cost the job
+        ShowOutcome(error);
+    }
     if (!error.IsError())
         qv::RequireCoordinateSystem(*this);
 }

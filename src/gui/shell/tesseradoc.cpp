@@ -256,10 +256,12 @@ void CTesseraDoc::AutoSave()
     }
     autoSaver_->changedSince = false;
     autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
-        QMetaObject::invokeMethod(this, [this, error] {
+        const auto tell = [this, error] {
             autoSaver_->Wait(); // whoever hears of it may try again at once
             emit autoSaveFailed(error);
-        });
+        };
+        // Never from within the writing, which may run on this thread when no other is free.
+        QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     });
 }
 

@@ -6,8 +6,11 @@
 #include "qvcommon/files/safefile.h"
 #include "shellfixture.h"
 
+#include <QSemaphore>
 #include <QSignalSpy>
 #include <QTest>
+#include <QThreadPool>
+#include <QtConcurrentRun>
 
 #ifdef __unix__
 #include <csignal>
@@ -176,6 +179,26 @@ TEST_F(Saving, AFailedAutoSaveIsTriedAgainUntilItHoldsEverything)
     QTest::qWait(100);
     EXPECT_FALSE(fs::exists(copy));
     EXPECT_TRUE(document.IsModified());
+}
+
+TEST_F(Saving, TheEndNeedsNoFreeThreadAndNoRoomOnTheDisk)
+{
+    QThreadPool& pool = *QThreadPool::globalInstance();
+    const int usual = pool.maxThreadCount();
+    pool.setMaxThreadCount(1);
+    QSemaphore done;
+    auto busy = QtConcurrent::run([&done] { done.acquire(); });
+    {
+        const FullDisk disk;
+        QSignalSpy failed(&document, &CTesseraDoc::autoSaveFailed);
+        document.SecureWork();
+        EXPECT_TRUE(failed.wait(5000));
+    }
+    done.release();
+    busy.waitForFinished();
+    pool.setMaxThreadCount(usual);
+    document.SecureWork();
+    EXPECT_EQ(PointsIn(copy), 2u);
 }
 
 TEST_F(Saving, GoingOnWithoutSavingDropsTheCopyOnlyThen)
