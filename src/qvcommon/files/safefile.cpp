@@ -81,9 +81,14 @@ CQvError SafeFile::Open()
 
 void SafeFile::Write(std::string_view bytes)
 {
-    const auto size = static_cast<qint64>(bytes.size());
-    if (!state_->failure.IsError() && state_->file.write(bytes.data(), size) != size)
-        state_->NoteFailure();
+    // A full disk takes a part at first, and says why only when it is asked for the rest.
+    while (!bytes.empty() && !state_->failure.IsError()) {
+        const qint64 written = state_->file.write(bytes.data(), static_cast<qint64>(bytes.size()));
+        if (written > 0)
+            bytes.remove_prefix(static_cast<std::size_t>(written));
+        else
+            state_->NoteFailure();
+    }
 }
 
 void SafeFile::Write(std::span<const std::byte> bytes)
