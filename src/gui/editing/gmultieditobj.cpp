@@ -266,7 +266,7 @@ CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHAND
 {
     return qv::OpenModeless<CGMultiEditObj>(
         std::make_shared<RunningCommand>(program.Frame().Running(), CommandOf(mode)), program.Document(),
-        program.View(), objects, mode, title);
+        program.View(), objects, mode, title, &program.Frame());
 }
 
 void qv::RegisterMultiEditObj(CTesseraApp& program)

@@ -2,6 +2,7 @@
 
 #include "core/register/offices.h"
 #include "gui/editing/changeobjectcode.h"
+#include "gui/editing/checkobjsdefdlg.h"
 #include "gui/editing/gmultieditobj.h"
 #include "gui/editing/objectstates.h"
 #include "gui/map/getcoord.h"
@@ -116,6 +117,7 @@ CTesseraApp::CTesseraApp()
     qv::RegisterGridCrossLabels(*this);
     qv::RegisterObjectStates(*this);
     qv::RegisterMultiEditObj(*this);
+    qv::RegisterObjectAnalysis(*this);
     qv::RegisterCodeChange(*this);
     ConnectStatus();
     connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);

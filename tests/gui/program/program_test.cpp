@@ -218,6 +218,33 @@ TEST_F(ProgramTest, PointsCanBeTypedInsteadOfPicked)
     EXPECT_TRUE(closes());
 }
 
+TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
+{
+    CGDatabase& database = program.Document().Database();
+    const auto analyse = [&](const char* scope) {
+        program.Frame().Commands().Run(Command::AnalyseObjects);
+        QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"checkObjects"_s);
+        dialog->findChild<QAbstractButton*>(QLatin1StringView(scope))->setChecked(true);
+        dialog->accept();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    };
+    analyse("active");
+    EXPECT_EQ(boxes, QStringList{u"Nie znaleziono błędnych obiektów."_s});
+
+    const MapObject parcel = *database.GetObjectByHandle(AnyParcel());
+    MapObject unnamed(*parcel.code);
+    unnamed.EditParts().visible = parcel.Parts().visible;
+    ASSERT_TRUE(database.AddObject(unnamed));
+    analyse("chosen"); // none
+    EXPECT_EQ(boxes.size(), 2);
+    analyse("active");
+    EXPECT_EQ(boxes.size(), 2);
+    const auto* list = program.Frame().findChild<CGMultiEditObj*>();
+    ASSERT_TRUE(list);
+    EXPECT_TRUE(list->isVisible());
+    EXPECT_EQ(list->windowTitle(), u"Analiza obiektów"_s);
+}
+
 TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
 {
     CGDatabase& database = program.Document().Database();
