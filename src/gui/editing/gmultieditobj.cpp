@@ -77,7 +77,9 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
     list_ = Make<MultiEditObjList>("objects", document.Database(), LoadColumns());
     list_->SetObjects(objects);
     ShowCount();
-    MakeCommands(*bar);
+    MakeCommands();
+    FillToolbar(*bar);
+    FillMenu();
     qv::Form form(this);
     form.Row(bar);
     form.Row(count_);
@@ -87,6 +89,16 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
     TakeSelection();
     list_->setFocus();
 
+    list_->SetOwnMenu(false);
+    list_->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(list_, &QWidget::customContextMenuRequested, this, &CGMultiEditObj::ShowMenu);
+    connect(list_->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint& position) {
+        ShowMenu({position.x(), -1});
+    });
+    connect(list_, &CQvListCtrlEx::cellActivated, this, [this] {
+        QAction* change = FindCommand("edit-object");
+        (change->isEnabled() ? change : FindCommand("object-info"))->trigger();
+    });
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &CGMultiEditObj::SelectionChanged);
     connect(&document, &CTesseraDoc::objectsChanged, this, &CGMultiEditObj::ObjectsChanged);
     connect(&document, &CTesseraDoc::presentationChanged, this, &CGMultiEditObj::ObjectsChanged);
@@ -98,76 +110,87 @@ CGMultiEditObj::~CGMultiEditObj()
     SaveColumns(list_->GetColumns());
 }
 
-QAction* CGMultiEditObj::MakeCommand(const char* icon, const QString& text, const QString& tip, Need need,
-                                     std::function<void()> run)
+// Commands without a function are shown, but cannot be chosen yet.
+void CGMultiEditObj::MakeCommands()
 {
-    auto* action =
-        new QAction(QIcon(u":/icons/%1.svg"_s.arg(QLatin1StringView(icon))), text.isEmpty() ? tip : text, this);
-    action->setObjectName(QLatin1StringView(icon));
-    action->setToolTip(tip);
-    action->setEnabled(false);
-    if (run) {
-        connect(action, &QAction::triggered, this, std::move(run));
-        commands_.push_back({action, need});
+    using Window = CGMultiEditObj;
+    static constexpr struct
+    {
+        const char* icon; // names the command, too
+        QStringView text, tip;
+        Need need;
+        void (Window::*run)();
+    } rows[] = {
+        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystko z listy", Need::Rows, &Window::SelectAll},
+        {"object-info", u"&Więcej", u"Więcej o obiekcie", Need::OneSelected, &Window::ShowDetails},
+        {"edit-object", u"&Zmień", u"Zmień obiekty", Need::Selected, nullptr},
+        {"change-code", u"Zmień kod", u"Zmień kod obiektom", Need::SelectedOfOneKind, &Window::ChangeCode},
+        {"revert-object", u"Wy&cofaj zmianę", u"Wycofaj zmianę obiektów", Need::Selected, &Window::Revert},
+        {"remove-object", u"&Usuń", u"Usuń obiekty", Need::Selected, &Window::Remove},
+        {"restore-object", u"Przywróć", u"Przywróć usunięte obiekty", Need::Selected, &Window::Restore},
+        {"erase-object", u"&Kasuj", u"Kasuj obiekty", Need::Selected, &Window::Erase},
+        {"show-objects", u"Pokaż", u"Pokaż obiekty", Need::Selected, &Window::HighlightSelection},
+        {"mark-objects", u"Z&aznacz", u"Zaznacz obiekty", Need::Selected, &Window::MarkOnMap},
+        {"print", u"&Drukuj wykaz", u"Drukuj wykaz", Need::Selected, nullptr},
+        {"describe-error", u"&Opis błędu", u"Opis błędu", Need::OneSelected, &Window::DescribeFaults},
+    };
+    for (const auto& row : rows) {
+        const QLatin1StringView name(row.icon);
+        auto* action = new QAction(QIcon(u":/icons/%1.svg"_s.arg(name)), row.text.toString(), this);
+        action->setObjectName(name);
+        action->setToolTip(row.tip.toString());
+        action->setEnabled(false);
+        if (!row.run)
+            continue;
+        connect(action, &QAction::triggered, this, row.run);
+        commands_.push_back({action, row.need});
     }
-    return action;
+    FindCommand("show-objects")->setCheckable(true);
 }
 
-void CGMultiEditObj::MakeCommands(QToolBar& bar)
+QAction* CGMultiEditObj::FindCommand(const char* name) const
 {
-    const bool isAnalysis = mode_ == Mode::Analysis;
-    QAction* all = MakeCommand("select-all", u"Wy&bierz wszystkie"_s, u"Wybierz wszystko z listy"_s, Need::Rows,
-                               [this] { list_->SelectAllItems(); });
-    QAction* more =
-        MakeCommand("object-info", u"&Więcej"_s, u"Więcej o obiekcie"_s, Need::OneSelected, [this] { ShowDetails(); });
-    QAction* change = MakeCommand("edit-object", u"&Zmień"_s, u"Zmień obiekty"_s, Need::Selected);
-    QAction* changeCode =
-        MakeCommand("change-code", {}, u"Zmień kod obiektom"_s, Need::SelectedOfOneKind, [this] { ChangeCode(); });
-    QAction* revert = MakeCommand(
-        "revert-object", u"Wy&cofaj zmianę"_s, u"Wycofaj zmianę obiektów"_s, Need::Selected,
-        isAnalysis ? std::function<void()>() : [this] { Revert(); });
-    QAction* remove = MakeCommand("remove-object", u"&Usuń"_s, u"Usuń obiekty"_s, Need::Selected, [this] { Remove(); });
-    QAction* restore =
-        MakeCommand("restore-object", {}, u"Przywróć usunięte obiekty"_s, Need::Selected, [this] { Restore(); });
-    QAction* erase = MakeCommand("erase-object", u"&Kasuj"_s, u"Kasuj obiekty"_s, Need::Selected, [this] { Erase(); });
-    showsOnMap_ = MakeCommand("show-objects", {}, u"Pokaż obiekty"_s, Need::Selected, [this] { ShowOnMap(true); });
-    showsOnMap_->setCheckable(true);
-    QAction* mark =
-        MakeCommand("mark-objects", u"Z&aznacz"_s, u"Zaznacz obiekty"_s, Need::Selected, [this] { MarkOnMap(); });
-    QAction* print = MakeCommand("print", u"&Drukuj wykaz"_s, u"Drukuj wykaz"_s, Need::Selected);
-    QAction* describe = MakeCommand("describe-error", u"&Opis błędu"_s, u"Opis błędu"_s, Need::OneSelected,
-                                    [this] { DescribeFaults(); });
+    return findChild<QAction*>(QLatin1StringView(name), Qt::FindDirectChildrenOnly);
+}
 
-    bar.addAction(all);
+void CGMultiEditObj::AddCommands(QWidget& bar, std::initializer_list<const char*> names) const
+{
+    for (const char* name : names)
+        bar.addAction(FindCommand(name));
+}
+
+void CGMultiEditObj::FillToolbar(QToolBar& bar) const
+{
+    AddCommands(bar, {"select-all"});
     bar.addSeparator();
-    bar.addActions({more, change, changeCode, revert, remove, restore, erase});
+    AddCommands(bar, {"object-info", "edit-object", "change-code"});
+    if (mode_ == Mode::Edit)
+        AddCommands(bar, {"revert-object"});
+    AddCommands(bar, {"remove-object", "restore-object", "erase-object"});
     bar.addSeparator();
-    bar.addActions({showsOnMap_, mark, print});
-    if (isAnalysis) {
+    AddCommands(bar, {"show-objects", "mark-objects", "print"});
+    if (mode_ == Mode::Analysis) {
         bar.addSeparator();
-        bar.addAction(describe);
+        AddCommands(bar, {"describe-error"});
     }
     for (QToolButton* button : bar.findChildren<QToolButton*>())
         button->setFocusPolicy(Qt::TabFocus); // some commands stand here only
+}
 
+void CGMultiEditObj::FillMenu()
+{
     menu_->addMenu(MakeColumnMenu());
     menu_->addSeparator();
-    menu_->addAction(all);
+    AddCommands(*menu_, {"select-all"});
     menu_->addSeparator();
-    if (isAnalysis)
-        menu_->addActions({more, change, erase, mark, print, describe});
+    AddCommands(*menu_, {"object-info", "edit-object"});
+    if (mode_ == Mode::Analysis)
+        AddCommands(*menu_, {"erase-object", "mark-objects", "print", "describe-error"});
     else
-        menu_->addActions({more, change, remove, erase, revert, mark, print});
+        AddCommands(*menu_, {"remove-object", "erase-object", "revert-object", "mark-objects", "print"});
     menu_->addSeparator();
     menu_->addAction(u"&Sortuj wg statusu modyfikacji"_s, list_, &MultiEditObjList::SortByModification);
     listMenu_ = menu_->addMenu(u"&Lista"_s);
-    list_->SetOwnMenu(false);
-    list_->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(list_, &QWidget::customContextMenuRequested, this, &CGMultiEditObj::ShowMenu);
-    connect(list_->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint& position) {
-        ShowMenu({position.x(), -1});
-    });
-    connect(list_, &CQvListCtrlEx::cellActivated, this, [=] { (change->isEnabled() ? change : more)->trigger(); });
 }
 
 QMenu* CGMultiEditObj::MakeColumnMenu()
@@ -231,7 +254,7 @@ void CGMultiEditObj::ShowCount()
 void CGMultiEditObj::SelectionChanged()
 {
     TakeSelection();
-    ShowOnMap(true);
+    HighlightSelection();
     if (!selected_.empty())
         CRecordMoreDlg::Follow(selected_.size() == 1 ? selected_.front() : OBJHANDLE());
     if (mode_ == Mode::Analysis)
@@ -243,7 +266,12 @@ void CGMultiEditObj::ObjectsChanged()
 {
     list_->Refresh();
     TakeSelection();
-    ShowOnMap(false);
+    RefreshHighlight();
+}
+
+void CGMultiEditObj::SelectAll()
+{
+    list_->SelectAllItems();
 }
 
 void CGMultiEditObj::ShowDetails()
@@ -251,14 +279,18 @@ void CGMultiEditObj::ShowDetails()
     CRecordMoreDlg::Show(document_, selected_.front(), this);
 }
 
-void CGMultiEditObj::ShowOnMap(bool bringIntoView)
+void CGMultiEditObj::HighlightSelection()
+{
+    RefreshHighlight();
+    if (shown_)
+        shown_->BringIntoView();
+}
+
+void CGMultiEditObj::RefreshHighlight()
 {
     shown_.reset();
-    if (!showsOnMap_->isChecked() || !view_)
-        return;
-    shown_.emplace(*view_, document_.Database(), selected_, document_.GetSettings().markColour);
-    if (bringIntoView)
-        shown_->BringIntoView();
+    if (FindCommand("show-objects")->isChecked() && view_)
+        shown_.emplace(*view_, document_.Database(), selected_, document_.GetSettings().markColour);
 }
 
 CGMultiEditObj* OpenMultiEditObj(CTesseraApp& program, const std::vector<OBJHANDLE>& objects, CGMultiEditObj::Mode mode,

@@ -46,10 +46,11 @@ private:
         Need need;
     };
 
-    // Without a function the command is shown, but cannot be chosen yet.
-    QAction* MakeCommand(const char* icon, const QString& text, const QString& tip, Need need,
-                         std::function<void()> run = {});
-    void MakeCommands(QToolBar& bar);
+    void MakeCommands();
+    QAction* FindCommand(const char* name) const;
+    void AddCommands(QWidget& bar, std::initializer_list<const char*> names) const;
+    void FillToolbar(QToolBar& bar) const;
+    void FillMenu();
     QMenu* MakeColumnMenu();
     void ShowMenu(const QPoint& position);
     // Reads which objects are selected and still there, and enables the commands that suit them.
@@ -58,8 +59,10 @@ private:
     void SelectionChanged();
     void ObjectsChanged();
     void ShowCount();
+    void SelectAll();
     void ShowDetails();
-    void ShowOnMap(bool bringIntoView);
+    void HighlightSelection();
+    void RefreshHighlight();
     void DescribeFaults();
     void FollowFaults();
 
@@ -80,7 +83,6 @@ private:
     MultiEditObjList* list_;
     std::vector<OBJHANDLE> selected_;
     std::vector<ListCommand> commands_;
-    QAction* showsOnMap_ = nullptr;
     QMenu* menu_;
     QMenu* listMenu_ = nullptr; // what every list offers
     std::optional<qv::Highlight> shown_;

@@ -13,7 +13,7 @@ namespace {
 constexpr double markWidth = -3; // pixels
 constexpr double leastMargin = 15;
 // More would cover one another and be painted for too long at every move of the map.
-constexpr std::size_t mostMarks = 20'000;
+constexpr std::size_t mostMarks = 5'000;
 
 } // namespace
 

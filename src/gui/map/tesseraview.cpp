@@ -87,10 +87,14 @@ void CTesseraView::SetSelected(std::vector<OBJHANDLE> objects)
     auto selected = std::make_shared<std::unordered_set<OBJHANDLE>>(objects.begin(), objects.end());
     if (style_->selected)
         objects.insert(objects.end(), style_->selected->begin(), style_->selected->end());
+    constexpr std::size_t manyObjects = 10'000; // lie everywhere, and asking for each place would take too long
     std::vector<Extent> parts;
-    for (const OBJHANDLE object : objects)
-        if (const auto list = source_ ? source_->GetList(object) : nullptr)
-            parts.push_back(list->extent);
+    if (source_ && objects.size() > manyObjects)
+        parts.push_back(source_->GetWholeExtent());
+    else
+        for (const OBJHANDLE object : objects)
+            if (const auto list = source_ ? source_->GetList(object) : nullptr)
+                parts.push_back(list->extent);
     auto style = std::make_shared<qv::MapStyle>(*style_);
     style->selected = std::move(selected);
     style_ = style;

@@ -5,6 +5,7 @@
 #include "qvcommon/files/paths.h"
 #include "samplemap.h"
 
+#include <QSignalSpy>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -134,4 +135,26 @@ TEST_F(Selection, HighlightsUntilTheUserHasLooked)
     EXPECT_EQ(wall(), QColor(Qt::red));
     QTest::mouseClick(&view, Qt::LeftButton);
     EXPECT_EQ(wall(), QColor(Qt::white));
+}
+
+TEST_F(Selection, VeryManyObjectsAreDottedUntilTheHighlightGoes)
+{
+    CTesseraView view;
+    QSignalSpy sharp(&view, &CTesseraView::pictureSharp);
+    const auto picture = [&] {
+        EXPECT_TRUE(sharp.wait(20000));
+        return view.grab().toImage();
+    };
+    view.resize(200, 200);
+    view.SetSource(&map);
+    view.show();
+    view.ZoomToRect({0, 0, 60, 60});
+    const QImage before = picture();
+    const std::vector<OBJHANDLE> many(6000, house);
+    std::optional<Highlight> highlight(std::in_place, view, database, many, Colour{0x0000FF});
+    EXPECT_NE(picture(), before);
+    highlight->BringIntoView();
+    EXPECT_TRUE(view.GetWindow().Contains({30, 30}));
+    highlight.reset();
+    EXPECT_EQ(picture(), before);
 }
