@@ -165,8 +165,10 @@ public:
     CQvError RemoveObject(OBJHANDLE handle);  // stays, marked as removed, for the centre
     CQvError RestoreObject(OBJHANDLE handle); // takes the removal back
     CQvError EraseObject(OBJHANDLE handle, bool withVertexPoints = true);
-    // Plain vertex points that no line or area uses, not even in its original version. Gives their number.
-    std::size_t EraseUnusedVertexPoints();
+    // Only when it is a plain vertex point that no line or area uses, not even in its original version.
+    bool EraseUnusedVertexPoint(OBJHANDLE point);
+    // The same for all points, or for those from an index on. Gives their number.
+    std::size_t EraseUnusedVertexPoints(std::size_t from = 0);
     // Everything that goes back together with the object when its changes are dropped; empty when it has none.
     std::vector<OBJHANDLE> CollectRevertSet(OBJHANDLE handle) const;
     // The objects keep their handles.

@@ -43,6 +43,8 @@ void AssignNewIdentifier(const CGDatabase& database, MapObject& object);
 // The first entry of each link stays.
 void DropRepeatedRelations(std::vector<OBJRELSTC>& relations);
 
+inline constexpr ObjectFlags ChangedByPartner = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+
 struct CGDatabase::Content
 {
     Content(CGDatabase& database, const CGCodeRegister& theRegister, const DatabaseSettings& theSettings)
@@ -73,8 +75,6 @@ struct CGDatabase::Content
     // version; one that is made later needs them.
     std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> relationsBefore;
 
-    static constexpr ObjectFlags ChangedByPartner = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
-
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
     const MapObject* FindLive(OBJHANDLE handle) const;
     void Notify(const ChangeNotice& notice) const;
@@ -84,6 +84,7 @@ struct CGDatabase::Content
     ObjectFlags ChangeMark() const;
     ObjectFlags RelationMark() const;
     static ObjectFlags Settled(ObjectFlags flags);
+    void ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set);
     void AddFlags(OBJHANDLE handle, ObjectFlags flags);
 
     CQvError CheckVertices(const MapObject& object) const;
@@ -103,6 +104,8 @@ struct CGDatabase::Content
     std::vector<OBJRELSTC> ValidRelations(const MapObject& object) const;
     // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.
     bool UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before, const std::vector<OBJRELSTC>& after);
+    // Partners whose relations are as before the first edit have no change any more.
+    void UnmarkRestoredPartners(const std::vector<OBJRELSTC>& relations);
 
     void SetActive(OBJHANDLE handle, bool active);
     std::size_t CountUsers(const MapObject& point, bool withOriginals) const;

@@ -73,6 +73,14 @@ ObjectFlags CGDatabase::Content::Settled(ObjectFlags flags)
     return flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed) ? flags.Without(ObjectFlag::Graphic) : flags;
 }
 
+void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set)
+{
+    // A mark that comes from outside tells nothing of the relations before it.
+    if (!relationsBefore.empty() && !object.flags.HasAny(ChangedByPartner))
+        relationsBefore.erase(object.handle);
+    store.SetFlags(object.handle, Settled(object.flags.Without(clear) | set));
+}
+
 void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)
 {
     store.SetFlags(handle, Settled(store.Find(handle)->flags | flags));
@@ -339,7 +347,7 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
 {
     Content& content = *content_;
     const MapObject* object = content.FindLive(point);
-    if (!object || object->Kind() != ObjectKind::Point)
+    if (!object || object->Kind() != ObjectKind::Point || object->IsVertexPoint())
         return;
     Operation operation = content.Begin();
     for (const OBJHANDLE version : {point, object->original}) {
@@ -361,7 +369,7 @@ void CGDatabase::SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags
     if (!object)
         return;
     Operation operation = content.Begin();
-    content.store.SetFlags(handle, Content::Settled(object->flags.Without(clear) | set));
+    content.ChangeFlags(*object, clear, set);
     operation.Commit();
 }
 
@@ -371,6 +379,6 @@ void CGDatabase::SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set)
     Operation operation = content.Begin();
     for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
         for (std::size_t i = 0; i < TableSize(kind); ++i)
-            content.store.SetFlags(Slot(kind, i)->handle, Content::Settled(Slot(kind, i)->flags.Without(clear) | set));
+            content.ChangeFlags(*Slot(kind, i), clear, set);
     operation.Commit();
 }

@@ -6,6 +6,7 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -30,10 +31,15 @@ CQvError CheckReferences(Tables& tables)
 {
     const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
     CQvError error;
+    std::unordered_set<OBJHANDLE> taken;
     ForEachRecord(tables, [&](MapObject& object) {
         const MapObject* original = FindIn(tables, object.original);
         if (object.original && (!original || object.original.Kind() != object.Kind() ||
                                 !original->flags.Has(ObjectFlag::Original) || object.flags.Has(ObjectFlag::Original)))
+            object.original = {};
+        // Going back to an erased one, or to one that another object went back to, would lose the object.
+        if (object.original && object.IsLive() &&
+            (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object.original).second))
             object.original = {};
         for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
             if (std::ranges::any_of(*list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
@@ -111,11 +117,37 @@ void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
     });
 }
 
+// An object that was changed only by edits of its partners has no original version, but the partners have.
+std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> FindRelationsBefore(Tables& tables)
+{
+    std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> before;
+    ForEachRecord(tables, [&](const MapObject& object) {
+        if (!object.IsLive() || object.original || !object.flags.HasAny(ChangedByPartner))
+            return;
+        std::vector<OBJRELSTC>& relations = before[object.handle] = object.Parts().relations;
+        std::erase_if(relations, [&](const OBJRELSTC& entry) {
+            const MapObject& partner = *FindIn(tables, entry.other);
+            return partner.original || partner.flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed);
+        });
+    });
+    if (before.empty())
+        return before;
+    ForEachRecord(tables, [&](const MapObject& object) {
+        const MapObject* original = object.IsLive() ? FindIn(tables, object.original) : nullptr;
+        if (!original)
+            return;
+        for (const OBJRELSTC& entry : original->Parts().relations)
+            if (const auto partner = before.find(entry.other); partner != before.end())
+                partner->second.push_back({entry.relation, object.handle, !entry.otherIsFirst});
+    });
+    return before;
+}
+
 } // namespace
 
 void CGDatabase::Content::TakeTables(Tables tables)
 {
-    relationsBefore.clear();
+    relationsBefore = FindRelationsBefore(tables);
     store.Load(std::move(tables));
     // Whoever wrote the file may have measured otherwise, or had no fields for it.
     store.UpdateAll([this](MapObject& object) {

@@ -54,6 +54,19 @@ void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry,
     AddFlags(partner, RelationMark());
 }
 
+void CGDatabase::Content::UnmarkRestoredPartners(const std::vector<OBJRELSTC>& relations)
+{
+    for (const OBJRELSTC& entry : relations) {
+        const MapObject* partner = FindLive(entry.other);
+        const auto before = relationsBefore.find(entry.other);
+        if (!partner || before == relationsBefore.end() || partner->original ||
+            partner->flags.Has(ObjectFlag::RelationChangedExported) ||
+            SortedByLink(before->second) != SortedByLink(partner->Parts().relations))
+            continue;
+        store.SetFlags(entry.other, partner->flags.Without(ObjectFlag::RelationChanged));
+    }
+}
+
 bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before,
                                          const std::vector<OBJRELSTC>& after)
 {

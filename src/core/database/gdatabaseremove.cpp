@@ -96,6 +96,7 @@ bool CGDatabase::Content::EraseIfUnused(OBJHANDLE vertexPoint)
     if (!point || !point->IsVertexPoint() || store.IsPointUsed(vertexPoint.Index()) ||
         (point->original && store.IsPointUsed(point->original.Index())))
         return false;
+    UpdatePartners(vertexPoint, point->Parts().relations, {});
     MarkErased(vertexPoint);
     return true;
 }
@@ -119,13 +120,20 @@ CQvError CGDatabase::EraseObject(OBJHANDLE handle, bool withVertexPoints)
     return {};
 }
 
-std::size_t CGDatabase::EraseUnusedVertexPoints()
+bool CGDatabase::EraseUnusedVertexPoint(OBJHANDLE point)
 {
-    Content& content = *content_;
-    Operation operation = content.Begin();
+    Operation operation = content_->Begin();
+    const bool isErased = content_->EraseIfUnused(point);
+    operation.Commit();
+    return isErased;
+}
+
+std::size_t CGDatabase::EraseUnusedVertexPoints(std::size_t from)
+{
+    Operation operation = content_->Begin();
     std::size_t erased = 0;
-    for (std::uint32_t i = 0; i < TableSize(ObjectKind::Point); ++i)
-        erased += content.EraseIfUnused(OBJHANDLE(ObjectKind::Point, i));
+    for (std::size_t i = from; i < TableSize(ObjectKind::Point); ++i)
+        erased += content_->EraseIfUnused(OBJHANDLE(ObjectKind::Point, static_cast<std::uint32_t>(i)));
     operation.Commit();
     return erased;
 }

@@ -60,7 +60,10 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     const std::vector<OBJRELSTC> relations = ValidRelations(restored);
     if (restored.Parts().relations != relations)
         restored.EditParts().relations = relations;
-    UpdatePartners(handle, changed.Parts().relations, relations);
+    const std::vector<OBJRELSTC> dropped = changed.Parts().relations;
+    UpdatePartners(handle, dropped, relations);
+    UnmarkRestoredPartners(dropped);
+    UnmarkRestoredPartners(relations);
     store.Replace(std::move(restored));
 
     // Other originals may still stand on this one.

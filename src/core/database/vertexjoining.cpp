@@ -72,15 +72,22 @@ std::optional<Vertices> JoinRings(const Vertices& listA, const Vertices& listB)
     while (isShared(to))
         ++to;
 
-    // Along A from the end of the shared run round to its start, then along B back to its end.
+    // Along A from the end of the shared run round to its start, then along B back to its end. An arc that ran on into
+    // the shared run ends there.
     Vertices joined;
+    const auto endArc = [&joined] {
+        if (!joined.empty())
+            joined.back().flags = joined.back().flags.Without(VertexFlag::ArcStart);
+    };
     for (std::size_t i = to; i < from + a.Size(); ++i)
         joined.push_back(a.At(i));
+    endArc();
     const bool sameDirection = b.Direction(a.At(from).point, a.At(from + 1).point) > 0;
     const Vertices way = sameDirection ? Reversed(listB) : listB;
     const Ring back(way);
     for (std::size_t i = back.PlaceOf(a.At(from).point); back.At(i).point != a.At(to).point; ++i)
         joined.push_back(back.At(i));
+    endArc();
     joined.push_back({joined.front().point, {}});
     return joined;
 }

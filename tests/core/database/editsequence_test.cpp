@@ -143,6 +143,7 @@ protected:
     void EditShape(OBJHANDLE handle);
     void EditRelation(OBJHANDLE handle);
     void DropATransaction();
+    void Reload();
     void RevertAll();
 
     void CheckPoints() const;
@@ -239,7 +240,7 @@ void EditSequence::DropATransaction()
 void EditSequence::Step()
 {
     const OBJHANDLE any = Any(OBJSEL::All);
-    switch (Number(12)) {
+    switch (Number(14)) {
     case 0:
         EXPECT_TRUE(database.AddObject(NewShape()));
         break;
@@ -279,6 +280,13 @@ void EditSequence::Step()
         if (const std::vector<OBJHANDLE> together = database.CollectRevertSet(any); !together.empty()) {
             EXPECT_FALSE(database.RevertObjects({&any, 1}).IsError());
         }
+        break;
+    case 12:
+        EXPECT_EQ(database.CommitPlacements(any, {DESCPLACESTC()}, {}).IsError(),
+                  database.CheckObjectRights(Get(any), CodeRight::Edit).IsError());
+        break;
+    case 13:
+        database.EraseUnusedVertexPoint(any);
         break;
     }
 }
@@ -384,6 +392,20 @@ void EditSequence::CheckIndexes()
     EXPECT_EQ(database.FindVertexPoint(Code("CORNER"), place), corner);
 }
 
+// As when the job is saved and opened again.
+void EditSequence::Reload()
+{
+    std::vector<MapObject> objects;
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        for (std::uint32_t i = 0; i < database.TableSize(kind); ++i)
+            objects.push_back(Get({kind, i}));
+    const Pictures before = Everything();
+    const std::size_t changed = database.CountChangedObjects();
+    ASSERT_FALSE(database.Load({}, std::move(objects)).IsError());
+    EXPECT_EQ(Difference(Everything(), before), "");
+    EXPECT_EQ(database.CountChangedObjects(), changed);
+}
+
 void EditSequence::RevertAll()
 {
     for (const OBJHANDLE handle : Live(OBJSEL::All))
@@ -402,7 +424,9 @@ TEST_P(EditSequence, KeepsEveryRuleAndCanBeTakenBack)
     Start();
     for (int step = 0; step < 1000 && !HasFailure(); ++step) {
         SCOPED_TRACE("step " + std::to_string(step));
-        if (Number(10) == 0)
+        if (const int choice = Number(40); choice == 0)
+            Reload();
+        else if (choice < 5)
             DropATransaction();
         else
             Step();

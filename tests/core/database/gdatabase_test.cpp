@@ -124,6 +124,56 @@ TEST_F(DatabaseTest, DamagedReferencesLeaveTheOpenJobAsItIs)
     EXPECT_FALSE(Get(corner).original);
 }
 
+TEST_F(DatabaseTest, OneOriginalVersionBelongsToOneObject)
+{
+    std::vector<MapObject> objects(4, MapObject(Code("CORNER"), {1, 1}));
+    objects[0].original = objects[1].original = OBJHANDLE(ObjectKind::Point, 2);
+    objects[2].flags = ObjectFlag::Original;
+    objects[3].flags = ObjectFlag::Original | ObjectFlag::Erased;
+    objects.push_back(objects[0]);
+    objects[4].original = OBJHANDLE(ObjectKind::Point, 3);
+    ASSERT_FALSE(database.Load({}, objects).IsError());
+    EXPECT_TRUE(Get({ObjectKind::Point, 0}).original);
+    EXPECT_FALSE(Get({ObjectKind::Point, 1}).original);
+    EXPECT_FALSE(Get({ObjectKind::Point, 4}).original);
+}
+
+TEST_F(DatabaseTest, APartnerCountsAsChangedUntilTheEditIsReverted)
+{
+    const OBJHANDLE deed = AddDownloaded(MapObject(Code("DEED")), "D");
+    const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {1, 1}), "S");
+    const auto relate = [&] {
+        MapObject edited = Get(deed);
+        edited.EditParts().relations = {{codes->GetRelation("Deeds"), stone, false}};
+        EXPECT_FALSE(database.CommitObjectChange(edited).IsError());
+    };
+    relate();
+    EXPECT_EQ(Get(stone).flags, ObjectFlags(ObjectFlag::RelationChanged));
+    EXPECT_TRUE(Get(deed).flags.Has(ObjectFlag::RelationChanged));
+    EXPECT_FALSE(Get(stone).original);
+    EXPECT_FALSE(database.RevertObjects({&deed, 1}).IsError());
+    EXPECT_THAT(Get(stone).Parts().relations, IsEmpty());
+    EXPECT_EQ(database.CountChangedObjects(), 0u);
+    // What the centre has heard of must be told again.
+    database.SetExportState(true);
+    relate();
+    EXPECT_FALSE(database.RevertObjects({&deed, 1}).IsError());
+    EXPECT_TRUE(Get(stone).flags.Has(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported));
+}
+
+TEST_F(DatabaseTest, PlainPointsGoWhenNothingStandsOnThem)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(5, 5), d = AddCorner(6, 6);
+    const OBJHANDLE stone = database.AddObject(MapObject(Code("STONE"), {7, 7}));
+    database.AddObject(Shape("FENCE", {a, b}));
+    for (const OBJHANDLE kept : {a, stone, OBJHANDLE()})
+        EXPECT_FALSE(database.EraseUnusedVertexPoint(kept));
+    EXPECT_EQ(database.EraseUnusedVertexPoints(d.Index()), 1u);
+    EXPECT_TRUE(Get(c).IsLive());
+    EXPECT_TRUE(database.EraseUnusedVertexPoint(c));
+    EXPECT_FALSE(database.EraseUnusedVertexPoint(c));
+}
+
 TEST_F(DatabaseTest, ADroppedTransactionTakesJobAndDrawingBack)
 {
     {

@@ -30,7 +30,10 @@ TEST_F(DatabaseTest, GeometriesJoinWhereTheyMeet)
                           {"0 1 4 3 0", "1 4 5 2 1", "4 3 0 1 2 5 4", true, 0},
                           {"0 1 4 3 0", "0 1 4 3 0", "0 1 4 3 0", true, 0},
                           {"7+ 0 2 7 1- 4 3 1", "4 1 3 4", "7+ 0 2 7", true, 0}, // fills the hole
-                          {"0 1 4 3 0", "4 5 7 4", "", true, 0}}) {
+                          {"0 1 4 3 0", "4 5 7 4", "", true, 0},
+                          // Only whole arcs stay: the first one runs on into the shared side.
+                          {"0 3( 4 1 0", "1 4 5 2 1", "1 0 3 4 5 2 1", true, 0},
+                          {"0( 3 4 1 0", "1 4 5( 2 1", "1 0( 3 4 5( 2 1", true, 0}}) {
         const auto joined = qv::MergeVertexLists(database, VerticesOf(c.a), VerticesOf(c.b), c.byContours, c.gap);
         EXPECT_EQ(joined ? TextOf(joined->vertices) : "", c.joined) << c.a << " and " << c.b;
         EXPECT_LE(joined ? joined->gap : 0, c.gap);
