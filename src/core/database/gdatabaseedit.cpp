@@ -121,8 +121,9 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
         return {};
     if (mode.checkPosition && CheckObjectCoordinates(*this, object).IsError())
         return {};
+    // A line on a removed point could not be handed in.
     if (object.IsVertexPoint())
-        if (const MapObject* there = content.store.FindPoint(*object.code, object.position))
+        if (const MapObject* there = content.store.FindPoint(*object.code, object.position, object.active))
             return there->handle;
     if (content.CheckVertices(object).IsError() || (mode.refuseDuplicates && content.IsDuplicate(object)))
         return {};

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <unordered_map>
@@ -67,7 +68,8 @@ public:
     Extent ExtentOf(const MapObject& object) const;
     // Live objects of one kind whose extent meets the window, in table order.
     std::vector<OBJHANDLE> FindInWindow(ObjectKind kind, const Extent& window) const;
-    const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position) const;
+    // The lowest index first. With `active` only points that are so, or are removed.
+    const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position, std::optional<bool> active = {}) const;
 
 private:
     struct Frame

@@ -16,6 +16,11 @@ TEST_F(DatabaseTest, APlainVertexPointIsUsedAgainOnlyAtExactlyTheSamePlace)
     EXPECT_EQ(database.TableSize(ObjectKind::Point), 3u);
     EXPECT_EQ(database.CountObjects(OBJSEL::Points), 1u);
     EXPECT_EQ(database.CountObjects(OBJSEL::Points, true), 3u);
+    // Nor is one that was removed.
+    ASSERT_FALSE(database.RemoveObject(first).IsError());
+    const OBJHANDLE next = AddCorner(10, 20);
+    EXPECT_NE(next, first);
+    EXPECT_EQ(AddCorner(10, 20), next);
 }
 
 TEST_F(DatabaseTest, OneNoticeTellsWhatATransactionDid)

@@ -40,6 +40,20 @@ TEST_F(DatabaseTest, GeometriesJoinWhereTheyMeet)
     }
 }
 
+TEST_F(DatabaseTest, AnAreaThatClosesABayLeavesAHole)
+{
+    // A bay between 2 and 5, closed by 2 8 9 5.
+    for (const CQvPoint2 at :
+         {CQvPoint2{0, 0}, {30, 0}, {30, 10}, {10, 10}, {10, 20}, {30, 20}, {30, 30}, {0, 30}, {20, 10}, {20, 20}})
+        AddCorner(at.x, at.y);
+    MapObject yard(Code("PARCEL")), gate(Code("PARCEL"));
+    yard.EditParts().visible = VerticesOf("0 1 2 8 3 4 9 5 6 7 0");
+    gate.EditParts().visible = VerticesOf("2 8 9 5 2");
+    const auto joined = TakeGeometryFromObject(database, yard, gate);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(TextOf(joined->Parts().visible), "5+ 6 7 0 1 2 5 8- 3 4 9 8");
+}
+
 TEST_F(DatabaseTest, AnObjectWithoutGeometryTakesAllOfAnother)
 {
     const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(10, 10), d = AddCorner(10, 0);
