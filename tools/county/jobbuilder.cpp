@@ -97,11 +97,10 @@ void JobBuilder::Relate(std::string_view relation, OBJHANDLE first, OBJHANDLE se
     Edit(second).EditParts().relations.push_back({&definition, first, true});
 }
 
-void JobBuilder::PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below)
+void JobBuilder::PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below,
+                            std::span<const MapScale> scales)
 {
-    constexpr std::pair<std::string_view, double> groundPerMillimetre[] = {
-        {"NMW250", 0.25}, {"NMW500", 0.5}, {"NMW1000", 1}};
-    for (const auto& [scale, ground] : groundPerMillimetre) {
+    for (const auto& [scale, ground] : scales) {
         DESCPLACESTC placement;
         placement.scaleName = texts_.Add(scale);
         placement.key = texts_.Add(attribute);

@@ -16,6 +16,13 @@ class JobBuilder
 public:
     using PointIndex = std::uint32_t;
     using Values = std::initializer_list<std::pair<std::string_view, std::string_view>>;
+    struct MapScale
+    {
+        std::string_view name;
+        double ground; // metres for a millimetre of paper
+    };
+    static constexpr MapScale LargeScales[] = {{"NMW250", 0.25}, {"NMW500", 0.5}, {"NMW1000", 1}};
+    static constexpr MapScale SmallScales[] = {{"NMW2000", 2}, {"NMW5000", 5}, {"NMW10000", 10}};
 
     // A mistake in the names below is one of this program: they throw std::invalid_argument.
     JobBuilder(const CGCodeRegister& codes, qv::TextPool& texts) : codes_(codes), texts_(texts) {}
@@ -35,8 +42,9 @@ public:
     void Set(OBJHANDLE object, std::string_view field, std::string_view value, std::uint32_t occurrence = 0);
     void SetNil(OBJHANDLE object, std::string_view field, NILREASON reason);
     void Relate(std::string_view relation, OBJHANDLE first, OBJHANDLE second);
-    // Moves a label of the object to a place of its own in the large scales, `below` millimetres of paper under it.
-    void PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below);
+    // Moves a label of the object to a place of its own in the given scales, `below` millimetres of paper under it.
+    void PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below,
+                    std::span<const MapScale> scales = LargeScales);
 
     MapObject& Edit(OBJHANDLE object) { return objects_[static_cast<std::size_t>(object.Kind())][object.Index()]; }
     const CQvPoint2& PlaceOf(PointIndex point) { return Edit(OBJHANDLE(ObjectKind::Point, point)).position; }

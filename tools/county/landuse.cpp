@@ -146,6 +146,11 @@ void DrawParcels(Village& village)
     const std::vector<JobBuilder::PointIndex> outline = village.boundaries.Outline(village.precinct);
     job.AddArea("GESOBR", outline, {{"_number", PrecinctCode(village)}, {"NAZ", village.name}});
     village.locality = job.AddArea("GESMSC", outline, {{"MJS.n", village.name}});
+    // Above that of the precinct, which has the same outline.
+    const Block& ground = village.precinct;
+    job.PlaceLabel(village.locality, "MJS.n",
+                   village.land.Place((ground.west + ground.east) / 200.0, (ground.south + ground.north) / 200.0), -8,
+                   JobBuilder::SmallScales);
 }
 
 void DrawLandUse(Village& village)
