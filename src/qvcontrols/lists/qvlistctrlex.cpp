@@ -271,7 +271,7 @@ bool CQvListCtrlEx::IsOnPicture(const QMouseEvent& event) const
 {
     const QPoint position = event.position().toPoint();
     const QModelIndex index = indexAt(position);
-    if (event.button() != Qt::LeftButton || !index.isValid())
+    if (event.button() != Qt::LeftButton || !index.isValid() || !(checkBoxes_ || activePictures_))
         return false;
     QStyleOptionViewItem option;
     initViewItemOption(&option);

@@ -96,6 +96,8 @@ public:
     // Check boxes in front of the first column.
     void SetCheckBoxes(bool checkBoxes);
     bool HasCheckBoxes() const { return checkBoxes_; }
+    // Lets a click on the picture of a cell change something, as one on a check box does.
+    void SetActivePictures(bool active) { activePictures_ = active; }
 
     // Edit a cell in place, usually from OnCellEdit. One cell is edited at a time. The texts come from
     // GetDisplayInfo4Edit; OnEndCellEdit gets the result, also when the user took it back.
@@ -147,7 +149,7 @@ signals:
 protected:
     // The rows to show, when not all are wanted.
     virtual std::optional<std::vector<int>> ApplyFilters() { return std::nullopt; }
-    // The user clicked the check box or the picture of a cell: change the data.
+    // The user clicked the check box or the active picture of a cell: change the data.
     virtual void OnChangeCheckState(int /*row*/, int /*column*/) {}
     // The place to start an editor for the cell.
     virtual void OnCellEdit(int /*row*/, int /*column*/, bool /*byKey*/) {}
@@ -215,6 +217,7 @@ private:
     qv::ListModel* model_;
     bool singleSelection_ = false;
     bool checkBoxes_ = false;
+    bool activePictures_ = false;
     bool ownMenu_ = true;
     bool widthsRestored_ = false;
     QPointer<qv::CellEditor> editor_;

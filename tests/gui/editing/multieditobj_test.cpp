@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QTest>
 
 #include <array>
 
@@ -197,6 +198,19 @@ TEST_F(MultiEditObj, CommandsSuitTheSelection)
     EXPECT_EQ(enabled(), "select-all object-info show-objects ");
     Find(window, u"select-all"_s).trigger();
     EXPECT_EQ(enabled(), "select-all show-objects ");
+}
+
+TEST_F(MultiEditObj, PicturesOfRowsAreClickedLikeTheRest)
+{
+    CGMultiEditObj window(document, view, Objects("GESDZI", 3));
+    window.show();
+    auto& list = *window.findChild<MultiEditObjList*>();
+    list.SelectAllItems();
+    const QPoint picture = list.visualRect(list.model()->index(1, 0)).topLeft() + QPoint(10, 8);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, picture);
+    EXPECT_THAT(list.GetSelected(), ElementsAre(1));
+    QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, picture);
+    EXPECT_TRUE(window.findChild<QDialog*>(u"recordMore"_s));
 }
 
 TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)
