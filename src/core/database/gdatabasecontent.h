@@ -86,6 +86,8 @@ struct CGDatabase::Content
     static ObjectFlags Settled(ObjectFlags flags);
     void ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set);
     void AddFlags(OBJHANDLE handle, ObjectFlags flags);
+    // What follows from the rest of the object: measures, and entries that fit each other.
+    void Refresh(MapObject& object) const;
 
     CQvError CheckVertices(const MapObject& object) const;
     bool IsDuplicate(const MapObject& object) const;
@@ -100,6 +102,8 @@ struct CGDatabase::Content
     void TakeTables(std::array<qv::RecordTable, 5> tables);
 
     void EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add);
+    // The object was changed by partners only, and that was taken back before anybody heard of it.
+    bool HasFormerRelations(const MapObject& object) const;
     // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.
     std::vector<OBJRELSTC> ValidRelations(const MapObject& object) const;
     // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.

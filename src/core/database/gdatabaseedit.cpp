@@ -86,6 +86,13 @@ void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)
     store.SetFlags(handle, Settled(store.Find(handle)->flags | flags));
 }
 
+void CGDatabase::Content::Refresh(MapObject& object) const
+{
+    CompactGroupOccurrences(object);
+    RefreshMeasures(owner, object);
+    DropContradictedNilReasons(object);
+}
+
 CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
 {
     for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
@@ -138,8 +145,7 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
             const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
             object.original = isFree ? original->handle : OBJHANDLE();
         }
-        CompactGroupOccurrences(object);
-        RefreshMeasures(*this, object);
+        content.Refresh(object);
         for (const std::string_view date : {"_creation_date", "_modification_date"})
             if (object.ValueOf(date).empty())
                 content.SetNow(object, date);
@@ -251,7 +257,7 @@ void CGDatabase::Content::MeasureAgain()
         if (object.IsVertexPoint())
             return;
         MapObject measured = object;
-        RefreshMeasures(owner, measured);
+        Refresh(measured);
         if (!std::ranges::equal(measured.Parts().attributes, object.Parts().attributes, {}, &ATTRVALSTC::value,
                                 &ATTRVALSTC::value))
             store.Replace(std::move(measured));
@@ -290,8 +296,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
     if (content.tracksChanges)
         DropOwnDrawing(edited, GetScaleName());
     if (!edited.IsVertexPoint()) {
-        CompactGroupOccurrences(edited);
-        RefreshMeasures(*this, edited);
+        content.Refresh(edited);
         if (edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }
@@ -341,6 +346,7 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
         return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
     MapObject moved = *stored;
     moved.position = position;
+    SetFieldText(*this, moved, "_modification_date", {}); // gets the present one
     return CommitObjectChange(std::move(moved));
 }
 

@@ -1,6 +1,5 @@
 // Taking a whole job at once, and binding it to another register.
 #include "core/database/gdatabasecontent.h"
-#include "core/database/geometry.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -149,12 +148,12 @@ void CGDatabase::Content::TakeTables(Tables tables)
 {
     relationsBefore = FindRelationsBefore(tables);
     store.Load(std::move(tables));
-    // Whoever wrote the file may have measured otherwise, or had no fields for it.
+    // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
     store.UpdateAll([this](MapObject& object) {
         if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
             return;
         const std::size_t valuesBefore = object.Parts().attributes.size();
-        RefreshMeasures(owner, object);
+        Refresh(object);
         if (object.Parts().attributes.size() > valuesBefore)
             object.EditParts().attributes.shrink_to_fit();
     });
@@ -169,6 +168,7 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
             return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
         qv::RecordTable& table = tables[static_cast<std::size_t>(kind)];
         object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.Size()));
+        object.flags = Content::Settled(object.flags);
         table.Append(std::move(object));
     }
     if (CQvError error = CheckReferences(tables); error.IsError())

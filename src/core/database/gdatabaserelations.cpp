@@ -51,7 +51,20 @@ void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry,
         relations.push_back(entry);
     else
         std::erase_if(relations, [&](const OBJRELSTC& there) { return IsSameLink(there, entry); });
-    AddFlags(partner, RelationMark());
+    if (tracksChanges && HasFormerRelations(object))
+        store.SetFlags(partner, object.flags.Without(ObjectFlag::RelationChanged));
+    else
+        AddFlags(partner, RelationMark());
+}
+
+bool CGDatabase::Content::HasFormerRelations(const MapObject& object) const
+{
+    if (object.original || (object.flags & ChangedByPartner) != ObjectFlag::RelationChanged)
+        return false;
+    const auto before = relationsBefore.find(object.handle);
+    const std::vector<OBJRELSTC>& now = object.Parts().relations;
+    return before != relationsBefore.end() && before->second.size() == now.size() &&
+           SortedByLink(before->second) == SortedByLink(now);
 }
 
 void CGDatabase::Content::UnmarkRestoredPartners(const std::vector<OBJRELSTC>& relations)

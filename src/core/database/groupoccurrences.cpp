@@ -28,3 +28,12 @@ void CompactGroupOccurrences(MapObject& object)
             group.empty() ? 0 : static_cast<std::uint32_t>(std::distance(numbers.begin(), numbers.find(occurrence)));
     });
 }
+
+void DropContradictedNilReasons(MapObject& object)
+{
+    const auto isContradicted = [&object](const NILREASONSTC& reason) {
+        return reason.field && FindEntry(object.Parts().attributes, reason.field->name, reason.occurrence);
+    };
+    if (std::ranges::any_of(object.Parts().nilReasons, isContradicted))
+        std::erase_if(object.EditParts().nilReasons, isContradicted);
+}

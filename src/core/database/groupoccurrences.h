@@ -5,3 +5,5 @@
 
 // Renumbers the repetitions of each group without gaps, in their order.
 void CompactGroupOccurrences(MapObject& object);
+// A value and a reason for having none exclude each other: the value stays.
+void DropContradictedNilReasons(MapObject& object);

@@ -439,6 +439,7 @@ TEST_P(EditSequence, KeepsEveryRuleAndCanBeTakenBack)
     }
     RevertAll();
     EXPECT_EQ(Difference(Everything(), start), "");
+    EXPECT_EQ(database.CountChangedObjects(), 0u);
     EXPECT_EQ(database.EraseUnusedVertexPoints(), 0u);
 }
 

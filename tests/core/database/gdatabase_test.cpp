@@ -192,3 +192,37 @@ TEST_F(DatabaseTest, ADroppedTransactionTakesJobAndDrawingBack)
     EXPECT_EQ(database.GetScaleName(), "NMW500");
     EXPECT_THAT(database.Drawing().Elements(), IsEmpty());
 }
+
+TEST_F(DatabaseTest, AValueAndAReasonForHavingNoneNeverStandTogether)
+{
+    MapObject parcel(Code("PARCEL"));
+    const FIELDDEFSTC* use = codes->GetCodeFieldDef("USE", parcel.code);
+    const FIELDDEFSTC* area = codes->GetCodeFieldDef("_area", parcel.code);
+    parcel.EditParts().attributes = {{use, database.Texts().Add("garden"), {}, 3}};
+    parcel.EditParts().nilReasons = {{use, nullptr, 1, NILREASON::Missing},
+                                     {use, nullptr, 3, NILREASON::Missing},
+                                     {area, nullptr, 0, NILREASON::Unknown}};
+    parcel.EditParts().visible = Shape("PARCEL", {AddCorner(0, 0), AddCorner(0, 9), AddCorner(9, 9), AddCorner(0, 0)})
+                                     .Parts()
+                                     .visible;
+    const auto check = [&](const MapObject& stored) {
+        // Two repetitions are left, the first of them without a use.
+        EXPECT_EQ(FindEntry(stored.Parts().attributes, "USE", 1)->value.View(), "garden");
+        ASSERT_EQ(stored.Parts().nilReasons.size(), 1u);
+        EXPECT_EQ(stored.Parts().nilReasons[0].occurrence, 0u);
+    };
+    check(Get(database.AddObject(parcel)));
+    std::vector<MapObject> file{Get({ObjectKind::Point, 0}), Get({ObjectKind::Point, 1}), Get({ObjectKind::Point, 2}),
+                                parcel};
+    ASSERT_FALSE(database.Load({}, file).IsError());
+    check(Get({ObjectKind::Area, 0}));
+}
+
+TEST_F(DatabaseTest, AMovedPointGetsANewDate)
+{
+    MapObject stone(Code("STONE"), {0, 0});
+    Set(stone, "_modification_date", "2001-01-01 00:00:00");
+    const OBJHANDLE handle = database.AddObject(stone);
+    ASSERT_FALSE(database.MovePoint(handle, {1, 0}).IsError());
+    EXPECT_GT(Get(handle).ValueOf("_modification_date"), "2020");
+}

@@ -448,10 +448,11 @@ def example(codes):
         {"code": codes["BOLOGT"], "handle": handle(3, 0), "flags": 0x40 | 0x80, "attributes": state("O1"),
          "visible": vertices[:3]},
         {"code": codes["GESDZI"], "handle": handle(4, 0), "original": handle(4, 1), "flags": 0x01 | 0x10,
-         "attributes": state("E1") + [("_number", 0, "12/3"), ("NKW", 1, "WZ1W/00012345/6")],
+         "attributes": state("E1") + [("_number", 0, "12/3"), ("NKW", 0, "WZ1W/00012345/6"),
+                                        ("NKW", 1, "WZ1W/00054321/0")],
          "visible": vertices, "primary": outline,
          "relations": [{"other": handle(1, 0), "name": deeds, "otherIsFirst": 1}],
-         "nils": [{"field": "NKW", "reason": 5}, {"relation": deeds, "reason": 2}]},
+         "nils": [{"field": "NKW", "occurrence": 2, "reason": 5}, {"relation": deeds, "reason": 2}]},
         {"code": codes["GESDZI"], "handle": handle(4, 1), "flags": 0x200 | 0x400 | 0x100, "isOriginal": True,
          "attributes": state("E1") + [("_number", 0, "12/2")], "visible": vertices}]
     rectangle = {"left": 6499999, "top": 5701041, "right": 6500031, "bottom": 5701000}
