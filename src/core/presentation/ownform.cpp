@@ -1,5 +1,6 @@
 #include "core/presentation/ownform.h"
 
+#include "core/database/place.h"
 #include "core/presentation/symbols.h"
 #include "qvcommon/geometry/arcs.h"
 #include "qvcommon/text/polish.h"
@@ -73,6 +74,11 @@ public:
             if (spline.kind == PrimitiveKind::Spline)
                 AddLine(spline, SplinePrimToPoints(spline));
         });
+        const auto lacksPlace = [](const auto& element) { return !HasPlace(element); };
+        std::erase_if(form_.points, lacksPlace);
+        std::erase_if(form_.texts, lacksPlace);
+        std::erase_if(form_.polylines, lacksPlace);
+        std::erase_if(form_.blocks, lacksPlace);
         if (form_.points.empty() && form_.texts.empty() && form_.polylines.empty() && form_.blocks.empty())
             return nullptr;
         return std::make_shared<const CPrimContainer>(std::move(form_));

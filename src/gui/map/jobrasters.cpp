@@ -1,5 +1,6 @@
 #include "gui/map/jobrasters.h"
 
+#include "core/database/place.h"
 #include "gui/map/tesseraview.h"
 #include "qvcommon/files/bytereader.h"
 #include "qvcommon/files/errorlog.h"
@@ -9,7 +10,6 @@
 #include <QtConcurrentRun>
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <new>
 #include <tuple>
@@ -117,8 +117,8 @@ QImage ReadBitmap(ByteReader bytes)
 std::shared_ptr<const MapRaster> Unpack(const RASTERSTC& raster)
 {
     const auto [bottomX, leftY, pixelHeight, pixelWidth, scale] = raster.placement;
-    const bool isPlaced = std::isfinite(bottomX) && std::isfinite(leftY) && std::isfinite(pixelHeight) &&
-                          std::isfinite(pixelWidth) && pixelHeight > 0 && pixelWidth > 0;
+    const bool isPlaced =
+        IsOnEarth({bottomX, leftY}) && IsOnEarth({pixelHeight, pixelWidth}) && pixelHeight > 0 && pixelWidth > 0;
     if (!isPlaced || !raster.packed)
         return nullptr;
     CQvZipBuffer unpacked;

@@ -1,3 +1,4 @@
+#include "core/presentation/mapcontent.h"
 #include "jobfixture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
@@ -21,6 +22,12 @@ public:
 
 private:
     int reportsLeft_;
+};
+
+class NoWidth : public qv::TextMeasure
+{
+public:
+    double Width(std::string_view, double) const override { return 0; }
 };
 
 class JobFileTest : public JobTest
@@ -139,6 +146,102 @@ TEST_F(JobFileTest, RefusesWhatTheFormatCannotHold)
     EXPECT_TRUE(error.IsError());
     EXPECT_NE(error.GetMessage().find("GESDZI"), std::string::npos);
     EXPECT_EQ(Content(path), "good");
+}
+
+TEST_F(JobFileTest, RefusesATextThatIsTooLong)
+{
+    JobData job = database.GetJob();
+    job.optionLines = {"Skala=" + std::string(250, 'x')};
+    database.SetJob(job);
+    const CQvError error = qv::SaveJobFile(database, folder / "job.pqf", {}, host);
+    EXPECT_NE(error.GetMessage().find(job.optionLines.front()), std::string::npos) << error.GetMessage();
+}
+
+TEST_F(JobFileTest, OpensOnlyWhatItKnows)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const std::string good = Content(path);
+    constexpr std::size_t version = 3, length = 5, registerFormat = 7, ucs = 9;
+    for (const auto& [at, value, code] : {std::tuple(version, 2, 304),
+                                          {version, 13, 304},
+                                          {length, 566, 304},
+                                          {length, 600, 0}, // of a later version, with more in its header
+                                          {registerFormat, 2003, 124},
+                                          {ucs, 0x3939, 128}}) {
+        std::string changed = good;
+        const auto stored = static_cast<std::uint16_t>(value);
+        std::memcpy(changed.data() + at, &stored, sizeof stored);
+        ASSERT_FALSE(qv::WriteWholeFile(path, changed).IsError());
+        const qv::OpenedJob job = Open(path);
+        EXPECT_EQ(job.complete, code == 0) << at << ' ' << value;
+        EXPECT_EQ(job.error.GetCode(), code) << at << ' ' << value;
+    }
+}
+
+// The state of an object is stored in three ways, and no two of them agree.
+TEST_F(JobFileTest, EveryFormatHasItsOwnBitsForTheStateOfAnObject)
+{
+    constexpr struct
+    {
+        std::uint32_t flag;
+        std::uint16_t inJobFile;
+        int inExchangeFile;
+    } states[] = {{0x8, 0x100, 0x20},  {0x10, 0x10, 0},      {0x80, 0x1, 0x1},
+                  {0x100, 0x2, 0x2},   {0x200, 0x4, 0x4},    {0x400, 0x20, 0x8},
+                  {0x800, 0x40, 0x10}, {0x2000, 0x80, 0x80}, {0x4000, 0x400, 0x100}};
+    constexpr std::size_t placeOfObjects = 529, flagsInHead = 12;
+    CGDatabase single(*codes);
+    single.SetJob(database.GetJob());
+    const OBJHANDLE stone = single.AddObject(MapObject(*codes->GetCodeByName("GEPPGD"), {5700000, 6500000}));
+    for (const auto& [flag, inJobFile, inExchangeFile] : states) {
+        SCOPED_TRACE(flag);
+        const auto state = ObjectFlags::FromBits(flag);
+        single.SetObjectFlags(stone, ObjectFlags::FromBits(0xFFFF), state);
+        for (const char* name : {"job.pqf", "job.pqv"}) {
+            ASSERT_FALSE(qv::SaveJobFile(single, folder / name, {}, host).IsError());
+            const qv::OpenedJob job = Open(folder / name);
+            ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
+            const bool isKept = inExchangeFile != 0 || std::string_view(name) == "job.pqf";
+            EXPECT_EQ(job.database->GetLiveObject(stone)->flags, isKept ? state : ObjectFlags()) << name;
+        }
+        const std::string file = Content(folder / "job.pqf");
+        std::uint32_t objects = 0;
+        std::uint16_t bits = 0;
+        std::memcpy(&objects, file.data() + placeOfObjects, sizeof objects);
+        std::memcpy(&bits, file.data() + objects + flagsInHead, sizeof bits);
+        EXPECT_EQ(bits, inJobFile);
+        const std::string text = Content(folder / "job.pqv"), head = text.substr(text.find("\nA,GEPPGD,") + 1);
+        const std::string last = inExchangeFile ? std::to_string(inExchangeFile) : std::string();
+        EXPECT_TRUE(head.substr(0, head.find('\r')).ends_with(",,," + last)) << head;
+    }
+}
+
+TEST_F(JobFileTest, NoDamagedNumberStretchesTheMap)
+{
+    constexpr double nowhere = 1e25;
+    MapObject note = *database.GetLiveObject(pointHandle);
+    auto own = std::make_shared<CPrimObjContainer>();
+    for (const double x : {std::numeric_limits<double>::infinity(), nowhere}) {
+        CPrimObjPolyline& line = own->polylines.emplace_back();
+        line.scaleName = database.Texts().Add(database.GetScaleName());
+        line.vertices = {{{5700000, 6500000, 0}}, {{x, 6500000, 0}}};
+    }
+    note.EditParts().ownPrimitives = own;
+    note.EditParts().descriptionPlacements = {
+        {database.Texts().Add(database.GetScaleName()), {}, database.Texts().Add("0.0"), 0, 1, 1, {nowhere, 0}}};
+    ASSERT_FALSE(database.CommitObjectChange(note).IsError());
+    const auto path = folder / "job.pqf";
+    for (const bool hasLostPoint : {false, true}) {
+        if (hasLostPoint)
+            database.AddObject(MapObject(*codes->GetCodeByName("GEPPGD"), {nowhere, 6500000}));
+        ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+        const qv::OpenedJob job = Open(path);
+        EXPECT_EQ(job.complete, !hasLostPoint);
+        const Extent shown = qv::MapContent(*job.database, std::make_shared<NoWidth>()).GetWholeExtent();
+        EXPECT_LT(shown.maxX - shown.minX, 1000);
+        EXPECT_LT(shown.maxY - shown.minY, 1000);
+    }
 }
 
 TEST_F(JobFileTest, RefusesADrawingThatWouldBeLost)

@@ -103,6 +103,19 @@ TEST_F(ReadingLogTest, StaysAwayWhenAllIsWell)
     EXPECT_FALSE(std::filesystem::exists(folder / "job.log"));
 }
 
+TEST_F(ReadingLogTest, TellsOfARasterThatCannotBeUnpacked)
+{
+    JobData job = database.GetJob();
+    job.rasters = {{"C:\\Mapy\\arkusz.tif", {}, 1, 0, 0, 100, std::make_shared<std::string>("no picture")}};
+    database.SetJob(job);
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+    const qv::OpenedJob opened = qv::OpenJobFile(
+        folder / "job.pqf", {}, [](const qv::CodeSetWish& wish) { return wish; }, reader);
+    ASSERT_TRUE(opened.complete);
+    EXPECT_NE(reader.text.find("Błąd biblioteki ZLib (-3). Raster 1 z 1."_pl), std::string::npos) << reader.text;
+    EXPECT_EQ(*opened.database->GetJob().rasters.front().packed, "no picture");
+}
+
 TEST_F(ReadingLogTest, NamesSymbolsThatTheCodeSetLacks)
 {
     const auto codeSet = folder / "Kody", file = folder / "points.stq";

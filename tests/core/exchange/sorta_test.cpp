@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "core/database/vertexlists.h"
 #include "jobfixture.h"
+#include "qvcommon/files/crc32.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -367,7 +368,29 @@ TEST_F(SortaTest, NoticesAChangeInASealedFile)
     const std::size_t before = database.CountObjects(OBJSEL::All, true);
     EXPECT_TRUE(qv::ImportFile(database, folder / "job.pqv", host).error.IsCancelled());
     EXPECT_EQ(database.CountObjects(OBJSEL::All, true), before);
+    // With the user's consent the objects come in, but not what only the centre may say.
+    JobData job = database.GetJob();
+    job.addresses.clear();
+    database.SetJob(job);
     EXPECT_FALSE(qv::ImportFile(database, folder / "job.pqv", patient).IsError());
+    EXPECT_TRUE(database.GetJob().addresses.empty());
+}
+
+TEST_F(SortaTest, AnUpdateIsNoJob)
+{
+    const std::string text = "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=2000_18\n"
+                             "AktualizacjaRóżnicowa=1\nAdresDoAktualizacji=https://odgik.example\n[OBIEKTY]\n"
+                             "A,GEPPGD,1,X,,,\nB,,5700000,6500000\n"_pl;
+    const auto refusal = [this] { return qv::ImportFile(database, folder / "update.pqv", patient).error; };
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "update.pqv", text).IsError());
+    EXPECT_EQ(refusal().GetMessage(), "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
+    qv::ChecksummedFile sealed(folder / "update.pqv");
+    ASSERT_FALSE(sealed.Open().IsError());
+    sealed.Write(text);
+    ASSERT_FALSE(sealed.Commit().IsError());
+    EXPECT_EQ(Open("update.pqv").error.GetMessage(), "Plik aktualizacji można tylko importować."_pl);
+    EXPECT_TRUE(refusal().IsError());
+    EXPECT_EQ(database.CountObjects(OBJSEL::All), 0U);
 }
 
 TEST_F(SortaTest, WhatStandsBehindTheSealIsNotRead)
@@ -383,17 +406,25 @@ TEST_F(SortaTest, WhatStandsBehindTheSealIsNotRead)
 TEST_F(SortaTest, StoppingLeavesNoTrace)
 {
     FillJob();
-    Save(database, "job.pqv");
-    CGDatabase other(*codes);
-    other.SetJob(database.GetJob());
-    for (int reports = 1; reports < 10; ++reports) {
+    std::string text = Save(database, "job.pqv");
+    const qv::OpenedJob opened = Open("job.pqv");
+    ASSERT_TRUE(opened.complete);
+    // Newer versions of all objects, and one more.
+    for (std::size_t at = 0; (at = text.find("_modification_date=", at + 1)) != text.npos;)
+        text.replace(text.find('=', at) + 1, 4, "2099");
+    text.insert(text.find("\nA,") + 1, "A,GEPPGD,1,NEW,,,\nB,,5700007,6500007\n\n");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "newer.pqv", text).IsError());
+    const auto content = [&] { return qv::PackJobFile(*opened.database, folder / "job.pqf").value; };
+    const std::string before = content();
+    CQvError stopped = CQvError::Cancelled();
+    for (int reports = 1; stopped.IsError(); ++reports) {
+        EXPECT_TRUE(content() == before) << reports;
         ImpatientHost impatient(reports);
-        if (!qv::ImportFile(other, folder / "job.pqv", impatient).IsError())
-            break;
-        EXPECT_EQ(other.CountObjects(OBJSEL::All, true), 0U);
-        EXPECT_LT(reports, 9);
+        stopped = qv::ImportFile(*opened.database, folder / "newer.pqv", impatient).error;
+        ASSERT_EQ(stopped.IsError(), stopped.IsCancelled()) << stopped.GetMessageExt();
+        EXPECT_TRUE(stopped.IsError() || reports > 2);
     }
-    EXPECT_GT(other.CountObjects(OBJSEL::All), 0U);
+    EXPECT_FALSE(content() == before);
 }
 
 // Large files are read in portions, the next one while the last one goes into the job.
@@ -499,12 +530,15 @@ TEST_F(SortaTest, LeavesOutOnlyWhatIsWrong)
                                "A,GEPPGD,1,P2,,\nB,,5700001,6500000,\nV,4,1\n"
                                "A,NIEMA1,1,P3,,\nB,,5700002,6500000,\n"
                                "A,GEPPGD,7,P4,,\nB,,5700003,6500000,\n"
-                               "A,GEPPGD,1,P5,,\n");
+                               "A,GEPPGD,1,P5,,\n"
+                               "A,GEPPGD,1,P6,,\nB,,5700004,6500000,\nC,_number=" +
+                               std::string(70'000, '1') + "\n");
     ASSERT_FALSE(report.IsError());
-    EXPECT_EQ(report.value.found, 5U);
+    EXPECT_EQ(report.value.found, 6U);
     EXPECT_EQ(report.value.loaded, 1U);
     EXPECT_TRUE(Only("GEPPGD").active);
-    for (const char* reason : {"Nieprawidłowe dane obiektu."_pl, "'NIEMA1'", "typ '7'", "Błędne współrzędne"_pl})
+    for (const char* reason :
+         {"Nieprawidłowe dane obiektu."_pl, "'NIEMA1'", "typ '7'", "Błędne współrzędne"_pl, "Za długi wiersz"_pl})
         EXPECT_NE(patient.log.find(reason), std::string::npos) << reason;
     EXPECT_EQ(report.value.log, folder / "import.log");
 }
@@ -593,6 +627,39 @@ TEST_F(SortaTest, TextsStayOnTheirLine)
     const qv::OpenedJob job = Open("job.stq");
     ASSERT_TRUE(job.complete);
     EXPECT_EQ(job.database->CountObjects(OBJSEL::All), 1U);
+}
+
+TEST_F(SortaTest, LongValuesStayWhole)
+{
+    const std::string longest(4000, 'x');
+    MapObject parcel = Shape("GESDZI", {AddCorner(5700000, 6500000), AddCorner(5700050, 6500000)});
+    Value(parcel, "KRG.d", longest);
+    database.AddObject(parcel);
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.stq", {}, patient).IsError());
+    EXPECT_NE(patient.log.find("starsze programy obetną wiersz"_pl), std::string::npos); // but not this one
+    const qv::OpenedJob job = Open("job.stq");
+    ASSERT_TRUE(job.complete);
+    job.database->ForEachObject(OBJSEL::Areas,
+                                [&](const MapObject& read) { EXPECT_EQ(read.ValueOf("KRG.d"), longest); });
+}
+
+TEST_F(SortaTest, RefusesWhatItsRecordsCannotHold)
+{
+    const auto path = folder / "job.pqv";
+    ASSERT_FALSE(qv::WriteWholeFile(path, "good").IsError());
+    const auto refuses = [&](const auto& spoil) {
+        CGDatabase::Transaction takenBack(database);
+        MapObject note(*codes->GetCodeByName("BOTNAZ"), {5700010, 6500010});
+        auto own = std::make_shared<CPrimObjContainer>(EveryPrimitive());
+        spoil(*own);
+        note.EditParts().ownPrimitives = own;
+        EXPECT_TRUE(database.AddObject(note));
+        const CQvError error = qv::SaveJobFile(database, path, {}, host);
+        return error.GetMessage().find("'BOTNAZ'") != std::string::npos && Content(path) == "good";
+    };
+    EXPECT_TRUE(refuses([this](CPrimObjContainer& own) { own.points.front().layer = Text("Mury, płoty"_pl); }));
+    EXPECT_TRUE(refuses([](CPrimObjContainer& own) { own.points.resize(32'768, own.points.front()); }));
+    EXPECT_FALSE(refuses([](CPrimObjContainer&) {}));
 }
 
 TEST_F(SortaTest, ASelectionNamesTheRestOfTheJob)

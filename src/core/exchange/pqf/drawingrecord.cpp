@@ -1,5 +1,6 @@
 #include "core/exchange/pqf/drawingrecord.h"
 
+#include "core/database/place.h"
 #include "core/register/symbolrecord.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@ constexpr std::size_t patternNameWidth = 32;
 constexpr std::size_t layerNameWidth = 64;
 constexpr std::size_t longestText = 63;
 constexpr std::size_t drawingVertexSize = 18;
+constexpr std::size_t headSize = 12;
 
 enum class ElementType : std::uint8_t
 {
@@ -19,16 +21,6 @@ enum class ElementType : std::uint8_t
     Polyline = 3,
     Block = 4
 };
-
-// Line widths are whole pixels when negative, else hundredths of a millimetre.
-double WidthFromFile(int stored)
-{
-    return stored < 0 ? stored : stored / 100.0;
-}
-double WidthToFile(double width)
-{
-    return width < 0 ? std::floor(width) : std::round(width * 100);
-}
 
 // --- Block definitions. Unlike in symbol files, the counts of all parts stand in front of them.
 
@@ -58,23 +50,43 @@ constexpr auto transferLine = [](auto& stream, auto& line) { qv::TransferLine(st
 constexpr auto transferSolid = [](auto& stream, auto& solid) { qv::TransferSolid(stream, solid); };
 constexpr auto transferText = [](auto& stream, auto& text) { qv::TransferText(stream, text); };
 
-// --- Free elements
-
-template <typename Stream, typename Points>
-void TransferPoints(Stream& stream, Points& points)
+template <typename Stream, typename Layer>
+void TransferLayer(Stream& stream, Layer& layer)
 {
-    stream.template List<std::int16_t>(points, drawingVertexSize, [](auto& s, auto& point) {
-        std::uint16_t flags = point.flags.ToBits();
-        s.template Number<double>(point.x);
-        s.template Number<double>(point.y);
-        s.template Number<std::uint16_t>(flags);
-        if constexpr (Stream::Reads)
-            point.flags = VertexFlags::FromBits(flags);
-    });
+    stream.Text(layer.name, layerNameWidth);
+    stream.template Number<std::uint8_t>(layer.visible);
+}
+
+// --- Free elements. Names of layers, patterns and blocks stand for definitions that the reader looks up.
+
+struct ElementHead
+{
+    std::uint32_t size = 0; // with this head
+    ElementType type{};
+    qv::Colour colour;
+    std::string_view layer;
+};
+
+template <typename Stream, typename Head>
+void TransferElementHead(Stream& stream, Head& head)
+{
+    stream.template Number<std::uint32_t>(head.size);
+    stream.template Number<std::uint8_t>(head.type);
+    stream.template Number<std::uint32_t>(head.colour.value);
+    stream.Name(head.layer);
+    stream.Skip(1);
+}
+
+template <typename Stream, typename Point>
+void TransferPointBody(Stream& stream, Point& point)
+{
+    stream.template Number<std::uint8_t>(point.style);
+    stream.template Number<double>(point.position.x);
+    stream.template Number<double>(point.position.y);
 }
 
 template <typename Stream, typename Text>
-void TransferPlacedText(Stream& stream, Text& text)
+void TransferTextPlace(Stream& stream, Text& text)
 {
     stream.template Number<double>(text.position.x);
     stream.template Number<double>(text.position.y);
@@ -82,10 +94,22 @@ void TransferPlacedText(Stream& stream, Text& text)
     stream.template Number<float>(text.angle);
 }
 
-void ReadShortText(qv::JobReader& stream, std::string& text)
+template <typename Stream, typename Text>
+void TransferTextBody(Stream& stream, Text& text)
 {
-    const auto length = stream.Bytes().Read<std::uint8_t>();
-    text = stream.Bytes().ReadText(length).substr(0, longestText);
+    TransferTextPlace(stream, text);
+    stream.template Number<std::uint8_t>(text.verticalAlignment);
+    stream.template Number<std::uint8_t>(text.horizontalAlignment);
+}
+
+// Line widths are whole pixels when negative, else hundredths of a millimetre.
+double WidthFromFile(double stored)
+{
+    return stored < 0 ? stored : stored / 100.0;
+}
+double WidthToFile(double width)
+{
+    return width < 0 ? std::floor(width) : std::round(width * 100);
 }
 
 // The order east, north, east, north of the least and greatest whole metres; readers compute it anew.
@@ -99,28 +123,49 @@ std::array<std::int32_t, 4> Rectangle(const QvPoints3& points)
     return {whole(std::floor(west.y)), whole(std::ceil(north.x)), whole(std::ceil(east.y)), whole(std::floor(south.x))};
 }
 
-bool IsOnEarth(const CQvPoint2& point)
+template <typename Stream, typename Points>
+void TransferPoints(Stream& stream, Points& points)
 {
-    constexpr double farthest = 1e8; // metres
-    return std::abs(point.x) <= farthest && std::abs(point.y) <= farthest;
+    for (std::int32_t side : Rectangle(points))
+        stream.template Number<std::int32_t>(side);
+    stream.template List<std::int16_t>(points, drawingVertexSize, [](auto& s, auto& point) {
+        std::uint16_t flags = point.flags.ToBits();
+        s.template Number<double>(point.x);
+        s.template Number<double>(point.y);
+        s.template Number<std::uint16_t>(flags);
+        if constexpr (Stream::Reads)
+            point.flags = VertexFlags::FromBits(flags);
+    });
 }
 
-bool HasPlace(const CPrimPolyline& line)
+template <typename Stream, typename Line>
+void TransferPolylineBody(Stream& stream, Line& line, std::string_view& pattern)
 {
-    return std::ranges::all_of(line.points, IsOnEarth);
+    double width = WidthToFile(line.width);
+    stream.template Number<std::uint8_t>(line.kind);
+    stream.template Number<std::int16_t>(width);
+    stream.Name(pattern);
+    TransferPoints(stream, line.points);
+    if constexpr (Stream::Reads)
+        line.width = WidthFromFile(width);
 }
-bool HasPlace(const CPrimText& text)
+
+template <typename Stream, typename Block>
+void TransferBlockBody(Stream& stream, Block& block, std::string_view& symbol)
 {
-    return IsOnEarth(text.position) && std::isfinite(text.height) && std::isfinite(text.angle);
+    stream.Name(symbol);
+    stream.template Number<double>(block.position.x);
+    stream.template Number<double>(block.position.y);
+    stream.template Number<std::int16_t>(block.style2);
+    stream.template Number<double>(block.angle);
+    stream.template Number<float>(block.scaleX);
+    stream.template Number<float>(block.scaleY);
 }
-bool HasPlace(const CPrimPoint& point)
+
+void ReadShortText(qv::JobReader& stream, std::string& text)
 {
-    return IsOnEarth(point.position);
-}
-bool HasPlace(const CPrimBlock& block)
-{
-    return IsOnEarth(block.position) && std::isfinite(block.angle) && std::isfinite(block.scaleX) &&
-           std::isfinite(block.scaleY);
+    const auto length = stream.Bytes().Read<std::uint8_t>();
+    text = stream.Bytes().ReadText(length).substr(0, longestText);
 }
 
 bool IsEmpty(const CPrimPolyline& line)
@@ -153,20 +198,12 @@ public:
 
     void Read(qv::JobReader& stream)
     {
-        const auto size = stream.Bytes().Read<std::uint32_t>();
-        ElementType type{};
-        CPrimElement head;
-        qv::PooledText layer;
-        stream.Number<std::uint8_t>(type);
-        stream.Number<std::uint32_t>(head.colour.value);
-        stream.Name(layer);
-        stream.Skip(1);
-        constexpr std::size_t headSize = 12;
-        if (size <= headSize)
+        ElementHead head;
+        TransferElementHead(stream, head);
+        if (head.size <= headSize)
             return stream.Refuse();
-        qv::JobReader body = stream.Inner(size - headSize);
-        head.layer = drawing_.FindOrAddLayer(layer);
-        ReadBody(body, type, head);
+        qv::JobReader body = stream.Inner(head.size - headSize);
+        ReadBody(body, head.type, {head.colour, drawing_.FindOrAddLayer(head.layer)});
         if (!body.IsValid())
             stream.Refuse();
     }
@@ -181,10 +218,10 @@ public:
         stream.Number<std::uint32_t>(head.colour.value);
         const bool isFrame = stream.Bytes().Read<std::uint8_t>() == 1;
         stream.Skip(1);
-        constexpr std::size_t headSize = 11;
-        if (size <= headSize)
+        constexpr std::size_t oldHeadSize = 11;
+        if (size <= oldHeadSize)
             return stream.Refuse();
-        qv::JobReader body = stream.Inner(size - headSize);
+        qv::JobReader body = stream.Inner(size - oldHeadSize);
         head.layer = drawing_.FindOrAddLayer(isFrame ? "Ramka sekcyjna" : "Zaznaczenie");
         ReadOldBody(body, type, head);
         if (!body.IsValid())
@@ -199,7 +236,7 @@ private:
     {
         if (!body.IsValid())
             return;
-        if (HasPlace(element))
+        if (qv::HasPlace(element))
             drawing_.Add(std::move(element));
         else
             ++withoutPlace_;
@@ -210,17 +247,13 @@ private:
         switch (type) {
         case ElementType::Point: {
             auto point = MakeElement<CPrimPoint>(head);
-            body.Number<std::uint8_t>(point.style);
-            body.Number<double>(point.position.x);
-            body.Number<double>(point.position.y);
+            TransferPointBody(body, point);
             Add(body, point);
             break;
         }
         case ElementType::Text: {
             auto text = MakeElement<CPrimText>(head);
-            TransferPlacedText(body, text);
-            body.Number<std::uint8_t>(text.verticalAlignment);
-            body.Number<std::uint8_t>(text.horizontalAlignment);
+            TransferTextBody(body, text);
             ReadShortText(body, text.text);
             if (text.text.empty())
                 body.Refuse();
@@ -229,13 +262,9 @@ private:
         }
         case ElementType::Polyline: {
             auto line = MakeElement<CPrimPolyline>(head);
-            body.Number<std::uint8_t>(line.kind);
-            line.width = WidthFromFile(body.Bytes().Read<std::int16_t>());
-            qv::PooledText pattern;
-            body.Name(pattern);
+            std::string_view pattern;
+            TransferPolylineBody(body, line, pattern);
             line.pattern = drawing_.FindLinePattern(pattern);
-            body.Skip(16);
-            TransferPoints(body, line.points);
             if (line.points.empty())
                 body.Refuse();
             Add(body, std::move(line));
@@ -250,14 +279,8 @@ private:
     void ReadBlock(qv::JobReader& body, const CPrimElement& head)
     {
         auto block = MakeElement<CPrimBlock>(head);
-        qv::PooledText name;
-        body.Name(name);
-        body.Number<double>(block.position.x);
-        body.Number<double>(block.position.y);
-        body.Number<std::int16_t>(block.style2);
-        body.Number<double>(block.angle);
-        body.Number<float>(block.scaleX);
-        body.Number<float>(block.scaleY);
+        std::string_view name;
+        TransferBlockBody(body, block, name);
         for (const def_symbol* found : {register_.GetScaleSymbolDef(name), register_.GetCommonSymbolDef(name),
                                         drawing_.FindBlockDef(name), register_.GetCommonSymbolDef("PUNKT")})
             if (!block.block)
@@ -275,7 +298,7 @@ private:
             Add(body, point);
         } else if (type == ElementType::Text) {
             auto text = MakeElement<CPrimText>(head);
-            TransferPlacedText(body, text);
+            TransferTextPlace(body, text);
             const auto alignment = body.Bytes().Read<std::int32_t>();
             text.verticalAlignment = alignment & 0x08 ? 1 : 4;
             text.horizontalAlignment = alignment & 0x02 ? 3 : alignment & 0x04 ? 2 : 1;
@@ -285,7 +308,6 @@ private:
             auto line = MakeElement<CPrimPolyline>(head);
             line.kind = body.Bytes().Read<std::uint8_t>() == 2 ? 2 : 1;
             line.width = WidthFromFile(-body.Bytes().Read<std::int16_t>());
-            body.Skip(16);
             TransferPoints(body, line.points);
             Add(body, std::move(line));
         }
@@ -296,41 +318,34 @@ private:
     std::size_t withoutPlace_ = 0;
 };
 
+template <typename Definition>
+std::string_view NameOf(const Definition* definition)
+{
+    return definition ? std::string_view(definition->name) : std::string_view();
+}
+
 void WriteBody(qv::JobWriter& body, const CPrimPoint& point)
 {
-    body.Number<std::uint8_t>(point.style);
-    body.Number<double>(point.position.x);
-    body.Number<double>(point.position.y);
+    TransferPointBody(body, point);
 }
 
 void WriteBody(qv::JobWriter& body, const CPrimText& text)
 {
-    TransferPlacedText(body, text);
-    body.Number<std::uint8_t>(text.verticalAlignment);
-    body.Number<std::uint8_t>(text.horizontalAlignment);
+    TransferTextBody(body, text);
     body.Number<std::uint8_t>(text.text.size());
     body.Raw(text.text);
 }
 
 void WriteBody(qv::JobWriter& body, const CPrimPolyline& line)
 {
-    body.Number<std::uint8_t>(line.kind);
-    body.Number<std::int16_t>(WidthToFile(line.width));
-    body.Name(line.pattern ? std::string_view(line.pattern->name) : std::string_view());
-    for (const std::int32_t side : Rectangle(line.points))
-        body.Number<std::int32_t>(side);
-    TransferPoints(body, line.points);
+    std::string_view pattern = NameOf(line.pattern);
+    TransferPolylineBody(body, line, pattern);
 }
 
 void WriteBody(qv::JobWriter& body, const CPrimBlock& block)
 {
-    body.Name(block.block ? std::string_view(block.block->name) : std::string_view());
-    body.Number<double>(block.position.x);
-    body.Number<double>(block.position.y);
-    body.Number<std::int16_t>(block.style2);
-    body.Number<double>(block.angle);
-    body.Number<float>(block.scaleX);
-    body.Number<float>(block.scaleY);
+    std::string_view symbol = NameOf(block.block);
+    TransferBlockBody(body, block, symbol);
 }
 
 ElementType TypeOf(const CPrimPoint&)
@@ -405,19 +420,16 @@ void qv::WriteLinePatterns(JobWriter& stream, const JobDrawing& drawing)
 void qv::ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing)
 {
     for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
-        std::string name;
-        stream.Text(name, layerNameWidth);
-        const bool visible = stream.Bytes().Read<std::uint8_t>() != 0;
-        drawing.SetLayerVisible(drawing.FindOrAddLayer(name)->name, visible);
+        PrimitiveLayer layer;
+        TransferLayer(stream, layer);
+        drawing.SetLayerVisible(drawing.FindOrAddLayer(layer.name)->name, layer.visible);
     }
 }
 
 void qv::WriteLayers(JobWriter& stream, const JobDrawing& drawing)
 {
-    for (const auto& layer : drawing.Layers()) {
-        stream.Text(layer->name, layerNameWidth);
-        stream.Number<std::uint8_t>(layer->visible);
-    }
+    for (const auto& layer : drawing.Layers())
+        TransferLayer(stream, std::as_const(*layer));
 }
 
 std::size_t qv::ReadElements(JobReader& stream, std::size_t count, int version, const CGCodeRegister& codeRegister,
@@ -442,11 +454,9 @@ std::size_t qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
                 JobWriter body = stream.Part();
                 WriteBody(body, element);
                 stream.RefuseUnless(body.IsValid());
-                stream.Number<std::uint32_t>(body.Size() + 12);
-                stream.Number<std::uint8_t>(TypeOf(element));
-                stream.Number<std::uint32_t>(element.colour.value);
-                stream.Name(element.layer ? std::string_view(element.layer->name) : std::string_view());
-                stream.Skip(1);
+                const ElementHead head{static_cast<std::uint32_t>(body.Size() + headSize), TypeOf(element),
+                                       element.colour, NameOf(element.layer)};
+                TransferElementHead(stream, head);
                 stream.Raw(body.Take());
             },
             *drawing.Find(handle));
@@ -458,12 +468,11 @@ void qv::AddNames(NameTable& names, const JobDrawing& drawing)
     for (const PRIMHANDLE handle : drawing.Elements())
         std::visit(
             [&names](const auto& element) {
-                if (element.layer)
-                    names.Add(element.layer->name);
+                names.Add(NameOf(element.layer));
                 if constexpr (requires { element.pattern; })
-                    names.Add(element.pattern ? std::string_view(element.pattern->name) : std::string_view());
+                    names.Add(NameOf(element.pattern));
                 if constexpr (requires { element.block; })
-                    names.Add(element.block ? std::string_view(element.block->name) : std::string_view());
+                    names.Add(NameOf(element.block));
             },
             *drawing.Find(handle));
 }

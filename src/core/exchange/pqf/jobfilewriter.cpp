@@ -97,14 +97,16 @@ private:
     void Append(qv::TablePlace& place, std::size_t count, const std::string& bytes)
     {
         place = {static_cast<std::uint32_t>(count), count ? static_cast<std::uint32_t>(file_.size()) : 0};
-        fits_ = fits_ && file_.size() + bytes.size() <= largestFile;
+        fits_ = fits_ && file_.size() <= largestOffset;
         file_ += bytes;
     }
     void CollectNames();
     CQvError AppendDrawing();
     CQvError AppendObjects();
+    CQvError AppendElements();
 
-    static constexpr std::size_t largestFile = 0x7FFFFFFF; // offsets are signed 32-bit numbers
+    static constexpr std::size_t largestOffset = 0x7FFFFFFF; // a signed 32-bit number
+    static constexpr std::size_t largestFile = 0xFFFFFFFF;
 
     const CGDatabase& database_;
     std::vector<const MapObject*> objects_;
@@ -174,6 +176,19 @@ CQvError JobPacker::AppendObjects()
     return {};
 }
 
+// Without an offset they are looked for behind the last object, so objects may go beyond the reach of one.
+CQvError JobPacker::AppendElements()
+{
+    qv::JobWriter elements(names_);
+    const std::size_t count = qv::WriteElements(elements, database_.Drawing());
+    if (!elements.IsValid())
+        return DrawingDoesNotFit().SetErrFileAndLine();
+    const bool hasOffset = count > 0 && file_.size() <= largestOffset;
+    header_.primitives = {static_cast<std::uint32_t>(count), hasOffset ? static_cast<std::uint32_t>(file_.size()) : 0};
+    file_ += elements.Take();
+    return {};
+}
+
 qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
 {
     CollectNames();
@@ -199,14 +214,10 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
     Append(header_.jobTexts, texts.count, texts.bytes);
     if (CQvError error = AppendObjects(); error.IsError())
         return error.SetErrFileAndLine();
-    qv::JobWriter elements(names_);
-    const std::size_t elementCount = qv::WriteElements(elements, database_.Drawing());
-    if (!elements.IsValid())
-        return DrawingDoesNotFit().SetErrFileAndLine();
-    Append(header_.primitives, elementCount, elements.Take());
-    if (!fits_)
-        return CQvError("Robota jest za duża dla formatu PQF (ponad 2 GB)!"_pl, {}, qv::ErrorDamaged)
-            .SetErrFileAndLine();
+    if (CQvError error = AppendElements(); error.IsError())
+        return error.SetErrFileAndLine();
+    if (!fits_ || file_.size() > largestFile)
+        return CQvError("Robota jest za duża dla formatu PQF!"_pl, {}, qv::ErrorDamaged).SetErrFileAndLine();
 
     const auto header = qv::WriteJobHeader(header_);
     if (header.IsError())

@@ -2,6 +2,7 @@
 
 #include "core/attributes/listvalues.h"
 #include "core/attributes/recordfields.h"
+#include "core/database/place.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/pqf/ownprimitiverecord.h"
@@ -156,6 +157,38 @@ void TransferVertex(Stream& stream, Vertex& vertex)
         vertex.flags = VertexFlags::FromBits(flags);
 }
 
+struct RelationRecord
+{
+    std::uint32_t other = 0;
+    std::string_view name;
+    bool otherIsFirst = false;
+};
+
+template <typename Stream, typename Record>
+void TransferRelation(Stream& stream, Record& record)
+{
+    stream.template Number<std::uint32_t>(record.other);
+    stream.Name(record.name);
+    stream.template Number<std::uint8_t>(record.otherIsFirst);
+}
+
+struct NilRecord
+{
+    std::uint16_t field = qv::NameTable::None;
+    std::string_view relation;
+    std::uint32_t occurrence = 0;
+    NILREASON reason = NILREASON::None;
+};
+
+template <typename Stream, typename Record>
+void TransferNilReason(Stream& stream, Record& record)
+{
+    stream.template Number<std::uint16_t>(record.field);
+    stream.Name(record.relation);
+    stream.template Number<std::uint16_t>(record.occurrence);
+    stream.template Number<std::uint8_t>(record.reason);
+}
+
 template <typename Stream, typename Placement>
 void TransferDescriptionPlacement(Stream& stream, Placement& placement)
 {
@@ -165,11 +198,9 @@ void TransferDescriptionPlacement(Stream& stream, Placement& placement)
     stream.template Number<std::int16_t>(placement.number);
     stream.template Number<std::int16_t>(placement.alignment);
     stream.template Measure<float>(placement.heightFactor);
-    stream.template Measure<double>(placement.position.x, qv::NotSet);
-    stream.template Measure<double>(placement.position.y, qv::NotSet);
+    stream.Position(placement.position, qv::NotSet);
     stream.template Measure<float>(placement.angle);
-    stream.template Measure<double>(placement.leader.x, qv::NotSet);
-    stream.template Measure<double>(placement.leader.y, qv::NotSet);
+    stream.Position(placement.leader, qv::NotSet);
     std::uint16_t flags = placement.flags.ToBits();
     stream.template Number<std::uint16_t>(flags);
     if constexpr (Stream::Reads)
@@ -182,8 +213,7 @@ void TransferSymbolPlacement(Stream& stream, Placement& placement)
     stream.Name(placement.scaleName);
     stream.template Number<std::uint8_t>(placement.kind);
     stream.template Number<std::uint8_t>(placement.key);
-    stream.template Measure<double>(placement.position.x);
-    stream.template Measure<double>(placement.position.y);
+    stream.Position(placement.position);
     for (auto& parameter : placement.parameters)
         stream.template Measure<float>(parameter);
     stream.template Number<std::uint8_t>(placement.flags);
@@ -284,24 +314,18 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, con
             TransferVertex(stream, vertex);
     }
     for (std::size_t i = 0; i < head.relations; ++i) {
-        const auto other = OBJHANDLE::FromValue(stream.Bytes().Read<std::uint32_t>());
-        PooledText name;
-        stream.Name(name);
-        const bool otherIsFirst = stream.Bytes().Read<std::uint8_t>() != 0;
-        if (const RELATIONSTC* relation = register_.GetRelation(name))
-            parts.relations.push_back({relation, other, otherIsFirst});
+        RelationRecord record;
+        TransferRelation(stream, record);
+        if (const RELATIONSTC* relation = register_.GetRelation(record.name))
+            parts.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
     }
     for (std::size_t i = 0; i < head.nilReasons; ++i) {
-        NILREASONSTC nil;
-        const auto field = stream.Bytes().Read<std::uint16_t>();
-        PooledText relation;
-        stream.Name(relation);
-        stream.Number<std::uint16_t>(nil.occurrence);
-        stream.Number<std::uint8_t>(nil.reason);
-        nil.field = FindField(*object.code, field);
-        nil.relation = nil.field || relation.IsEmpty() ? nullptr : register_.GetRelation(relation);
-        if ((nil.field || nil.relation) && nil.reason >= NILREASON::Inapplicable && nil.reason <= NILREASON::Withheld)
-            parts.nilReasons.push_back(nil);
+        NilRecord record;
+        TransferNilReason(stream, record);
+        const FIELDDEFSTC* field = FindField(*object.code, record.field);
+        const RELATIONSTC* relation = field ? nullptr : register_.GetRelation(record.relation);
+        if ((field || relation) && record.reason >= NILREASON::Inapplicable && record.reason <= NILREASON::Withheld)
+            parts.nilReasons.push_back({field, relation, record.occurrence, record.reason});
     }
     for (std::size_t i = 0; i < head.descriptionPlacements; ++i) {
         DESCPLACESTC placement;
@@ -335,6 +359,8 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     object.flags = FlagsFromFile(head.flags);
     for (std::size_t i = 0; i < head.attributes; ++i)
         ReadAttribute(stream, object);
+    if (!object.position.IsNull() && !IsOnEarth(object.position))
+        return DamagedObject(object, "Błędne współrzędne punktu."_pl);
     ReadLists(stream, object, head);
     if (head.ownPrimitives > 0) {
         JobReader own(stream.Bytes().ReadBlock(head.ownPrimitives), names_, pool_);
@@ -423,15 +449,14 @@ void WriteLists(qv::JobWriter& stream, const ObjectParts& parts, const std::vect
             TransferVertex(stream, vertex);
         }
     for (const OBJRELSTC& entry : relations) {
-        stream.Number<std::uint32_t>(numbers.NumberOf(entry.other).Value());
-        stream.Name(entry.relation->name);
-        stream.Number<std::uint8_t>(entry.otherIsFirst);
+        const RelationRecord record{numbers.NumberOf(entry.other).Value(), entry.relation->name, entry.otherIsFirst};
+        TransferRelation(stream, record);
     }
     for (const NILREASONSTC& nil : parts.nilReasons) {
-        stream.Name(nil.field ? std::string_view(nil.field->name) : std::string_view());
-        stream.Name(nil.relation ? std::string_view(nil.relation->name) : std::string_view());
-        stream.Number<std::uint16_t>(nil.occurrence);
-        stream.Number<std::uint8_t>(nil.reason);
+        const NilRecord record{nil.field ? stream.IndexOf(nil.field->name) : qv::NameTable::None,
+                               nil.relation ? std::string_view(nil.relation->name) : std::string_view(), nil.occurrence,
+                               nil.reason};
+        TransferNilReason(stream, record);
     }
     for (const DESCPLACESTC& placement : parts.descriptionPlacements)
         TransferDescriptionPlacement(stream, placement);

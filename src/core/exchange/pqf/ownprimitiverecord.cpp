@@ -1,6 +1,6 @@
 #include "core/exchange/pqf/ownprimitiverecord.h"
 
-#include <tuple>
+#include "core/exchange/primitivetypes.h"
 
 namespace {
 
@@ -11,7 +11,21 @@ constexpr std::size_t blockAttributeSize = 364;
 template <typename Stream, typename... Reals>
 void TransferReals(Stream& stream, Reals&... reals)
 {
-    (stream.template Number<double>(reals), ...);
+    (stream.Real(reals), ...);
+}
+
+// Eight bytes of any meaning, which only pass through.
+template <typename Stream, typename... Values>
+void TransferKept(Stream& stream, Values&... values)
+{
+    (stream.template Number<double>(values), ...);
+}
+
+// The stream calls back as its plainer base, which knows no names.
+template <typename Stream, typename List, typename Transfer>
+void TransferList(Stream& stream, List& list, std::size_t elementSize, Transfer transfer)
+{
+    stream.template List<std::int32_t>(list, elementSize, [&](auto&, auto& element) { transfer(stream, element); });
 }
 
 template <typename Stream, typename Header>
@@ -22,7 +36,8 @@ void TransferHeader(Stream& stream, Header& header)
     stream.template Number<std::uint32_t>(header.colour.value);
     stream.Pooled(header.lineType, 32);
     stream.template Number<std::uint8_t>(header.kind);
-    TransferReals(stream, header.width, header.style);
+    TransferReals(stream, header.width);
+    TransferKept(stream, header.style);
     stream.template Number<std::int32_t>(header.style2);
 }
 
@@ -55,14 +70,14 @@ struct TransferBody
     template <typename Stream>
     void operator()(Stream& stream, auto& polyline, const CPrimObjPolyline&) const
     {
-        stream.template List<std::int32_t>(polyline.vertices, polyVertexSize, transferPolyVertex);
+        TransferList(stream, polyline.vertices, polyVertexSize, transferPolyVertex);
     }
     template <typename Stream>
     void operator()(Stream& stream, auto& spline, const CPrimObjSpline&) const
     {
         stream.template Number<std::int32_t>(spline.kept1);
-        TransferReals(stream, spline.kept2);
-        stream.template List<std::int32_t>(spline.controls, vertexSize, transferVertex);
+        TransferKept(stream, spline.kept2);
+        TransferList(stream, spline.controls, vertexSize, transferVertex);
     }
     template <typename Stream>
     void operator()(Stream& stream, auto& text, const CPrimObjText&) const
@@ -77,16 +92,14 @@ struct TransferBody
     {
         stream.Pooled(block.block, 32);
         TransferReals(stream, block.angle, block.x, block.y, block.kept1, block.scaleX, block.scaleY, block.kept2);
-        stream.template List<std::int32_t>(block.attributes, blockAttributeSize, [&stream](auto&, auto& attribute) {
-            transferBlockAttribute(stream, attribute);
-        });
+        TransferList(stream, block.attributes, blockAttributeSize, transferBlockAttribute);
     }
     template <typename Stream>
     void operator()(Stream& stream, auto& hatch, const CPrimObjHatch&) const
     {
         stream.Pooled(hatch.pattern, 32);
-        TransferReals(stream, hatch.kept[0], hatch.kept[1], hatch.kept[2], hatch.kept[3]);
-        stream.template List<std::int32_t>(hatch.outline, polyVertexSize, transferPolyVertex);
+        TransferKept(stream, hatch.kept[0], hatch.kept[1], hatch.kept[2], hatch.kept[3]);
+        TransferList(stream, hatch.outline, polyVertexSize, transferPolyVertex);
     }
 
 private:
@@ -104,47 +117,17 @@ private:
     }
 };
 
-template <typename Element>
-void ReadElement(qv::JobReader& stream, const CPrimObjHeader& header, std::vector<Element>& elements)
-{
-    Element& element = elements.emplace_back();
-    static_cast<CPrimObjHeader&>(element) = header;
-    TransferBody()(stream, element, element);
-}
-
 void ReadElement(qv::JobReader& stream, CPrimObjContainer& primitives)
 {
     CPrimObjHeader header;
     TransferHeader(stream, header);
-    switch (header.kind) {
-    case PrimitiveKind::Point:
-        return ReadElement(stream, header, primitives.points);
-    case PrimitiveKind::Block:
-        return ReadElement(stream, header, primitives.blocks);
-    case PrimitiveKind::Polyline:
-    case PrimitiveKind::Polyline4:
-    case PrimitiveKind::BulgedPolyline:
-    case PrimitiveKind::Polyline10:
-    case PrimitiveKind::Polyline11:
-        return ReadElement(stream, header, primitives.polylines);
-    case PrimitiveKind::Arc:
-    case PrimitiveKind::Circle:
-        return ReadElement(stream, header, primitives.arcs);
-    case PrimitiveKind::Text:
-        return ReadElement(stream, header, primitives.texts);
-    case PrimitiveKind::Hatch:
-        return ReadElement(stream, header, primitives.hatches);
-    case PrimitiveKind::Spline:
-        return ReadElement(stream, header, primitives.splines);
-    }
-    stream.Refuse();
-}
-
-// In the order of the file.
-auto Lists(const CPrimObjContainer& primitives)
-{
-    return std::tie(primitives.points, primitives.blocks, primitives.polylines, primitives.arcs, primitives.texts,
-                    primitives.hatches, primitives.splines);
+    const bool isKnown = qv::MakePrimitive(header.kind, [&]<typename Element>(Element element) {
+        static_cast<CPrimObjHeader&>(element) = header;
+        TransferBody()(stream, element, element);
+        qv::ListOf<Element>(primitives).push_back(std::move(element));
+    });
+    if (!isKnown)
+        stream.Refuse();
 }
 
 } // namespace
@@ -165,7 +148,7 @@ void qv::WriteOwnPrimitives(JobWriter& stream, const CPrimObjContainer& primitiv
             TransferBody()(stream, element, element);
         }
     };
-    std::apply([&](const auto&... lists) { (writeList(lists), ...); }, Lists(primitives));
+    std::apply([&](const auto&... lists) { (writeList(lists), ...); }, PrimitiveLists(primitives));
 }
 
 void qv::AddNames(NameTable& names, const CPrimObjContainer& primitives)
@@ -174,5 +157,5 @@ void qv::AddNames(NameTable& names, const CPrimObjContainer& primitives)
         for (const CPrimObjHeader& element : list)
             names.Add(element.scaleName);
     };
-    std::apply([&](const auto&... lists) { (addList(lists), ...); }, Lists(primitives));
+    std::apply([&](const auto&... lists) { (addList(lists), ...); }, PrimitiveLists(primitives));
 }

@@ -1,5 +1,6 @@
 #include "core/exchange/sorta/fields.h"
 
+#include "core/database/place.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
@@ -46,6 +47,14 @@ void qv::FieldReader::Real(double& value)
 {
     Measure(value);
     value = IsSet(value) ? value : 0;
+}
+
+void qv::FieldReader::Position(CQvPoint2& position)
+{
+    Measure(position.x);
+    Measure(position.y);
+    if (!IsOnEarth(position))
+        position.SetNull();
 }
 
 void qv::FieldReader::Grads(double& value)

@@ -31,6 +31,8 @@ public:
     // An empty field leaves a measure unset, and a real 0.
     void Measure(double& value);
     void Real(double& value);
+    // Where no map reaches counts as unset.
+    void Position(CQvPoint2& position);
     void Grads(double& value);
     void GradsOrZero(double& value);
     template <typename Number>
@@ -71,6 +73,11 @@ public:
     void Quoted(std::string_view value, std::size_t = 0);
     void Measure(double value);
     void Real(double value) { Measure(value); }
+    void Position(const CQvPoint2& position)
+    {
+        Measure(position.x);
+        Measure(position.y);
+    }
     void Grads(double radians) { Measure(IsSet(radians) ? radians / RadiansPerGrad : radians); }
     void GradsOrZero(double radians) { Grads(radians); }
     void Integer(long long value, int = 0);

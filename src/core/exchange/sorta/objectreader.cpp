@@ -1,7 +1,9 @@
 #include "core/exchange/sorta/objectreader.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/place.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/primitivetypes.h"
 #include "core/exchange/sorta/oldcodes.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/geometry/vectors.h"
@@ -23,7 +25,6 @@ constexpr int positionError = 204;
 
 constexpr std::size_t mostRecords = 32767;
 constexpr std::size_t longestLine = std::size_t(64) << 10;
-constexpr double farthestPoint = 1e8; // metres
 
 constexpr std::string_view commentedDescription = ";D,0.0,", commentedScaleName = ";Y,";
 
@@ -161,7 +162,7 @@ void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
         bitsForNextVertex_ |= vertex.bits & VertexBits::Edges;
         return;
     }
-    if (std::max(std::abs(vertex.x), std::abs(vertex.y)) > farthestPoint)
+    if (!IsOnEarth({vertex.x, vertex.y}))
         return Refuse(positionError, "Błędne współrzędne punktu."_pl);
     // A single vertex carries no bits, so it says nothing of a line behind it.
     const std::uint32_t bits = (vertex.bits ? vertex.bits : VertexBits::Drawn) | std::exchange(bitsForNextVertex_, 0);
@@ -222,8 +223,7 @@ void qv::SortaObjectReader::ReadDescription(FieldReader& fields)
 void qv::SortaObjectReader::ReadDirection(FieldReader& fields)
 {
     CQvPoint2 target;
-    fields.Measure(target.x);
-    fields.Measure(target.y);
+    fields.Position(target);
     if (descriptions_.empty() || target.IsNull() || std::exchange(isDirected_, true))
         return;
     DESCPLACESTC& placement = descriptions_.back();
@@ -284,33 +284,13 @@ void qv::SortaObjectReader::ReadPrimitive(FieldReader& fields)
 {
     CPrimObjHeader header;
     TransferPrimitiveHead(fields, header);
-    const auto start = [&](auto element) {
+    const bool isKnown = MakePrimitive(header.kind, [&](auto element) {
         KeepPrimitive();
         static_cast<CPrimObjHeader&>(element) = header;
         primitive_ = std::move(element);
-    };
-    switch (header.kind) {
-    case PrimitiveKind::Point:
-        return start(CPrimObjPoint());
-    case PrimitiveKind::Block:
-        return start(CPrimObjBlock());
-    case PrimitiveKind::Polyline:
-    case PrimitiveKind::Polyline4:
-    case PrimitiveKind::BulgedPolyline:
-    case PrimitiveKind::Polyline10:
-    case PrimitiveKind::Polyline11:
-        return start(CPrimObjPolyline());
-    case PrimitiveKind::Arc:
-    case PrimitiveKind::Circle:
-        return start(CPrimObjArc());
-    case PrimitiveKind::Text:
-        return start(CPrimObjText());
-    case PrimitiveKind::Hatch:
-        return start(CPrimObjHatch());
-    case PrimitiveKind::Spline:
-        return start(CPrimObjSpline());
-    }
-    lastLetter_ = 0; // the scales of an unknown primitive are not those of the one before
+    });
+    if (!isKnown)
+        lastLetter_ = 0; // the scales of an unknown primitive are not those of the one before
 }
 
 void qv::SortaObjectReader::ReadPrimitiveDetail(char letter, FieldReader& fields)
@@ -370,21 +350,12 @@ void qv::SortaObjectReader::KeepPrimitive()
 
 void qv::SortaObjectReader::AddPrimitive(PooledText scaleName)
 {
-    const auto add = [scaleName](auto& list, const auto& element) { list.emplace_back(element).scaleName = scaleName; };
-    if (const auto* point = std::get_if<CPrimObjPoint>(&primitive_))
-        add(primitives_.points, *point);
-    else if (const auto* block = std::get_if<CPrimObjBlock>(&primitive_))
-        add(primitives_.blocks, *block);
-    else if (const auto* polyline = std::get_if<CPrimObjPolyline>(&primitive_))
-        add(primitives_.polylines, *polyline);
-    else if (const auto* arc = std::get_if<CPrimObjArc>(&primitive_))
-        add(primitives_.arcs, *arc);
-    else if (const auto* text = std::get_if<CPrimObjText>(&primitive_))
-        add(primitives_.texts, *text);
-    else if (const auto* hatch = std::get_if<CPrimObjHatch>(&primitive_))
-        add(primitives_.hatches, *hatch);
-    else if (const auto* spline = std::get_if<CPrimObjSpline>(&primitive_))
-        add(primitives_.splines, *spline);
+    std::visit(
+        [&]<typename Primitive>(const Primitive& primitive) {
+            if constexpr (!std::is_same_v<Primitive, std::monostate>)
+                ListOf<Primitive>(primitives_).emplace_back(primitive).scaleName = scaleName;
+        },
+        primitive_);
 }
 
 // --- The finished object

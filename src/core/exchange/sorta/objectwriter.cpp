@@ -3,12 +3,14 @@
 #include "core/attributes/attributes.h"
 #include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
+#include "qvcommon/files/linereader.h"
 #include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -46,6 +48,21 @@ void AppendValueLine(std::string& text, std::string_view name, std::string_view 
     text.append("C,").append(name) += '=';
     qv::AppendOnLine(text, value);
     text += '\n';
+}
+
+// Readers count the lines of each letter, and one value may take several.
+bool HasTooManyLines(std::string_view text)
+{
+    constexpr std::size_t shortestLine = 2;
+    if (text.size() <= mostRecords * shortestLine)
+        return false;
+    std::array<std::size_t, 256> counts{};
+    qv::LineReader lines(text);
+    for (std::string_view line; lines.Next(line);)
+        if (!line.empty())
+            ++counts[static_cast<unsigned char>(line.front())];
+    return std::ranges::any_of(std::string_view("CDVM"),
+                               [&](char letter) { return counts[static_cast<unsigned char>(letter)] > mostRecords; });
 }
 
 bool HasLineBeyond(std::string_view text, std::size_t longest)
@@ -88,14 +105,14 @@ CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& objec
         AppendOwnPrimitives(text, writer, *parts.ownPrimitives);
     AppendRelations(text, writer, parts);
     text += '\n';
-    const bool isTooLong = std::max({parts.visible.size(), parts.primary.size(), parts.attributes.size(),
-                                     parts.descriptionPlacements.size(), parts.symbolPlacements.size()}) > mostRecords;
-    if (!writer.IsValid() || isTooLong)
+    const std::string_view written = std::string_view(text).substr(start);
+    if (!writer.IsValid() || std::max(parts.visible.size(), parts.primary.size()) > mostRecords ||
+        HasTooManyLines(written))
         return CQvError(Format("Obiekt '%s' (%s) nie mieści się w formacie SORTA!"_pl, object.code->name,
                                IdentifierOf(object)),
                         {}, ErrorDamaged)
             .SetErrFileAndLine();
-    if (HasLineBeyond(std::string_view(text).substr(start), longestOldLine))
+    if (HasLineBeyond(written, longestOldLine))
         return CQvError::Warning(Format("Obiekt '%s' (%s): starsze programy obetną wiersz dłuższy niż %i znaki."_pl,
                                         object.code->name, IdentifierOf(object), longestOldLine));
     return {};

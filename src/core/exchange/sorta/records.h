@@ -127,8 +127,7 @@ void TransferDescription(Stream& stream, Placement& placement, SortaKind kind)
     } else {
         stream.Quoted({});
     }
-    stream.Measure(placement.position.x);
-    stream.Measure(placement.position.y);
+    stream.Position(placement.position);
     stream.Grads(placement.angle);
     if (kind == SortaKind::Pqv || Stream::Reads)
         stream.OptionalInteger(placement.alignment);
@@ -138,8 +137,7 @@ void TransferDescription(Stream& stream, Placement& placement, SortaKind kind)
         stream.Measure(placement.heightFactor);
     else
         stream.Skip();
-    stream.Measure(placement.leader.x);
-    stream.Measure(placement.leader.y);
+    stream.Position(placement.leader);
     constexpr int shown = 1;
     std::uint16_t flags = placement.flags.ToBits();
     stream.Integer(flags, shown);
@@ -157,8 +155,7 @@ void TransferSymbol(Stream& stream, Placement& placement)
     auto key = static_cast<std::uint8_t>(placement.key);
     stream.Integer(kind);
     stream.Integer(key);
-    stream.Measure(placement.position.x);
-    stream.Measure(placement.position.y);
+    stream.Position(placement.position);
     stream.Measure(placement.parameters[0]);
     stream.Grads(placement.parameters[1]);
     for (int i = 2; i < 5; ++i)
