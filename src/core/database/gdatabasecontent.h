@@ -94,7 +94,8 @@ struct CGDatabase::Content
 
     void MakeOriginal(OBJHANDLE handle);
     void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
-    // Original versions that name the point shall name its original, which stays where the point was.
+    // Before the point moves: whoever stands on it gets an original version, and all of these name the point's own
+    // original, which stays.
     void KeepOriginalsInPlace(const MapObject& point);
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
     // After the job got another coordinate system; in the open transaction.
@@ -105,11 +106,9 @@ struct CGDatabase::Content
     // The object was changed by partners only, and that was taken back before anybody heard of it.
     bool HasFormerRelations(const MapObject& object) const;
     // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.
-    std::vector<OBJRELSTC> ValidRelations(const MapObject& object) const;
+    void DropInvalidRelations(MapObject& object) const;
     // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.
     bool UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before, const std::vector<OBJRELSTC>& after);
-    // Partners whose relations are as before the first edit have no change any more.
-    void UnmarkRestoredPartners(const std::vector<OBJRELSTC>& relations);
 
     void SetActive(OBJHANDLE handle, bool active);
     std::size_t CountUsers(const MapObject& point, bool withOriginals) const;

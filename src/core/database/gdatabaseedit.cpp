@@ -151,16 +151,14 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
                 content.SetNow(object, date);
         object.flags |= content.ChangeMark();
     }
-    std::vector<OBJRELSTC> relations = content.ValidRelations(object);
-    if (object.Parts().relations != relations)
-        object.EditParts().relations = relations;
-    if (!relations.empty())
+    content.DropInvalidRelations(object);
+    if (!object.Parts().relations.empty())
         object.flags |= content.RelationMark();
     object.flags = Content::Settled(object.flags);
 
     Operation operation = content.Begin();
     const OBJHANDLE handle = content.store.Append(std::move(object));
-    content.UpdatePartners(handle, {}, relations);
+    content.UpdatePartners(handle, {}, content.store.Find(handle)->Parts().relations);
     operation.Commit();
     return handle;
 }
@@ -224,6 +222,9 @@ void CGDatabase::Content::ReplaceVertex(OBJHANDLE user, std::uint32_t from, std:
 
 void CGDatabase::Content::KeepOriginalsInPlace(const MapObject& point)
 {
+    for (const OBJHANDLE user : store.UsersOfPoint(point.handle.Index()))
+        if (store.Find(user)->IsLive())
+            MakeOriginal(user);
     if (!point.original)
         return;
     const std::uint32_t from = point.handle.Index();
@@ -282,15 +283,12 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
 
     Operation operation = content.Begin();
     content.MakeOriginal(edited.handle);
-    const std::vector<OBJRELSTC> oldRelations = stored->Parts().relations;
-    const std::vector<OBJRELSTC> relations = content.ValidRelations(edited);
     const bool isMoved = edited.Kind() == ObjectKind::Point && IsMoved(stored->position, edited.position);
     constexpr ObjectFlags kept = ObjectFlag::Entered | ObjectFlag::Erased | ObjectFlag::Original;
     edited.original = stored->original;
     edited.flags = edited.flags.Without(kept) | (stored->flags & kept) | content.ChangeMark();
-    if (edited.Parts().relations != relations)
-        edited.EditParts().relations = relations;
-    if (content.UpdatePartners(edited.handle, oldRelations, relations))
+    content.DropInvalidRelations(edited);
+    if (content.UpdatePartners(edited.handle, stored->Parts().relations, edited.Parts().relations))
         edited.flags |= content.RelationMark();
     edited.flags = Content::Settled(edited.flags);
     if (content.tracksChanges)
@@ -300,12 +298,8 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
         if (edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }
-    if (isMoved) {
-        for (const OBJHANDLE user : content.store.UsersOfPoint(edited.handle.Index()))
-            if (content.store.Find(user)->IsLive())
-                content.MakeOriginal(user);
+    if (isMoved)
         content.KeepOriginalsInPlace(*stored);
-    }
     content.store.Replace(std::move(edited));
     if (isMoved)
         content.RefreshUsers(*stored);

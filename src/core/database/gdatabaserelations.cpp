@@ -31,14 +31,15 @@ void DropRepeatedRelations(std::vector<OBJRELSTC>& relations)
         std::erase_if(relations, [&](const OBJRELSTC& entry) { return !known.insert(LinkKey(entry)).second; });
 }
 
-std::vector<OBJRELSTC> CGDatabase::Content::ValidRelations(const MapObject& object) const
+void CGDatabase::Content::DropInvalidRelations(MapObject& object) const
 {
-    std::vector<OBJRELSTC> valid;
-    std::ranges::copy_if(object.Parts().relations, std::back_inserter(valid), [&](const OBJRELSTC& entry) {
-        return entry.relation && entry.other != object.handle && FindLive(entry.other);
+    if (object.Parts().relations.empty())
+        return;
+    std::vector<OBJRELSTC>& relations = object.EditParts().relations;
+    std::erase_if(relations, [&](const OBJRELSTC& entry) {
+        return !entry.relation || entry.other == object.handle || !FindLive(entry.other);
     });
-    DropRepeatedRelations(valid);
-    return valid;
+    DropRepeatedRelations(relations);
 }
 
 void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)
@@ -65,19 +66,6 @@ bool CGDatabase::Content::HasFormerRelations(const MapObject& object) const
     const std::vector<OBJRELSTC>& now = object.Parts().relations;
     return before != relationsBefore.end() && before->second.size() == now.size() &&
            SortedByLink(before->second) == SortedByLink(now);
-}
-
-void CGDatabase::Content::UnmarkRestoredPartners(const std::vector<OBJRELSTC>& relations)
-{
-    for (const OBJRELSTC& entry : relations) {
-        const MapObject* partner = FindLive(entry.other);
-        const auto before = relationsBefore.find(entry.other);
-        if (!partner || before == relationsBefore.end() || partner->original ||
-            partner->flags.Has(ObjectFlag::RelationChangedExported) ||
-            SortedByLink(before->second) != SortedByLink(partner->Parts().relations))
-            continue;
-        store.SetFlags(entry.other, partner->flags.Without(ObjectFlag::RelationChanged));
-    }
 }
 
 bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before,

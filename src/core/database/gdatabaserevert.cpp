@@ -57,13 +57,8 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
             vertex.point = (live ? live : owner.AddObject(MapObject(*point.code, point.position))).Index();
         }
     }
-    const std::vector<OBJRELSTC> relations = ValidRelations(restored);
-    if (restored.Parts().relations != relations)
-        restored.EditParts().relations = relations;
-    const std::vector<OBJRELSTC> dropped = changed.Parts().relations;
-    UpdatePartners(handle, dropped, relations);
-    UnmarkRestoredPartners(dropped);
-    UnmarkRestoredPartners(relations);
+    DropInvalidRelations(restored);
+    UpdatePartners(handle, changed.Parts().relations, restored.Parts().relations);
     store.Replace(std::move(restored));
 
     // Other originals may still stand on this one.

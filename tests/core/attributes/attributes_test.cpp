@@ -3,6 +3,8 @@
 #include "core/attributes/nilreasons.h"
 #include "core/attributes/units.h"
 
+#include <numbers>
+
 TEST_F(AttributesTest, ValuesAreShownAsTheirFieldSays)
 {
     struct Case
@@ -26,6 +28,34 @@ TEST_F(AttributesTest, ValuesAreShownAsTheirFieldSays)
         const MapObject house = Make("HOUSE", {{field, stored}});
         EXPECT_EQ(FormatAttrValue(database, house, field), shown) << field << stored;
         EXPECT_EQ(FormatAttrValue(database, house, field, 0, true), full) << field << stored;
+    }
+}
+
+TEST(Units, ConvertToTheirBaseUnit)
+{
+    struct Case
+    {
+        int unit;
+        const char* name;
+        double value, base;
+    };
+    for (const auto& [unit, name, value, base] : std::initializer_list<Case>{
+             {1, "km2", 2, 2e6},
+             {2, "ha", 1.5, 15000},
+             {3, "a", 1.5, 150},
+             {4, "m2", 7, 7},
+             {10, "km", 1.5, 1500},
+             {11, "m", 7, 7},
+             {12, "mm", 250, 0.25},
+             {20, "g", 100, 1.5 * std::numbers::pi}, // clockwise
+             {21, "deg", 90, 0.5 * std::numbers::pi},
+             {22, "rad", 1, 1},
+             {30, "m3", 7, 7},
+             {99, "", 7, 7},
+         }) {
+        EXPECT_EQ(UnitName(unit), name);
+        EXPECT_NEAR(ValueToBaseUnit(unit, value), base, 1e-9) << name;
+        EXPECT_NEAR(ValueFromBaseUnit(unit, base), value, 1e-9) << name;
     }
 }
 

@@ -202,9 +202,8 @@ TEST_F(DatabaseTest, AValueAndAReasonForHavingNoneNeverStandTogether)
     parcel.EditParts().nilReasons = {{use, nullptr, 1, NILREASON::Missing},
                                      {use, nullptr, 3, NILREASON::Missing},
                                      {area, nullptr, 0, NILREASON::Unknown}};
-    parcel.EditParts().visible = Shape("PARCEL", {AddCorner(0, 0), AddCorner(0, 9), AddCorner(9, 9), AddCorner(0, 0)})
-                                     .Parts()
-                                     .visible;
+    parcel.EditParts().visible =
+        Shape("PARCEL", {AddCorner(0, 0), AddCorner(0, 9), AddCorner(9, 9), AddCorner(0, 0)}).Parts().visible;
     const auto check = [&](const MapObject& stored) {
         // Two repetitions are left, the first of them without a use.
         EXPECT_EQ(FindEntry(stored.Parts().attributes, "USE", 1)->value.View(), "garden");
@@ -225,4 +224,30 @@ TEST_F(DatabaseTest, AMovedPointGetsANewDate)
     const OBJHANDLE handle = database.AddObject(stone);
     ASSERT_FALSE(database.MovePoint(handle, {1, 0}).IsError());
     EXPECT_GT(Get(handle).ValueOf("_modification_date"), "2020");
+}
+
+TEST_F(DatabaseTest, APartnerCountsAsChangedWhileItsRelationsDiffer)
+{
+    const OBJHANDLE corner = AddCorner(0, 0);
+    const OBJHANDLE fence = AddDownloaded(Shape("FENCE", {corner, AddCorner(0, 9)}), "F");
+    const OBJHANDLE deed = AddDownloaded(MapObject(Code("DEED")), "D");
+    const auto relate = [&](std::vector<OBJRELSTC> relations) {
+        MapObject edited = Get(deed);
+        edited.EditParts().relations = std::move(relations);
+        EXPECT_FALSE(database.CommitObjectChange(std::move(edited)).IsError());
+    };
+    const OBJRELSTC link{codes->GetRelation("Deeds"), fence, false};
+    relate({link});
+    EXPECT_EQ(Get(fence).flags, ObjectFlags(ObjectFlag::RelationChanged));
+    EXPECT_FALSE(Get(fence).original);
+    relate({});
+    EXPECT_TRUE(Get(fence).flags.IsEmpty());
+    EXPECT_EQ(database.CountChangedObjects(), 1u);
+
+    // The centre that was told of the relation must hear of its end.
+    relate({link});
+    database.SetObjectFlags(fence, {}, ObjectFlag::RelationChangedExported);
+    EXPECT_FALSE(database.RevertObjects({&deed, 1}).IsError());
+    EXPECT_TRUE(Get(fence).Parts().relations.empty());
+    EXPECT_TRUE(Get(fence).flags.Has(ObjectFlag::RelationChanged));
 }

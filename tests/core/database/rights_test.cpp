@@ -107,6 +107,13 @@ TEST_F(DatabaseTest, PointsLieInTheWorkingAreaOfTheOffice)
     EXPECT_FALSE(database.AddObject(MapObject(Code("STONE"), outside), {.checkPosition = true}));
     EXPECT_TRUE(database.AddObject(MapObject(Code("STONE"), outside)));
     EXPECT_EQ(CheckObjectCoordinates(database, MapObject(Code("STONE"))).GetCode(), 204);
+    // What the centre sent with a wrong place can be put right, and taken back.
+    const OBJHANDLE wrong = AddDownloaded(MapObject(Code("STONE"), outside), "A");
+    EXPECT_FALSE(database.MovePoint(wrong, inside).IsError());
+    EXPECT_EQ(Get(Get(wrong).original).position, outside);
+    EXPECT_FALSE(database.RevertObjects({&wrong, 1}).IsError());
+    EXPECT_EQ(Get(wrong).position, outside);
+    EXPECT_FALSE(database.RemoveObject(wrong).IsError());
 }
 
 TEST(JobBinding, NeedsAddressIdentifierAndNumber)
