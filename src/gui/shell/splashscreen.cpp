@@ -5,11 +5,9 @@
 
 #include <QApplication>
 #include <QIcon>
+#include <QLabel>
 #include <QPainter>
-#include <QSplashScreen>
 #include <QTimer>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -19,16 +17,36 @@ constexpr std::chrono::seconds duration(5);
 constexpr QSize size(420, 240);
 const QString name = u"splash"_s;
 
-// Whoever begins to work has seen enough of the picture, and may need what lies beneath.
-class SplashScreen : public QSplashScreen
+// A part of the window and no window of its own, so that it never covers a question or takes a click.
+class SplashScreen : public QLabel
 {
 public:
-    using QSplashScreen::QSplashScreen;
-    bool eventFilter(QObject*, QEvent* event) override
+    SplashScreen(const QPixmap& picture, QWidget& window) : QLabel(&window)
     {
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress)
+        setObjectName(name);
+        setPixmap(picture);
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        setAttribute(Qt::WA_DeleteOnClose);
+        Centre();
+        qApp->installEventFilter(this);
+        QTimer::singleShot(duration, this, &QWidget::close);
+    }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const QEvent::Type type = event->type();
+        if (receiver == parent() && type == QEvent::Resize)
+            Centre();
+        else if (type == QEvent::MouseButtonPress || type == QEvent::Wheel || type == QEvent::KeyPress)
             close();
         return false;
+    }
+
+private:
+    void Centre()
+    {
+        adjustSize();
+        move(parentWidget()->rect().center() - rect().center());
     }
 };
 
@@ -57,16 +75,8 @@ QPixmap Picture(qreal pixelRatio)
 
 } // namespace
 
-void qv::ShowSplashScreen()
+void qv::ShowSplashScreen(QWidget& window)
 {
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    if (std::ranges::any_of(windows, [](const QWidget* window) { return window->objectName() == name; }))
-        return;
-    auto* shown = new SplashScreen(Picture(qApp->devicePixelRatio()));
-    qApp->installEventFilter(shown);
-    shown->setObjectName(name);
-    shown->setAttribute(Qt::WA_DeleteOnClose);
-    shown->setAttribute(Qt::WA_ShowWithoutActivating);
-    shown->show();
-    QTimer::singleShot(duration, shown, &QWidget::close);
+    if (!window.findChild<QWidget*>(name))
+        (new SplashScreen(Picture(window.devicePixelRatio()), window))->show();
 }

@@ -1,9 +1,12 @@
 // The picture that greets the user while the program starts.
 #pragma once
 
+#include <QWidget>
+
 namespace qv {
 
-// It goes by itself after five seconds, or with the first click or key. Nothing happens while one is shown.
-void ShowSplashScreen();
+// Lies in the middle of the window for five seconds, or until the user does something. Nothing happens while one is
+// shown.
+void ShowSplashScreen(QWidget& window);
 
 } // namespace qv

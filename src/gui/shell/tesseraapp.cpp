@@ -165,7 +165,7 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
 {
     frame_.setWindowIcon(QIcon(u":/icons/program.svg"_s));
     frame_.show();
-    qv::ShowSplashScreen();
+    qv::ShowSplashScreen(frame_);
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
         OpenJob(std::filesystem::absolute(jobFile));

@@ -64,6 +64,13 @@ int ChosenType(const QFileDialog& dialog)
     return int(std::max<qsizetype>(0, dialog.nameFilters().indexOf(dialog.selectedNameFilter())));
 }
 
+// What a typed name without an extension stands for. A type may hold several: the first is the usual one.
+QString UsualExtension(const QvFileType& type)
+{
+    const QString first = type.extension.section(u' ', 0, 0);
+    return first.contains(u'?') ? QString() : first;
+}
+
 bool MayReplace(const QString& file)
 {
     return !QFileInfo::exists(file) ||
@@ -105,6 +112,12 @@ std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)
     QFileDialog dialog(qv::ParentFor(question.parent), question.title);
     dialog.setFileMode(QFileDialog::ExistingFile);
     Begin(dialog, question);
+    const auto completeNames = [&] {
+        if (!question.types.empty())
+            dialog.setDefaultSuffix(UsualExtension(question.types[std::size_t(ChosenType(dialog))]));
+    };
+    completeNames();
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, completeNames);
     const qv::NormalCursor normalCursor;
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;

@@ -35,8 +35,7 @@ QWidget* qv::ParentFor(QWidget* given)
     // While a modal window is open, a dialog of any other window could not be reached.
     if (QWidget* modal = QApplication::activeModalWidget())
         return modal;
-    // What belongs to the splash screen would vanish with it.
-    if (QWidget* active = QApplication::activeWindow(); active && active->windowType() != Qt::SplashScreen)
+    if (QWidget* active = QApplication::activeWindow())
         return active;
     return Program().mainWindow;
 }

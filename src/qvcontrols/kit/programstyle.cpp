@@ -62,6 +62,22 @@ public:
         painter->restore();
     }
 
+    // On the full colour of a chosen entry its icon could not be seen.
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (element != CE_MenuItem || !entry) {
+            QProxyStyle::drawControl(element, option, painter, widget);
+            return;
+        }
+        QStyleOptionMenuItem pale(*entry);
+        pale.palette.setColor(QPalette::Highlight, Mixed(entry->palette.color(QPalette::Base),
+                                                         entry->palette.color(QPalette::Highlight), 0.25F));
+        pale.palette.setColor(QPalette::HighlightedText, entry->palette.color(QPalette::Text));
+        QProxyStyle::drawControl(element, &pale, painter, widget);
+    }
+
     // Qt's own grey outshines the colours of usable icons on a dark window.
     QPixmap generatedIconPixmap(QIcon::Mode mode, const QPixmap& pixmap, const QStyleOption* option) const override
     {
@@ -82,6 +98,13 @@ public:
     }
 
 private:
+    static QColor Mixed(const QColor& ground, const QColor& colour, float share)
+    {
+        const auto mix = [share](float from, float to) { return from + share * (to - from); };
+        return QColor::fromRgbF(mix(ground.redF(), colour.redF()), mix(ground.greenF(), colour.greenF()),
+                                mix(ground.blueF(), colour.blueF()));
+    }
+
     static int LetterHeight() { return QFontMetrics(QApplication::font()).height(); }
 
     static bool GrowsWithLetters(PixelMetric metric)

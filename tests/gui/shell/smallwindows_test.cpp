@@ -13,6 +13,9 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMainWindow>
+#include <QPlainTextEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QTest>
@@ -191,13 +194,27 @@ TEST(SmallWindows, LookRight)
                 IsEmpty());
     EXPECT_THAT(CheckLook(u"configurations"_s, [] { return std::make_unique<NumberDlg>("brak/Liczby.ini"); }),
                 IsEmpty());
+}
 
-    qv::ShowSplashScreen();
-    qv::ShowSplashScreen();
-    QWidgetList splashes = QApplication::topLevelWidgets();
-    splashes.removeIf([](const QWidget* window) { return window->objectName() != u"splash"_s; });
-    ASSERT_EQ(splashes.size(), 1);
+TEST(SmallWindows, TheSplashScreenTakesNoInput)
+{
+    QMainWindow window;
+    auto* map = new QPlainTextEdit;
+    window.setCentralWidget(map);
+    window.resize(800, 600);
+    window.show();
+    qv::ShowSplashScreen(window);
+    qv::ShowSplashScreen(window);
+    ASSERT_EQ(window.findChildren<QWidget*>(u"splash"_s).size(), 1);
+    QPointer<QWidget> splash = window.findChild<QWidget*>(u"splash"_s);
     if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
-        splashes.front()->grab().save(folder + u"/splash.png"_s);
-    splashes.front()->close();
+        splash->grab().save(folder + u"/splash.png"_s);
+    window.resize(1000, 700);
+    const QPoint middle = window.rect().center();
+    EXPECT_LE((splash->geometry().center() - middle).manhattanLength(), 2);
+
+    EXPECT_EQ(window.childAt(middle), map->viewport());
+    QTest::keyClick(map, Qt::Key_A);
+    EXPECT_EQ(map->toPlainText(), u"a"_s);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !splash; }));
 }

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -67,4 +68,22 @@ TEST(QvSaveFile, AsksBeforeItReplacesTheFinalName)
     EXPECT_EQ(answer->file.filename(), "wynik.csv");
     EXPECT_EQ(answer->format, QvReportFormat::Csv);
     EXPECT_EQ(questions, 2);
+}
+
+TEST(QvOpenFile, FindsAFileByItsNameAlone)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath(u"Wieś.pqf"_s)).open(QIODevice::WriteOnly));
+    QTimer::singleShot(0, qApp, [] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        dialog->findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(u"Wieś"_s);
+        static_cast<QDialog*>(dialog)->accept();
+    });
+    QTimer closer; // when the name leads nowhere
+    QObject::connect(&closer, &QTimer::timeout, [] { QApplication::activeModalWidget()->close(); });
+    closer.start(2000);
+    const auto answer = QvOpenFile(
+        {.title = u"Otwórz"_s, .types = {{u"Roboty"_s, u"pqf *.pqv"_s}}, .proposed = qv::PathFromQt(folder.path())});
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(qv::PathToQt(answer->filename()), u"Wieś.pqf"_s);
 }
