@@ -20,6 +20,16 @@ void CQvComboBox::showPopup()
     QComboBox::showPopup();
 }
 
+void CQvComboBox::keyPressEvent(QKeyEvent* event)
+{
+    // Qt would search the items for the character of Ctrl+Tab, which turns the pages of a window.
+    if (event->modifiers().testFlag(Qt::ControlModifier) &&
+        (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab))
+        event->ignore();
+    else
+        QComboBox::keyPressEvent(event);
+}
+
 CQvCheckComboBox::CQvCheckComboBox(QWidget* parent) : CQvComboBox(parent)
 {
     // Some styles draw these lists like menus, which have no room for a tick of our own.

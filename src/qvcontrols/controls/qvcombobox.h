@@ -13,6 +13,7 @@ public:
     void showPopup() override;
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     // A derived class may fill or refresh the items here, just before they are seen.
     virtual void OnDropdown() {}
 };

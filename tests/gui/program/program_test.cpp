@@ -11,6 +11,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QSignalSpy>
+#include <QStatusBar>
 #include <QTest>
 #include <QTimer>
 
@@ -91,6 +92,8 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     program.OpenJob(job);
     EXPECT_EQ(document.Database().GetJob().mapScale, 4);
     EXPECT_FALSE(document.Database().GetLiveObject(parcel)->active);
+    EXPECT_EQ(program.Frame().statusBar()->currentMessage(),
+              u"Gotowe! (wczytano %1 z %1 obiektów)"_s.arg(document.Database().CountObjects(OBJSEL::All)));
     EXPECT_TRUE(boxes.isEmpty()) << boxes.join(u'\n').toStdString();
 }
 

@@ -13,6 +13,7 @@
 #include <QColorDialog>
 #include <QDateTimeEdit>
 #include <QDesktopServices>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
 
@@ -28,6 +29,17 @@ TEST(CQvComboBox, OpensAsWideAsTheLongestItem)
     combo.show();
     combo.showPopup();
     EXPECT_GE(combo.view()->viewport()->width(), combo.fontMetrics().horizontalAdvance(combo.itemText(0)));
+}
+
+TEST(CQvComboBox, LeavesTheKeyThatTurnsPages)
+{
+    QTabWidget pages;
+    auto* combo = new CQvComboBox;
+    pages.addTab(combo, u"1"_s);
+    pages.addTab(new QWidget, u"2"_s);
+    pages.show();
+    QTest::keyClick(combo, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(pages.currentIndex(), 1);
 }
 
 TEST(CQvCheckComboBox, TicksWithTheListOpen)

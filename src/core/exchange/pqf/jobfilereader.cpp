@@ -228,9 +228,11 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
     if (!finished)
         return qv::StoppedByUser();
 
+    // As the user counts them: a changed object and its former version are one.
     const auto countObjects = [&objects] {
-        return static_cast<std::size_t>(
-            std::ranges::count_if(objects, [](const MapObject& object) { return !object.IsVertexPoint(); }));
+        return static_cast<std::size_t>(std::ranges::count_if(objects, [](const MapObject& object) {
+            return !object.IsVertexPoint() && !object.flags.Has(ObjectFlag::Original);
+        }));
     };
     ObjectFaults faults;
     for (const std::vector<CQvError>& ofBlock : errors)
