@@ -172,14 +172,14 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
     return error;
 }
 
-CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
+CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
 {
     // Replacing a file needs no right to write into it, so a protected one would go without a word.
     if (IsReadOnly(path))
         return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
     emit aboutToSave();
     qv::SaveOptions options;
-    options.checksObjects = true;
+    options.checksObjects = checks == Checks::Yes;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
     options.codeRegister = register_.get();
@@ -197,21 +197,21 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path)
     return {};
 }
 
-CQvError CTesseraDoc::SaveJob()
+CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
     const bool isThere = !path_.empty() && std::filesystem::exists(path_, unreadable);
-    return isThere && !IsReadOnly(path_) ? SaveTo(path_) : SaveJobAs();
+    return isThere && !IsReadOnly(path_) ? SaveTo(path_, checks) : SaveJobAs(checks);
 }
 
-CQvError CTesseraDoc::SaveJobAs()
+CQvError CTesseraDoc::SaveJobAs(Checks checks)
 {
     std::filesystem::path path = questions_.savePath(path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_);
     if (path.empty())
         return CQvError::Cancelled();
     if (!path.has_extension())
         path.replace_extension(".pqf");
-    return SaveTo(path);
+    return SaveTo(path, checks);
 }
 
 bool CTesseraDoc::MayClose()

@@ -59,8 +59,13 @@ public:
     // Opens the job as the copy has it. The file changes only when the user saves.
     CQvError RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy);
     CQvError Import(const std::filesystem::path& path);
-    CQvError SaveJob();
-    CQvError SaveJobAs();
+    enum class Checks
+    {
+        No,
+        Yes
+    };
+    CQvError SaveJob(Checks checks = Checks::Yes);
+    CQvError SaveJobAs(Checks checks = Checks::Yes);
     // Offers to save unsaved changes. False: the user wants to stay with this job.
     bool MayClose();
 
@@ -111,7 +116,7 @@ private:
     CQvError ReadJob(const std::filesystem::path& file, const std::filesystem::path& path);
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
-    CQvError SaveTo(const std::filesystem::path& path);
+    CQvError SaveTo(const std::filesystem::path& path, Checks checks);
     void PresentIn(int scaleBit);
     void KeepSettings() const;
     void KeepJobsFolder(const std::filesystem::path& file);

@@ -1,0 +1,72 @@
+#include "core/exchange/centreexport.h"
+
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int portalOffice = 1; // takes submissions through a portal of its own
+constexpr auto waitingTime = 12h;
+
+enum State
+{
+    Unknown = 0,
+    InVerification = 3,
+    InControl = 6,
+    Closed = 8
+};
+
+std::string Refusal(int officeIndex, const char* preposition)
+{
+    return qv::Format("Nie można uruchomić eksportu %s %s!\n"_pl, preposition,
+                      officeIndex == portalOffice ? "PRX" : "ODGiK");
+}
+
+} // namespace
+
+CQvError qv::CheckTimeOfExport(const JobData& job, int officeIndex, const CQvDateTime& now)
+{
+    const auto passed = job.lastSubmission.IsNull() ? std::nullopt : now - job.lastSubmission;
+    if (!passed || *passed >= waitingTime)
+        return {};
+    const std::string refusal = Refusal(officeIndex, "do");
+    if (*passed < 0s)
+        return CQvError(refusal + Format("Ostatni eksport ma datę z przyszłości: %s.\n"
+                                         "Sprawdź datę i godzinę w komputerze."_pl,
+                                         job.lastSubmission.ToText()));
+    const std::chrono::hh_mm_ss time(*passed);
+    return CQvError(refusal + Format("Od ostatniego eksportu minęło %i godz. i %i min.\nWymagane jest 12 godzin."_pl,
+                                     static_cast<int>(time.hours().count()), static_cast<int>(time.minutes().count())));
+}
+
+CQvError qv::CheckStateForExport(const JobData& job, int officeIndex)
+{
+    const bool isPortal = officeIndex == portalOffice;
+    const char* const centre = isPortal ? "PRX" : "ODGiK";
+    const auto submitted = [&](const std::string& purpose, const std::string& end) {
+        return Format("Dla pracy geodezyjnej o Id zgłoszenia '%s' został złożony %s eksport z danymi do %s.\n"
+                      "Najpierw musi zostać zakończona %s złożonego pliku w %s."_pl,
+                      job.jobIdentifier, isPortal ? "na Portalu" : "w ODGiK", purpose, end, centre);
+    };
+    std::string reason;
+    switch (job.state) {
+    case Unknown:
+        reason = Format("W %s nie znaleziono zgłoszonej pracy geodezyjnej o Id zgłoszenia '%s'."_pl, centre,
+                        job.jobIdentifier);
+        break;
+    case InVerification:
+        reason = submitted("weryfikacji", "weryfikacja");
+        break;
+    case InControl:
+        reason = submitted("kontroli", "kontrola");
+        break;
+    case Closed:
+        reason = Format("Praca geodezyjna o Id zgłoszenia '%s' została zakończona w %s."_pl, job.jobIdentifier, centre);
+        break;
+    default:
+        return {};
+    }
+    return CQvError(Refusal(officeIndex, "dla") + reason);
+}
