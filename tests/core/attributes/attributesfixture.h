@@ -4,6 +4,7 @@
 #include "../register/smallregister.h"
 #include "core/attributes/attributes.h"
 #include "core/database/gdatabase.h"
+#include "qvcommon/text/codepage.h"
 
 class AttributesTest : public testing::Test
 {
@@ -103,6 +104,9 @@ WART=01,Budynek
 POLE=NOTE,17,1,0,0,0,Note
 POLE=KRG.n,64,9,0,0,0,Job,0,,,,64
 POLE=KRG.d,65,1,0,0,0,Job description
+POLE=_s.Jednostka_ewidencyjna.n,66,9,0,0,0,Unit
+POLE=_s.Obręb.n,67,9,0,0,0,Precinct
+POLE=_s.Arkusz_ewidencyjny.n,68,9,0,0,0,Sheet
 NAZWA=_number
 KOD=401,MARK,Mark,1,0,,255,0,0,A
 KOD=402,SIGN,Sign,16,0,,255,0,0,A
@@ -132,7 +136,7 @@ OBIEKTY2=HOUSES,FITTINGS
 RELACJA=Plain,Part,Whole,,9
 OBIEKTY1=HOUSES
 OBIEKTY2=HOUSES
-)";
+)"_pl;
         return LoadSmallRegister(Text);
     }
 

@@ -79,3 +79,22 @@ TEST_F(AttributesTest, KnownValuesFollowEveryChange)
     ASSERT_FALSE(database.Load({}, {Make("MARK", {{"NOTE", "e"}})}).IsError());
     EXPECT_THAT(known(), ElementsAre("e"));
 }
+
+TEST_F(AttributesTest, UnitAndPrecinctNarrowWhatIsOffered)
+{
+    const std::string_view unit = "_s.Jednostka_ewidencyjna.n", precinct = "_s.Obręb.n"_pl,
+                           sheet = "_s.Arkusz_ewidencyjny.n";
+    double x = 0;
+    for (const auto& [ofUnit, ofPrecinct, ofSheet] : {std::tuple("A", "1", "a1"), {"A", "2", "a2"}, {"B", "1", "b1"}})
+        Add(Make("MARK", {{unit, ofUnit}, {precinct, ofPrecinct}, {sheet, ofSheet}}, {++x, 0}));
+    const auto offered = [&](Values values, std::string_view field) {
+        const MapObject mark = Make("MARK", values);
+        return GetFieldValueList(database, mark, *codes->GetCodeFieldDef(field, mark.code));
+    };
+    EXPECT_THAT(offered({}, sheet), ElementsAre("a1", "a2", "b1"));
+    EXPECT_THAT(offered({{unit, "A"}}, sheet), ElementsAre("a1", "a2"));
+    EXPECT_THAT(offered({{unit, "A"}, {precinct, "1"}}, sheet), ElementsAre("a1"));
+    EXPECT_THAT(offered({{precinct, "1"}}, sheet), ElementsAre("a1", "b1"));
+    EXPECT_THAT(offered({{unit, "B"}, {sheet, "a1"}}, precinct), ElementsAre("1"));
+    EXPECT_THAT(offered({{unit, "B"}, {precinct, "1"}}, unit), ElementsAre("A", "B"));
+}

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <random>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -190,6 +191,12 @@ void EditSequence::EditAttributes(OBJHANDLE handle)
     MapObject edited = Get(handle);
     if (!edited.IsVertexPoint())
         Set(edited, "_number", std::to_string(Number(20)));
+    // Without a thought for what stands there already.
+    if (const FIELDDEFSTC* use = codes->GetCodeFieldDef("USE", edited.code)) {
+        const auto round = [this] { return static_cast<std::uint32_t>(Number(4)); };
+        SetEntry(edited.EditParts().attributes, *use, database.Texts().Add(Number(3) ? "garden" : ""), round());
+        edited.EditParts().nilReasons.assign(1, {use, nullptr, round(), NILREASON::Missing});
+    }
     EXPECT_FALSE(database.CommitObjectChange(std::move(edited)).IsError());
 }
 
@@ -330,6 +337,14 @@ void EditSequence::CheckObjects() const
             EXPECT_TRUE(other.IsLive());
             EXPECT_EQ(std::ranges::count(other.Parts().relations, back), 1);
         }
+        // Each round of the one group holds a use or the reason for having none.
+        std::multiset<std::uint32_t> rounds;
+        for (const ATTRVALSTC& entry : object.Parts().attributes)
+            if (!entry.field->group.empty())
+                rounds.insert(entry.occurrence);
+        for (const NILREASONSTC& entry : object.Parts().nilReasons)
+            rounds.insert(entry.occurrence);
+        EXPECT_TRUE(std::ranges::equal(rounds, std::views::iota(0u, static_cast<unsigned>(rounds.size()))));
     }
     EXPECT_EQ(database.CountChangedObjects(), changed);
 }
