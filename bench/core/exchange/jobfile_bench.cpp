@@ -59,6 +59,16 @@ void SaveJob(benchmark::State& state)
 }
 BENCHMARK(SaveJob)->Arg(county / 2)->Arg(county)->Iterations(2)->UseRealTime()->Unit(benchmark::kMillisecond);
 
+// As long as this the surveyor waits for an automatic copy, which is written in the background.
+void PackJob(benchmark::State& state)
+{
+    const Job job(state.range(0));
+    for (auto _ : state)
+        if (qv::PackJobFile(job.database, "county.pqf").IsError())
+            state.SkipWithError("not packed");
+}
+BENCHMARK(PackJob)->Arg(county)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
+
 void OpenJob(benchmark::State& state)
 {
     const QTemporaryDir folder;

@@ -102,6 +102,7 @@ CTesseraApp::CTesseraApp()
               [this] { return qv::RequireCoordinateSystem(*this); })
 {
     frame_.setCentralWidget(view_);
+    view_->setFocus(); // its keys work before the first click
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &frame_);
     // Whoever supports the users of this installation; without an address errors cannot be reported.
     qv::Program().supportAddress =

@@ -88,16 +88,16 @@ void CUpdateCheck::Check(const QUrl& address, bool silent)
     connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->deleteLater();
         running_ = false;
-        Answer(*reply, reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray(), silent);
+        Answer(address, reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray(), silent);
         emit finished();
     });
 }
 
-void CUpdateCheck::Answer(const QNetworkReply& reply, const QByteArray& text, bool silent)
+void CUpdateCheck::Answer(const QUrl& address, const QByteArray& text, bool silent)
 {
     const auto found = qv::ParseUpdateReply(std::string_view(text.data(), std::size_t(text.size())));
     if (found && found->version > qv::InstalledVersion)
-        OfferDownload(*found, reply.url().scheme() == "https"_L1);
+        OfferDownload(*found, address.scheme() == "https"_L1); // Qt follows no way from there to an open one
     else if (!silent)
         QvMessageBox(found ? u"Nie jest dostępna nowsza wersja oprogramowania."_s
                            : u"Nie można pobrać informacji o najnowszej wersji oprogramowania."_s);

@@ -61,7 +61,7 @@ signals:
     void finished();
 
 private:
-    void Answer(const QNetworkReply& reply, const QByteArray& text, bool silent);
+    void Answer(const QUrl& address, const QByteArray& text, bool silent);
     void OfferDownload(const qv::UpdateReply& found, bool fromSafeSource);
 
     QNetworkAccessManager network_;

@@ -9,7 +9,9 @@
 #include "qvcontrols/test/application.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QDialog>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QStatusBar>
@@ -47,6 +49,18 @@ protected:
         qunsetenv("QV_DATA_DIR");
     }
 
+    // Does something with the dialog that the next command opens.
+    template <typename Dialog, typename Answer>
+    void WhenAsked(Answer answer)
+    {
+        QTimer::singleShot(0, &program, [answer] {
+            auto* dialog = qobject_cast<Dialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            answer(*dialog);
+            static_cast<QDialog*>(dialog)->accept();
+        });
+    }
+
     OBJHANDLE AnyParcel() const
     {
         const CTesseraDoc& document = program.Document();
@@ -65,7 +79,19 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
 {
     CTesseraDoc& document = program.Document();
     ASSERT_EQ(document.GetPath(), job) << boxes.join(u'\n').toStdString();
+    WhenAsked<QDialog>([](QDialog& configuration) {
+        configuration.findChild<QComboBox*>(u"codeSet"_s)->setCurrentIndex(0);
+        configuration.findChild<QComboBox*>(u"office"_s)->setCurrentIndex(1);
+        configuration.findChild<QComboBox*>(u"system"_s)->setCurrentText(u"2000_18"_s);
+    });
+    program.Frame().Commands().Run(Command::NewJob);
+    EXPECT_TRUE(document.HasCoordinateSystem());
+    EXPECT_TRUE(document.GetPath().empty());
+    WhenAsked<QFileDialog>([this](QFileDialog& files) { files.selectFile(qv::PathToQt(job)); });
+    program.Frame().Commands().Run(Command::OpenJob);
+    ASSERT_EQ(document.GetPath(), job) << boxes.join(u'\n').toStdString();
     EXPECT_FALSE(document.IsModified());
+    boxes.clear();
     EXPECT_GT(document.Database().CountObjects(OBJSEL::Areas), 100U);
 
     QSignalSpy sharp(&program.View(), &CTesseraView::pictureSharp);
@@ -76,8 +102,13 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     for (int x = 0; x < picture.width(); ++x)
         drawn += picture.pixelColor(x, picture.height() / 2) != Qt::white;
     EXPECT_GT(drawn, 10);
+    const double left = program.View().GetView().leftY;
+    QTest::keyClick(&program.View(), Qt::Key_Left);
+    EXPECT_LT(program.View().GetView().leftY, left);
 
-    EXPECT_FALSE(document.ChangeMapScale(4).IsError());
+    WhenAsked<QDialog>(
+        [](QDialog& configuration) { configuration.findChild<QComboBox*>(u"scale"_s)->setCurrentText(u"1:1000"_s); });
+    program.Frame().Commands().Run(Command::Configuration);
     const OBJHANDLE parcel = AnyParcel();
     ASSERT_FALSE(document.Database().RemoveObject(parcel).IsError());
     EXPECT_TRUE(document.IsModified());
@@ -90,7 +121,12 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     EXPECT_FALSE(document.IsModified());
     EXPECT_FALSE(std::filesystem::exists(copy));
 
+    const std::filesystem::path second = job.parent_path() / "Druga.pqf";
+    WhenAsked<QFileDialog>([](QFileDialog& files) { files.selectFile(u"Druga"_s); });
+    program.Frame().Commands().Run(Command::SaveJobAs);
+    EXPECT_EQ(document.GetPath(), second);
     program.OpenJob(job);
+    program.OpenJob(second);
     EXPECT_EQ(document.Database().GetJob().mapScale, 4);
     EXPECT_FALSE(document.Database().GetLiveObject(parcel)->active);
     EXPECT_EQ(program.Frame().statusBar()->currentMessage(),
@@ -465,6 +501,7 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
 
 TEST_F(ProgramTest, SpaceRepeatsTheLastCommandOnTheMapOnly)
 {
+    EXPECT_EQ(program.Frame().focusWidget(), &program.View());
     program.Frame().Commands().Run(Command::ZoomIn);
     const double scale = program.View().GetView().scale;
     QTest::keyClick(&program.Frame(), Qt::Key_Space);

@@ -77,3 +77,16 @@ TEST_F(Program, RemovingAllSideLengthsIsAChangeOfTheJob)
     EXPECT_EQ(CountEdgeLengths(), 0u);
     EXPECT_TRUE(program.Document().IsModified());
 }
+
+TEST(CommandCount, TheOuterCommandIsRepeated)
+{
+    CommandCount count;
+    {
+        const RunningCommand opening(count, Command::OpenJob);
+        EXPECT_EQ(count.RunningWithoutFiles(), 0);
+        const RunningCommand inner(count, Command::Length);
+        EXPECT_EQ(std::pair(count.Running(), count.RunningWithoutFiles()), std::pair(2, 1));
+    }
+    EXPECT_EQ(count.CommandToRepeat(), Command::OpenJob);
+    EXPECT_EQ(std::pair(count.Running(), count.RunningWithoutFiles()), std::pair(0, 0));
+}
