@@ -47,7 +47,6 @@ void CGDatabase::Transaction::Commit()
     notice.added = std::move(changes.added);
     notice.changed = std::move(changes.changed);
     notice.removed = std::move(changes.removed);
-    notice.before = std::move(changes.before);
     notice.jobData = jobBefore.has_value();
     content.Notify(notice);
 }

@@ -47,9 +47,6 @@ struct ChangeNotice
     std::vector<OBJHANDLE> removed; // no longer live
     bool everything = false;        // a job was opened or closed: the lists are empty then
     bool jobData = false;
-    // What the transaction wrote over, hidden original versions too. Whoever counts values takes these away before
-    // adding the present ones.
-    std::unordered_map<OBJHANDLE, MapObject> before;
 };
 
 // How AddObject treats an object that the store would rather not take.

@@ -166,7 +166,6 @@ ObjectStore::Changes ObjectStore::CloseFrame()
                 changes.added.push_back(tables_[kind][i].handle);
     for (std::vector<OBJHANDLE>* list : {&changes.added, &changes.changed, &changes.removed})
         std::ranges::sort(*list);
-    changes.before = std::move(frame.before);
     UpdateCodeLists();
     return changes;
 }

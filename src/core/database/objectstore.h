@@ -42,7 +42,6 @@ public:
     struct Changes
     {
         std::vector<OBJHANDLE> added, changed, removed;
-        std::unordered_map<OBJHANDLE, MapObject> before;
     };
     bool IsFrameOpen() const { return !frames_.empty(); }
     void OpenFrame();

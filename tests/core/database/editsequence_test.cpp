@@ -77,16 +77,11 @@ protected:
     EditSequence() : random(static_cast<unsigned>(GetParam()))
     {
         database.AddListener([this](const ChangeNotice& notice) {
-            for (const auto& [handle, before] : notice.before)
-                if (before.IsLive())
-                    numbers.erase(numbers.find(before.ValueOf("_number")));
             for (const OBJHANDLE handle : notice.removed)
                 told.erase(handle);
             for (const auto* list : {&notice.added, &notice.changed})
-                for (const OBJHANDLE handle : *list) {
+                for (const OBJHANDLE handle : *list)
                     told.insert_or_assign(handle, PictureOf(database, Get(handle)));
-                    numbers.emplace(Get(handle).ValueOf("_number"));
-                }
         });
     }
 
@@ -111,14 +106,6 @@ protected:
         for (const OBJHANDLE handle : Live(OBJSEL::All))
             pictures.emplace(handle, PictureOf(database, Get(handle)));
         return pictures;
-    }
-
-    std::multiset<std::string, std::less<>> Numbers() const
-    {
-        std::multiset<std::string, std::less<>> found;
-        for (const OBJHANDLE handle : Live(OBJSEL::All))
-            found.emplace(Get(handle).ValueOf("_number"));
-        return found;
     }
 
     OBJHANDLE AnyCorner()
@@ -154,9 +141,7 @@ protected:
 
     std::mt19937 random;
     Pictures start;
-    // From the notices alone:
-    Pictures told;
-    std::multiset<std::string, std::less<>> numbers;
+    Pictures told; // from the notices alone
 };
 
 void EditSequence::Start()
@@ -183,7 +168,6 @@ void EditSequence::Start()
                                   database.TableSize(ObjectKind::Line) + database.TableSize(ObjectKind::Area));
     ASSERT_FALSE(database.Load({}, std::move(objects)).IsError());
     start = told = Everything();
-    numbers = Numbers();
 }
 
 void EditSequence::EditAttributes(OBJHANDLE handle)
@@ -450,7 +434,6 @@ TEST_P(EditSequence, KeepsEveryRuleAndCanBeTakenBack)
         CheckOriginals();
         CheckIndexes();
         EXPECT_EQ(Difference(told, Everything()), "");
-        EXPECT_TRUE(numbers == Numbers());
     }
     RevertAll();
     EXPECT_EQ(Difference(Everything(), start), "");
