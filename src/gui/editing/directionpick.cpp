@@ -28,13 +28,15 @@ void qv::DirectionPick::Begin(DirectionChoice choice)
     view_.Commands().ChangeTop(choice.mode, choice.pivot, choice.outline);
     view_.Commands().SetPrompt(view_.Commands().Top()->owner.object, choice.prompt);
     choice_ = std::move(choice);
+    pick_ = view_.Commands().PicksBegun();
 }
 
 // Whatever ended the pick, or led it to another step, ended this too.
 bool qv::DirectionPick::IsOn() const
 {
     const VIEW_COMMAND* top = view_.Commands().Top();
-    return choice_ && top && (top->mode == choice_->mode || top->mode == ViewMode::PickObject);
+    return choice_ && top && view_.Commands().PicksBegun() == pick_ &&
+           (top->mode == choice_->mode || top->mode == ViewMode::PickObject);
 }
 
 // What turns belongs to the code set and scale in which it was picked.

@@ -48,6 +48,7 @@ private:
     CTesseraDoc& document_;
     CTesseraView& view_;
     std::optional<DirectionChoice> choice_;
+    int pick_ = 0; // of which it is a step
 };
 
 } // namespace qv

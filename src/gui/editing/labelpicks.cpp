@@ -203,7 +203,9 @@ void qv::LabelPicks::PickNext()
 CQvError qv::LabelPicks::ShowChanged()
 {
     std::vector<OBJDESCSTC> labels = map_.Shown().content.GetPresentation(picked_->object).labels;
-    labels.at(picked_->index) = picked_->label;
+    if (picked_->index >= labels.size())
+        return {}; // a copy that went meanwhile, with all that was arranged for the map
+    labels[picked_->index] = picked_->label;
     map_.SetTemporaryLabels(picked_->object, std::move(labels));
     return {};
 }

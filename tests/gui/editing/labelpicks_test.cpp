@@ -101,3 +101,28 @@ TEST_F(Labels, ArrangedForTheMapOnlyLeaveTheJobAsItIs)
     Click(middle);
     EXPECT_FALSE(Kept()[0].shown);
 }
+
+TEST_F(Labels, ACopyForTheMapMayGoBeforeItIsTurned)
+{
+    qv::Program().answerBoxes = [](const QString&, const QvBoxOptions& options) {
+        return options.buttons.front().answer; // OK or Yes
+    };
+    const CQvPoint2 middle = Middle(Kept()[0]);
+    Run(Command::CopyMapLabel);
+    Click(middle);
+    Click({middle.x + 10, middle.y});
+    Run(Command::ResetMapLabels);
+    Click({middle.x + 10, middle.y + 10}); // the direction
+    EXPECT_EQ(program.View().Commands().Top()->mode, qv::ViewMode::PickLabel);
+}
+
+TEST_F(Labels, ADirectionGivenUpEndsNoOtherPick)
+{
+    Run(Command::RotateLabel);
+    Click(Middle(Kept()[0]));
+    ASSERT_EQ(program.View().Commands().Top()->mode, qv::ViewMode::RotateLabel);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    program.View().Commands().Push({.mode = qv::ViewMode::PickObject});
+    emit program.Document().presentationChanged();
+    EXPECT_TRUE(program.View().Commands().Top());
+}
