@@ -109,8 +109,10 @@ CQvError CCheckObjsDefDlg::Apply()
 
 void qv::RegisterObjectAnalysis(CTesseraApp& program)
 {
-    program.Frame().Commands().SetHandler(Command::AnalyseObjects, {[&program] {
-                                              if (RequireCoordinateSystem(program))
-                                                  OpenModeless<CCheckObjsDefDlg>(nullptr, program);
-                                          }});
+    program.Frame().Commands().SetHandler(
+        Command::AnalyseObjects, {[&program] {
+            if (RequireCoordinateSystem(program))
+                OpenModeless<CCheckObjsDefDlg>(
+                    std::make_shared<RunningCommand>(program.Frame().Running(), Command::AnalyseObjects), program);
+        }});
 }

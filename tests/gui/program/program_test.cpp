@@ -263,6 +263,7 @@ TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
     CGDatabase& database = program.Document().Database();
     const auto analyse = [&](const char* scope) {
         program.Frame().Commands().Run(Command::AnalyseObjects);
+        EXPECT_EQ(program.Frame().Running().RunningWithoutFiles(), 1); // no other job may be opened meanwhile
         QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"checkObjects"_s);
         dialog->findChild<QAbstractButton*>(QLatin1StringView(scope))->setChecked(true);
         dialog->accept();
