@@ -37,10 +37,8 @@ GeometryFinding FindInnerNode(const Shape& line, std::span<const VERTSTC> vertic
     return {};
 }
 
-} // namespace
-
 // The ends of these lines are devices, which no other such line runs through.
-static GeometryFinding CheckNetworkNodes(const Shape& line, VertexList list)
+GeometryFinding CheckNetworkNodes(const Shape& line, VertexList list)
 {
     const std::span<const VERTSTC> vertices = line.Vertices(list);
     const bool needsDevices = IsFNPValueGR(line.object);
@@ -55,7 +53,7 @@ static GeometryFinding CheckNetworkNodes(const Shape& line, VertexList list)
 }
 
 // Conduits of one function end where they meet.
-static GeometryFinding CheckNetworkNodesByFNP(const Shape& line, VertexList list)
+GeometryFinding CheckNetworkNodesByFNP(const Shape& line, VertexList list)
 {
     const std::string_view function = GetFNPValue(line.database, line.object).value_or("");
     if (function.empty())
@@ -65,6 +63,8 @@ static GeometryFinding CheckNetworkNodesByFNP(const Shape& line, VertexList list
                !(isEnd && EndsAt(other.TopologyVertices(), point));
     });
 }
+
+} // namespace
 
 GeometryFinding CheckNodes(const Shape& line)
 {

@@ -5,6 +5,7 @@
 #include "core/database/groupoccurrences.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
+#include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/polish.h"
 
@@ -237,8 +238,8 @@ void CGDatabase::Content::KeepOriginalsInPlace(const MapObject& point)
 void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except)
 {
     // An export names the shape of a line by its plain vertex points, so their lines count as changed. Points with
-    // a record of their own are exported themselves; only the office of index 1 wants their lines as well.
-    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == 1);
+    // a record of their own are exported themselves; only one office wants their lines as well.
+    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == qv::FilingOffice);
     for (const OBJHANDLE handle : store.UsersOfPoint(point.handle.Index())) {
         if (!store.Find(handle)->IsLive() || std::ranges::binary_search(except, handle))
             continue;

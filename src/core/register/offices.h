@@ -32,6 +32,9 @@ struct Office
     const OfficeUcs* FindUcs(std::string_view ucs) const;
 };
 
+// This centre files every change by its survey job, and its prints say that they are trials.
+inline constexpr int FilingOffice = 1;
+
 // The installed centres by their index; never empty.
 std::span<const Office> GetOffices();
 std::vector<Office> ReadOffices(const std::filesystem::path& file);

@@ -5,6 +5,7 @@
 #include "core/attributes/defaultvalues.h"
 #include "core/checks/modification.h"
 #include "core/checks/objectanalysis.h"
+#include "core/register/offices.h"
 #include "gui/editing/objectchanges.h"
 #include "gui/editing/selectobjsdlg.h"
 #include "gui/register/gselectcode.h"
@@ -35,7 +36,7 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
     if (changed.IsError())
         return changed.error;
     RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
-    if (database.GetRegister().GetOffice() == 1)
+    if (database.GetRegister().GetOffice() == qv::FilingOffice)
         StampJobNumber(database, changed.value);
     CQvError outcome = database.CommitObjectChange(std::move(changed.value));
     if (!outcome.IsError())

@@ -83,6 +83,8 @@ void JoinArms(std::vector<Tick>& ticks)
 std::optional<GridCross> FindCross(const CTesseraDoc& document, const qv::TextMeasure& measure,
                                    const CPrimPolyline& picked)
 {
+    if (picked.points.size() != 2)
+        return std::nullopt;
     const CQvPoint2 middle = qv::Middle(picked.points[0], picked.points[1]);
     const Extent around = SquareAround(middle, GMVectLen(picked.points[0], picked.points[1]));
     std::vector<Tick> ticks;

@@ -1,6 +1,7 @@
 #include "gui/shell/tesseradoc.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
@@ -10,8 +11,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr int stampingOffice = 1; // what is printed for it says that it is a trial
 
 bool IsReadOnly(const std::filesystem::path& path)
 {
@@ -307,7 +306,7 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
     register_->SetOffice(officeIndex);
     JobData job = database_->GetJob();
     job.ucs = ucs;
-    job.printStamp = officeIndex == stampingOffice ? "Wydruk próbny"_pl : "";
+    job.printStamp = officeIndex == qv::FilingOffice ? "Wydruk próbny"_pl : "";
     database_->SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
 }
