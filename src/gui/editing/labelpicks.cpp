@@ -21,13 +21,6 @@ QvPoints2 OutlineOf(const OBJDESCSTC& label, const qv::TextMeasure& measure)
     return outline;
 }
 
-bool IsYes(const QString& question)
-{
-    return QvMessageBox(question, {.icon = QvIcon::Question,
-                                   .buttons = {QvButton::Yes, QvButton::No},
-                                   .defaultButton = QvButton::No}) == QvButton::Yes;
-}
-
 } // namespace
 
 qv::LabelPicks::LabelPicks(CTesseraDoc& document, CTesseraView& view, MapBinding& map, DirectionPick& direction,
@@ -74,10 +67,9 @@ bool qv::LabelPicks::ConfirmMode(bool onlyOnMap)
     if (onlyOnMap)
         return QvMessageBox(u"Czy wykonać tymczasową redakcję opisu tylko na mapie?"_s,
                             {.icon = QvIcon::Question, .buttons = {QvButton::Ok, QvButton::Cancel}}) == QvButton::Ok;
-    if (QvMessageBox(u"Wykonano tymczasową redakcję opisów tylko na mapie.\nPrzed rozpoczęciem redakcji opisu "
-                     "zapamiętywanej w obiekcie konieczne jest przywrócenie redakcji wszystkim opisom.\n"
-                     "Kontynuować?"_s,
-                     {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No}}) != QvButton::Yes)
+    if (!QvAskYesNo(u"Wykonano tymczasową redakcję opisów tylko na mapie.\nPrzed rozpoczęciem redakcji opisu "
+                    "zapamiętywanej w obiekcie konieczne jest przywrócenie redakcji wszystkim opisom.\n"
+                    "Kontynuować?"_s))
         return false;
     map_.DropTemporaryLabels();
     return true;
@@ -157,7 +149,7 @@ void qv::LabelPicks::Drop(const CQvPoint2& place)
 
 void qv::LabelPicks::AskForLeader()
 {
-    if (!IsYes(u"Czy wstawić odnośnik?"_s)) {
+    if (!QvAskYesNo(u"Czy wstawić odnośnik?"_s, QvButton::No)) {
         PickNext();
         return;
     }
@@ -167,7 +159,7 @@ void qv::LabelPicks::AskForLeader()
 
 void qv::LabelPicks::AskForDirection()
 {
-    if (!picked_->label.display && IsYes(u"Czy obrócić opis?"_s))
+    if (!picked_->label.display && QvAskYesNo(u"Czy obrócić opis?"_s, QvButton::No))
         ChooseDirection();
     else
         PickNext();

@@ -1,4 +1,5 @@
 // The grid of crosses on a map, one every 10 cm of paper, with short ticks at its frame.
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <optional>
 
 namespace {
@@ -94,7 +94,7 @@ std::vector<CQvVector> CQvUcs::GridOfCrosses4Area(std::span<const CQvPoint3> are
     const CrossSizes sizes(scale);
     if (area.size() < 3 || sizes.spacing == 0 || std::ranges::any_of(area, &CQvPoint3::IsNull))
         return {};
-    const QvPoints3 contour = GMArcPoly2Poly(area, std::numbers::pi / 180);
+    const QvPoints3 contour = GMArcPoly2Poly(area, qv::Degree);
     const CQvRect box = GMPolyBoundaryRect(contour);
     // The next lines around the area; whole numbers of spacings from the origin of the system.
     const double bottom = std::ceil((box.minX - GetFalseNorthing()) / sizes.spacing) - 1;

@@ -1,4 +1,5 @@
 // The sheets that an area, a line or a point touches.
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/measures.h"
@@ -6,7 +7,6 @@
 #include "qvcommon/ucs/sheets/systemsheets.h"
 
 #include <algorithm>
-#include <numbers>
 #include <unordered_set>
 
 using qv::sheets::SystemSheets;
@@ -21,7 +21,7 @@ constexpr double LeastShare = 0.01;
 // The edges of sheets are arcs around the pole, and areas may have round corners.
 QvPoints3 WithoutArcs(std::span<const CQvPoint3> line)
 {
-    return GMArcPoly2Poly(line, std::numbers::pi / 1800);
+    return GMArcPoly2Poly(line, qv::Degree / 10);
 }
 
 double ShareOf(std::span<const CQvPoint3> contour, std::span<const CQvPoint3> sheet)
