@@ -46,6 +46,11 @@ TEST_F(AttributesTest, TemplatesReadTheObject)
     }
 }
 
+TEST_F(AttributesTest, NamesEndWhereFilesCutThem)
+{
+    EXPECT_EQ(FormatObjectName(database, Make("MARK", {{"_number", std::string(70, '7')}})), std::string(63, '7'));
+}
+
 TEST_F(AttributesTest, TemplatesReadRepeatedFields)
 {
     MapObject house = Make("HOUSE", {{"_number", "12"}});

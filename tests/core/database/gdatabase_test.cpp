@@ -251,3 +251,23 @@ TEST_F(DatabaseTest, APartnerCountsAsChangedWhileItsRelationsDiffer)
     EXPECT_TRUE(Get(fence).Parts().relations.empty());
     EXPECT_TRUE(Get(fence).flags.Has(ObjectFlag::RelationChanged));
 }
+
+TEST_F(DatabaseTest, WhoeverEditsAnObjectLosesItsOwnDrawing)
+{
+    MapObject stone(Code("STONE"), {0, 0});
+    stone.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>();
+    for (const char* scale : {"NMW500", "NMW1000"})
+        stone.EditParts().symbolPlacements.push_back(
+            {.scaleName = database.Texts().Add(scale), .kind = SYMBPLACESTC::Kind::OwnPrimitives});
+    const OBJHANDLE handle = database.AddObject(stone);
+    const auto formsAfterEdit = [&](int mapScale) {
+        JobData job;
+        job.mapScale = mapScale;
+        database.SetJob(job);
+        EXPECT_FALSE(database.CommitObjectChange(Get(handle)).IsError());
+        return Get(handle).Parts().symbolPlacements.size();
+    };
+    EXPECT_EQ(formsAfterEdit(8), 2u); // drawn from the code in 1:2000 anyway
+    EXPECT_EQ(formsAfterEdit(4), 0u);
+    EXPECT_FALSE(Get(handle).Parts().ownPrimitives);
+}
