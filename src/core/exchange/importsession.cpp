@@ -10,6 +10,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -228,37 +229,53 @@ void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
     });
 }
 
+std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
+{
+    const CGCodeRegister& codes = database_.GetRegister();
+    const RELATIONSTC* relation = codes.GetRelation(wanted.name);
+    const auto known = known_.find(wanted.other);
+    const MapObject* other = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
+    if (!relation || !other)
+        return std::nullopt;
+    const auto isAllowed = [&](bool otherIsFirst) {
+        return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
+                            : codes.IsRelationAllowed(*object.code, *other->code, *relation);
+    };
+    const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(false));
+    return isAllowed(otherIsFirst) ? std::optional(OBJRELSTC{relation, other->handle, otherIsFirst}) : std::nullopt;
+}
+
 std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
                                                        const std::vector<ImportedRelation>& relations) const
 {
     std::vector<OBJHANDLE> untouched;
-    const CGCodeRegister& codes = database_.GetRegister();
-    const auto isAllowed = [&](const RELATIONSTC& relation, const MapObject& other, bool otherIsFirst) {
-        return otherIsFirst ? codes.IsRelationAllowed(*other.code, *object.code, relation)
-                            : codes.IsRelationAllowed(*object.code, *other.code, relation);
-    };
-    for (const ImportedRelation& wanted : relations) {
+    std::vector<OBJRELSTC> entries = object.Parts().relations;
+    const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.relation, entry.other); };
+    // Counted from 1. Objects that were tied before have left their entries here in an order of their own.
+    std::map<std::pair<const RELATIONSTC*, OBJHANDLE>, std::size_t> placesInFile;
+    for (const OBJRELSTC& entry : entries)
+        placesInFile[keyOf(entry)] = 0;
+    for (std::size_t i = 0; i < relations.size(); ++i) {
+        const ImportedRelation& wanted = relations[i];
         if (wanted.nilReason != NILREASON::None) {
             static_cast<void>(SetNilReason(database_, object, wanted.name, wanted.nilReason));
             continue;
         }
-        const RELATIONSTC* relation = codes.GetRelation(wanted.name);
-        const auto known = known_.find(wanted.other);
-        const MapObject* other = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
-        if (!relation || !other)
+        const std::optional<OBJRELSTC> entry = FindRelation(object, wanted);
+        if (!entry)
             continue;
-        const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(*relation, *other, false));
-        if (!isAllowed(*relation, *other, otherIsFirst))
+        const auto [place, isNew] = placesInFile.try_emplace(keyOf(*entry), 0);
+        if (place->second == 0)
+            place->second = i + 1;
+        if (!isNew)
             continue;
-        std::vector<OBJRELSTC>& entries = object.EditParts().relations;
-        if (std::ranges::any_of(entries, [&](const OBJRELSTC& entry) {
-                return entry.relation == relation && entry.other == other->handle;
-            }))
-            continue;
-        entries.push_back({relation, other->handle, otherIsFirst});
-        if (known->second.isUnchanged)
-            untouched.push_back(other->handle);
+        entries.push_back(*entry);
+        if (known_.at(wanted.other).isUnchanged)
+            untouched.push_back(entry->other);
     }
+    std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
+    if (entries != object.Parts().relations)
+        object.EditParts().relations = std::move(entries);
     return untouched;
 }
 

@@ -122,6 +122,8 @@ private:
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
     void DropRelationsOfSource(MapObject& object) const;
+    // Nothing when the other object or the relation is unknown, or when the register forbids it.
+    std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
     // Gives the objects at the other end that the file did not change itself.
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
     CQvError TieRelations();

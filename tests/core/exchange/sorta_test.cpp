@@ -239,6 +239,18 @@ O,4,5,6)"_pl);
         EXPECT_NE(text.find(record), std::string::npos) << record;
 }
 
+TEST_F(SortaTest, PlainFilesHoldOnlyWhatOthersKnow)
+{
+    FillJob();
+    const std::string text = Save(database, "job.stq");
+    const std::size_t options = text.find("\n["), objects = text.find("\nA,");
+    EXPECT_EQ(text.substr(options, objects - options),
+              "\n[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nSkala=500\nUkład=2000_18\nRekord=A,B,C,D,E\n"
+              "\n[OBIEKTY]"_pl);
+    for (std::size_t at = objects; (at = text.find('\n', at)) != text.npos && ++at < text.size();)
+        EXPECT_NE(std::string_view("ABCDE\n;").find(text[at]), std::string_view::npos) << text.substr(at, 20);
+}
+
 TEST_F(SortaTest, VerticesCarryTheirBits)
 {
     MapObject fence(*codes->GetCodeByName("BOLOGT"));
@@ -325,6 +337,12 @@ TEST_F(SortaTest, ARelationFindsItsSides)
 TEST_F(SortaTest, ImportsIntoAnEmptyJob)
 {
     FillJob();
+    // Texts and points keep their order, and so do the relations of an object.
+    AddObject("GEPPGD", {5700003, 6500003});
+    MapObject parcel = Only("GESDZI");
+    std::vector<OBJRELSTC>& relations = parcel.EditParts().relations;
+    relations.insert(relations.begin(), {relations.front().relation, AddObject("GOIDOK", {}), false});
+    ASSERT_FALSE(database.CommitObjectChange(parcel).IsError());
     for (const char* name : {"job.stq", "job.pqv"}) {
         const std::string first = Save(database, name);
         CGDatabase empty(*codes);
@@ -526,19 +544,21 @@ TEST_F(SortaTest, LinesFindTheirPointsWhereverTheyStand)
 
 TEST_F(SortaTest, LeavesOutOnlyWhatIsWrong)
 {
-    const auto report = Import("A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nC,_status=2\n"
-                               "A,GEPPGD,1,P2,,\nB,,5700001,6500000,\nV,4,1\n"
-                               "A,NIEMA1,1,P3,,\nB,,5700002,6500000,\n"
-                               "A,GEPPGD,7,P4,,\nB,,5700003,6500000,\n"
-                               "A,GEPPGD,1,P5,,\n"
-                               "A,GEPPGD,1,P6,,\nB,,5700004,6500000,\nC,_number=" +
-                               std::string(70'000, '1') + "\n");
+    const auto report =
+        Import("A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nC,_status=2\nE,P2,Relacja o nazwie zbyt " + std::string(40, 'x') +
+               "\n"
+               "A,GEPPGD,1,P2,,\nB,,5700001,6500000,\nV,4,1\n"
+               "A,NIEMA1,1,P3,,\nB,,5700002,6500000,\n"
+               "A,GEPPGD,7,P4,,\nB,,5700003,6500000,\n"
+               "A,GEPPGD,1,P5,,\n"
+               "A,GEPPGD,1,P6,,\nB,,5700004,6500000,\nC,_number=" +
+               std::string(70'000, '1') + "\n");
     ASSERT_FALSE(report.IsError());
     EXPECT_EQ(report.value.found, 6U);
     EXPECT_EQ(report.value.loaded, 1U);
     EXPECT_TRUE(Only("GEPPGD").active);
-    for (const char* reason :
-         {"Nieprawidłowe dane obiektu."_pl, "'NIEMA1'", "typ '7'", "Błędne współrzędne"_pl, "Za długi wiersz"_pl})
+    for (const char* reason : {"Nieprawidłowe dane obiektu."_pl, "'NIEMA1'", "typ '7'", "Błędne współrzędne"_pl,
+                               "Za długi wiersz"_pl, "Za długa nazwa relacji"_pl})
         EXPECT_NE(patient.log.find(reason), std::string::npos) << reason;
     EXPECT_EQ(report.value.log, folder / "import.log");
 }
@@ -680,6 +700,7 @@ TEST_F(SortaTest, ASelectionNamesTheRestOfTheJob)
     EXPECT_EQ(count(withPoints, "\nA,"), 2U);
     const std::string rest = alone.substr(alone.find("[IDENTYFIKATORY_OB]\n"));
     EXPECT_EQ(count(rest, "\n"), 6U); // two objects, and what ends the file
+    EXPECT_EQ(Open("part.stq").database->CountObjects(OBJSEL::All), 2U);
 }
 
 TEST_F(SortaTest, ListsPoints)

@@ -47,9 +47,10 @@ std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t
             continue;
         close(lineStart);
         start = lineStart;
-        const std::size_t type = line.find(',', 2);
-        const bool isPoint = type != std::string_view::npos && LeadingInteger(line.substr(type + 1)) == 1;
-        objects.push_back({{}, firstLine + lines.LineNumber() - 1, isPoint});
+        const std::size_t typeAt = std::min(line.find(',', 2), line.size() - 1) + 1;
+        const auto type = static_cast<SortaType>(LeadingInteger(line.substr(typeAt)));
+        const bool isPointLike = type == SortaType::Point || type == SortaType::Text;
+        objects.push_back({{}, firstLine + lines.LineNumber() - 1, isPointLike});
     }
     close(lineStart);
     return objects;

@@ -93,7 +93,7 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
 {
     constexpr std::size_t portionSize = 20000, blockSize = 500;
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
-    std::ranges::stable_partition(objects, &qv::ObjectLines::isPoint);
+    std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
     session.Expect(objects.size());
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
