@@ -47,7 +47,8 @@ bool HasValidChecksum(std::string_view text)
 // What stands behind the last checksum line is not sealed by it.
 std::string_view SealedPart(std::string_view text)
 {
-    return text.substr(0, text.rfind("\n" + std::string(qv::ChecksumMarker)));
+    const std::size_t seal = text.rfind("\n" + std::string(qv::ChecksumMarker));
+    return text.substr(0, seal == std::string_view::npos ? 0 : seal);
 }
 
 CQvError ParseHeader(SortaFile& file)
