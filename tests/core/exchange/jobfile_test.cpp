@@ -14,16 +14,6 @@ std::string Content(const std::filesystem::path& path)
     return content;
 }
 
-class Impatient : public qv::SilentHost
-{
-public:
-    explicit Impatient(int reports) : reportsLeft_(reports) {}
-    bool Progress(double) override { return reportsLeft_-- > 0; }
-
-private:
-    int reportsLeft_;
-};
-
 class NoWidth : public qv::TextMeasure
 {
 public:
@@ -263,14 +253,14 @@ TEST_F(JobFileTest, StoppingAtAnyMomentLosesNothing)
     CQvError saving = CQvError::Cancelled(), opening = saving;
     for (int reports = 0; saving.IsError(); ++reports) {
         EXPECT_EQ(Content(path), before);
-        Impatient user(reports);
+        ImpatientHost user(reports);
         saving = qv::SaveJobFile(database, path, {}, user);
         ASSERT_EQ(saving.IsError(), saving.IsCancelled()) << saving.GetMessageExt();
         EXPECT_TRUE(saving.IsError() || reports > 0);
     }
     EXPECT_NE(Content(path), before);
     for (int reports = 0; opening.IsError(); ++reports) {
-        Impatient user(reports);
+        ImpatientHost user(reports);
         const qv::OpenedJob job = qv::OpenJobFile(
             path, {}, [](const qv::CodeSetWish& wish) { return wish; }, user);
         opening = job.error;

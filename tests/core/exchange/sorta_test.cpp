@@ -34,19 +34,6 @@ std::string WithoutDates(const std::string& content)
     return text;
 }
 
-// Stops at the given report of progress; answers every question with yes.
-class ImpatientHost : public qv::SilentHost
-{
-public:
-    explicit ImpatientHost(int reports) : reportsLeft(reports) {}
-    bool Progress(double) override { return --reportsLeft > 0; }
-    qv::Answer Ask(std::string_view, qv::Choices, qv::Answer) override { return qv::Answer::Yes; }
-    void Log(std::string_view line) override { log += std::string(line) + '\n'; }
-
-    int reportsLeft;
-    std::string log;
-};
-
 class SortaTest : public JobTest
 {
 protected:
