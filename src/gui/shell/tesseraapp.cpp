@@ -121,27 +121,8 @@ CTesseraApp::CTesseraApp()
     qv::RegisterObjectAnalysis(*this);
     qv::RegisterCodeChange(*this);
     ConnectStatus();
-    connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
+    ConnectDocument();
     ConnectEnd();
-    connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
-    connect(&document_, &CTesseraDoc::stateChanged, &frame_.Commands(), &CommandTable::StatesMayHaveChanged);
-    connect(&frame_, &CMainFrame::autoSaveDue, this, [this] {
-        if (!qv::Busy::Active())
-            document_.AutoSave();
-    });
-    // Tells without stopping the surveyor.
-    connect(&document_, &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
-        frame_.statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
-    });
-    // What was told of the last job does not hold for the next.
-    connect(&document_, &CTesseraDoc::jobReplaced, frame_.statusBar(), &QStatusBar::clearMessage);
-    connect(&document_, &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
-        if (report.found > 0)
-            frame_.statusBar()->showMessage(
-                u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
-    });
-    connect(&document_, &CTesseraDoc::fileWritten, this,
-            [this](std::size_t objects) { frame_.statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
     connect(&frame_, &CMainFrame::recentJobChosen, this, [this](const QString& path) {
         if (frame_.Running().RunningWithoutFiles() == 0)
             OpenJob(qv::PathFromQt(path));
@@ -194,6 +175,30 @@ void CTesseraApp::ConnectStatus()
     });
     connect(view_, &CTesseraView::modeChanged, this,
             [this](const QString& prompt) { frame_.Status().ShowCommand(prompt, view_->Commands().Top()); });
+}
+
+void CTesseraApp::ConnectDocument()
+{
+    connect(&document_, &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
+    connect(&document_, &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
+    connect(&document_, &CTesseraDoc::stateChanged, &frame_.Commands(), &CommandTable::StatesMayHaveChanged);
+    connect(&frame_, &CMainFrame::autoSaveDue, this, [this] {
+        if (!qv::Busy::Active())
+            document_.AutoSave();
+    });
+    // Tells without stopping the surveyor.
+    connect(&document_, &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
+        frame_.statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
+    });
+    // What was told of the last job does not hold for the next.
+    connect(&document_, &CTesseraDoc::jobReplaced, frame_.statusBar(), &QStatusBar::clearMessage);
+    connect(&document_, &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
+        if (report.found > 0)
+            frame_.statusBar()->showMessage(
+                u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
+    });
+    connect(&document_, &CTesseraDoc::fileWritten, this,
+            [this](std::size_t objects) { frame_.statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
 }
 
 void CTesseraApp::ConnectEnd()

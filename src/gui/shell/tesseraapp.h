@@ -39,6 +39,7 @@ private:
     std::unique_ptr<qv::OperationHost> MakeHost(const QString& title);
     void RegisterFileCommands();
     void ConnectStatus();
+    void ConnectDocument();
     void ConnectEnd();
     void SecureWork();
     void EndSession(QSessionManager& session);
