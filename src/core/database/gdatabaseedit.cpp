@@ -239,7 +239,7 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
 {
     // An export names the shape of a line by its plain vertex points, so their lines count as changed. Points with
     // a record of their own are exported themselves; only one office wants their lines as well.
-    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == qv::FilingOffice);
+    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == qv::PortalOffice);
     for (const OBJHANDLE handle : store.UsersOfPoint(point.handle.Index())) {
         if (!store.Find(handle)->IsLive() || std::ranges::binary_search(except, handle))
             continue;

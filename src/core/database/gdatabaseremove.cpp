@@ -15,7 +15,7 @@ void StampRemoval(const CGDatabase& database, MapObject& object)
 {
     StampJobNumber(database, object);
     const std::vector<CCityStreetsDictionary>& addresses = database.GetJob().addresses;
-    const std::string& city = addresses.empty() ? qv::GetOffice(qv::FilingOffice).locality : addresses.front().city;
+    const std::string& city = addresses.empty() ? qv::GetOffice(qv::PortalOffice).locality : addresses.front().city;
     if (addresses.size() < 2 && !city.empty())
         SetAttrValue(database, object, "MJS.n", city);
 }
@@ -29,7 +29,7 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     MakeOriginal(handle);
     MapObject object = *store.Find(handle);
     object.active = active;
-    if (!active && codeRegister->GetOffice() == qv::FilingOffice)
+    if (!active && codeRegister->GetOffice() == qv::PortalOffice)
         StampRemoval(owner, object);
     if (!object.IsVertexPoint())
         SetNow(object, "_modification_date");

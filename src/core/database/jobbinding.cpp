@@ -8,9 +8,6 @@
 
 namespace {
 
-constexpr int VerificationFailed = 2;
-constexpr int ControlFailed = 5;
-constexpr int ClosedByCentre = 8;
 constexpr int ProtectedClass = 3;
 
 CodeRights RightsOf(long long value)
@@ -36,14 +33,14 @@ bool IsBoundToJob(const JobData& job)
 
 bool IsRejected(const JobData& job)
 {
-    return job.stage >= 0 && (job.state == VerificationFailed || job.state == ControlFailed);
+    return job.stage >= 0 && (job.state == JobState::VerificationFailed || job.state == JobState::ControlFailed);
 }
 
 CQvError CanAutoUpdate(const JobData& job)
 {
     if (!IsBoundToJob(job))
         return CQvError("Automatyczna aktualizacja jest niedostępna."_pl);
-    if (job.state == ClosedByCentre)
+    if (job.state == JobState::Closed)
         return CQvError(qv::Format("Automatyczna aktualizacja jest niedostępna!\nPraca geodezyjna o identyfikatorze "
                                    "'%s' została zakończona w ODGiK."_pl,
                                    job.jobIdentifier));

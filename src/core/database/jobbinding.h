@@ -9,6 +9,20 @@
 
 class CGCodeRegister;
 
+// What the centre told last of a job, as far as it matters here. The numbers stand in files.
+struct JobState
+{
+    enum : int
+    {
+        Unknown = 0,
+        VerificationFailed = 2,
+        InVerification = 3,
+        ControlFailed = 5,
+        InControl = 6,
+        Closed = 8
+    };
+};
+
 // The job belongs to a survey work that the centre keeps.
 bool IsBoundToJob(const JobData& job);
 // The centre found faults in the last stage, which the surveyor now corrects.

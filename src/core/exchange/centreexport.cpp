@@ -1,5 +1,7 @@
 #include "core/exchange/centreexport.h"
 
+#include "core/database/jobbinding.h"
+#include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -7,21 +9,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int portalOffice = 1; // takes submissions through a portal of its own
 constexpr auto waitingTime = 12h;
-
-enum State
-{
-    Unknown = 0,
-    InVerification = 3,
-    InControl = 6,
-    Closed = 8
-};
 
 std::string Refusal(int officeIndex, const char* preposition)
 {
     return qv::Format("Nie można uruchomić eksportu %s %s!\n"_pl, preposition,
-                      officeIndex == portalOffice ? "PRX" : "ODGiK");
+                      officeIndex == qv::PortalOffice ? "PRX" : "ODGiK");
 }
 
 } // namespace
@@ -43,7 +36,7 @@ CQvError qv::CheckTimeOfExport(const JobData& job, int officeIndex, const CQvDat
 
 CQvError qv::CheckStateForExport(const JobData& job, int officeIndex)
 {
-    const bool isPortal = officeIndex == portalOffice;
+    const bool isPortal = officeIndex == PortalOffice;
     const char* const centre = isPortal ? "PRX" : "ODGiK";
     const auto submitted = [&](const std::string& purpose, const std::string& end) {
         return Format("Dla pracy geodezyjnej o Id zgłoszenia '%s' został złożony %s eksport z danymi do %s.\n"
@@ -52,17 +45,17 @@ CQvError qv::CheckStateForExport(const JobData& job, int officeIndex)
     };
     std::string reason;
     switch (job.state) {
-    case Unknown:
+    case JobState::Unknown:
         reason = Format("W %s nie znaleziono zgłoszonej pracy geodezyjnej o Id zgłoszenia '%s'."_pl, centre,
                         job.jobIdentifier);
         break;
-    case InVerification:
+    case JobState::InVerification:
         reason = submitted("weryfikacji", "weryfikacja");
         break;
-    case InControl:
+    case JobState::InControl:
         reason = submitted("kontroli", "kontrola");
         break;
-    case Closed:
+    case JobState::Closed:
         reason = Format("Praca geodezyjna o Id zgłoszenia '%s' została zakończona w %s."_pl, job.jobIdentifier, centre);
         break;
     default:

@@ -32,8 +32,9 @@ struct Office
     const OfficeUcs* FindUcs(std::string_view ucs) const;
 };
 
-// This centre files every change by its survey job, and its prints say that they are trials.
-inline constexpr int FilingOffice = 1;
+// This centre takes submissions through a portal, files every change by its survey job, and has prints say that they
+// are trials.
+inline constexpr int PortalOffice = 1;
 
 // The installed centres by their index; never empty.
 std::span<const Office> GetOffices();

@@ -36,7 +36,7 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
     if (changed.IsError())
         return changed.error;
     RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
-    if (database.GetRegister().GetOffice() == qv::FilingOffice)
+    if (database.GetRegister().GetOffice() == qv::PortalOffice)
         StampJobNumber(database, changed.value);
     CQvError outcome = database.CommitObjectChange(std::move(changed.value));
     if (!outcome.IsError())

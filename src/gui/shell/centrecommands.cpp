@@ -2,6 +2,7 @@
 
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
+#include "core/register/offices.h"
 #include "gui/shell/tesseraapp.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -48,8 +49,8 @@ private:
             return false;
         const CQvWaitCursor waitCursor;
         QStatusBar& status = *program_.Frame().statusBar();
-        status.showMessage(Office() == 1 ? u"Sprawdzanie aktualności mapy danymi z PRX..."_s
-                                         : u"Sprawdzanie aktualności mapy danymi z ODGiK..."_s);
+        status.showMessage(Office() == qv::PortalOffice ? u"Sprawdzanie aktualności mapy danymi z PRX..."_s
+                                                        : u"Sprawdzanie aktualności mapy danymi z ODGiK..."_s);
         const bool done = services_.updateMap(way);
         if (way == qv::MapUpdate::AtOnce)
             status.showMessage(done ? u"Mapa aktualna"_s : QString());

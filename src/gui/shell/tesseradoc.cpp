@@ -306,7 +306,7 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
     register_->SetOffice(officeIndex);
     JobData job = database_->GetJob();
     job.ucs = ucs;
-    job.printStamp = officeIndex == qv::FilingOffice ? "Wydruk próbny"_pl : "";
+    job.printStamp = officeIndex == qv::PortalOffice ? "Wydruk próbny"_pl : "";
     database_->SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
 }
