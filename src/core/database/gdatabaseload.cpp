@@ -25,26 +25,34 @@ void ForEachRecord(Tables& tables, Visit visit)
             visit(table[i]);
 }
 
-// A vertex without a point would be a hole in every later computation; a lost original version only cannot come back.
-CQvError CheckReferences(Tables& tables)
+// A vertex without a point would be a hole in every later computation.
+CQvError CheckVertices(Tables& tables)
 {
     const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
     CQvError error;
-    std::unordered_set<OBJHANDLE> taken;
-    ForEachRecord(tables, [&](MapObject& object) {
-        const MapObject* original = FindIn(tables, object.original);
-        if (object.original && (!original || object.original.Kind() != object.Kind() ||
-                                !original->flags.Has(ObjectFlag::Original) || object.flags.Has(ObjectFlag::Original)))
-            object.original = {};
-        // Going back to an erased one, or to one that another object went back to, would lose the object.
-        if (object.original && object.IsLive() &&
-            (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object.original).second))
-            object.original = {};
+    ForEachRecord(tables, [&](const MapObject& object) {
         for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
             if (std::ranges::any_of(*list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
                 error = CQvError("Obiekt nie ma wszystkich wierzchołków!"_pl, object.code->name);
     });
     return error;
+}
+
+// Without its original version an object only cannot go back.
+void DropLostOriginals(Tables& tables)
+{
+    std::unordered_set<OBJHANDLE> taken;
+    ForEachRecord(tables, [&](MapObject& object) {
+        if (!object.original)
+            return;
+        const MapObject* original = FindIn(tables, object.original);
+        const bool isOriginal = original && object.original.Kind() == object.Kind() &&
+                                original->flags.Has(ObjectFlag::Original) && !object.flags.Has(ObjectFlag::Original);
+        // Going back to an erased one, or to one that another object went back to, would lose the object.
+        if (!isOriginal ||
+            (object.IsLive() && (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object.original).second)))
+            object.original = {};
+    });
 }
 
 struct Link
@@ -171,8 +179,9 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
         object.flags = Content::Settled(object.flags);
         table.Append(std::move(object));
     }
-    if (CQvError error = CheckReferences(tables); error.IsError())
+    if (CQvError error = CheckVertices(tables); error.IsError())
         return error.SetErrFileAndLine();
+    DropLostOriginals(tables);
     CompleteRelations(tables);
     LinkOriginals(tables);
     IdentifyNewObjects(*this, tables);
