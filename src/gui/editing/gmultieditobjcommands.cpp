@@ -7,12 +7,12 @@
 #include "gui/editing/gmultieditobj.h"
 #include "gui/editing/objectchanges.h"
 #include "gui/shell/documentdrawing.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
 
 #include <algorithm>
-#include <numbers>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -50,7 +50,7 @@ std::optional<JobDrawing::Element> MarkOf(const CGDatabase& database, const MapO
 {
     constexpr int cross = 2;
     constexpr double width = -3; // pixels
-    constexpr double arcStep = std::numbers::pi / 36;
+    constexpr double arcStep = 5 * qv::Degree;
     switch (object.Kind()) {
     case ObjectKind::Point:
         return CPrimPoint{{colour}, cross, object.position};
