@@ -20,6 +20,15 @@ bool IsReadOnly(const std::filesystem::path& path)
     return std::filesystem::exists(status) && (status.permissions() & perms::owner_write) == perms::none;
 }
 
+// Whoever goes on with a part of a job must know that no file holds it.
+CQvError OfNamelessPart(const CQvError& error)
+{
+    CQvError told(error.GetMessage() + "\nOdczytaną część otwarto jako robotę bez nazwy."_pl, error.GetExplanation(),
+                  error.GetCode());
+    told.SetErrStack(error.GetStack());
+    return told;
+}
+
 std::string WithoutDecimals(std::string_view coordinate)
 {
     return std::string(coordinate.substr(0, coordinate.rfind('.')));
@@ -157,6 +166,8 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
             emit jobFileUsed(file);
         else
             SetDocModified(); // no file holds it as it is
+        if (!job.complete)
+            job.error = OfNamelessPart(job.error);
     }
     changesGivenUp_ = false;
     emit fileRead(job.report);

@@ -114,6 +114,12 @@ TEST_F(JobFileTest, DamageNeverCountsAsSuccess)
         EXPECT_FALSE(job.complete) << length;
         EXPECT_TRUE(job.error.IsError()) << length;
     }
+    std::uint32_t places[2]; // number and beginning of the objects
+    std::memcpy(places, whole.data() + 525, sizeof places);
+    ASSERT_FALSE(qv::WriteWholeFile(damaged, whole.substr(0, places[1] + 20)).IsError());
+    const qv::OpenedJob cut = Open(damaged);
+    EXPECT_EQ(cut.report.found, places[0]);
+    EXPECT_EQ(cut.report.loaded, 0U);
     // Whatever a single byte says, nothing may crash or take all memory.
     for (std::size_t i = 0; i < whole.size(); i += whole.size() / 40) {
         std::string changed = whole;

@@ -119,6 +119,7 @@ private:
     qv::JobHeader header_;
     qv::OpenedJob job_;
     std::uint32_t endOfObjects_ = 0;
+    std::size_t lostObjects_ = 0; // behind the first damaged record, where no other can be found
 };
 
 // The first failure is the one that the user sees at once; all are in the log.
@@ -197,7 +198,8 @@ std::vector<qv::ByteReader> JobFileReader::FindRecords()
     for (std::uint32_t i = 0; i < header_.objects.count; ++i) {
         const std::size_t size = qv::MeasureObjectRecord(bytes, header_.version);
         if (size == 0) {
-            Keep(qv::DamagedFile());
+            lostObjects_ = header_.objects.count - i;
+            Keep(qv::DamagedFile(qv::Format("Błędny lub uszkodzony plik! Nieodczytane obiekty: %i."_pl, lostObjects_)));
             break;
         }
         records.push_back(bytes.ReadBlock(size));
@@ -238,7 +240,7 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
     for (const std::vector<CQvError>& ofBlock : errors)
         for (const CQvError& error : ofBlock)
             faults.Add(error);
-    job_.report.found = countObjects();
+    job_.report.found = countObjects() + lostObjects_;
     for (const MapObject& leftOut : qv::RenumberObjects(objects))
         faults.Add(qv::DamagedObject(leftOut, "Uszkodzony obiekt."_pl));
     job_.report.loaded = countObjects();
