@@ -3,6 +3,7 @@
 #include "gui/shell/gcfgdialog.h"
 #include "gui/shell/gquestion.h"
 #include "gui/shell/help.h"
+#include "gui/shell/selectcodesetdlg.h"
 #include "gui/shell/splashscreen.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/qvinifilesection.h"
@@ -181,6 +182,16 @@ TEST(Help, BelongsToTheWindowThatAsked)
     EXPECT_THAT(text->toPlainText().toStdString(), HasSubstr("Konfiguracja"));
     qv::OpenHelp(0);
     EXPECT_EQ(question.findChildren<QTextBrowser*>().size(), 1);
+}
+
+TEST(CodeSets, AreFoundInTheirFolderOnly)
+{
+    const auto inside = qv::GetCodeSetIniPath("Demo").parent_path().parent_path();
+    ASSERT_EQ(inside, qv::DataFolder() / "System_cfg");
+    for (const char* name : {"..", "Demo/..", "..\\..", "../Demo", "/tmp/Demo", "C:\\Demo"}) {
+        const auto found = qv::GetCodeSetIniPath(name);
+        EXPECT_TRUE(found.empty() || found.parent_path().parent_path() == inside) << name << ": " << found;
+    }
 }
 
 TEST(SmallWindows, LookRight)
