@@ -75,7 +75,7 @@ qv::Result<qv::ReadingReport> ImportObjects(CGDatabase& database, const std::fil
 CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
                     qv::OperationHost& host)
 {
-    qv::Result<std::string> packed = qv::PackJob(database, path, options.selection, host);
+    qv::Result<qv::FilePieces> packed = qv::PackJob(database, path, options.selection, host);
     if (packed.IsError())
         return packed.error;
     return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None);
@@ -129,7 +129,7 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     return job;
 }
 
-qv::Result<std::string> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path)
+qv::Result<qv::FilePieces> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path)
 {
     SilentHost host;
     return PackJob(database, path, std::nullopt, host);

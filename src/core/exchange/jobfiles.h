@@ -8,6 +8,7 @@
 #include "core/register/coderegister.h"
 #include "qvcommon/base/qverror.h"
 #include "qvcommon/base/result.h"
+#include "qvcommon/files/safefile.h"
 
 #include <filesystem>
 #include <functional>
@@ -86,7 +87,7 @@ struct SaveOptions
     PointColumns pointColumns; // of a point list
 };
 // The bytes of a job file, for an autosave that writes them while the user goes on.
-Result<std::string> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
+Result<FilePieces> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
 // A file for the centre gives the job its time of submission, if it has none.
 CQvError SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);

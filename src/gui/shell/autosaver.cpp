@@ -1,7 +1,5 @@
 #include "gui/shell/autosaver.h"
 
-#include "qvcommon/files/safefile.h"
-
 #include <QtConcurrentRun>
 
 #include <algorithm>
@@ -54,7 +52,7 @@ qv::AutoSaver::~AutoSaver()
     Wait();
 }
 
-void qv::AutoSaver::Write(std::string bytes, const std::filesystem::path& jobFile,
+void qv::AutoSaver::Write(FilePieces bytes, const std::filesystem::path& jobFile,
                           std::function<void(const CQvError&)> failed)
 {
     writing_.waitForFinished();

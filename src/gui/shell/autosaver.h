@@ -3,6 +3,7 @@
 #pragma once
 
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/files/safefile.h"
 
 #include <QFuture>
 
@@ -18,7 +19,7 @@ public:
     ~AutoSaver();
 
     // Writes the bytes in the background, under the same name until the copy is dropped. A failure is told from there.
-    void Write(std::string bytes, const std::filesystem::path& jobFile, std::function<void(const CQvError&)> failed);
+    void Write(FilePieces bytes, const std::filesystem::path& jobFile, std::function<void(const CQvError&)> failed);
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;

@@ -259,7 +259,7 @@ void CTesseraDoc::AutoSave()
         return;
     emit aboutToSave();
     const std::filesystem::path job = path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
-    qv::Result<std::string> bytes = qv::PackJobFile(*database_, job);
+    qv::Result<qv::FilePieces> bytes = qv::PackJobFile(*database_, job);
     if (bytes.IsError()) {
         emit autoSaveFailed(bytes.error);
         return;

@@ -131,6 +131,16 @@ CQvError WriteWholeFile(const fs::path& target, std::string_view content, Backup
     return file.Commit().SetErrFileAndLine();
 }
 
+CQvError WriteWholeFile(const fs::path& target, const FilePieces& content, Backup backup)
+{
+    SafeFile file(target, backup);
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    for (const std::string& piece : content)
+        file.Write(piece);
+    return file.Commit().SetErrFileAndLine();
+}
+
 CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t sizeLimit)
 {
     content.clear();

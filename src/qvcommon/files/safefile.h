@@ -7,7 +7,9 @@
 #include <filesystem>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace qv {
 
@@ -40,8 +42,12 @@ private:
     std::unique_ptr<State> state_;
 };
 
+// A large content in the order of the file. Joining it would take longer than making it.
+using FilePieces = std::vector<std::string>;
+
 // The whole content in one call.
 CQvError WriteWholeFile(const std::filesystem::path& target, std::string_view content, Backup backup = Backup::None);
+CQvError WriteWholeFile(const std::filesystem::path& target, const FilePieces& content, Backup backup = Backup::None);
 // `sizeLimit` guards against files that no sensible caller means.
 CQvError ReadWholeFile(const std::filesystem::path& path, std::string& content,
                        std::uint64_t sizeLimit = std::uint64_t(4) << 30);

@@ -420,7 +420,7 @@ TEST_F(SortaTest, StoppingLeavesNoTrace)
     text.insert(text.find("\nA,") + 1, "A,GEPPGD,1,NEW,,,\nB,,5700007,6500007\n\n");
     ASSERT_FALSE(qv::WriteWholeFile(folder / "newer.pqv", text).IsError());
     const auto content = [&] { return qv::PackJobFile(*opened.database, folder / "job.pqf").value; };
-    const std::string before = content();
+    const qv::FilePieces before = content();
     CQvError stopped = CQvError::Cancelled();
     for (int reports = 1; stopped.IsError(); ++reports) {
         EXPECT_TRUE(content() == before) << reports;

@@ -14,7 +14,7 @@ OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings&
 
 // `path` decides whether the register has to be named. A selection is in table order and holds the points of its lines
 // and areas; without one everything is written.
-Result<std::string> PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                            std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
+Result<FilePieces> PackJob(const CGDatabase& database, const std::filesystem::path& path,
+                           std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
 
 } // namespace qv

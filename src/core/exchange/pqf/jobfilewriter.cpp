@@ -90,15 +90,20 @@ public:
     {
     }
 
-    qv::Result<std::string> Pack(const std::filesystem::path& path);
+    qv::Result<qv::FilePieces> Pack(const std::filesystem::path& path);
 
 private:
     // Puts a table behind what stands there and notes its place.
-    void Append(qv::TablePlace& place, std::size_t count, const std::string& bytes)
+    void Append(qv::TablePlace& place, std::size_t count, std::string bytes)
     {
-        place = {static_cast<std::uint32_t>(count), count ? static_cast<std::uint32_t>(file_.size()) : 0};
-        fits_ = fits_ && file_.size() <= largestOffset;
-        file_ += bytes;
+        place = {static_cast<std::uint32_t>(count), count ? static_cast<std::uint32_t>(size_) : 0};
+        fits_ = fits_ && size_ <= largestOffset;
+        Append(std::move(bytes));
+    }
+    void Append(std::string bytes)
+    {
+        size_ += bytes.size();
+        file_.push_back(std::move(bytes));
     }
     void CollectNames();
     CQvError AppendDrawing();
@@ -114,7 +119,8 @@ private:
     qv::JobHeader header_;
     qv::FileNumbering numbers_;
     qv::NameTable names_;
-    std::string file_;
+    qv::FilePieces file_;
+    std::size_t size_ = 0;
     bool fits_ = true;
 };
 
@@ -122,10 +128,16 @@ void JobPacker::CollectNames()
 {
     for (const char* name : {"_X", "_Y", "_status"})
         names_.Add(name);
-    for (const MapObject* object : objects_) {
+    for (const MapObject* object : objects_)
         numbers_.Add(object->handle);
-        qv::AddNames(names_, *object);
-    }
+    std::vector<qv::NameTable> ofBlocks((objects_.size() + blockSize - 1) / blockSize);
+    qv::ForBlocks(objects_.size(), blockSize, [&](std::size_t first, std::size_t last) {
+        for (std::size_t i = first; i < last; ++i)
+            qv::AddNames(ofBlocks[first / blockSize], *objects_[i]);
+    });
+    for (const qv::NameTable& block : ofBlocks)
+        for (const std::string& name : block.Names())
+            names_.Add(name);
     qv::AddNames(names_, database_.Drawing());
 }
 
@@ -167,12 +179,8 @@ CQvError JobPacker::AppendObjects()
             return error.SetErrFileAndLine();
 
     Append(header_.objects, objects_.size(), {});
-    std::size_t size = file_.size();
-    for (const std::string& block : blocks)
-        size += block.size();
-    file_.reserve(size);
     for (std::string& block : blocks)
-        file_ += std::exchange(block, {});
+        Append(std::move(block));
     return {};
 }
 
@@ -183,13 +191,13 @@ CQvError JobPacker::AppendElements()
     const std::size_t count = qv::WriteElements(elements, database_.Drawing());
     if (!elements.IsValid())
         return DrawingDoesNotFit().SetErrFileAndLine();
-    const bool hasOffset = count > 0 && file_.size() <= largestOffset;
-    header_.primitives = {static_cast<std::uint32_t>(count), hasOffset ? static_cast<std::uint32_t>(file_.size()) : 0};
-    file_ += elements.Take();
+    const bool hasOffset = count > 0 && size_ <= largestOffset;
+    header_.primitives = {static_cast<std::uint32_t>(count), hasOffset ? static_cast<std::uint32_t>(size_) : 0};
+    Append(elements.Take());
     return {};
 }
 
-qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
+qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
 {
     CollectNames();
     if (!names_.FitsFormat())
@@ -206,7 +214,7 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
     if (packedRasters.IsError())
         return packedRasters.error;
 
-    file_.resize(qv::JobHeader::Size);
+    Append(std::string(qv::JobHeader::Size, '\0')); // known at the end
     Append(header_.rasters, rasters.size(), packedRasters.value);
     Append(header_.names, names_.Count(), names_.Write());
     if (CQvError error = AppendDrawing(); error.IsError())
@@ -216,20 +224,20 @@ qv::Result<std::string> JobPacker::Pack(const std::filesystem::path& path)
         return error.SetErrFileAndLine();
     if (CQvError error = AppendElements(); error.IsError())
         return error.SetErrFileAndLine();
-    if (!fits_ || file_.size() > largestFile)
+    if (!fits_ || size_ > largestFile)
         return CQvError("Robota jest za duża dla formatu PQF!"_pl, {}, qv::ErrorDamaged).SetErrFileAndLine();
 
-    const auto header = qv::WriteJobHeader(header_);
+    auto header = qv::WriteJobHeader(header_);
     if (header.IsError())
         return header.error;
-    file_.replace(0, header.value.size(), header.value);
+    file_.front() = std::move(header.value);
     return std::move(file_);
 }
 
 } // namespace
 
-qv::Result<std::string> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                                    std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host)
+qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
+                                       std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host)
 {
     return JobPacker(database, ObjectsToWrite(database, selection), host).Pack(path);
 }

@@ -8,16 +8,18 @@ std::uint16_t qv::NameTable::Add(std::string_view name)
 {
     if (name.empty())
         return None;
-    std::string entry(name.substr(0, EntrySize - 1));
-    const auto [found, isNew] = indexes_.try_emplace(entry, static_cast<std::uint16_t>(names_.size()));
-    if (isNew)
-        names_.push_back(std::move(entry));
-    return found->second;
+    const std::string_view entry = name.substr(0, EntrySize - 1);
+    if (const auto found = indexes_.find(entry); found != indexes_.end())
+        return found->second;
+    const auto index = static_cast<std::uint16_t>(names_.size());
+    indexes_.emplace(entry, index);
+    names_.emplace_back(entry);
+    return index;
 }
 
 std::uint16_t qv::NameTable::Find(std::string_view name) const
 {
-    const auto found = indexes_.find(std::string(name.substr(0, EntrySize - 1)));
+    const auto found = indexes_.find(name.substr(0, EntrySize - 1));
     return found == indexes_.end() ? None : found->second;
 }
 

@@ -5,6 +5,7 @@
 #include "qvcommon/files/bytereader.h"
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -23,10 +24,17 @@ public:
     std::uint16_t Find(std::string_view name) const;
     std::size_t Count() const { return names_.size(); }
     bool FitsFormat() const { return names_.size() < None; }
+    const std::vector<std::string>& Names() const { return names_; }
     std::string Write() const;
 
 private:
-    std::unordered_map<std::string, std::uint16_t> indexes_;
+    struct Hash
+    {
+        using is_transparent = void;
+        std::size_t operator()(std::string_view name) const { return std::hash<std::string_view>()(name); }
+    };
+
+    std::unordered_map<std::string, std::uint16_t, Hash, std::equal_to<>> indexes_;
     std::vector<std::string> names_;
 };
 
