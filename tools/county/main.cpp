@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <iostream>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -26,9 +27,10 @@ CQvError Run(const std::filesystem::path& file, bool check, std::optional<std::s
     qv::SilentHost host;
     if (!check)
         return qv::SaveJobFile(database, file.filename(), {.keepBackup = false}, host);
-    const qv::Result<std::string> made = qv::PackJobFile(database, file.filename());
+    const qv::Result<qv::FilePieces> made = qv::PackJobFile(database, file.filename());
     std::string stored;
-    if (made.IsError() || qv::ReadWholeFile(file.filename(), stored).IsError() || stored != made.value)
+    if (made.IsError() || qv::ReadWholeFile(file.filename(), stored).IsError() ||
+        stored != std::accumulate(made.value.begin(), made.value.end(), std::string()))
         return CQvError("The job file is not what this program makes; make it anew");
     return {};
 }
