@@ -27,7 +27,7 @@ std::filesystem::path CodeSetFolder()
 QString DescribeRegister(const std::filesystem::path& registerFile)
 {
     return registerFile.parent_path().parent_path() == CodeSetFolder() ? ToQt(qv::GetCodeSetName(registerFile, {}))
-                                                                       : qv::PathToQt(registerFile);
+                                                                       : qv::PathToQt(registerFile.lexically_normal());
 }
 
 // A choice that is already made can be read and copied, but not changed.
