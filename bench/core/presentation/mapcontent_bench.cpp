@@ -42,9 +42,9 @@ OBJHANDLE SomeHouse()
     return houses[houses.size() / 2];
 }
 
-Extent WindowAroundHouse(std::int64_t width)
+CQvRect WindowAroundHouse(std::int64_t width)
 {
-    const Extent house = TheCounty().database.GetExtent(*TheCounty().database.GetObjectByHandle(SomeHouse()));
+    const CQvRect house = TheCounty().database.GetExtent(*TheCounty().database.GetObjectByHandle(SomeHouse()));
     const double reach = static_cast<double>(width) / 2;
     return {house.minX - reach, house.minY - reach, house.minX + reach, house.minY + reach};
 }
@@ -61,7 +61,7 @@ BENCHMARK(MakeReady)->Unit(benchmark::kMillisecond)->UseRealTime();
 void FirstWindow(benchmark::State& state)
 {
     qv::MapContent content(TheCounty().database, TheCounty().measure);
-    const Extent window = WindowAroundHouse(state.range(0));
+    const CQvRect window = WindowAroundHouse(state.range(0));
     std::size_t count = 0;
     for (auto _ : state) {
         count = content.Query(window).size();
@@ -76,7 +76,7 @@ BENCHMARK(FirstWindow)->Arg(300)->Arg(3000)->Arg(60000)->Unit(benchmark::kMillis
 void NextWindow(benchmark::State& state)
 {
     const qv::MapContent content(TheCounty().database, TheCounty().measure);
-    const Extent window = WindowAroundHouse(state.range(0));
+    const CQvRect window = WindowAroundHouse(state.range(0));
     static_cast<void>(content.Query(window));
     for (auto _ : state)
         benchmark::DoNotOptimize(content.Query(window));

@@ -21,7 +21,7 @@ public:
                 AddParcel(row, column);
     }
 
-    std::vector<qv::DrawnObject> Query(const Extent& window) const override
+    std::vector<qv::DrawnObject> Query(const CQvRect& window) const override
     {
         // Nothing reaches further than into the neighbouring parcel.
         const auto place = [](double distance, double size, int count) {
@@ -33,14 +33,14 @@ public:
         for (int row = place(window.minX - Corner.x - Depth, Depth, Rows); row <= lastRow; ++row)
             for (int column = place(window.minY - Corner.y - Width, Width, Columns); column <= lastColumn; ++column)
                 for (const qv::DrawnObject& object : cells_[row * Columns + column])
-                    if (object.list->extent.Meets(window))
+                    if (object.list->extent.Overlaps(window))
                         found.push_back(object);
         std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
         return found;
     }
     std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE) const override { return nullptr; }
     std::shared_ptr<const qv::DisplayList> GetDrawing() const override { return nullptr; }
-    Extent GetWholeExtent() const override
+    CQvRect GetWholeExtent() const override
     {
         return {Corner.x, Corner.y, Corner.x + Rows * Depth, Corner.y + Columns * Width};
     }

@@ -14,9 +14,9 @@ double Side(const CQvPoint2& a, const CQvPoint2& b, const CQvPoint2& c)
 
 } // namespace
 
-Extent ArcExtent(const CQvPoint2& start, const CQvPoint2& middle, const CQvPoint2& end)
+CQvRect ArcExtent(const CQvPoint2& start, const CQvPoint2& middle, const CQvPoint2& end)
 {
-    Extent extent;
+    CQvRect extent;
     if (start.IsNull() || middle.IsNull() || end.IsNull())
         return extent;
     const CQvPoint2 b{middle.x - start.x, middle.y - start.y};
@@ -29,7 +29,7 @@ Extent ArcExtent(const CQvPoint2& start, const CQvPoint2& middle, const CQvPoint
     if (!std::isfinite(radius) || radius > 1e7)
         return extent;
     for (const CQvPoint2& point : {start, middle, end})
-        extent.Add(point);
+        extent.Include(point);
     const CQvPoint2 outermost[] = {{centre.x + radius, centre.y},
                                    {centre.x - radius, centre.y},
                                    {centre.x, centre.y + radius},
@@ -37,7 +37,7 @@ Extent ArcExtent(const CQvPoint2& start, const CQvPoint2& middle, const CQvPoint
     // The arc is the part of its circle on the side of the chord where its middle lies.
     for (const CQvPoint2& point : outermost)
         if (Side({0, 0}, c, point) * side > 0)
-            extent.Add(CQvPoint2{start.x + point.x, start.y + point.y});
+            extent.Include(CQvPoint2{start.x + point.x, start.y + point.y});
     return extent;
 }
 

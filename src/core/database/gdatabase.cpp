@@ -233,22 +233,22 @@ std::span<const OBJHANDLE> CGDatabase::GetObjectsOfCode(const CODESTC& code) con
 
 // --- Places
 
-Extent CGDatabase::GetExtent(const MapObject& object) const
+CQvRect CGDatabase::GetExtent(const MapObject& object) const
 {
     return content_->store.ExtentOf(object);
 }
 
-Extent CGDatabase::GetWholeExtent() const
+CQvRect CGDatabase::GetWholeExtent() const
 {
-    Extent extent;
+    CQvRect extent;
     ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.Kind() != ObjectKind::Info)
-            extent.Add(GetExtent(object));
+            extent.Include(GetExtent(object));
     });
     return extent;
 }
 
-std::vector<OBJHANDLE> CGDatabase::FindInExtent(const Extent& window, OBJSEL selector) const
+std::vector<OBJHANDLE> CGDatabase::FindInExtent(const CQvRect& window, OBJSEL selector) const
 {
     std::vector<OBJHANDLE> found;
     for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {

@@ -5,11 +5,11 @@
 // its own unless one is open; then it joins that one. Nothing here shows a window.
 #pragma once
 
-#include "core/database/extent.h"
 #include "core/database/jobdata.h"
 #include "core/database/jobdrawing.h"
 #include "core/database/mapobject.h"
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <functional>
 #include <memory>
@@ -129,9 +129,9 @@ public:
     std::span<const OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const; // live, in table order
 
     // --- Places
-    Extent GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
-    Extent GetWholeExtent() const;
-    std::vector<OBJHANDLE> FindInExtent(const Extent& window, OBJSEL selector = OBJSEL::All) const;
+    CQvRect GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
+    CQvRect GetWholeExtent() const;
+    std::vector<OBJHANDLE> FindInExtent(const CQvRect& window, OBJSEL selector = OBJSEL::All) const;
     // The live point of the code at exactly this place, the lowest index first.
     const MapObject* FindVertexPoint(const CODESTC& code, const CQvPoint2& position) const;
     std::vector<OBJHANDLE> FindPointsNear(const CQvPoint2& position, double tolerance) const; // lowest index first

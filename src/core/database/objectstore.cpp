@@ -282,9 +282,9 @@ void ObjectStore::IndexExtent(const MapObject& object, bool add)
         grid.Erase(index);
         return;
     }
-    const Extent extent = ShapeOf(object);
+    const CQvRect extent = ShapeOf(object);
     if (kind >= ObjectKind::Line) {
-        std::vector<Extent>& extents = extents_[ExtentsOf(kind)];
+        std::vector<CQvRect>& extents = extents_[ExtentsOf(kind)];
         if (index >= extents.size())
             extents.resize(index + 1);
         extents[index] = extent;
@@ -304,12 +304,12 @@ void ObjectStore::ReshapeUsers(std::uint32_t point)
     }
 }
 
-Extent ObjectStore::ShapeOf(const MapObject& object) const
+CQvRect ObjectStore::ShapeOf(const MapObject& object) const
 {
-    Extent extent;
+    CQvRect extent;
     if (object.Kind() == ObjectKind::Point) {
         if (!object.position.IsNull())
-            extent.Add(object.position);
+            extent.Include(object.position);
         return extent;
     }
     const RecordTable& points = Table(ObjectKind::Point);
@@ -320,27 +320,27 @@ Extent ObjectStore::ShapeOf(const MapObject& object) const
         };
         for (std::size_t i = 0; i < list->size(); ++i) {
             if (const CQvPoint2 position = positionAt(i); !position.IsNull())
-                extent.Add(position);
+                extent.Include(position);
             if ((*list)[i].flags.Has(VertexFlag::ArcStart))
-                extent.Add(ArcExtent(positionAt(i), positionAt(i + 1), positionAt(i + 2)));
+                extent.Include(ArcExtent(positionAt(i), positionAt(i + 1), positionAt(i + 2)));
         }
     }
     return extent;
 }
 
-Extent ObjectStore::ExtentOf(const MapObject& object) const
+CQvRect ObjectStore::ExtentOf(const MapObject& object) const
 {
     const bool isStored = object.handle && object.IsLive() && Find(object.handle) == &object;
     return isStored && object.Kind() >= ObjectKind::Line ? extents_[ExtentsOf(object.Kind())][object.handle.Index()]
                                                          : ShapeOf(object);
 }
 
-std::vector<OBJHANDLE> ObjectStore::FindInWindow(ObjectKind kind, const Extent& window) const
+std::vector<OBJHANDLE> ObjectStore::FindInWindow(ObjectKind kind, const CQvRect& window) const
 {
     const RecordTable& table = Table(kind);
     std::vector<OBJHANDLE> found;
     const auto visit = [&](std::uint32_t index) {
-        if (ExtentOf(table[index]).Meets(window))
+        if (ExtentOf(table[index]).Overlaps(window))
             found.push_back(table[index].handle);
     };
     if (grids_[GridOf(kind)].ForEachNear(window, visit)) {

@@ -2,11 +2,11 @@
 // right at every change, but knows no rules: those stand in CGDatabase.
 #pragma once
 
-#include "core/database/extent.h"
 #include "core/database/handlehash.h"
 #include "core/database/pointuse.h"
 #include "core/database/recordtable.h"
 #include "core/database/spatialgrid.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <array>
 #include <functional>
@@ -64,9 +64,9 @@ public:
     // All users that are not erased, originals included.
     std::vector<OBJHANDLE> UsersOfPoint(std::uint32_t point) const { return pointUse_.UsersOf(point); }
     bool IsPointUsed(std::uint32_t point) const { return pointUse_.IsUsed(point); }
-    Extent ExtentOf(const MapObject& object) const;
+    CQvRect ExtentOf(const MapObject& object) const;
     // Live objects of one kind whose extent meets the window, in table order.
-    std::vector<OBJHANDLE> FindInWindow(ObjectKind kind, const Extent& window) const;
+    std::vector<OBJHANDLE> FindInWindow(ObjectKind kind, const CQvRect& window) const;
     // The lowest index first. With `active` only points that are so, or are removed.
     const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position, std::optional<bool> active = {}) const;
 
@@ -93,7 +93,7 @@ private:
     void IndexVertices(const MapObject& object, bool add);
     void IndexExtent(const MapObject& object, bool add);
     void ReshapeUsers(std::uint32_t point);
-    Extent ShapeOf(const MapObject& object) const;
+    CQvRect ShapeOf(const MapObject& object) const;
     void UpdateCodeList(const CODESTC& code, CodeList& list) const;
     void UpdateCodeLists();
 
@@ -106,7 +106,7 @@ private:
     PointUse pointUse_;
     // By kind: points, lines, areas.
     std::array<SpatialGrid, 3> grids_{SpatialGrid(3, true), SpatialGrid(4, false), SpatialGrid(4, false)};
-    std::array<std::vector<Extent>, 2> extents_;            // of lines and areas
+    std::array<std::vector<CQvRect>, 2> extents_;           // of lines and areas
     std::unordered_map<OBJHANDLE, OBJHANDLE> liveVersions_; // by original
     mutable std::unordered_map<const CODESTC*, CodeList> codeLists_;
     std::vector<const CODESTC*> touchedCodes_;

@@ -12,7 +12,7 @@ void SpatialGrid::Reserve(std::size_t records)
         Rehash(std::bit_ceil(records));
 }
 
-void SpatialGrid::Insert(std::uint32_t index, const Extent& extent)
+void SpatialGrid::Insert(std::uint32_t index, const CQvRect& extent)
 {
     if (count_ >= heads_.size())
         Rehash(std::max<std::size_t>(64, heads_.size() * 2));
@@ -59,7 +59,7 @@ std::int64_t SpatialGrid::Cell(double coordinate, int level)
     return static_cast<std::int64_t>(std::floor(std::ldexp(std::clamp(coordinate, -Farthest, Farthest), -level)));
 }
 
-SpatialGrid::Range SpatialGrid::CellsOf(const Extent& window, int level) const
+SpatialGrid::Range SpatialGrid::CellsOf(const CQvRect& window, int level) const
 {
     const int reach = points_ ? 0 : 1; // a record may reach into the next cell
     return {level, Cell(window.minX, level) - reach, Cell(window.maxX, level), Cell(window.minY, level) - reach,

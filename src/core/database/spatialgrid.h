@@ -3,7 +3,7 @@
 // same however many records there are.
 #pragma once
 
-#include "core/database/extent.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <cstdint>
 #include <vector>
@@ -17,13 +17,13 @@ public:
     SpatialGrid(int finestLevel, bool points) : finestLevel_(finestLevel), points_(points) {}
 
     void Reserve(std::size_t records);
-    void Insert(std::uint32_t index, const Extent& extent);
+    void Insert(std::uint32_t index, const CQvRect& extent);
     void Erase(std::uint32_t index);
 
     // Visits every record that may meet the window, some others too, and seldom one of them twice. False, without
     // a visit, when the window is so large that walking the whole table costs less.
     template <typename Visit>
-    bool ForEachNear(const Extent& window, Visit visit) const
+    bool ForEachNear(const CQvRect& window, Visit visit) const
     {
         if (heads_.empty())
             return true;
@@ -63,7 +63,7 @@ private:
 
     static std::uint32_t Hash(int level, std::int64_t x, std::int64_t y);
     static std::int64_t Cell(double coordinate, int level);
-    Range CellsOf(const Extent& window, int level) const;
+    Range CellsOf(const CQvRect& window, int level) const;
     void Rehash(std::size_t size);
 
     template <typename Visit>

@@ -99,7 +99,7 @@ struct DisplayList
     std::vector<FillItem> blanking; // hides what lies below the object; left out while the map is transparent
     std::vector<FillItem> labelMasks;
     std::vector<DisplayItem> labels;     // texts, their bars and leaders
-    Extent extent;                       // of everything above, and of the object itself
+    CQvRect extent;                      // of everything above, and of the object itself
     std::shared_ptr<const void> symbols; // owns the pictures of all SymbolItems
 };
 

@@ -30,14 +30,14 @@ DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measur
         ofCode_[code.get()] = ReachOf(*code, ground, measure);
 }
 
-Extent DrawingReach::Of(const CGDatabase& database, const MapObject& object) const
+CQvRect DrawingReach::Of(const CGDatabase& database, const MapObject& object) const
 {
-    Extent extent = database.GetExtent(object);
+    CQvRect extent = database.GetExtent(object);
     const auto known = ofCode_.find(object.code);
     double reach = known == ofCode_.end() ? 0 : known->second;
     const auto include = [&](const CQvPoint2& place) {
         if (!place.IsNull())
-            extent.Add(place);
+            extent.Include(place);
     };
     double largest = 1;
     for (const DESCPLACESTC& placement : object.Parts().descriptionPlacements) {

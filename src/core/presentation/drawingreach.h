@@ -14,7 +14,7 @@ public:
     DrawingReach(const CGDatabase& database, const TextMeasure& measure);
 
     // Everything that the map may show of the object lies in this extent, or nearly everything.
-    Extent Of(const CGDatabase& database, const MapObject& object) const;
+    CQvRect Of(const CGDatabase& database, const MapObject& object) const;
 
 private:
     std::unordered_map<const CODESTC*, double> ofCode_;

@@ -13,27 +13,27 @@ namespace {
 // Letters with tails, in heights of the text.
 constexpr double BelowBaseline = 0.3;
 
-Extent Covered(const StrokeItem& item, const TextMeasure&)
+CQvRect Covered(const StrokeItem& item, const TextMeasure&)
 {
     return ExtentOfPoints(item.points);
 }
 
-Extent Covered(const FillItem& item, const TextMeasure&)
+CQvRect Covered(const FillItem& item, const TextMeasure&)
 {
     return ExtentOfPoints(item.points);
 }
 
-Extent Covered(const FigureItem& item, const TextMeasure&)
+CQvRect Covered(const FigureItem& item, const TextMeasure&)
 {
-    Extent extent;
-    extent.Add(item.position);
+    CQvRect extent;
+    extent.Include(item.position);
     return extent;
 }
 
-Extent Covered(const SymbolItem& item, const TextMeasure&)
+CQvRect Covered(const SymbolItem& item, const TextMeasure&)
 {
-    Extent extent;
-    extent.Add(item.position);
+    CQvRect extent;
+    extent.Include(item.position);
     if (!item.symbol)
         return extent;
     const double cosine = std::cos(item.angle);
@@ -42,12 +42,12 @@ Extent Covered(const SymbolItem& item, const TextMeasure&)
         for (const double y : {item.symbol->lowest.y, item.symbol->highest.y}) {
             const double a = x * item.scaleX;
             const double b = y * item.scaleY;
-            extent.Add(CQvPoint2{item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine});
+            extent.Include(CQvPoint2{item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine});
         }
     return extent;
 }
 
-Extent Covered(const TextItem& item, const TextMeasure& measure)
+CQvRect Covered(const TextItem& item, const TextMeasure& measure)
 {
     const double azimuth = item.angle + Pi / 2;
     const double drop = item.vertical == TextItem::Vertical::Top      ? 1
@@ -60,20 +60,20 @@ Extent Covered(const TextItem& item, const TextMeasure& measure)
 
 } // namespace
 
-Extent ExtentOfItem(const DisplayItem& item, const TextMeasure& measure)
+CQvRect ExtentOfItem(const DisplayItem& item, const TextMeasure& measure)
 {
     return std::visit([&](const auto& one) { return Covered(one, measure); }, item);
 }
 
-Extent ExtentOfList(const DisplayList& list, const TextMeasure& measure)
+CQvRect ExtentOfList(const DisplayList& list, const TextMeasure& measure)
 {
-    Extent extent;
+    CQvRect extent;
     for (const std::vector<DisplayItem>* items : {&list.body, &list.labels})
         for (const DisplayItem& item : *items)
-            extent.Add(ExtentOfItem(item, measure));
+            extent.Include(ExtentOfItem(item, measure));
     for (const std::vector<FillItem>* fills : {&list.blanking, &list.labelMasks})
         for (const FillItem& fill : *fills)
-            extent.Add(ExtentOfPoints(fill.points));
+            extent.Include(ExtentOfPoints(fill.points));
     return extent;
 }
 

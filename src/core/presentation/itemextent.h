@@ -8,7 +8,7 @@
 
 namespace qv {
 
-Extent ExtentOfItem(const DisplayItem& item, const TextMeasure& measure);
-Extent ExtentOfList(const DisplayList& list, const TextMeasure& measure);
+CQvRect ExtentOfItem(const DisplayItem& item, const TextMeasure& measure);
+CQvRect ExtentOfList(const DisplayList& list, const TextMeasure& measure);
 
 } // namespace qv

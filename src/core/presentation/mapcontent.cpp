@@ -58,7 +58,7 @@ DrawKey BlankingKey(const CGDatabase& database, OBJHANDLE area)
 struct Entry
 {
     DrawKey key;
-    Extent reach; // of its list, or the room that the list may take while it is not made
+    CQvRect reach; // of its list, or the room that the list may take while it is not made
     std::shared_ptr<const DisplayList> list;
 };
 
@@ -91,10 +91,10 @@ struct MapContent::Content
     void MakeLists(std::span<const std::uint32_t> indexes);
     std::uint32_t PlaceOf(OBJHANDLE object) const;
     std::uint32_t Take(OBJHANDLE object);
-    Extent Remove(OBJHANDLE object);
+    CQvRect Remove(OBJHANDLE object);
     std::vector<OBJHANDLE> Affected(const ChangeNotice& notice) const;
     // Gives the part of the map that looks different now.
-    Extent DeriveAnew(const std::vector<OBJHANDLE>& objects);
+    CQvRect DeriveAnew(const std::vector<OBJHANDLE>& objects);
 };
 
 // --- Entries
@@ -122,12 +122,12 @@ std::uint32_t MapContent::Content::Take(OBJHANDLE object)
     return place;
 }
 
-Extent MapContent::Content::Remove(OBJHANDLE object)
+CQvRect MapContent::Content::Remove(OBJHANDLE object)
 {
     const std::uint32_t place = PlaceOf(object);
     if (place == None)
         return {};
-    const Extent extent = entries[place].reach;
+    const CQvRect extent = entries[place].reach;
     grid.Erase(place);
     entries[place] = {};
     free.push_back(place);
@@ -169,8 +169,8 @@ void MapContent::Content::MakeLists(std::span<const std::uint32_t> indexes)
     });
     for (const std::uint32_t index : indexes) {
         Entry& entry = entries[index];
-        Extent both = entry.reach;
-        both.Add(entry.list->extent);
+        CQvRect both = entry.reach;
+        both.Include(entry.list->extent);
         if (both != entry.reach) {
             grid.Erase(index);
             grid.Insert(index, both);
@@ -222,12 +222,12 @@ std::vector<OBJHANDLE> MapContent::Content::Affected(const ChangeNotice& notice)
     return affected;
 }
 
-Extent MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
+CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
 {
-    Extent part;
+    CQvRect part;
     std::vector<std::uint32_t> indexes;
     for (const OBJHANDLE handle : objects) {
-        part.Add(Remove(handle));
+        part.Include(Remove(handle));
         presentations.erase(handle);
         withTemporaryLabels.erase(handle);
         const MapObject* object = database.GetObjectByHandle(handle);
@@ -237,7 +237,7 @@ Extent MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
     Fill(indexes);
     MakeLists(indexes);
     for (const std::uint32_t index : indexes)
-        part.Add(entries[index].reach);
+        part.Include(entries[index].reach);
     return part;
 }
 
@@ -272,19 +272,19 @@ void MapContent::Reset()
     content_->Reset();
 }
 
-Extent MapContent::Update(const ChangeNotice& notice)
+CQvRect MapContent::Update(const ChangeNotice& notice)
 {
     Content& content = *content_;
     if (notice.everything) {
-        Extent before = GetWholeExtent();
+        CQvRect before = GetWholeExtent();
         content.Reset();
-        before.Add(GetWholeExtent());
+        before.Include(GetWholeExtent());
         return before;
     }
     return content.DeriveAnew(content.Affected(notice));
 }
 
-Extent MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)
+CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)
 {
     const std::uint32_t place = content_->PlaceOf(object);
     if (place == None)
@@ -292,13 +292,13 @@ Extent MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> 
     static_cast<void>(GetPresentation(object));
     content_->presentations[object]->labels = std::move(labels);
     content_->withTemporaryLabels.insert(object);
-    Extent part = content_->entries[place].reach;
+    CQvRect part = content_->entries[place].reach;
     content_->MakeLists(std::array{place});
-    part.Add(content_->entries[place].reach);
+    part.Include(content_->entries[place].reach);
     return part;
 }
 
-Extent MapContent::DropTemporaryLabels()
+CQvRect MapContent::DropTemporaryLabels()
 {
     return content_->DeriveAnew({content_->withTemporaryLabels.begin(), content_->withTemporaryLabels.end()});
 }
@@ -308,12 +308,12 @@ bool MapContent::HasTemporaryLabels() const
     return !content_->withTemporaryLabels.empty();
 }
 
-std::vector<DrawnObject> MapContent::Query(const Extent& window) const
+std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 {
     Content& content = *content_;
     std::vector<std::uint32_t> found;
     const auto visit = [&](std::uint32_t index) {
-        if (content.entries[index].reach.Meets(window))
+        if (content.entries[index].reach.Overlaps(window))
             found.push_back(index);
     };
     if (!content.grid.ForEachNear(window, visit))
@@ -331,7 +331,7 @@ std::vector<DrawnObject> MapContent::Query(const Extent& window) const
     order.reserve(found.size());
     for (const std::uint32_t index : found) {
         const Entry& entry = content.entries[index];
-        if (!entry.reach.Meets(window))
+        if (!entry.reach.Overlaps(window))
             continue;
         order.emplace_back(entry.key, index);
         if (!entry.list->blanking.empty())
@@ -345,27 +345,27 @@ std::vector<DrawnObject> MapContent::Query(const Extent& window) const
     return objects;
 }
 
-Extent MapContent::GetWholeExtent() const
+CQvRect MapContent::GetWholeExtent() const
 {
     Content& content = *content_;
-    Extent whole;
+    CQvRect whole;
     for (const Entry& entry : content.entries)
         if (entry.list)
-            whole.Add(entry.list->extent);
+            whole.Include(entry.list->extent);
         else if (entry.key.object)
-            whole.Add(content.database.GetExtent(*content.database.GetObjectByHandle(entry.key.object)));
+            whole.Include(content.database.GetExtent(*content.database.GetObjectByHandle(entry.key.object)));
     // Labels may stand out at the edges only.
     std::vector<std::uint32_t> doubtful;
     for (std::uint32_t index = 0; index < content.entries.size(); ++index) {
         const Entry& entry = content.entries[index];
-        Extent both = whole;
-        both.Add(entry.reach);
+        CQvRect both = whole;
+        both.Include(entry.reach);
         if (entry.key.object && !entry.list && both != whole)
             doubtful.push_back(index);
     }
     content.MakeLists(doubtful);
     for (const std::uint32_t index : doubtful)
-        whole.Add(content.entries[index].reach);
+        whole.Include(content.entries[index].reach);
     return whole;
 }
 

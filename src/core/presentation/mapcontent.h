@@ -24,22 +24,22 @@ public:
     void SetOptions(const MapOptions& options);
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
-    Extent Update(const ChangeNotice& notice);
+    CQvRect Update(const ChangeNotice& notice);
     // After a change of scale, code set, or of what codes and layers are visible.
     void Reset();
 
     // What lies in the window, by rising key. Missing lists are made on all cores.
-    std::vector<DrawnObject> Query(const Extent& window) const;
+    std::vector<DrawnObject> Query(const CQvRect& window) const;
     // Of everything visible; empty when there is nothing.
-    Extent GetWholeExtent() const;
+    CQvRect GetWholeExtent() const;
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const;
     // Valid until the next change.
     const ObjectPresentation& GetPresentation(OBJHANDLE object) const;
 
     // Labels as the user arranged them for this map only; they last until the object changes or is derived anew. Both
     // give the part of the map that looks different now.
-    Extent SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
-    Extent DropTemporaryLabels();
+    CQvRect SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
+    CQvRect DropTemporaryLabels();
     bool HasTemporaryLabels() const;
 
     // The job's own drawing: its polylines, blocks and points as a body, its texts as labels.

@@ -39,7 +39,7 @@ public:
         else
             DrawShape();
         DrawLabels();
-        list_.extent.Add(ExtentOfList(list_, measure_));
+        list_.extent.Include(ExtentOfList(list_, measure_));
         const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
         if (std::ranges::any_of(list_.body, isSymbol))
             list_.symbols = symbols_;
@@ -248,17 +248,17 @@ DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measur
     return list;
 }
 
-Extent ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
-                        const TextMeasure& measure)
+CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
+                         const TextMeasure& measure)
 {
     SymbolCopies symbols;
     const PrimitiveItems drawer(symbols, GroundPerMillimetre(database.GetJob().mapScale));
     std::vector<DisplayItem> items;
     for (const JobDrawing::Element& element : elements)
         std::visit([&](const auto& one) { drawer.Add(one, items); }, element);
-    Extent extent;
+    CQvRect extent;
     for (const DisplayItem& item : items)
-        extent.Add(ExtentOfItem(item, measure));
+        extent.Include(ExtentOfItem(item, measure));
     return extent;
 }
 

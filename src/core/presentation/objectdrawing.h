@@ -16,7 +16,7 @@ DisplayList DrawObject(const CGDatabase& database, const MapObject& object, cons
 // The drawing of the job that belongs to no object.
 DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measure);
 // What some elements of it cover, those on hidden layers left out.
-Extent ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
-                        const TextMeasure& measure);
+CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
+                         const TextMeasure& measure);
 
 } // namespace qv

@@ -64,11 +64,11 @@ ObjectShape DrawnShape(const CGDatabase& database, const MapObject& object)
     return shape;
 }
 
-Extent ExtentOfPoints(std::span<const CQvPoint3> points)
+CQvRect ExtentOfPoints(std::span<const CQvPoint3> points)
 {
-    Extent extent;
+    CQvRect extent;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        extent.Add(points[i]);
+        extent.Include(points[i]);
         if (!points[i].flags.Has(VertexFlag::ArcStart) || i + 2 >= points.size())
             continue;
         const CQvPoint2& start = points[i];
@@ -76,9 +76,9 @@ Extent ExtentOfPoints(std::span<const CQvPoint3> points)
         if (start == static_cast<const CQvPoint2&>(points[i + 2])) {
             const CQvPoint2 centre = Middle(start, middle);
             const double radius = GMVectLen(start, middle) / 2;
-            extent.Add({centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius});
+            extent.Include({centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius});
         } else {
-            extent.Add(ArcExtent(start, middle, points[i + 2]));
+            extent.Include(ArcExtent(start, middle, points[i + 2]));
         }
     }
     return extent;

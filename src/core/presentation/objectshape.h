@@ -32,6 +32,6 @@ private:
 ObjectShape DrawnShape(const CGDatabase& database, const MapObject& object);
 
 // Everything that the points cover, arcs in full.
-Extent ExtentOfPoints(std::span<const CQvPoint3> points);
+CQvRect ExtentOfPoints(std::span<const CQvPoint3> points);
 
 } // namespace qv

@@ -22,7 +22,7 @@ Result<std::vector<def_symbol>> ReadSymbols(std::string_view content, const std:
 // Adds the symbols of a file whose names are new.
 CQvError AddSymbolFile(const std::filesystem::path& path, SymbolSet& symbols);
 
-// Fails when the format cannot hold a symbol. Extent and size are taken from the content of each symbol.
+// Fails when the format cannot hold a symbol. CQvRect and size are taken from the content of each symbol.
 Result<std::string> WriteSymbols(std::span<const def_symbol> symbols, std::string_view description);
 
 } // namespace qv

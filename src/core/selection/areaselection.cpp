@@ -68,7 +68,7 @@ private:
 
     bool HoldsLabelPoint(const MapObject& object) const
     {
-        const Extent extent = database_.GetExtent(object);
+        const CQvRect extent = database_.GetExtent(object);
         const bool holdsAll =
             window_.Contains({extent.minX, extent.minY}) && window_.Contains({extent.maxX, extent.maxY});
         return holdsAll || window_.Contains(GetLabelPoint(database_, object).position);
@@ -99,7 +99,7 @@ private:
 
     const CGDatabase& database_;
     const AreaSelection& selection_;
-    const Extent& window_;
+    const CQvRect& window_;
     std::vector<OBJHANDLE> selected_;
     std::unordered_set<OBJHANDLE> taken_;
 };

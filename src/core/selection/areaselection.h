@@ -10,7 +10,7 @@
 
 struct AreaSelection
 {
-    Extent window = {};
+    CQvRect window = {};
     bool single = false;                      // a click: enough as soon as exactly one object is found
     std::uint32_t codeTypes = 0xFFFFFFFF;     // bits of CodeType
     std::vector<int> codes = {};              // by number; empty: all

@@ -69,7 +69,7 @@ private:
 
     void PickObjects(bool adds);
     void TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt);
-    std::vector<OBJHANDLE> Pick(const Extent& window, bool single) const;
+    std::vector<OBJHANDLE> Pick(const CQvRect& window, bool single) const;
     void AddPicked(const std::vector<OBJHANDLE>& objects);
     void RemovePicked(const std::vector<OBJHANDLE>& objects);
     void ShowPicked();

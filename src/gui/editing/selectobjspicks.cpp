@@ -64,7 +64,7 @@ void CSelectObjsDlg::TakeClick(const qv::ViewClick& click, bool adds, const QStr
         take(found);
 }
 
-std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const Extent& window, bool single) const
+std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) const
 {
     AreaSelection selection;
     selection.window = window;

@@ -24,7 +24,7 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
         for (const OBJHANDLE handle : objects)
             if (const MapObject* object = database.GetObjectByHandle(handle))
                 places_.push_back(database.GetExtent(*object));
-        std::erase_if(places_, [](const Extent& place) { return place.IsEmpty(); });
+        std::erase_if(places_, [](const CQvRect& place) { return place.IsEmpty(); });
         view.SetSelected({objects.begin(), objects.end()});
         return;
     }
@@ -35,14 +35,14 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
             continue;
         if (handle.Kind() == ObjectKind::Point && !object->position.IsNull()) {
             items.emplace_back(FigureItem{MarkFigure, object->position, colour, true});
-            places_.emplace_back().Add(object->position);
+            places_.emplace_back().Include(object->position);
         } else if (handle.Kind() == ObjectKind::Line || handle.Kind() == ObjectKind::Area) {
             StrokeItem outline;
             outline.points = VerticesToPolyline(database, object->Parts().visible, handle.Kind(), 0);
             if (outline.points.empty())
                 continue;
             for (const CQvPoint3& point : outline.points)
-                (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Add(point);
+                (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Include(point);
             outline.pen = {colour, markWidth, {}};
             items.emplace_back(std::move(outline));
         }
@@ -62,12 +62,13 @@ void Highlight::BringIntoView(bool always)
 {
     if (!view_ || places_.empty())
         return;
-    const Extent window = view_->GetWindow();
-    if (!always && std::any_of(places_.begin(), places_.end(), [&](const Extent& one) { return one.Meets(window); }))
+    const CQvRect window = view_->GetWindow();
+    if (!always &&
+        std::any_of(places_.begin(), places_.end(), [&](const CQvRect& one) { return one.Overlaps(window); }))
         return;
-    Extent all;
-    for (const Extent& place : places_)
-        all.Add(place);
+    CQvRect all;
+    for (const CQvRect& place : places_)
+        all.Include(place);
     const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
     const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
     view_->ZoomToRect({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east});

@@ -24,7 +24,7 @@ public:
 private:
     QPointer<CTesseraView> view_;
     int mark_ = 0; // none: the objects are dotted
-    std::vector<Extent> places_;
+    std::vector<CQvRect> places_;
 };
 
 // Until the user has looked: a click, Enter or Escape ends it, or the next thing that the user begins.

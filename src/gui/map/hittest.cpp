@@ -24,7 +24,7 @@ CQvPoint2 PlaceOfSymbolPoint(const SymbolItem& item, const CQvPoint2& point)
     return {item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine};
 }
 
-HitTest::HitTest(const Extent& rectangle, const TextMeasure& measure, HitDetail detail)
+HitTest::HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail)
     : rectangle_{rectangle.minX, rectangle.minY, rectangle.maxX, rectangle.maxY}, measure_(measure), detail_(detail)
 {
 }

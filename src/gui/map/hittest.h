@@ -31,7 +31,7 @@ struct Hit
 class HitTest
 {
 public:
-    HitTest(const Extent& rectangle, const TextMeasure& measure, HitDetail detail = HitDetail::YesOrNo);
+    HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail = HitDetail::YesOrNo);
 
     Hit Test(const DisplayItem& item) const;
     Hit Test(const CQvPoint2& position) const;

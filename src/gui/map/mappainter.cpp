@@ -76,7 +76,7 @@ public:
 
 private:
     bool IsCancelled() const { return cancelled_ && cancelled_->load(std::memory_order_relaxed); }
-    bool IsTiny(const Extent& extent) const
+    bool IsTiny(const CQvRect& extent) const
     {
         return extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_;
     }

@@ -2,8 +2,8 @@
 // may draw it.
 #pragma once
 
-#include "core/database/extent.h"
 #include "qvcommon/base/colour.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <QImage>
 
@@ -30,11 +30,11 @@ public:
 
     MapRaster(QImage image, const Placement& placement, std::optional<Colour> transparent = {});
 
-    const Extent& GetExtent() const { return extent_; }
+    const CQvRect& GetExtent() const { return extent_; }
     void Draw(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style) const;
 
 private:
-    Extent extent_;
+    CQvRect extent_;
     std::vector<QImage> levels_; // each half as large as the one before
 };
 

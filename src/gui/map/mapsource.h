@@ -12,10 +12,10 @@ class MapSource
 {
 public:
     virtual ~MapSource() = default;
-    virtual std::vector<DrawnObject> Query(const Extent& window) const = 0; // by rising key
+    virtual std::vector<DrawnObject> Query(const CQvRect& window) const = 0; // by rising key
     virtual std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const = 0;
     virtual std::shared_ptr<const DisplayList> GetDrawing() const = 0; // may be null
-    virtual Extent GetWholeExtent() const = 0;
+    virtual CQvRect GetWholeExtent() const = 0;
     virtual void SetOptions(const MapOptions& options) = 0;
     // Labels are as wide as this says.
     virtual void SetTextMeasure(std::shared_ptr<const TextMeasure>) {}
@@ -27,10 +27,10 @@ class ContentSource : public MapSource
 public:
     explicit ContentSource(MapContent& content) : content_(content) {}
 
-    std::vector<DrawnObject> Query(const Extent& window) const override { return content_.Query(window); }
+    std::vector<DrawnObject> Query(const CQvRect& window) const override { return content_.Query(window); }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
     std::shared_ptr<const DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
-    Extent GetWholeExtent() const override { return content_.GetWholeExtent(); }
+    CQvRect GetWholeExtent() const override { return content_.GetWholeExtent(); }
     void SetOptions(const MapOptions& options) override { content_.SetOptions(options); }
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure) override
     {

@@ -97,7 +97,7 @@ std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& data
     return Selector(map, database, measure, selection).Run();
 }
 
-std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const Extent& window, const TextMeasure& measure,
+std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const CQvRect& window, const TextMeasure& measure,
                                        std::string_view layer)
 {
     const HitTest test(window, measure);

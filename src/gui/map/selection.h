@@ -14,7 +14,7 @@ std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& data
                                     const AreaSelection& selection);
 
 // Elements of the job's drawing, on one layer or on all.
-std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const Extent& window, const TextMeasure& measure,
+std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const CQvRect& window, const TextMeasure& measure,
                                        std::string_view layer = {});
 
 } // namespace qv

@@ -171,7 +171,7 @@ std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
     return drawing ? CentreOfArcIn(*drawing, square) : std::nullopt;
 }
 
-std::optional<CQvPoint2> PointAt(const ShownMap& map, const Extent& window)
+std::optional<CQvPoint2> PointAt(const ShownMap& map, const CQvRect& window)
 {
     if (const auto symbol = FindSymbolAt(map, window))
         return symbol->symbol.position;
@@ -186,7 +186,7 @@ std::optional<CQvPoint2> PointAt(const ShownMap& map, const Extent& window)
 
 } // namespace
 
-std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& window)
+std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& window)
 {
     const HitTest test(window, map.measure);
     std::optional<SymbolOfObject> found;
@@ -198,7 +198,7 @@ std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& wi
     return found;
 }
 
-std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const Extent& window)
+std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& window)
 {
     const HitTest test(window, map.measure);
     const auto isBefore = [](OBJHANDLE a, OBJHANDLE b) {
@@ -237,7 +237,7 @@ std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClic
         return PointAt(map, click.window);
     case ViewMode::SnapToIntersection:
         return find(shapes, [&click](Things things) {
-            const Extent& window = click.window;
+            const CQvRect& window = click.window;
             const CQvPoint2& centre = click.position;
             return CrossingIn(std::move(things), {window.minX - centre.x, window.minY - centre.y,
                                                   window.maxX - centre.x, window.maxY - centre.y});

@@ -25,7 +25,7 @@ struct SymbolOfObject
 };
 
 // The one that lies on top.
-std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const Extent& window);
+std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& window);
 
 struct LabelOfObject
 {
@@ -34,7 +34,7 @@ struct LabelOfObject
 };
 
 // Where several overprint, that of an area goes before those of lines and points, which can be told by other means.
-std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const Extent& window);
+std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& window);
 
 // A point of the map, a crossing of lines, the nearest place on a line, a corner or the centre of an arc, as the mode
 // says. Nothing when there is none under the click.

@@ -19,7 +19,7 @@ constexpr double commandZoom = 2;
 constexpr int stepsAcross = 10;
 
 // The edge of the map should not lie on the edge of the window.
-Extent WithMargin(const Extent& extent)
+CQvRect WithMargin(const CQvRect& extent)
 {
     const double margin = std::max({1.0, (extent.maxX - extent.minX) / 100, (extent.maxY - extent.minY) / 100});
     return {extent.minX - margin, extent.minY - margin, extent.maxX + margin, extent.maxY + margin};
@@ -72,7 +72,7 @@ void CTesseraView::SetMapScale(CQvBaseScale::QvScales scale)
     UpdateStyle();
 }
 
-void CTesseraView::Refresh(const Extent& part)
+void CTesseraView::Refresh(const CQvRect& part)
 {
     tiles_.Invalidate(part);
 }
@@ -88,7 +88,7 @@ void CTesseraView::SetSelected(std::vector<OBJHANDLE> objects)
     if (style_->selected)
         objects.insert(objects.end(), style_->selected->begin(), style_->selected->end());
     constexpr std::size_t manyObjects = 10'000; // lie everywhere, and asking for each place would take too long
-    std::vector<Extent> parts;
+    std::vector<CQvRect> parts;
     if (source_ && objects.size() > manyObjects)
         parts.push_back(source_->GetWholeExtent());
     else
@@ -162,19 +162,19 @@ void CTesseraView::UpdateOptions()
 
 // --- The view
 
-Extent CTesseraView::GetPickRect(const CQvPoint2& place) const
+CQvRect CTesseraView::GetPickRect(const CQvPoint2& place) const
 {
     const double reach = qv::PickReach(settings_.largePickSquare) / frame_.Scale();
     return {place.x - reach, place.y - reach, place.x + reach, place.y + reach};
 }
 
-Extent CTesseraView::GetWholeExtent() const
+CQvRect CTesseraView::GetWholeExtent() const
 {
-    Extent whole = source_ ? source_->GetWholeExtent() : Extent();
+    CQvRect whole = source_ ? source_->GetWholeExtent() : CQvRect();
     if (const auto drawing = source_ ? source_->GetDrawing() : nullptr)
-        whole.Add(drawing->extent);
+        whole.Include(drawing->extent);
     for (const auto& raster : rasters_)
-        whole.Add(raster->GetExtent());
+        whole.Include(raster->GetExtent());
     return whole;
 }
 
@@ -199,7 +199,7 @@ void CTesseraView::SetView(const VIEW_RECORD& view)
         return;
     if (!frame_.SetView(view)) {
         frame_.SetView({});
-        if (const Extent whole = GetWholeExtent(); !whole.IsEmpty())
+        if (const CQvRect whole = GetWholeExtent(); !whole.IsEmpty())
             frame_.ZoomTo(WithMargin(whole));
     }
     ViewMoved();
@@ -210,7 +210,7 @@ void CTesseraView::SetViewParamsText(std::string_view text)
     SetView(qv::ParseView(text).value_or(VIEW_RECORD{0, 0, 0}));
 }
 
-VIEW_RECORD CTesseraView::ZoomToRect(const Extent& window)
+VIEW_RECORD CTesseraView::ZoomToRect(const CQvRect& window)
 {
     BeginNavigation();
     frame_.ZoomTo(window);
@@ -241,7 +241,7 @@ void CTesseraView::ZoomOut()
 
 void CTesseraView::ZoomAll()
 {
-    if (const Extent whole = GetWholeExtent(); !whole.IsEmpty())
+    if (const CQvRect whole = GetWholeExtent(); !whole.IsEmpty())
         ZoomToRect(WithMargin(whole));
 }
 

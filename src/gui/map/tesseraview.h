@@ -29,7 +29,7 @@ public:
     void SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> rasters);
     void SetMapScale(CQvBaseScale::QvScales scale);
     // The objects in this part of the map changed.
-    void Refresh(const Extent& part);
+    void Refresh(const CQvRect& part);
     void Refresh();
     // Drawn dotted.
     void SetSelected(std::vector<OBJHANDLE> objects);
@@ -46,9 +46,9 @@ public:
     // --- Places
     QPoint MapToScreen(const CQvPoint2& point) const { return frame_.ToPixel(point); }
     CQvPoint2 ScreenToMap(QPointF point) const { return frame_.ToMap(point); }
-    Extent GetWindow() const { return frame_.Window(); }
+    CQvRect GetWindow() const { return frame_.Window(); }
     // The square around a place in which a click finds things.
-    Extent GetPickRect(const CQvPoint2& place) const;
+    CQvRect GetPickRect(const CQvPoint2& place) const;
 
     // --- The view. What cannot be shown gives the whole map.
     const VIEW_RECORD& GetView() const { return frame_.View(); }
@@ -56,7 +56,7 @@ public:
     std::string GetViewParamsText() const { return qv::FormatView(GetView()); }
     void SetViewParamsText(std::string_view text);
     // Both give the view before.
-    VIEW_RECORD ZoomToRect(const Extent& window);
+    VIEW_RECORD ZoomToRect(const CQvRect& window);
     VIEW_RECORD RestoreView(const VIEW_RECORD& view);
     void ZoomIn();
     void ZoomOut();
@@ -109,7 +109,7 @@ private:
     void Remember(const VIEW_RECORD& view);
     void BeginNavigation();
     void ViewMoved();
-    Extent GetWholeExtent() const;
+    CQvRect GetWholeExtent() const;
     qv::PixelWindow Pixels() const;
 
     void ModesChanged();

@@ -20,11 +20,11 @@ constexpr double wheelZoom = 1.5;
 constexpr int wheelNotch = 120;
 
 // A side without length counts as one pixel.
-Extent WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
+CQvRect WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
 {
-    Extent window;
-    window.Add(a);
-    window.Add(b);
+    CQvRect window;
+    window.Include(a);
+    window.Include(b);
     window.maxX = std::max(window.maxX, window.minX + pixel);
     window.maxY = std::max(window.maxY, window.minY + pixel);
     return window;
@@ -96,7 +96,7 @@ void CTesseraView::mousePressEvent(QMouseEvent* event)
 void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
 {
     const CQvPoint2 start = commands_.Top()->start;
-    const Extent window = qv::IsSet(start.x) ? WindowBetween(start, place, 1 / frame_.Scale()) : Extent();
+    const CQvRect window = qv::IsSet(start.x) ? WindowBetween(start, place, 1 / frame_.Scale()) : CQvRect();
     switch (mode) {
     case ViewMode::ZoomWindow:
         commands_.ChangeTop(ViewMode::ZoomWindowEnd, place);

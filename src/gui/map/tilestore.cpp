@@ -60,10 +60,10 @@ void TileStore::SetStyle(std::shared_ptr<const MapStyle> style)
     InvalidateAll();
 }
 
-void TileStore::SetStyle(std::shared_ptr<const MapStyle> style, std::span<const Extent> changedParts)
+void TileStore::SetStyle(std::shared_ptr<const MapStyle> style, std::span<const CQvRect> changedParts)
 {
     style_ = std::move(style);
-    for (const Extent& part : changedParts)
+    for (const CQvRect& part : changedParts)
         MarkChanged(part);
     Show(window_);
 }
@@ -91,28 +91,28 @@ void TileStore::InvalidateAll()
     Show(window_);
 }
 
-void TileStore::Invalidate(const Extent& part)
+void TileStore::Invalidate(const CQvRect& part)
 {
     MarkChanged(part);
     Show(window_);
 }
 
-void TileStore::MarkChanged(const Extent& part)
+void TileStore::MarkChanged(const CQvRect& part)
 {
     for (auto& [key, tile] : tiles_)
-        if (Reach(key).Meets(part))
+        if (Reach(key).Overlaps(part))
             ++tile.wanted;
 }
 
 // What may be seen in a tile lies here.
-Extent TileStore::Reach(const Key& key) const
+CQvRect TileStore::Reach(const Key& key) const
 {
-    const Extent place = PlaceOf(key);
+    const CQvRect place = PlaceOf(key);
     const double reach = ReachBeyondExtent(*style_, key.scale) / key.scale;
     return {place.minX - reach, place.minY - reach, place.maxX + reach, place.maxY + reach};
 }
 
-Extent TileStore::PlaceOf(const Key& key)
+CQvRect TileStore::PlaceOf(const Key& key)
 {
     const double size = tileSize / key.scale;
     const double top = -static_cast<double>(key.row) * size;
@@ -182,7 +182,7 @@ void TileStore::StartNext()
 
 void TileStore::Start(const Key& key)
 {
-    const Extent place = PlaceOf(key);
+    const CQvRect place = PlaceOf(key);
     const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
     auto picture = std::make_shared<MapPicture>();
     picture->objects = source_->Query(Reach(key));

@@ -43,10 +43,10 @@ public:
     void SetSource(const MapSource* source);
     void SetStyle(std::shared_ptr<const MapStyle> style);
     // When the new style draws only some parts of the map in another way.
-    void SetStyle(std::shared_ptr<const MapStyle> style, std::span<const Extent> changedParts);
+    void SetStyle(std::shared_ptr<const MapStyle> style, std::span<const CQvRect> changedParts);
     void SetRasters(std::vector<std::shared_ptr<const MapRaster>> rasters);
     // The map looks different here now.
-    void Invalidate(const Extent& part);
+    void Invalidate(const CQvRect& part);
 
     // Has the tiles of the window drawn, the middle first, and then those around it. Work for other scales stops.
     void Show(const PixelWindow& window);
@@ -83,7 +83,7 @@ private:
         std::uint64_t lastUse = 0;
     };
 
-    static Extent PlaceOf(const Key& key);
+    static CQvRect PlaceOf(const Key& key);
     std::vector<Key> TilesOf(const PixelWindow& window) const;
     void StartNext();
     void Start(const Key& key);
@@ -91,8 +91,8 @@ private:
     void Forget();
     void Trim();
     void InvalidateAll();
-    void MarkChanged(const Extent& part);
-    Extent Reach(const Key& key) const;
+    void MarkChanged(const CQvRect& part);
+    CQvRect Reach(const Key& key) const;
 
     const MapSource* source_ = nullptr;
     std::shared_ptr<const MapStyle> style_;

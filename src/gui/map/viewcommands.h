@@ -2,8 +2,8 @@
 // back to it. Plain state; the view shows it and feeds it with the pointer.
 #pragma once
 
-#include "core/database/extent.h"
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <QObject>
 #include <QPointer>
@@ -65,7 +65,7 @@ constexpr bool PicksPoint(ViewMode mode)
 struct ViewClick
 {
     CQvPoint2 position;
-    Extent window; // for a click the pick square around it
+    CQvRect window; // for a click the pick square around it
 };
 
 // Who asked for a pick. `ended` is called exactly once, whichever way the pick ends, unless the owner is gone by then.

@@ -34,7 +34,7 @@ std::optional<VIEW_RECORD> ParseView(std::string_view text)
                        std::abs(LeadingReal(text.substr(second + 1)))};
 }
 
-Extent ViewFrame::Window() const
+CQvRect ViewFrame::Window() const
 {
     return {view_.bottomX, view_.leftY, TopX(), view_.leftY + size_.width() / view_.scale};
 }
@@ -67,7 +67,7 @@ CQvPoint2 ViewFrame::ToMap(QPointF point) const
     return {TopX() - point.y() / view_.scale, view_.leftY + point.x() / view_.scale};
 }
 
-void ViewFrame::ZoomTo(const Extent& window)
+void ViewFrame::ZoomTo(const CQvRect& window)
 {
     const double width = window.maxY - window.minY;
     const double height = window.maxX - window.minX;

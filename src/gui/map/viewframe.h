@@ -2,7 +2,7 @@
 // corner of the window.
 #pragma once
 
-#include "core/database/extent.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <QPoint>
 #include <QPointF>
@@ -35,7 +35,7 @@ public:
     QSizeF Size() const { return size_; }
     double Scale() const { return view_.scale; }
     double TopX() const { return view_.bottomX + size_.height() / view_.scale; }
-    Extent Window() const;
+    CQvRect Window() const;
 
     // The lower left corner of the map stays where it is.
     void SetSize(QSizeF size) { size_ = size; }
@@ -47,7 +47,7 @@ public:
     QPoint ToPixel(const CQvPoint2& point) const;
     CQvPoint2 ToMap(QPointF point) const;
 
-    void ZoomTo(const Extent& window);
+    void ZoomTo(const CQvRect& window);
     // The map point under `fixed` stays there.
     void ZoomBy(double factor, QPointF fixed);
     // The map follows the pointer.

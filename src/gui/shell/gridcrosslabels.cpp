@@ -31,12 +31,12 @@ struct GridCross
     double reach; // of its arms
 };
 
-Extent SquareAround(const CQvPoint2& centre, double reach)
+CQvRect SquareAround(const CQvPoint2& centre, double reach)
 {
     return {centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach};
 }
 
-std::vector<PRIMHANDLE> FindInFrame(const CTesseraDoc& document, const qv::TextMeasure& measure, const Extent& window,
+std::vector<PRIMHANDLE> FindInFrame(const CTesseraDoc& document, const qv::TextMeasure& measure, const CQvRect& window,
                                     PRIMHANDLE::Kind kind)
 {
     std::vector<PRIMHANDLE> found =
@@ -86,7 +86,7 @@ std::optional<GridCross> FindCross(const CTesseraDoc& document, const qv::TextMe
     if (picked.points.size() != 2)
         return std::nullopt;
     const CQvPoint2 middle = qv::Middle(picked.points[0], picked.points[1]);
-    const Extent around = SquareAround(middle, GMVectLen(picked.points[0], picked.points[1]));
+    const CQvRect around = SquareAround(middle, GMVectLen(picked.points[0], picked.points[1]));
     std::vector<Tick> ticks;
     for (const PRIMHANDLE line : FindInFrame(document, measure, around, PRIMHANDLE::Kind::Polyline)) {
         const QvPoints3& points = std::get<CPrimPolyline>(*document.Database().Drawing().Find(line)).points;

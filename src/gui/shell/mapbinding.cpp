@@ -11,13 +11,13 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
     connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
     connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
     connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {
-        const Extent changed = content_->Update(notice);
+        const CQvRect changed = content_->Update(notice);
         if (!changed.IsEmpty())
             view_.Refresh(changed);
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
     connect(&document, &CTesseraDoc::drawingChanged, this, [this](const std::vector<JobDrawing::Element>& elements) {
-        const Extent changed = qv::ExtentOfElements(document_.Database(), elements, *view_.GetTextMeasure());
+        const CQvRect changed = qv::ExtentOfElements(document_.Database(), elements, *view_.GetTextMeasure());
         if (!changed.IsEmpty())
             view_.Refresh(changed);
     });

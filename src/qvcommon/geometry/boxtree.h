@@ -17,10 +17,8 @@ public:
         while (levels_.back().size() > 1) {
             const std::vector<CQvRect>& below = levels_.back();
             std::vector<CQvRect> level((below.size() + Run - 1) / Run);
-            for (std::size_t i = 0; i < below.size(); ++i) {
-                level[i / Run].Include({below[i].minX, below[i].minY});
-                level[i / Run].Include({below[i].maxX, below[i].maxY});
-            }
+            for (std::size_t i = 0; i < below.size(); ++i)
+                level[i / Run].Include(below[i]);
             levels_.push_back(std::move(level));
         }
     }

@@ -13,12 +13,13 @@ struct CQvRect
     double maxY = -qv::NotSet;
 
     constexpr bool IsEmpty() const { return minX > maxX || minY > maxY; }
-    constexpr void Include(const CQvPoint2& point)
+    constexpr void Include(const CQvPoint2& point) { Include({point.x, point.y, point.x, point.y}); }
+    constexpr void Include(const CQvRect& other)
     {
-        minX = std::min(minX, point.x);
-        minY = std::min(minY, point.y);
-        maxX = std::max(maxX, point.x);
-        maxY = std::max(maxY, point.y);
+        minX = std::min(minX, other.minX);
+        minY = std::min(minY, other.minY);
+        maxX = std::max(maxX, other.maxX);
+        maxY = std::max(maxY, other.maxY);
     }
     constexpr bool Contains(const CQvPoint2& point) const
     {

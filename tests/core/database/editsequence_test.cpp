@@ -365,12 +365,12 @@ void EditSequence::CheckOriginals() const
 void EditSequence::CheckIndexes()
 {
     const CQvPoint2 place = Place();
-    const Extent window{place.x, place.y, place.x + 15, place.y + 15};
+    const CQvRect window{place.x, place.y, place.x + 15, place.y + 15};
     std::vector<OBJHANDLE> inWindow, parcels;
     const MapObject* corner = nullptr;
     for (const OBJHANDLE handle : Live(OBJSEL::All)) {
         const MapObject& object = Get(handle);
-        if (object.Kind() != ObjectKind::Info && database.GetExtent(MapObject(object)).Meets(window))
+        if (object.Kind() != ObjectKind::Info && database.GetExtent(MapObject(object)).Overlaps(window))
             inWindow.push_back(handle);
         if (object.code == &Code("PARCEL"))
             parcels.push_back(handle);

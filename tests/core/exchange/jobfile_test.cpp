@@ -234,7 +234,7 @@ TEST_F(JobFileTest, NoDamagedNumberStretchesTheMap)
         ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
         const qv::OpenedJob job = Open(path);
         EXPECT_EQ(job.complete, !hasLostPoint);
-        const Extent shown = qv::MapContent(*job.database, std::make_shared<NoWidth>()).GetWholeExtent();
+        const CQvRect shown = qv::MapContent(*job.database, std::make_shared<NoWidth>()).GetWholeExtent();
         EXPECT_LT(shown.maxX - shown.minX, 1000);
         EXPECT_LT(shown.maxY - shown.minY, 1000);
     }

@@ -8,7 +8,7 @@ using testing::IsEmpty;
 
 namespace {
 
-std::vector<OBJHANDLE> ObjectsIn(const MapContent& content, const Extent& window)
+std::vector<OBJHANDLE> ObjectsIn(const MapContent& content, const CQvRect& window)
 {
     std::vector<OBJHANDLE> objects;
     for (const DrawnObject& drawn : content.Query(window))
@@ -35,9 +35,9 @@ TEST_F(PresentationTest, TheMapFollowsChanges)
 {
     const OBJHANDLE house = Add("GESBUD", "2,2 2,12 10,12 10,2 2,2");
     MapContent content(database, measure);
-    Extent changed;
+    CQvRect changed;
     database.AddListener([&](const ChangeNotice& notice) { changed = content.Update(notice); });
-    const Extent whole = content.GetWholeExtent();
+    const CQvRect whole = content.GetWholeExtent();
     EXPECT_EQ(whole, content.GetList(house)->extent);
 
     EXPECT_FALSE(

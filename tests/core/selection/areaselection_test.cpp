@@ -18,7 +18,7 @@ protected:
         return database.AddObject(std::move(object));
     }
 
-    std::vector<OBJHANDLE> Select(const Extent& window, AreaSelection selection = {})
+    std::vector<OBJHANDLE> Select(const CQvRect& window, AreaSelection selection = {})
     {
         selection.window = window;
         selection.codeTypes = 1 | 2 | 4;
@@ -49,7 +49,7 @@ TEST_F(AreaSelectionTest, WhatIsEasiestToHitComesFirst)
 
 TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
 {
-    const Extent all{-10, -10, 200, 200};
+    const CQvRect all{-10, -10, 200, 200};
     EXPECT_THAT(Select(all, {.codes = {404}}), ElementsAre(line));
     EXPECT_THAT(Select(all, {.tables = {Code("HOUSE").table}}), ElementsAre(point));
     EXPECT_THAT(Select(all, {.active = false}), ElementsAre());

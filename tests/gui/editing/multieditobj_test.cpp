@@ -216,22 +216,22 @@ TEST_F(MultiEditObj, PicturesOfRowsAreClickedLikeTheRest)
 TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)
 {
     const std::vector<OBJHANDLE> parcels = Objects("GESDZI", 40);
-    const Extent first = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.front()));
-    const Extent last = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.back()));
+    const CQvRect first = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.front()));
+    const CQvRect last = document.Database().GetExtent(*document.Database().GetObjectByHandle(parcels.back()));
     CGMultiEditObj window(document, view, parcels);
     auto& list = *window.findChild<MultiEditObjList*>();
     view.ZoomToRect(first);
     list.SelectRow(39);
-    EXPECT_TRUE(first.Meets(view.GetWindow()));
+    EXPECT_TRUE(first.Overlaps(view.GetWindow()));
     Find(window, u"show-objects"_s).trigger();
-    EXPECT_TRUE(view.GetWindow().Meets(last));
-    EXPECT_FALSE(view.GetWindow().Meets(first));
+    EXPECT_TRUE(view.GetWindow().Overlaps(last));
+    EXPECT_FALSE(view.GetWindow().Overlaps(first));
     list.SelectRow(0);
-    EXPECT_TRUE(view.GetWindow().Meets(first));
+    EXPECT_TRUE(view.GetWindow().Overlaps(first));
 
     view.ZoomToRect(last);
     ASSERT_FALSE(document.Database().RemoveObject(parcels.front()).IsError()); // the surveyor works elsewhere meanwhile
-    EXPECT_FALSE(view.GetWindow().Meets(first));
+    EXPECT_FALSE(view.GetWindow().Overlaps(first));
 }
 
 // The points of a fence and the fence: each command has its order among them.

@@ -12,23 +12,23 @@
 
 namespace qv::test {
 
-inline Extent ExtentOf(const DisplayList& list)
+inline CQvRect ExtentOf(const DisplayList& list)
 {
-    Extent extent;
+    CQvRect extent;
     const auto add = [&](const auto& item) {
         if constexpr (requires { item.points; })
             for (const CQvPoint3& point : item.points)
-                extent.Add(point);
+                extent.Include(point);
         else if constexpr (requires { item.symbol; }) {
             const double reach = item.symbol->size * std::max(item.scaleX, item.scaleY);
-            extent.Add(Extent{item.position.x - reach, item.position.y - reach, item.position.x + reach,
-                              item.position.y + reach});
+            extent.Include(CQvRect{item.position.x - reach, item.position.y - reach, item.position.x + reach,
+                                   item.position.y + reach});
         } else if constexpr (requires { item.text; }) {
             const double reach = item.height * static_cast<double>(item.text.size() + 1);
-            extent.Add(Extent{item.position.x - reach, item.position.y - reach, item.position.x + reach,
-                              item.position.y + reach});
+            extent.Include(CQvRect{item.position.x - reach, item.position.y - reach, item.position.x + reach,
+                                   item.position.y + reach});
         } else
-            extent.Add(item.position);
+            extent.Include(item.position);
     };
     for (const DisplayItem& item : list.body)
         std::visit(add, item);
@@ -57,11 +57,11 @@ public:
         return object;
     }
 
-    std::vector<DrawnObject> Query(const Extent& window) const override
+    std::vector<DrawnObject> Query(const CQvRect& window) const override
     {
         std::vector<DrawnObject> found;
         std::copy_if(objects.begin(), objects.end(), std::back_inserter(found),
-                     [&](const DrawnObject& object) { return object.list->extent.Meets(window); });
+                     [&](const DrawnObject& object) { return object.list->extent.Overlaps(window); });
         return found;
     }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override
@@ -71,11 +71,11 @@ public:
         return found == objects.end() ? nullptr : found->list;
     }
     std::shared_ptr<const DisplayList> GetDrawing() const override { return drawing; }
-    Extent GetWholeExtent() const override
+    CQvRect GetWholeExtent() const override
     {
-        Extent whole;
+        CQvRect whole;
         for (const DrawnObject& object : objects)
-            whole.Add(object.list->extent);
+            whole.Include(object.list->extent);
         return whole;
     }
     void SetOptions(const MapOptions& given) override { options = given; }

@@ -109,8 +109,8 @@ TEST_F(Selection, FindsElementsOfTheDrawingOnALayer)
     CPrimPoint point;
     point.position = {1, 9};
     const PRIMHANDLE cross = drawing.Add(point);
-    const Extent corner{-1, 8, 11, 11};
-    const auto find = [&](const Extent& window, std::string_view layer = {}) {
+    const CQvRect corner{-1, 8, 11, 11};
+    const auto find = [&](const CQvRect& window, std::string_view layer = {}) {
         return GetPrimsInRect(drawing, window, *PlainStyle().font, layer);
     };
     EXPECT_THAT(find(corner), ElementsAre(line, cross)) << "once, though three sides cross the window";

@@ -144,7 +144,7 @@ TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
         return count;
     };
     const OBJHANDLE parcel = AnyParcel();
-    const Extent place = database.GetExtent(*database.GetObjectByHandle(parcel));
+    const CQvRect place = database.GetExtent(*database.GetObjectByHandle(parcel));
     program.View().ZoomToRect({place.minX - 20, place.minY - 20, place.maxX + 20, place.maxY + 20});
     const int before = countMarked();
 
@@ -329,7 +329,7 @@ TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
 TEST_F(ProgramTest, AGridCrossPickedOnTheMapIsLabelled)
 {
     CTesseraDoc& document = program.Document();
-    const Extent whole = document.Database().GetWholeExtent();
+    const CQvRect whole = document.Database().GetWholeExtent();
     const CQvPoint2 cross(std::round((whole.minX + whole.maxX) / 2), std::round((whole.minY + whole.maxY) / 2));
     for (const CQvPoint2& arm : {CQvPoint2(2.5, 0), CQvPoint2(0, 2.5)})
         qv::AddToDrawing(document, qv::SheetFrameLayer,
