@@ -51,7 +51,7 @@ BENCHMARK(Analyse)
 // What the analysis adds to saving.
 void SaveJob(benchmark::State& state)
 {
-    const County county(1'000'000);
+    County county(1'000'000);
     const QTemporaryDir folder;
     qv::SilentHost host;
     for (auto _ : state)

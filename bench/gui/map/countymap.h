@@ -55,9 +55,9 @@ private:
         for (const qv::DisplayItem& item : list.body)
             if (const auto* stroke = std::get_if<qv::StrokeItem>(&item))
                 for (const CQvPoint3& point : stroke->points)
-                    list.extent.Add(point);
+                    list.extent.Include(point);
             else
-                list.extent.Add(std::get<qv::SymbolItem>(item).position);
+                list.extent.Include(std::get<qv::SymbolItem>(item).position);
         list.extent = {list.extent.minX - reach, list.extent.minY - reach, list.extent.maxX + reach,
                        list.extent.maxY + reach};
         const OBJHANDLE object(kind, count_++);
