@@ -3,6 +3,7 @@
 #include "core/attributes/objectdescformat.h"
 #include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
+#include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -64,8 +65,9 @@ CTesseraDoc::~CTesseraDoc()
 {
     if (!modified_ || changesGivenUp_)
         autoSaver_->DropCopy();
-    // Nobody is left to hear of a failure; the file then keeps the former defaults.
-    (void)defaultValues_.Save();
+    // No window is left to tell of a failure; the file then keeps the former defaults.
+    if (const CQvError error = defaultValues_.Save(); error.IsError())
+        (void)qv::WriteToErrorLogFile(error);
 }
 
 DatabaseSettings CTesseraDoc::SettingsOfDatabase() const

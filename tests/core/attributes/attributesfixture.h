@@ -36,6 +36,13 @@ public:
     }
 
     OBJHANDLE Add(MapObject object) { return database.AddObject(std::move(object)); }
+    OBJHANDLE AddShape(std::string_view code, std::initializer_list<CQvPoint2> places)
+    {
+        MapObject object(Code(code));
+        for (const CQvPoint2& place : places)
+            object.EditParts().visible.push_back({database.AddVertexPoint(place).Index(), {}});
+        return database.AddObject(std::move(object));
+    }
     const MapObject& Get(OBJHANDLE handle) const { return *database.GetObjectByHandle(handle); }
 
     void Relate(MapObject& object, std::string_view relation, OBJHANDLE other) const

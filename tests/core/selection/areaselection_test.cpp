@@ -10,14 +10,6 @@ namespace {
 class AreaSelectionTest : public AttributesTest
 {
 protected:
-    OBJHANDLE AddShape(std::string_view code, std::initializer_list<CQvPoint2> places)
-    {
-        MapObject object(Code(code));
-        for (const CQvPoint2& place : places)
-            object.EditParts().visible.push_back({database.AddVertexPoint(place).Index(), {}});
-        return database.AddObject(std::move(object));
-    }
-
     std::vector<OBJHANDLE> Select(const CQvRect& window, AreaSelection selection = {})
     {
         selection.window = window;

@@ -11,14 +11,6 @@ namespace {
 class SelectionOfferTest : public AttributesTest
 {
 protected:
-    OBJHANDLE AddShape(std::string_view code, std::initializer_list<CQvPoint2> places)
-    {
-        MapObject object(Code(code));
-        for (const CQvPoint2& place : places)
-            object.EditParts().visible.push_back({database.AddVertexPoint(place).Index(), {}});
-        return database.AddObject(std::move(object));
-    }
-
     std::vector<OBJHANDLE> Find(SelectionLimits limits, SelectionCriteria criteria)
     {
         const SelectionOffer offer = FindSelectionOffer(*codes, limits);
