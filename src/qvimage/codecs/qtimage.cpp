@@ -1,0 +1,123 @@
+#include "qvimage/codecs/qtimage.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace qv {
+
+namespace {
+
+QImage::Format FormatOf(int depth)
+{
+    switch (depth) {
+    case 1:
+        return QImage::Format_Mono;
+    case 4:
+    case 8:
+        return QImage::Format_Indexed8;
+    case 24:
+        return QImage::Format_BGR888;
+    default:
+        return QImage::Format_RGB32;
+    }
+}
+
+QImage OnPaper(const QImage& image)
+{
+    QImage paper(image.size(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter painter(&paper);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    painter.drawImage(QPoint(), image);
+    return paper;
+}
+
+// One of the four forms that rows are copied from.
+QImage Prepared(const QImage& image)
+{
+    switch (image.format()) {
+    case QImage::Format_Mono:
+    case QImage::Format_BGR888:
+        return image;
+    case QImage::Format_MonoLSB:
+        return image.convertToFormat(QImage::Format_Mono);
+    case QImage::Format_Grayscale8:
+        return image.convertToFormat(QImage::Format_Indexed8);
+    case QImage::Format_Indexed8:
+        if (!image.hasAlphaChannel())
+            return image;
+        break;
+    default:
+        break;
+    }
+    return (image.hasAlphaChannel() ? OnPaper(image) : image).convertToFormat(QImage::Format_BGR888);
+}
+
+} // namespace
+
+QImage ToQImage(const RasterImage& image)
+{
+    QImage result(image.Width(), image.Height(), FormatOf(image.Depth()));
+    if (result.isNull())
+        return result;
+    if (image.HasPalette()) {
+        QList<QRgb> colours;
+        for (const Colour colour : image.Palette())
+            colours.push_back(qRgb(colour.Red(), colour.Green(), colour.Blue()));
+        result.setColorTable(colours);
+    }
+    for (int y = 0; y < image.Height(); ++y) {
+        const auto row = image.Row(y);
+        uchar* line = result.scanLine(y);
+        if (image.Depth() == 4)
+            for (int x = 0; x < image.Width(); ++x)
+                line[x] = static_cast<uchar>(GetPixel(row, 4, x));
+        else
+            std::memcpy(line, row.data(), std::min(row.size(), static_cast<std::size_t>(result.bytesPerLine())));
+        if (image.Depth() == 32)
+            for (int x = 0; x < image.Width(); ++x)
+                line[4 * x + 3] = 0xFF;
+    }
+    if (image.ResolutionX() > 0)
+        result.setDotsPerMeterX(static_cast<int>(std::lround(image.ResolutionX())));
+    if (image.ResolutionY() > 0)
+        result.setDotsPerMeterY(static_cast<int>(std::lround(image.ResolutionY())));
+    return result;
+}
+
+RasterImage FromQImage(const QImage& image, int depth)
+{
+    const QImage source = Prepared(image);
+    const int stored = source.format() == QImage::Format_Mono                               ? 1
+                       : source.format() == QImage::Format_BGR888                           ? 24
+                       : depth == 4 && source.colorCount() <= 16 && source.colorCount() > 0 ? 4
+                                                                                            : 8;
+    if (!RasterImage::Fits(source.width(), source.height(), stored))
+        return {};
+    RasterImage result(source.width(), source.height(), stored);
+    if (result.HasPalette()) {
+        std::vector<Colour> palette;
+        for (const QRgb colour : source.colorTable())
+            palette.push_back(Colour::FromRgb(static_cast<std::uint8_t>(qRed(colour)),
+                                              static_cast<std::uint8_t>(qGreen(colour)),
+                                              static_cast<std::uint8_t>(qBlue(colour))));
+        result.SetPalette(std::move(palette));
+    }
+    const std::span<std::uint8_t> rows = result.EditRows();
+    for (int y = 0; y < source.height(); ++y) {
+        const auto row = rows.subspan(static_cast<std::size_t>(y) * result.RowSize(), result.RowSize());
+        const uchar* line = source.constScanLine(y);
+        if (stored == 4)
+            for (int x = 0; x < source.width(); ++x)
+                SetPixel(row, 4, x, line[x]);
+        else
+            std::memcpy(row.data(), line, std::min(row.size(), static_cast<std::size_t>(source.bytesPerLine())));
+    }
+    return result;
+}
+
+} // namespace qv

@@ -1,0 +1,16 @@
+// Pictures on their way to a painter, and back.
+#pragma once
+
+#include "qvimage/data/rasterimage.h"
+
+class QImage;
+
+namespace qv {
+
+// Of the same depth; four bits become eight, which Qt has.
+QImage ToQImage(const RasterImage& image);
+// Keeps palettes of 1 and 8 bits; `depth` 4 packs a palette of at most 16 colours. What is transparent shows white
+// paper.
+RasterImage FromQImage(const QImage& image, int depth = 8);
+
+} // namespace qv

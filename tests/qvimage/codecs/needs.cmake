@@ -1,0 +1,2 @@
+target_include_directories(${QV_TARGET} PRIVATE ${PROJECT_SOURCE_DIR}/tests/qvcommon/files)
+target_link_libraries(${QV_TARGET} PRIVATE Qt6::Gui)
