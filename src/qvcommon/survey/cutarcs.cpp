@@ -1,0 +1,101 @@
+#include "qvcommon/survey/cutarcs.h"
+
+#include "qvcommon/geometry/arcs.h"
+#include "qvcommon/geometry/vectors.h"
+
+#include <algorithm>
+
+namespace qv {
+
+namespace {
+
+constexpr VertexFlags arcMarks = VertexFlag::ArcStart | VertexFlag::OnArc;
+
+CQvPoint3 WithoutArcMarks(CQvPoint3 point)
+{
+    point.flags.Set(arcMarks, false);
+    return point;
+}
+
+} // namespace
+
+CutArcs::CutArcs(const QvPoints3& contour) : contour_(contour), arcOfEdge_(contour.size(), NoArc)
+{
+    const auto nextGiven = [&](std::size_t i) {
+        do
+            ++i;
+        while (i < contour.size() && contour[i].flags.Has(VertexFlag::OnArc));
+        return i;
+    };
+    for (std::size_t start = 0; start < contour.size();) {
+        const std::size_t middle = nextGiven(start);
+        const std::size_t end = middle < contour.size() ? nextGiven(middle) : middle;
+        if (!contour[start].flags.Has(VertexFlag::ArcStart) || end >= contour.size()) {
+            start = middle;
+            continue;
+        }
+        std::fill(arcOfEdge_.begin() + static_cast<std::ptrdiff_t>(start),
+                  arcOfEdge_.begin() + static_cast<std::ptrdiff_t>(end), static_cast<int>(arcs_.size()));
+        arcs_.push_back({contour[start], contour[middle], contour[end]});
+        start = end;
+    }
+}
+
+void CutArcs::Piece::Add(const CQvPoint3& point, int arc)
+{
+    if (!points.empty() && points.back().EqualsXY(point, 0)) {
+        points.back().flags |= point.flags;
+        arcs.back() = arc;
+        return;
+    }
+    points.push_back(point);
+    arcs.push_back(arc);
+}
+
+// The middle that the arc was given when it lies in this part of it, else the one halfway, else one on the circle.
+CQvPoint3 CutArcs::MiddleOf(const Piece& piece, std::size_t first, std::size_t last) const
+{
+    const Arc& arc = arcs_[static_cast<std::size_t>(piece.arcs[first])];
+    for (std::size_t i = first + 1; i < last; ++i)
+        if (piece.points[i].EqualsXY(arc.middle, 0))
+            return piece.points[i];
+    if (last - first > 1)
+        return piece.points[first + (last - first) / 2];
+    const CQvPoint2 chordMiddle = Middle(piece.points[first], piece.points[last]);
+    const auto circle = CircleThrough(arc.start, arc.middle, arc.end);
+    return CQvPoint3(circle ? GMPolar(circle->centre, GMVectAngle(circle->centre, chordMiddle), circle->radius)
+                            : chordMiddle);
+}
+
+QvPoints3 CutArcs::WithArcs(const Piece& piece) const
+{
+    QvPoints3 result;
+    for (std::size_t first = 0; first < piece.points.size();) {
+        result.push_back(WithoutArcMarks(piece.points[first]));
+        const int arc = piece.arcs[first];
+        std::size_t last = first + 1;
+        if (arc != NoArc) {
+            while (last + 1 < piece.points.size() && piece.arcs[last] == arc)
+                ++last;
+            // What is left between the start of an arc and a cut in its first chord is that chord.
+            const bool isStub =
+                last - first == 1 && piece.points[first].EqualsXY(arcs_[static_cast<std::size_t>(arc)].start, 0);
+            if (!isStub) {
+                result.back().flags.Set(VertexFlag::ArcStart);
+                result.push_back(WithoutArcMarks(MiddleOf(piece, first, last)));
+            }
+        }
+        first = last;
+    }
+    return result;
+}
+
+QvPoints3 CutArcs::WholeContour() const
+{
+    Piece piece;
+    for (std::size_t i = 0; i < contour_.size(); ++i)
+        piece.Add(contour_[i], arcOfEdge_[i]);
+    return WithArcs(piece);
+}
+
+} // namespace qv

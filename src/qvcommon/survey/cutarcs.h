@@ -1,0 +1,49 @@
+// Gives the pieces of a cut contour their arcs back. While an area is cut its arcs are chains of points.
+#pragma once
+
+#include "qvcommon/base/qvpoint.h"
+
+#include <cstddef>
+#include <vector>
+
+namespace qv {
+
+class CutArcs
+{
+public:
+    static constexpr int NoArc = -1;
+
+    // A closed contour as GMArcPoly2Poly makes it.
+    explicit CutArcs(const QvPoints3& contour);
+
+    int ArcOfEdge(std::size_t edge) const { return arcOfEdge_[edge]; }
+
+    // A piece of the contour: each point with the arc of the edge that follows it.
+    struct Piece
+    {
+        QvPoints3 points;
+        std::vector<int> arcs;
+
+        // A cut through a vertex gives that vertex once.
+        void Add(const CQvPoint3& point, int arc);
+    };
+    // Every arc, or what the cut left of one, as three points.
+    QvPoints3 WithArcs(const Piece& piece) const;
+    QvPoints3 WholeContour() const;
+
+private:
+    struct Arc
+    {
+        CQvPoint2 start;
+        CQvPoint2 middle;
+        CQvPoint2 end;
+    };
+
+    CQvPoint3 MiddleOf(const Piece& piece, std::size_t first, std::size_t last) const;
+
+    const QvPoints3& contour_;
+    std::vector<Arc> arcs_;
+    std::vector<int> arcOfEdge_;
+};
+
+} // namespace qv
