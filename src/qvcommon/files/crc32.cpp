@@ -55,6 +55,10 @@ void ChecksummedFile::WritePending()
 
 CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)
 {
+    if (place == ChecksumPlace::Nowhere) {
+        WritePending();
+        return file_.Commit().SetErrFileAndLine();
+    }
     const bool html = place == ChecksumPlace::Html;
     Write(html ? "\n<!--\n" : "\n");
     WritePending();

@@ -30,7 +30,8 @@ inline constexpr std::string_view ChecksumMarker = "; Crc32Sum=";
 enum class ChecksumPlace
 {
     Text,
-    Html
+    Html,
+    Nowhere // the file gets no such line
 };
 // Some files count three further bytes behind the marker.
 enum class ChecksumTail

@@ -165,19 +165,19 @@ std::optional<QvReportFile> QvSelectReportFile(const std::filesystem::path& prop
     struct Row
     {
         QvFileType type;
-        QvReportFormat format;
+        CQvReport::Style style;
     };
     static const std::vector<Row> rows = {
-        {{u"Pliki html"_s, u"html"_s}, QvReportFormat::Html},
-        {{u"Arkusz kalkulacyjny Excel 2003"_s, u"xls"_s}, QvReportFormat::Xls},
-        {{u"Arkusz kalkulacyjny Excel 2007"_s, u"xlsx"_s}, QvReportFormat::Xlsx},
-        {{u"Plik tekstowy"_s, u"txt"_s}, QvReportFormat::Text},
-        {{u"Arkusz kalkulacyjny"_s, u"csv"_s}, QvReportFormat::Csv},
+        {{u"Pliki html"_s, u"html"_s}, CQvReport::Style::Html},
+        {{u"Arkusz kalkulacyjny Excel 2003"_s, u"xls"_s}, CQvReport::Style::Xls},
+        {{u"Arkusz kalkulacyjny Excel 2007"_s, u"xlsx"_s}, CQvReport::Style::Xlsx},
+        {{u"Plik tekstowy"_s, u"txt"_s}, CQvReport::Style::Text},
+        {{u"Arkusz kalkulacyjny"_s, u"csv"_s}, CQvReport::Style::Csv},
     };
     QvFileQuestion question{.title = u"Zapisz raport"_s, .proposed = proposed, .parent = parent};
     std::ranges::transform(rows, std::back_inserter(question.types), &Row::type);
     const std::optional<QvFileAnswer> answer = QvSaveFile(question);
     if (!answer)
         return std::nullopt;
-    return QvReportFile{answer->file, rows[std::size_t(answer->type)].format};
+    return QvReportFile{answer->file, rows[std::size_t(answer->type)].style};
 }

@@ -2,6 +2,8 @@
 // replaced only after a question.
 #pragma once
 
+#include "qvcommon/report/qvreport.h"
+
 #include <QString>
 
 #include <filesystem>
@@ -36,19 +38,10 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question);
 std::optional<std::filesystem::path> QvGetFolder(const QString& title, const std::filesystem::path& initial = {},
                                                  QWidget* parent = nullptr);
 
-enum class QvReportFormat
-{
-    Html = 0,
-    Text = 1,
-    Csv = 2,
-    Xls = 3,
-    Xlsx = 4
-};
-
 struct QvReportFile
 {
     std::filesystem::path file;
-    QvReportFormat format;
+    CQvReport::Style style;
 };
 
 std::optional<QvReportFile> QvSelectReportFile(const std::filesystem::path& proposed, QWidget* parent = nullptr);

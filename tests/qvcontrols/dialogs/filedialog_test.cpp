@@ -66,7 +66,7 @@ TEST(QvSaveFile, AsksBeforeItReplacesTheFinalName)
     qv::Program().answerBoxes = {};
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->file.filename(), "wynik.csv");
-    EXPECT_EQ(answer->format, QvReportFormat::Csv);
+    EXPECT_EQ(answer->style, CQvReport::Style::Csv);
     EXPECT_EQ(questions, 2);
 }
 

@@ -1,15 +1,38 @@
 #include "gui/shell/services/report.h"
 
-#include "qvcommon/files/folders.h"
+#include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/open.h"
 
-qv::Result<std::filesystem::path> qv::NewReportFile()
+std::optional<qv::ReportTarget> qv::ChooseReportTarget(ReportOutlet outlet, const std::filesystem::path& proposed,
+                                                       QWidget* parent)
 {
-    return QvGetTmpFileName(QvGetExtDBFilesDirectory(), "raport", "html");
+    if (outlet == ReportOutlet::Viewer)
+        return ReportTarget{};
+    const std::optional<QvReportFile> answer = QvSelectReportFile(proposed, parent);
+    if (!answer)
+        return std::nullopt;
+    return ReportTarget{outlet, answer->style, answer->file};
 }
 
-void qv::ShowReport(const std::filesystem::path& file)
+bool qv::FinishReport(CQvReport& report, const ReportTarget& target, const CQvReport::Saving& saving)
 {
-    DisplayError(OpenLocalFile(file));
+    const bool isShown = target.outlet == ReportOutlet::Viewer;
+    const auto [file, noFile] = isShown ? NewReportFile() : Result(target.file);
+    const CQvError error = noFile.IsError() ? noFile : report.GetResult(file, saving);
+    DisplayError(error);
+    return !error.IsError() && (!isShown || ShowReport(file));
+}
+
+bool qv::FinishReport(CQvReport& report, const ReportTarget& target)
+{
+    return FinishReport(report, target, {.checksum = target.outlet == ReportOutlet::File});
+}
+
+bool qv::ShowReport(const std::filesystem::path& file)
+{
+    const CQvError error = OpenLocalFile(file);
+    DisplayError(error);
+    return !error.IsError();
 }

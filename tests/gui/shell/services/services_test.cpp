@@ -2,11 +2,13 @@
 #include "../shellfixture.h"
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/services/report.h"
+#include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QDesktopServices>
+#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -139,18 +141,21 @@ public:
 
 TEST(Report, OpensOrTellsWhereTheFileIs)
 {
+    QStandardPaths::setTestModeEnabled(true);
     const qv::test::BoxAnswers boxes;
     Desktop desktop;
-    const auto [file, error] = qv::NewReportFile();
-    ASSERT_FALSE(error.IsError()) << error.GetMessage();
-    EXPECT_EQ(file.extension(), ".html");
-    qv::ShowReport(file);
-    EXPECT_THAT(desktop.opened, ElementsAre(file.string()));
+    CQvReport report;
+    report.PutText("Wykaz");
+    EXPECT_TRUE(qv::FinishReport(report));
+    ASSERT_EQ(desktop.opened.size(), 1u);
+    EXPECT_TRUE(desktop.opened.front().ends_with("raport.html"));
+    EXPECT_FALSE(qv::RemoveReport(desktop.opened.front()).IsError());
+    EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(desktop.opened.front()).parent_path()));
     EXPECT_THAT(boxes.texts, IsEmpty());
 
-    qv::ShowReport("/nowhere/raport.html");
+    EXPECT_FALSE(qv::FinishReport(report, {qv::ReportOutlet::File, CQvReport::Style::Html, "/nowhere/raport.html"}));
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("/nowhere/raport.html")));
-    EXPECT_EQ(desktop.opened.size(), 1u);
+    EXPECT_TRUE(qv::RemoveReport("/nowhere/raport.html").IsError());
 }
 
 #include "services_test.moc"
