@@ -1,4 +1,4 @@
-#include "gui/shell/tesseraapp.h"
+#include "gui/program/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/program.h"

@@ -1,6 +1,6 @@
 // All objects of a county in one list.
 #include "county.h"
-#include "gui/editing/multieditobjlist.h"
+#include "gui/editing/lists/multieditobjlist.h"
 
 #include <QApplication>
 #include <QScrollBar>

@@ -1,8 +1,8 @@
 #include "core/exchange/importsession.h"
 
 #include "core/attributes/attributes.h"
-#include "core/database/objectparts.h"
-#include "core/database/vertexlists.h"
+#include "core/editing/objectparts.h"
+#include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"

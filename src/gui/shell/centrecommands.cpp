@@ -3,7 +3,7 @@
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
 #include "core/register/offices.h"
-#include "gui/shell/tesseraapp.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
@@ -25,10 +25,10 @@ bool Tell(const CQvError& refusal)
 class CentreCommands : public QObject
 {
 public:
-    CentreCommands(CTesseraApp& program, qv::CentreServices services)
-        : QObject(&program), program_(program), services_(std::move(services))
+    CentreCommands(qv::Workplace& place, qv::CentreServices services)
+        : QObject(&place), place_(place), services_(std::move(services))
     {
-        CommandTable& commands = program.Frame().Commands();
+        CommandTable& commands = place.Commands();
         commands.SetHandler(Command::UpdateMap, {[this] { UpdateMap(qv::MapUpdate::InBackground); },
                                                  [this] { return IsBoundToJob(Job()) && !services_.isUpdating(); }});
         commands.SetHandler(Command::ExportForCentre,
@@ -36,19 +36,19 @@ public:
     }
 
 private:
-    const JobData& Job() const { return program_.Document().Database().GetJob(); }
-    int Office() const { return program_.Document().Register().GetOffice(); }
+    const JobData& Job() const { return place_.Database().GetJob(); }
+    int Office() const { return place_.Document().Register().GetOffice(); }
 
     bool UpdateMap(qv::MapUpdate way)
     {
-        if (program_.Frame().Running().Running() > 1) {
+        if (place_.Running().Running() > 1) {
             QvMessageBox(u"Przed rozpoczęciem aktualizacji zakończ wszystkie uruchomione polecenia."_s);
             return false;
         }
         if (!IsBoundToJob(Job()) || Tell(CanAutoUpdate(Job())))
             return false;
         const CQvWaitCursor waitCursor;
-        QStatusBar& status = *program_.Frame().statusBar();
+        QStatusBar& status = *place_.Frame().statusBar();
         status.showMessage(Office() == qv::PortalOffice ? u"Sprawdzanie aktualności mapy danymi z PRX..."_s
                                                         : u"Sprawdzanie aktualności mapy danymi z ODGiK..."_s);
         const bool done = services_.updateMap(way);
@@ -75,17 +75,17 @@ private:
         if (Tell(qv::CheckTimeOfExport(Job(), Office(), now)) || !IsReadyForExport() || !services_.exportChanges(now))
             return;
         // The export has checked the objects.
-        if (const CQvError error = program_.Document().SaveJob(CTesseraDoc::Checks::No); error.GetCode() != 0)
+        if (const CQvError error = place_.Document().SaveJob(CTesseraDoc::Checks::No); error.GetCode() != 0)
             DisplayError(error);
     }
 
-    CTesseraApp& program_;
+    qv::Workplace& place_;
     qv::CentreServices services_;
 };
 
 } // namespace
 
-void qv::RegisterCentreCommands(CTesseraApp& program, CentreServices services)
+void qv::RegisterCentreCommands(qv::Workplace& place, CentreServices services)
 {
-    new CentreCommands(program, std::move(services));
+    new CentreCommands(place, std::move(services));
 }

@@ -7,9 +7,9 @@
 
 #include <functional>
 
-class CTesseraApp;
-
 namespace qv {
+
+class Workplace;
 
 enum class MapUpdate
 {
@@ -25,6 +25,6 @@ struct CentreServices
     std::function<bool(const CQvDateTime& time)> exportChanges; // false: refused or failed, and told so
 };
 
-void RegisterCentreCommands(CTesseraApp& program, CentreServices services);
+void RegisterCentreCommands(qv::Workplace& place, CentreServices services);
 
 } // namespace qv

@@ -42,10 +42,11 @@ void CommandTable::SetHandler(Command command, CommandHandler handler)
 
 void CommandTable::Trigger(Command command)
 {
-    const std::function<void()> run = entries_.at(command).handler.run; // the handler may replace itself
-    if (run) {
-        const RunningCommand running(count_, command);
-        run();
+    const CommandHandler handler = entries_.at(command).handler; // it may replace itself
+    if (handler.run) {
+        auto running = std::make_shared<const RunningCommand>(count_, command);
+        if (handler.needs != CommandNeed::CoordinateSystem || !requireSystem_ || requireSystem_())
+            handler.run(std::move(running));
     }
     StatesMayHaveChanged();
 }

@@ -1,8 +1,8 @@
 #include "gui/shell/configuration.h"
 
 #include "gui/shell/configdlg.h"
-#include "gui/shell/tesseraapp.h"
 #include "gui/shell/updatecheck.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -18,48 +18,49 @@ void KeepViewSettings(const CTesseraView& view)
     view.GetSettings().Save(store);
 }
 
-void Configure(CTesseraApp& program)
+void Configure(qv::Workplace& place)
 {
-    const CTesseraDoc& document = program.Document();
+    const CTesseraDoc& document = place.Document();
     const bool hadSystem = document.HasCoordinateSystem();
     const qv::UpdateSettings updates = qv::UpdateSettings::Load();
-    ProgramSettings settings{program.View().GetSettings(), !updates.address.isEmpty(), updates.check};
-    if (CConfigDlg(program.Document(), settings).exec() != QDialog::Accepted)
+    ProgramSettings settings{place.View().GetSettings(), !updates.address.isEmpty(), updates.check};
+    if (CConfigDlg(place.Document(), settings).exec() != QDialog::Accepted)
         return;
-    program.View().SetSettings(settings.view);
-    KeepViewSettings(program.View());
-    program.Frame().SetAutoSaveInterval(document.GetSettings().autoSaveMinutes);
+    place.View().SetSettings(settings.view);
+    KeepViewSettings(place.View());
+    place.Frame().SetAutoSaveInterval(document.GetSettings().autoSaveMinutes);
     qv::UpdateSettings::SetCheck(settings.checkForUpdate);
     if (const CQvError error = qv::Settings().Save(); error.IsError())
         DisplayError(error);
     if (!hadSystem && document.Database().GetWholeExtent().IsEmpty()) {
         const CQvUcs& ucs = document.Database().GetJob().ucs;
-        program.View().ZoomToRect({ucs.GetBottom(), ucs.GetLeft(), ucs.GetTop(), ucs.GetRight()});
+        place.View().ZoomToRect({ucs.GetBottom(), ucs.GetLeft(), ucs.GetTop(), ucs.GetRight()});
     }
 }
 
 } // namespace
 
-void qv::RegisterConfiguration(CTesseraApp& program)
+void qv::RegisterConfiguration(qv::Workplace& place)
 {
-    program.Frame().Commands().SetHandler(Command::Configuration, {[&program] { Configure(program); }});
-    program.View().SetSettings(ViewSettings::Load(Settings()));
+    place.Commands().SetHandler(Command::Configuration, {[&place] { Configure(place); }});
+    place.Commands().SetSystemCheck([&place] { return RequireCoordinateSystem(place); });
+    place.View().SetSettings(ViewSettings::Load(Settings()));
     // Commands of the map change these settings too.
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &program, [&program] { KeepViewSettings(program.View()); });
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &place, [&place] { KeepViewSettings(place.View()); });
 }
 
-void qv::ConfigureNewJob(CTesseraApp& program)
+void qv::ConfigureNewJob(qv::Workplace& place)
 {
     QvMessageBox(u"Przed rozpoczęciem pracy z nową robotą należy ustawić prawidłowy rodzaj układu współrzędnych."_s);
-    Configure(program);
+    Configure(place);
 }
 
-bool qv::RequireCoordinateSystem(CTesseraApp& program)
+bool qv::RequireCoordinateSystem(qv::Workplace& place)
 {
-    if (program.Document().HasCoordinateSystem())
+    if (place.Document().HasCoordinateSystem())
         return true;
     QvMessageBox(u"Dla bieżącej roboty nie ustawiono rodzaju układu współrzędnych.\nPrzed rozpoczęciem pracy z nową "
                  "robotą należy ustawić prawidłowy rodzaj układu współrzędnych."_s);
-    Configure(program);
-    return program.Document().HasCoordinateSystem();
+    Configure(place);
+    return place.Document().HasCoordinateSystem();
 }

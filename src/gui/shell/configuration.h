@@ -1,15 +1,15 @@
-// Lets the user configure the job and the program, and makes sure that a job has a coordinate system before anybody
+// Lets the user configure the job and the place, and makes sure that a job has a coordinate system before anybody
 // works with it.
 #pragma once
 
-class CTesseraApp;
-
 namespace qv {
 
-void RegisterConfiguration(CTesseraApp& program);
+class Workplace;
 
-void ConfigureNewJob(CTesseraApp& program);
+void RegisterConfiguration(qv::Workplace& place);
+
+void ConfigureNewJob(qv::Workplace& place);
 // True when the job has a coordinate system, if need be after the user was asked for it.
-bool RequireCoordinateSystem(CTesseraApp& program);
+bool RequireCoordinateSystem(qv::Workplace& place);
 
 } // namespace qv

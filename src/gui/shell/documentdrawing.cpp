@@ -1,7 +1,7 @@
 #include "gui/shell/documentdrawing.h"
 
 #include "gui/shell/configuration.h"
-#include "gui/shell/tesseraapp.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -113,14 +113,13 @@ double qv::UprightAngle(double angle)
     return inTurn >= pi ? inTurn - pi : inTurn;
 }
 
-void qv::RegisterDrawingCommands(CTesseraApp& program)
+void qv::RegisterDrawingCommands(qv::Workplace& place)
 {
-    CTesseraDoc& document = program.Document();
-    CommandTable& commands = program.Frame().Commands();
+    CTesseraDoc& document = place.Document();
+    CommandTable& commands = place.Commands();
     commands.SetHandler(Command::RemoveMarks, {[&document] { RemoveLayerFromDrawing(document, MarkLayer); }});
-    commands.SetHandler(Command::EraseSheetFrame, {[&program, &document] {
-                            if (RequireCoordinateSystem(program))
-                                RemoveLayerFromDrawing(document, SheetFrameLayer);
-                        }});
+    commands.SetHandler(Command::EraseSheetFrame,
+                        {.run = [&document] { RemoveLayerFromDrawing(document, SheetFrameLayer); },
+                         .needs = CommandNeed::CoordinateSystem});
     commands.SetHandler(Command::RemoveAllSideLengths, {[&document] { RemoveEdgeLengths(document); }});
 }

@@ -7,10 +7,11 @@
 #include <span>
 #include <string_view>
 
-class CTesseraApp;
 class CTesseraDoc;
 
 namespace qv {
+
+class Workplace;
 
 // Marks only help the eye: nobody is asked to save the job because of them.
 inline constexpr std::string_view MarkLayer = "Zaznaczenie";
@@ -26,6 +27,6 @@ void RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer);
 // The same line of writing, turned so that nobody reads it upside down.
 double UprightAngle(double angle);
 
-void RegisterDrawingCommands(CTesseraApp& program);
+void RegisterDrawingCommands(qv::Workplace& place);
 
 } // namespace qv

@@ -3,7 +3,7 @@
 #include "gui/map/drawingpick.h"
 #include "gui/map/selection.h"
 #include "gui/shell/documentdrawing.h"
-#include "gui/shell/tesseraapp.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/intersection.h"
@@ -138,19 +138,18 @@ void qv::ToggleGridCrossLabels(CTesseraDoc& document, const TextMeasure& measure
         RemoveFromDrawing(document, labels);
 }
 
-void qv::RegisterGridCrossLabels(CTesseraApp& program)
+void qv::RegisterGridCrossLabels(qv::Workplace& place)
 {
-    const auto pick = [&program] {
-        CTesseraDoc& document = program.Document();
-        CTesseraView& view = program.View();
-        auto running = std::make_shared<RunningCommand>(program.Frame().Running(), Command::GridCrossLabels);
+    const auto pick = [&place](RunningToken running) {
+        CTesseraDoc& document = place.Document();
+        CTesseraView& view = place.View();
         const auto toggle = [&document, &view](const std::vector<PRIMHANDLE>& lines) {
             const JobDrawing::Element line = *document.Database().Drawing().Find(lines.front());
             ToggleGridCrossLabels(document, *view.GetTextMeasure(), std::get<CPrimPolyline>(line));
         };
-        PickFromDrawing(view, document.Database().Drawing(), &program,
+        PickFromDrawing(view, document.Database().Drawing(), &place,
                         {u"Wskaż krzyż siatki"_s, PRIMHANDLE::Kind::Polyline, std::string(SheetFrameLayer), toggle,
-                         [running]() mutable { running.reset(); }});
+                         [running = std::move(running)]() mutable { running.reset(); }});
     };
-    program.Frame().Commands().SetHandler(Command::GridCrossLabels, {pick});
+    place.Commands().SetHandler(Command::GridCrossLabels, {pick});
 }

@@ -5,16 +5,17 @@
 
 #include <vector>
 
-class CTesseraApp;
 class CTesseraDoc;
 
 namespace qv {
+
+class Workplace;
 
 class TextMeasure;
 
 // The cross that the picked line of the frame belongs to. Nothing happens when the lines there make no cross.
 void ToggleGridCrossLabels(CTesseraDoc& document, const TextMeasure& measure, const CPrimPolyline& picked);
 
-void RegisterGridCrossLabels(CTesseraApp& program);
+void RegisterGridCrossLabels(qv::Workplace& place);
 
 } // namespace qv

@@ -2,7 +2,7 @@
 
 #include "core/register/offices.h"
 #include "gui/shell/aboutdlg.h"
-#include "gui/shell/tesseraapp.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/qvdialog.h"
@@ -90,13 +90,13 @@ void qv::OpenHelp(int context)
     browser->window()->activateWindow();
 }
 
-void qv::RegisterHelp(CTesseraApp& program)
+void qv::RegisterHelp(qv::Workplace& place)
 {
     Program().openHelp = OpenHelp;
-    CommandTable& commands = program.Frame().Commands();
+    CommandTable& commands = place.Commands();
     commands.SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
-    commands.SetHandler(Command::About, {[&program] {
-                            CAboutDlg(ToQt(GetOffice(program.Document().Register().GetOffice()).phrase)).exec();
+    commands.SetHandler(Command::About, {[&place] {
+                            CAboutDlg(ToQt(GetOffice(place.Document().Register().GetOffice()).phrase)).exec();
                         }});
     const auto document = [&](Command command, std::string_view name) {
         const std::filesystem::path file = DataFolder() / "Dokumentacja" / name;

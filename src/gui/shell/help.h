@@ -6,9 +6,9 @@
 
 #include <filesystem>
 
-class CTesseraApp;
-
 namespace qv {
+
+class Workplace;
 
 constexpr int HelpOfCommand(Command command)
 {
@@ -23,7 +23,7 @@ constexpr int HelpOfWindow(int number)
 std::filesystem::path HelpPage(int context);
 void OpenHelp(int context);
 
-// Help, what is new, and the window about the program.
-void RegisterHelp(CTesseraApp& program);
+// Help, what is new, and the window about the place.
+void RegisterHelp(qv::Workplace& place);
 
 } // namespace qv

@@ -1,6 +1,6 @@
 #include "gui/shell/updatecheck.h"
 
-#include "gui/shell/tesseraapp.h"
+#include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -115,13 +115,13 @@ void CUpdateCheck::OfferDownload(const qv::UpdateReply& found, bool fromSafeSour
         DisplayError(qv::OpenWebAddress(found.download));
 }
 
-void qv::RegisterUpdateCheck(CTesseraApp& program)
+void qv::RegisterUpdateCheck(qv::Workplace& place)
 {
-    auto* check = new CUpdateCheck(&program);
+    auto* check = new CUpdateCheck(&place);
     const UpdateSettings settings = UpdateSettings::Load();
-    program.Frame().Commands().SetHandler(Command::CheckForUpdate,
-                                          {[check] { check->Check(UpdateSettings::Load().address, false); },
-                                           [settings] { return !settings.address.isEmpty(); }});
+    place.Commands().SetHandler(Command::CheckForUpdate,
+                                {[check] { check->Check(UpdateSettings::Load().address, false); },
+                                 [settings] { return !settings.address.isEmpty(); }});
     if (!settings.address.isEmpty() && settings.check)
         QTimer::singleShot(0, check, [=] { check->Check(settings.address, true); });
 }

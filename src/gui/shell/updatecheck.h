@@ -1,4 +1,4 @@
-// Asks the address that the machine's administrator configured whether there is a newer version of the program.
+// Asks the address that the machine's administrator configured whether there is a newer version of the place.
 // The answer comes from outside: it can offer a web page, and nothing else.
 #pragma once
 
@@ -11,9 +11,9 @@
 #include <optional>
 #include <string_view>
 
-class CTesseraApp;
-
 namespace qv {
+
+class Workplace;
 
 struct UpdateSettings
 {
@@ -43,7 +43,7 @@ struct UpdateReply
 // "19.3.120,https://..."; nothing for any other text.
 std::optional<UpdateReply> ParseUpdateReply(std::string_view text);
 
-void RegisterUpdateCheck(CTesseraApp& program);
+void RegisterUpdateCheck(qv::Workplace& place);
 
 } // namespace qv
 

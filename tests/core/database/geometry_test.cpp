@@ -1,5 +1,5 @@
 #include "core/database/geometry.h"
-#include "core/database/vertexlists.h"
+#include "core/editing/vertexlists.h"
 #include "databasefixture.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"

@@ -1,7 +1,7 @@
 // Vertex lists as text: "0 1* 2(" names points, each with the marks of its vertex.
 #pragma once
 
-#include "core/database/vertexlists.h"
+#include "core/editing/vertexlists.h"
 
 #include <array>
 #include <sstream>

@@ -1,6 +1,6 @@
 // Exchange files, written and read again. What comes back must give the same file once more.
 #include "core/attributes/attributes.h"
-#include "core/database/vertexlists.h"
+#include "core/editing/vertexlists.h"
 #include "jobfixture.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/safefile.h"

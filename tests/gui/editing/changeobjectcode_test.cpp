@@ -1,5 +1,5 @@
 #include "../shell/shellfixture.h"
-#include "gui/editing/changeobjectcode.h"
+#include "gui/editing/lists/changeobjectcode.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 

@@ -1,7 +1,7 @@
 // Labels are picked, moved, turned, copied and removed on the map.
 #include "../shell/shellfixture.h"
 #include "core/presentation/labellayout.h"
-#include "gui/shell/tesseraapp.h"
+#include "gui/program/tesseraapp.h"
 
 #include <QTest>
 

@@ -1,6 +1,6 @@
 #include "../../core/exchange/jobfixture.h"
 #include "../shell/shellfixture.h"
-#include "gui/editing/gmultieditobj.h"
+#include "gui/editing/lists/gmultieditobj.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/windows.h"

@@ -1,5 +1,5 @@
 // How the main window looks with a job.
-#include "gui/shell/tesseraapp.h"
+#include "gui/program/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/test/windows.h"
 

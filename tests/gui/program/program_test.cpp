@@ -1,9 +1,9 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
-#include "gui/editing/gmultieditobj.h"
+#include "gui/editing/lists/gmultieditobj.h"
+#include "gui/program/tesseraapp.h"
 #include "gui/shell/centrecommands.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/services/objectlist.h"
-#include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcontrols/test/application.h"

@@ -1,6 +1,6 @@
 // Commands of the running program that work on the open job as a whole.
+#include "gui/program/tesseraapp.h"
 #include "gui/shell/selectcodesetdlg.h"
-#include "gui/shell/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/kit/program.h"
 #include "shellfixture.h"

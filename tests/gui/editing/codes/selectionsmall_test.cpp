@@ -1,6 +1,6 @@
 #include "core/operationhost.h"
-#include "gui/editing/selectobjscodesdlg.h"
-#include "gui/editing/selectobjsfiltercopydlg.h"
+#include "gui/editing/selection/selectobjscodesdlg.h"
+#include "gui/editing/selection/selectobjsfiltercopydlg.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/test/application.h"

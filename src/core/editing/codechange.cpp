@@ -1,0 +1,113 @@
+#include "core/editing/codechange.h"
+
+#include "core/attributes/attributes.h"
+#include "core/coretext.h"
+#include "core/editing/objectparts.h"
+#include "core/register/coderegister.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int refusedText = 9302;
+constexpr int otherSpaceText = 9303;
+constexpr std::string_view numberField = "_number";
+constexpr std::string_view previousField = "NRI";
+
+CQvError CheckCodes(const MapObject& object, const CODESTC& newCode)
+{
+    const bool isFromCentre = !object.flags.Has(ObjectFlag::Entered);
+    const std::string refused = qv::CoreText(refusedText);
+    if (isFromCentre && !object.code->space.empty() && newCode.space != object.code->space)
+        return CQvError(refused + "\n" + qv::CoreText(otherSpaceText)).SetErrFileAndLine();
+    if (CodeTypeToKind(newCode.type) != object.Kind())
+        return CQvError(refused).SetErrFileAndLine();
+    return {};
+}
+
+// The two numbers of an object, and which of them its code can hold.
+struct Numbers
+{
+    Numbers(const CGCodeRegister& codes, const MapObject& object)
+        : number(object.ValueOf(numberField)), previous(object.ValueOf(previousField)),
+          hasNumber(Has(codes, *object.code, numberField)), hasPrevious(Has(codes, *object.code, previousField))
+    {
+    }
+    static bool Has(const CGCodeRegister& codes, const CODESTC& code, std::string_view name)
+    {
+        const FIELDDEFSTC* field = codes.GetCodeFieldDef(name, &code);
+        return field && !field->flags.Has(FieldFlag::NotEditable);
+    }
+
+    std::string number, previous;
+    bool hasNumber, hasPrevious;
+};
+
+// A code without room for the previous number takes that one as its number.
+void TakeNumbers(const CGDatabase& database, MapObject& object, const Numbers& old)
+{
+    const Numbers now(database.GetRegister(), object);
+    if (!now.hasNumber)
+        return;
+    const auto set = [&](std::string_view field, const std::string& value) {
+        SetAttrValue(database, object, field, value);
+    };
+    if (now.hasPrevious)
+        set(previousField, old.hasPrevious ? old.previous : old.number);
+    if (old.hasPrevious || !now.hasPrevious)
+        set(numberField, old.hasPrevious && !now.hasPrevious ? old.previous : old.number);
+}
+
+void ConvertValues(const CGDatabase& database, MapObject& object)
+{
+    qv::TextPool& texts = database.Texts();
+    std::vector<ATTRVALSTC> kept;
+    for (const ATTRVALSTC& value : object.Parts().attributes) {
+        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(value.field->name, object.code);
+        if (!field)
+            continue;
+        const StoredText stored = LookupDictValue(database, &object, *field, value.value);
+        if (stored.isAccepted && !stored.value.empty())
+            kept.push_back({field, texts.Add(stored.value), texts.Add(stored.description), value.occurrence});
+    }
+    object.EditParts().attributes = std::move(kept);
+}
+
+void DropForeignNilReasons(MapObject& object)
+{
+    if (!object.Parts().nilReasons.empty())
+        std::erase_if(object.EditParts().nilReasons, [&](const NILREASONSTC& entry) {
+            return entry.relation && !CGCodeRegister::CanHaveNilReason(*object.code, *entry.relation);
+        });
+}
+
+} // namespace
+
+qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, const CODESTC& newCode,
+                                       const ObjectCheck& check)
+{
+    if (!object.code || object.code == &newCode)
+        return object;
+    if (CQvError refusal = CheckCodes(object, newCode); refusal.IsError())
+        return refusal;
+
+    const CODESTC& oldCode = *object.code;
+    const Numbers numbers(database.GetRegister(), object);
+    CGDatabase::Transaction transaction(database);
+    object.code = &newCode;
+    object = MoveAreaVertexLists(ReplaceForeignVertexPoints(database, std::move(object)), oldCode);
+    if (numbers.hasNumber) {
+        RemoveAttrValue(object, numberField);
+        RemoveAttrValue(object, previousField);
+    }
+    ConvertValues(database, object);
+    if (numbers.hasNumber)
+        TakeNumbers(database, object, numbers);
+    object = PurgeDisallowedLinks(database, RebindNilReasons(database, std::move(object)));
+    DropForeignNilReasons(object);
+
+    if (CQvError failure = check(object); failure.IsError())
+        return failure.SetErrFileAndLine();
+    transaction.Commit();
+    return object;
+}

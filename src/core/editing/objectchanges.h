@@ -1,0 +1,24 @@
+// Changes many objects, each in its turn. One that refuses does not keep the others from theirs.
+#pragma once
+
+#include "core/database/gdatabase.h"
+
+#include <functional>
+
+namespace qv {
+
+using ObjectChange = std::function<CQvError(const MapObject& object)>;
+using RefusalTold = std::function<bool(const CQvError& refusal)>; // false: enough, the others stay as they are
+
+// In the given order and as one change of the job. Gives those that were changed.
+std::vector<OBJHANDLE> ChangeObjects(CGDatabase& database, const std::vector<OBJHANDLE>& objects,
+                                     const ObjectChange& change, const RefusalTold& refused);
+
+// Points before the lines and areas that stand on them, for what comes into being; the other way round for what goes.
+std::vector<OBJHANDLE> FromPointsUp(std::vector<OBJHANDLE> objects);
+std::vector<OBJHANDLE> DownToPoints(std::vector<OBJHANDLE> objects);
+
+// Only removed objects can be restored.
+CQvError RestoreRemoved(CGDatabase& database, const MapObject& object);
+
+} // namespace qv

@@ -1,0 +1,109 @@
+#include "gui/editing/lists/changeobjectcode.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/checks/modification.h"
+#include "core/checks/objectanalysis.h"
+#include "core/editing/codechange.h"
+#include "core/editing/objectchanges.h"
+#include "core/register/offices.h"
+#include "gui/editing/lists/refusals.h"
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/register/gselectcode.h"
+#include "gui/shell/configuration.h"
+#include "gui/shell/workplace.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/cursors.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::uint32_t allButInfo = 1 | 2 | 4 | 16; // points, lines, areas and texts
+
+CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code)
+{
+    if (object.code == &code)
+        return {};
+    const auto check = [&](const MapObject& edited) {
+        const CQvError fault = CheckObjectDefinition(database, edited, ObjectDefinition).error;
+        return fault.IsError() ? fault : CheckObjectModification(database, edited);
+    };
+    CGDatabase::Transaction transaction(database); // may bring new vertex points
+    qv::Result<MapObject> changed = ChangeObjectCode(database, object, code, check);
+    if (changed.IsError())
+        return changed.error;
+    RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
+    if (database.GetRegister().GetOffice() == qv::PortalOffice)
+        StampJobNumber(database, changed.value);
+    CQvError outcome = database.CommitObjectChange(std::move(changed.value));
+    if (!outcome.IsError())
+        transaction.Commit();
+    return outcome;
+}
+
+const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC* present, QWidget* parent)
+{
+    CGSelectCode catalogue(document.Register(),
+                           {.kinds = {static_cast<int>(kind)},
+                            .rights = CodeRight::Insert,
+                            .proposed = present,
+                            .title = u"Wybierz nowy kod obiektu"_s},
+                           parent);
+    return catalogue.exec() == QDialog::Accepted ? catalogue.GetSelectedCode() : nullptr;
+}
+
+void ChangeChosen(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects)
+{
+    if (objects.empty())
+        QvMessageBox(u"Nie wybrano żadnych obiektów!"_s, {.icon = QvIcon::Information});
+    else if (const CQvError error = ChangeObjectsCode(document, objects).error; error.IsError())
+        DisplayError(error);
+}
+
+} // namespace
+
+qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects,
+                                                     QWidget* parent)
+{
+    CGDatabase& database = document.Database();
+    std::vector<OBJHANDLE> editable;
+    const MapObject* first = nullptr;
+    bool sharesCode = true;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object)
+            continue;
+        first = first ? first : object;
+        if (object->Kind() != first->Kind())
+            return CQvError("Nie można zmienić kodu obiektów, gdyż wybrane obiekty są różnego typu."_pl)
+                .SetErrFileAndLine();
+        sharesCode &= object->code == first->code;
+        if (!database.CheckObjectRights(*object, CodeRight::Edit).IsError())
+            editable.push_back(handle);
+    }
+    if (!first)
+        return std::vector<OBJHANDLE>();
+    const CODESTC* code = AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, parent);
+    if (!code)
+        return std::vector<OBJHANDLE>();
+    const CQvWaitCursor wait;
+    return qv::ChangeObjects(
+        database, editable, [&](const MapObject& object) { return ChangeCode(database, object, *code); },
+        qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}));
+}
+
+void qv::RegisterCodeChange(qv::Workplace& place)
+{
+    const auto choose = [&place](RunningToken running) {
+        SelectObjectsFor(
+            place, std::move(running),
+            {.limits = {.codeTypes = allButInfo},
+             .title = u"Wybór obiektów do zmiany kodów"_s,
+             .chosen = [&place](const std::vector<OBJHANDLE>& objects) { ChangeChosen(place.Document(), objects); }});
+    };
+    place.Commands().SetHandler(Command::ChangeCode, {.run = choose, .needs = CommandNeed::CoordinateSystem});
+}

@@ -1,0 +1,54 @@
+#include "gui/editing/lists/gdescerror.h"
+
+#include "qvcommon/text/qttext.h"
+
+#include <QPlainTextEdit>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString TextOf(const CQvError& finding)
+{
+    const QString message = ToQt(finding.GetMessage()), explanation = ToQt(finding.GetExplanation());
+    return message.isEmpty() || explanation.isEmpty() ? message + explanation : message + u'\n' + explanation;
+}
+
+} // namespace
+
+QPointer<CGDescError> CGDescError::open_;
+
+CGDescError::CGDescError(QWidget* opener) : CGDialog(175, "describeError", u"Opis błędu lub ostrzeżenia"_s, opener)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    text_ = Make<QPlainTextEdit>("text");
+    text_->setReadOnly(true);
+    qv::Form(this).Row(text_);
+    resize(420, 180);
+}
+
+void CGDescError::Show(const Findings& findings, QWidget* opener)
+{
+    if (!open_) {
+        open_ = new CGDescError(opener);
+        open_->move(opener->frameGeometry().bottomLeft()); // below the list, unless it was moved once
+    }
+    Follow(findings);
+    open_->show();
+}
+
+void CGDescError::Follow(const Findings& findings)
+{
+    if (!open_)
+        return;
+    QStringList texts;
+    for (const CQvError& finding : findings)
+        texts += TextOf(finding);
+    open_->text_->setPlainText(texts.join(u"\n\n"_s));
+}
+
+void CGDescError::CloseOpen()
+{
+    if (open_)
+        open_->close();
+}

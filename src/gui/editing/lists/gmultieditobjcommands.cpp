@@ -1,0 +1,218 @@
+// What the commands of the list do to the selected objects.
+#include "core/attributes/attributes.h"
+#include "core/checks/objectanalysis.h"
+#include "core/database/geometry.h"
+#include "core/editing/objectchanges.h"
+#include "gui/editing/lists/changeobjectcode.h"
+#include "gui/editing/lists/gdescerror.h"
+#include "gui/editing/lists/gmultieditobj.h"
+#include "gui/editing/lists/refusals.h"
+#include "gui/shell/documentdrawing.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/cursors.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Objects = std::vector<OBJHANDLE>;
+
+// In a question that nobody should confirm by habit.
+bool MayGoOn(const QString& what)
+{
+    return QvAskYesNo(what + u"\nKontynuować?"_s, QvButton::No);
+}
+
+Objects Without(Objects objects, const Objects& others)
+{
+    const std::unordered_set<OBJHANDLE> known(others.begin(), others.end());
+    std::erase_if(objects, [&](OBJHANDLE object) { return known.contains(object); });
+    return objects;
+}
+
+CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object, AnalysisParts wanted)
+{
+    CGDescError::Findings findings;
+    for (const AnalysisPart part :
+         {AnalysisPart::Geometry, AnalysisPart::Attributes, AnalysisPart::Relations, AnalysisPart::FreePoints})
+        if (wanted.Has(part))
+            if (CQvError fault = CheckObjectDefinition(database, *database.GetLiveObject(object), part).error;
+                fault.GetCode() != 0)
+                findings.push_back(std::move(fault));
+    return findings;
+}
+
+std::optional<JobDrawing::Element> MarkOf(const CGDatabase& database, const MapObject& object, qv::Colour colour)
+{
+    constexpr int cross = 2;
+    constexpr double width = -3; // pixels
+    constexpr double arcStep = 5 * qv::Degree;
+    switch (object.Kind()) {
+    case ObjectKind::Point:
+        return CPrimPoint{{colour}, cross, object.position};
+    case ObjectKind::Line:
+    case ObjectKind::Area:
+        return CPrimPolyline{
+            {colour}, VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), arcStep), 1, width};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+void CGMultiEditObj::ShowLeft(const Objects& left, const QString& message, const QString& reasons)
+{
+    list_->DropGoneObjects();
+    ShowCount();
+    list_->SortAgain();
+    list_->SelectObjects(left);
+    if (!left.empty())
+        QvMessageBox(message.arg(left.size()) + reasons, {.icon = QvIcon::Warning, .parent = this});
+    else if (mode_ == Mode::Analysis)
+        CGDescError::CloseOpen();
+}
+
+void CGMultiEditObj::ChangeCode()
+{
+    const Objects selected = selected_;
+    const auto [changed, error] = ChangeObjectsCode(document_, selected, this);
+    if (error.IsError())
+        DisplayError(error, {.parent = this});
+    list_->SortAgain();
+    if (const Objects left = Without(selected, changed); !left.empty())
+        list_->SelectObjects(left);
+}
+
+void CGMultiEditObj::Remove()
+{
+    if (!MayGoOn(u"Wybrane obiekty zostaną usunięte."_s))
+        return;
+    const CQvWaitCursor wait;
+    CGDatabase& database = document_.Database();
+    const Objects selected = selected_;
+    const auto remove = [&](const MapObject& object) {
+        const CQvError refusal = database.CheckRemoveObject(object);
+        return refusal.IsError() ? refusal : database.RemoveObject(object.handle);
+    };
+    const Objects removed =
+        qv::ChangeObjects(database, qv::DownToPoints(selected), remove, [](const CQvError&) { return true; });
+    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s);
+}
+
+void CGMultiEditObj::Erase()
+{
+    if (!MayGoOn(u"Wybrane obiekty zostaną bezpowrotnie skasowane."_s))
+        return;
+    const CQvWaitCursor wait;
+    CGDatabase& database = document_.Database();
+    const auto erase = [&](const MapObject& object) {
+        const CQvError refusal = database.CheckEraseObject(object, true);
+        return refusal.IsError() ? refusal : database.EraseObject(object.handle);
+    };
+    constexpr int mostReasons = 10; // a taller box would hide its button below the screen
+    int count = 0;
+    QString reasons;
+    const auto collect = [&](const CQvError& refusal) {
+        if (++count <= mostReasons)
+            reasons += u'\n' + ToQt(refusal.GetMessage());
+        return true;
+    };
+    Objects left = selected_;
+    qv::ChangeObjects(database, qv::DownToPoints(left), erase, collect);
+    // Points go with the last line that stood on them.
+    std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
+    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, count > mostReasons ? reasons + u"\n..."_s : reasons);
+}
+
+void CGMultiEditObj::Restore()
+{
+    if (!MayGoOn(u"Wybrane obiekty zostaną przywrócone."_s))
+        return;
+    const CQvWaitCursor wait;
+    CGDatabase& database = document_.Database();
+    Objects removed = selected_;
+    std::erase_if(removed, [&](OBJHANDLE object) { return database.GetLiveObject(object)->active; });
+    const Objects restored = qv::ChangeObjects(
+        database, qv::FromPointsUp(removed),
+        [&](const MapObject& object) { return qv::RestoreRemoved(database, object); }, qv::ShowRefusals());
+    ShowLeft(Without(removed, restored), u"Nie przywrócono usuniętych obiektów w liczbie %1."_s);
+}
+
+void CGMultiEditObj::Revert()
+{
+    if (!MayGoOn(u"Zmiany wybranych obiektów zostaną wycofane."_s))
+        return;
+    const CQvWaitCursor wait;
+    CGDatabase& database = document_.Database();
+    Objects together;
+    for (const OBJHANDLE handle : selected_)
+        if (database.GetLiveObject(handle)->flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic)) {
+            const Objects more = database.CollectRevertSet(handle);
+            together.insert(together.end(), more.begin(), more.end());
+        }
+    std::ranges::sort(together);
+    together.erase(std::ranges::unique(together).begin(), together.end());
+    if (!Without(together, selected_).empty()) {
+        SelectMoreToRevert(together);
+        return;
+    }
+    if (together.empty()) {
+        QvMessageBox(u"Brak zmian obiektów do wycofania."_s, {.icon = QvIcon::Information, .parent = this});
+        return;
+    }
+    if (const CQvError error = database.RevertObjects(together); error.IsError()) {
+        DisplayError(error, {.parent = this});
+        return;
+    }
+    list_->SortAgain();
+    list_->SelectObjects(together);
+    QvMessageBox(u"Wycofano zmiany %1 obiektów."_s.arg(together.size()), {.icon = QvIcon::Information, .parent = this});
+}
+
+// The user sees what else would change and decides again.
+void CGMultiEditObj::SelectMoreToRevert(const Objects& together)
+{
+    list_->AddObjects(Without(together, list_->GetObjects()));
+    ShowCount();
+    list_->SelectObjects(together);
+    list_->SortAgain();
+    list_->PutSelectedFirst();
+    QvMessageBox(u"Należy wycofać zmiany dodatkowych obiektów!"_s, {.icon = QvIcon::Warning, .parent = this});
+}
+
+void CGMultiEditObj::MarkOnMap()
+{
+    const CQvWaitCursor wait;
+    const CGDatabase& database = document_.Database();
+    std::vector<JobDrawing::Element> marks;
+    for (const OBJHANDLE object : selected_)
+        if (auto mark = MarkOf(database, *database.GetLiveObject(object), document_.GetSettings().markColour))
+            marks.push_back(std::move(*mark));
+    qv::AddToDrawing(document_, qv::MarkLayer, std::move(marks));
+}
+
+// --- Faults
+
+void CGMultiEditObj::DescribeFaults()
+{
+    const auto findings = Analyse(document_.Database(), selected_.front(), ObjectDefinition);
+    if (findings.empty())
+        CGDescError::Follow({});
+    else
+        CGDescError::Show(findings, this);
+}
+
+void CGMultiEditObj::FollowFaults()
+{
+    if (selected_.size() > 1)
+        CGDescError::CloseOpen();
+    else if (!selected_.empty())
+        CGDescError::Follow(
+            Analyse(document_.Database(), selected_.front(), ObjectDefinition | AnalysisPart::FreePoints));
+}

@@ -1,0 +1,122 @@
+#include "gui/editing/lists/objectstates.h"
+
+#include "core/attributes/attributes.h"
+#include "core/database/jobbinding.h"
+#include "core/editing/objectchanges.h"
+#include "gui/editing/lists/gmultieditobj.h"
+#include "gui/editing/lists/refusals.h"
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/shell/configuration.h"
+#include "gui/shell/workplace.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Objects = std::vector<OBJHANDLE>;
+
+CQvError MarkUnchanged(CGDatabase& database, const MapObject& object)
+{
+    if (!object.flags.Has(ObjectFlag::Entered))
+        database.SetObjectFlags(object.handle, AnyChange, {});
+    if (object.flags.Has(ObjectFlag::Accepted))
+        return {};
+    MapObject counted = object;
+    if (SetAttrValue(database, counted, "_counter", "0") == SetResult::Refused)
+        return {}; // its code counts no changes
+    database.SetChangeTracking(false);
+    const CQvError error = database.CommitObjectChange(std::move(counted));
+    database.SetChangeTracking(true);
+    return error;
+}
+
+// What counts as exported belongs to the stage.
+CQvError AddToStage(CGDatabase& database, const MapObject& object)
+{
+    static constexpr std::pair<ObjectFlag, ObjectFlag> states[] = {
+        {ObjectFlag::Changed, ObjectFlag::ChangedExported},
+        {ObjectFlag::RelationChanged, ObjectFlag::RelationChangedExported},
+        {ObjectFlag::Graphic, ObjectFlag::GraphicExported}};
+    for (const auto& [change, exported] : states)
+        if (object.flags.Has(change)) {
+            database.SetObjectFlags(object.handle, {}, exported);
+            break;
+        }
+    return {};
+}
+
+CQvError DropFromStage(CGDatabase& database, const MapObject& object)
+{
+    database.SetObjectFlags(
+        object.handle, ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported,
+        {});
+    return {};
+}
+
+using Change = CQvError (*)(CGDatabase&, const MapObject&);
+
+Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
+{
+    return qv::ChangeObjects(
+        database, qv::FromPointsUp(std::move(objects)),
+        [&](const MapObject& object) { return change(database, object); }, qv::ShowRefusals());
+}
+
+void RestoreAll(qv::Workplace& place, Objects objects)
+{
+    CGDatabase& database = place.Database();
+    std::erase_if(objects, [&](OBJHANDLE handle) {
+        const MapObject* object = database.GetLiveObject(handle);
+        return !object || object->active;
+    });
+    const Objects restored = ChangeAll(database, std::move(objects), qv::RestoreRemoved);
+    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s))
+        OpenMultiEditObj(place, restored);
+}
+
+void RegisterRestoring(qv::Workplace& place)
+{
+    const auto choose = [&place](RunningToken running) {
+        SelectObjectsFor(place, std::move(running),
+                         {.title = u"Przywróć wybrane obiekty"_s,
+                          .chosen = [&place](const Objects& objects) { RestoreAll(place, objects); }});
+    };
+    place.Commands().SetHandler(Command::RestoreObjects, {.run = choose, .needs = CommandNeed::CoordinateSystem});
+}
+
+// What the documentation centre knows of the job decides which of these make sense.
+void RegisterStages(qv::Workplace& place)
+{
+    CommandTable& commands = place.Commands();
+    const auto isRejected = [&place] { return IsRejected(place.Database().GetJob()); };
+    const auto isBound = [&place] { return IsBoundToJob(place.Database().GetJob()); };
+    const auto set = [&](Command command, const QString& title, Change change, std::function<bool()> isEnabled) {
+        const auto choose = [&place, title, change](RunningToken running) {
+            SelectObjectsFor(place, std::move(running),
+                             {.title = title, .chosen = [&place, change](const Objects& objects) {
+                                  ChangeAll(place.Database(), objects, change);
+                              }});
+        };
+        commands.SetHandler(command, {choose, std::move(isEnabled)});
+    };
+    set(Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged, isBound);
+    set(Command::AddToStage, u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        AddToStage, isRejected);
+    set(Command::DropFromStage, u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
+        DropFromStage, isRejected);
+    commands.SetHandler(Command::CorrectStage,
+                        {[&place] {
+                             CGDatabase& database = place.Database();
+                             database.SetExportState(!database.GetExportState());
+                         },
+                         isRejected,
+                         [&place, isRejected] { return isRejected() && place.Database().GetExportState(); }});
+}
+
+} // namespace
+
+void qv::RegisterObjectStates(qv::Workplace& place)
+{
+    RegisterRestoring(place);
+    RegisterStages(place);
+}

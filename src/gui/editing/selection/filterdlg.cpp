@@ -1,0 +1,339 @@
+#include "gui/editing/selection/filterdlg.h"
+
+#include "core/attributes/dictionaries.h"
+#include "core/attributes/listvalues.h"
+#include "core/attributes/nilreasons.h"
+#include "core/attributes/units.h"
+#include "core/register/coderegister.h"
+#include "gui/editing/selection/filtersortdlg.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/controls/menubutton.h"
+#include "qvcontrols/controls/qvcombobox.h"
+#include "qvcontrols/dialogs/errordlg.h"
+
+#include <QButtonGroup>
+#include <QCompleter>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int longestValue = 4000; // what a saved query may hold
+
+// Whether a condition means the same in two tables.
+bool SameField(const FIELDDEFSTC& a, const FIELDDEFSTC& b)
+{
+    const auto sameFlag = [&](FieldFlag flag) { return a.flags.Has(flag) == b.flags.Has(flag); };
+    return sameFlag(FieldFlag::NotOffered) && sameFlag(FieldFlag::YesNo) && a.type == b.type && a.label == b.label &&
+           std::ranges::equal(a.values, b.values, [](const FIELDVALUESTC& x, const FIELDVALUESTC& y) {
+               return x.value == y.value && x.description == y.description;
+           });
+}
+
+bool IsKnownTo(const TABLESTC& table, const FIELDDEFSTC& field)
+{
+    return std::ranges::any_of(table.fields, [&](const FIELDDEFSTC& other) { return SameField(field, other); });
+}
+
+QString TitleOf(const QUERYSTC& query, bool isOneOfMany)
+{
+    const QString name = query.category ? u'<' + ToQt(query.category->name) + u'>' : ToQt(query.table->name);
+    return u"Filtr - "_s + name + (isOneOfMany ? u", ..."_s : QString());
+}
+
+void EndConditions(std::vector<QUERYCONDSTC>& conditions)
+{
+    if (!conditions.empty())
+        conditions.back().connector = QueryConnector::None;
+}
+
+bool CanFind(const QUERYSTC& query, const CODESTC& code)
+{
+    if (query.category)
+        return code.table && code.table->category == query.category;
+    return query.table->identifier.empty() || code.table == query.table;
+}
+
+bool IsDate(const FIELDDEFSTC& field)
+{
+    return field.type == FieldType::Date || field.type == FieldType::DateTime;
+}
+
+bool IsList(const FIELDDEFSTC& field)
+{
+    return field.type == FieldType::List || field.type == FieldType::Dictionary;
+}
+
+} // namespace
+
+CFilterDlg::CFilterDlg(const CGDatabase& database, std::vector<int> allowedCodes, std::vector<QUERYSTC*> queries,
+                       QWidget* parent)
+    : CGDialog(150, "filter", TitleOf(*queries.front(), queries.size() > 1), parent), database_(database),
+      allowedCodes_(std::move(allowedCodes)), queries_(std::move(queries))
+{
+    PrepareQuery();
+    MakeControls();
+    LayOut();
+
+    for (const FIELDDEFSTC* field : offered_)
+        fields_->addItem(ToQt(field->group.empty() ? field->label : field->group + "." + field->label));
+    fields_->setCurrentRow(0);
+    add_->setEnabled(!offered_.empty());
+    ShowValueControl();
+    ShowConditions(query_.conditions.size());
+
+    connect(fields_, &QListWidget::currentRowChanged, this, &CFilterDlg::ShowValueControl);
+    connect(nilReasons_, &CQvMenuButton::commandChosen, this, [this](int reason) {
+        nilReason_ = static_cast<NILREASON>(reason);
+        ShowValueControl();
+    });
+    connect(add_, &QPushButton::clicked, this, &CFilterDlg::AddCondition);
+    connect(remove_, &QPushButton::clicked, this, &CFilterDlg::RemoveCondition);
+    connect(sort_, &QPushButton::clicked, this, &CFilterDlg::Sort);
+}
+
+void CFilterDlg::PrepareQuery()
+{
+    query_ = *queries_.front();
+    for (const FIELDDEFSTC& field : query_.table->fields)
+        if (!field.flags.Has(FieldFlag::NotOffered) &&
+            std::ranges::all_of(queries_, [&](const QUERYSTC* query) { return IsKnownTo(*query->table, field); }))
+            offered_.push_back(&field);
+
+    const auto isNotOffered = [&](const FIELDDEFSTC* field) {
+        return std::ranges::none_of(offered_, [&](const FIELDDEFSTC* other) { return SameField(*field, *other); });
+    };
+    std::erase_if(query_.conditions, [&](const QUERYCONDSTC& condition) { return isNotOffered(condition.field); });
+    EndConditions(query_.conditions);
+    std::erase_if(query_.sortFields, isNotOffered);
+}
+
+void CFilterDlg::MakeControls()
+{
+    conditions_ = Make<QListWidget>("conditions");
+    remove_ = Make<QPushButton>("remove", u"&Usuń wiersz"_s);
+    sort_ = Make<QPushButton>("sort", u"&Sortuj..."_s);
+    fields_ = Make<QListWidget>("fields");
+
+    operators_ = new QButtonGroup(this);
+    for (const QString& sign : {u"="_s, u"<"_s, u"<="_s, u">"_s, u">="_s, u"<>"_s, u"JAK"_s})
+        operators_->addButton(Make<QRadioButton>("operator", sign), static_cast<int>(operators_->buttons().size()));
+    operators_->button(static_cast<int>(QueryOperator::Equal))->setChecked(true);
+
+    valueLabel_ = Make<QLabel>("valueLabel", u"&Wartość:"_s);
+    valueEdit_ = Make<QLineEdit>("valueEdit");
+    valueEdit_->setMaxLength(longestValue);
+    valueList_ = Make<CQvComboBox>("valueList");
+    valueList_->setEditable(true);
+    valueList_->setInsertPolicy(QComboBox::NoInsert);
+    valueList_->lineEdit()->setMaxLength(longestValue);
+    // Completed in place, the beginning of a value could not be asked for.
+    valueList_->completer()->setCompletionMode(QCompleter::PopupCompletion);
+    valueList_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    valueList_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    valueDate_ = Make<CQvDateTimeCtrl>("valueDate", CQvDateTimeCtrl::Date, true);
+    unit_ = Make<QLabel>("unit");
+    nilReasons_ = Make<CQvMenuButton>("nilReasons", CQvMenuButton::DropDown);
+    nilReasons_->setText(u"V"_s);
+    nilReasons_->AddCommand(static_cast<int>(NILREASON::None), u"<brak>"_s);
+    for (const NILREASON reason :
+         {NILREASON::Inapplicable, NILREASON::Missing, NILREASON::Template, NILREASON::Unknown, NILREASON::Withheld})
+        nilReasons_->AddCommand(static_cast<int>(reason), ToQt(NilReasonLabel(reason, true)));
+
+    connectors_ = new QButtonGroup(this);
+    connectors_->addButton(Make<QRadioButton>("and", u"&ORAZ"_s), static_cast<int>(QueryConnector::And));
+    connectors_->addButton(Make<QRadioButton>("or", u"&LUB"_s), static_cast<int>(QueryConnector::Or));
+    connectors_->button(static_cast<int>(QueryConnector::And))->setChecked(true);
+    add_ = Make<QPushButton>("add", u"&Dodaj"_s);
+
+    conditions_->setAccessibleName(u"Warunki"_s);
+    fields_->setAccessibleName(u"Atrybut"_s);
+    for (QWidget* control : std::initializer_list<QWidget*>{valueEdit_, valueList_, valueDate_})
+        control->setAccessibleName(u"Wartość"_s);
+    nilReasons_->setAccessibleName(u"Powód braku wartości"_s);
+}
+
+void CFilterDlg::LayOut()
+{
+    qv::Form form(this);
+    form.Text(u"Wa&runki:"_s)->setBuddy(conditions_);
+    form.Row(conditions_);
+    form.Row(remove_, sort_);
+    QList<qv::Form> parts = form.Columns(2);
+    parts[0].Text(u"&Atrybut:"_s)->setBuddy(fields_);
+    parts[0].Row(fields_);
+    const auto sign = [this](QueryOperator comparison) { return operators_->button(static_cast<int>(comparison)); };
+    qv::Form comparison = parts[1].Group(u"Porównanie"_s);
+    comparison.Row(sign(QueryOperator::Equal), sign(QueryOperator::Less), sign(QueryOperator::LessOrEqual),
+                   sign(QueryOperator::Greater));
+    comparison.Row(sign(QueryOperator::GreaterOrEqual), sign(QueryOperator::NotEqual), sign(QueryOperator::Like));
+    parts[1].Row(valueLabel_);
+    parts[1].Row(valueEdit_, valueList_, valueDate_, unit_, nilReasons_);
+    parts[1].Row(connectors_->button(static_cast<int>(QueryConnector::And)),
+                 connectors_->button(static_cast<int>(QueryConnector::Or)), add_);
+    form.Buttons({MakeOk(), MakeCancel()});
+}
+
+const FIELDDEFSTC* CFilterDlg::CurrentField() const
+{
+    const int row = fields_->currentRow();
+    return row < 0 ? nullptr : offered_[static_cast<std::size_t>(row)];
+}
+
+NILREASON CFilterDlg::CurrentNilReason() const
+{
+    const FIELDDEFSTC* field = CurrentField();
+    return field && field->flags.Has(FieldFlag::NilReasons) ? nilReason_ : NILREASON::None;
+}
+
+QStringList CFilterDlg::OfferedValues(const FIELDDEFSTC& field) const
+{
+    QStringList texts;
+    if (field.type == FieldType::Dictionary) {
+        const auto tables = query_.category ? query_.category->tables : std::vector{query_.table};
+        for (const std::string& value : CollectFieldValues(database_, field, tables))
+            texts.append(ToQt(value));
+    } else if (field.name == "_code" && !allowedCodes_.empty()) {
+        for (const int number : allowedCodes_)
+            if (const CODESTC* code = database_.GetRegister().GetCodeByNumber(number); code && CanFind(query_, *code))
+                texts.append(ToQt(code->name + " - " + code->description));
+    } else {
+        for (const FIELDVALUESTC& allowed : field.values)
+            texts.append(ToQt(ListValueText(allowed.value, allowed.description)));
+    }
+    return texts;
+}
+
+void CFilterDlg::ShowValueControl()
+{
+    const FIELDDEFSTC* field = CurrentField();
+    if (!field)
+        return;
+    const NILREASON nilReason = CurrentNilReason();
+    const bool hasReason = nilReason != NILREASON::None;
+    QWidget* shown = valueEdit_;
+    if (!hasReason && IsDate(*field))
+        shown = valueDate_;
+    else if (!hasReason && IsList(*field))
+        shown = valueList_;
+
+    valueEdit_->setText(hasReason ? ToQt(NilReasonLabel(nilReason)) : QString());
+    valueEdit_->setReadOnly(hasReason);
+    valueList_->clear();
+    if (shown == valueList_)
+        valueList_->addItems(OfferedValues(*field));
+    valueList_->setCurrentIndex(-1);
+    valueList_->clearEditText();
+    valueDate_->SetFormat(field->type == FieldType::DateTime ? CQvDateTimeCtrl::DateAndTime : CQvDateTimeCtrl::Date);
+    valueDate_->SetDateTime({});
+    unit_->setText(ToQt(UnitName(field->unit)));
+
+    for (QWidget* control : std::initializer_list<QWidget*>{valueEdit_, valueList_, valueDate_})
+        control->setVisible(control == shown);
+    unit_->setVisible(shown == valueEdit_ && field->unit != 0);
+    nilReasons_->setVisible(field->flags.Has(FieldFlag::NilReasons));
+    valueLabel_->setBuddy(shown);
+}
+
+std::optional<std::string> CFilterDlg::ReadValue(const FIELDDEFSTC& field) const
+{
+    if (IsDate(field))
+        return valueDate_->GetDateTime().ToText();
+    std::string text = FromQt(IsList(field) ? valueList_->currentText() : valueEdit_->text());
+    if (field.type != FieldType::Real || text.empty())
+        return text;
+    std::string withPoint = text;
+    std::ranges::replace(withPoint, ',', '.');
+    const std::optional<double> number = qv::ParseReal(withPoint);
+    if (field.unit == 0)
+        return number ? withPoint : text;
+    return number ? std::optional(qv::FormatGeneral(ValueToBaseUnit(field.unit, *number))) : std::nullopt;
+}
+
+void CFilterDlg::ShowConditions(std::size_t currentLine)
+{
+    conditions_->clear();
+    for (const QUERYCONDSTC& condition : query_.conditions) {
+        QUERYSTC line;
+        line.conditions = {condition};
+        conditions_->addItem(ToQt(QueryGetFilterText(line, true)).trimmed());
+    }
+    auto* emptyLine = new QListWidgetItem(u""_s, conditions_);
+    emptyLine->setData(Qt::AccessibleTextRole, u"Nowy warunek"_s);
+    conditions_->setCurrentRow(static_cast<int>(currentLine));
+}
+
+void CFilterDlg::AddCondition()
+{
+    const FIELDDEFSTC* field = CurrentField();
+    if (!field)
+        return;
+    QUERYCONDSTC condition{.field = field,
+                           .comparison = static_cast<QueryOperator>(operators_->checkedId()),
+                           .nilReason = CurrentNilReason(),
+                           .connector = static_cast<QueryConnector>(connectors_->checkedId())};
+    if (condition.nilReason == NILREASON::None) {
+        std::optional<std::string> value = ReadValue(*field);
+        if (!value) {
+            DisplayError(CQvError("Wartość pola "_pl + field->label + " musi być liczbą."_pl));
+            valueEdit_->setFocus();
+            return;
+        }
+        condition.value = std::move(*value);
+    }
+
+    std::vector<QUERYCONDSTC>& conditions = query_.conditions;
+    const auto line = static_cast<std::size_t>(std::max(conditions_->currentRow(), 0));
+    if (line == conditions.size() && line > 0)
+        conditions.back().connector = condition.connector;
+    conditions.insert(conditions.begin() + static_cast<std::ptrdiff_t>(line), std::move(condition));
+    EndConditions(conditions);
+    ShowConditions(line + 1);
+}
+
+void CFilterDlg::RemoveCondition()
+{
+    std::vector<QUERYCONDSTC>& conditions = query_.conditions;
+    const int line = conditions_->currentRow();
+    if (line < 0 || static_cast<std::size_t>(line) >= conditions.size())
+        return;
+    conditions.erase(conditions.begin() + line);
+    EndConditions(conditions);
+    ShowConditions(std::min(static_cast<std::size_t>(line), std::max<std::size_t>(conditions.size(), 1) - 1));
+}
+
+void CFilterDlg::Sort()
+{
+    CFilterSortDlg(query_, offered_, this).exec();
+}
+
+CQvError CFilterDlg::Apply()
+{
+    for (QUERYSTC* query : queries_) {
+        const auto ownField = [&](const FIELDDEFSTC* field) {
+            return database_.GetRegister().GetTableFieldDef(field->name, query->table);
+        };
+        // Tables may know a field under different names: what a table cannot answer is not asked of it.
+        query->conditions.clear();
+        for (QUERYCONDSTC condition : query_.conditions)
+            if ((condition.field = ownField(condition.field)))
+                query->conditions.push_back(std::move(condition));
+        EndConditions(query->conditions);
+        query->sortFields.clear();
+        for (const FIELDDEFSTC* field : query_.sortFields)
+            if (const FIELDDEFSTC* own = ownField(field))
+                query->sortFields.push_back(own);
+        query->descending = query_.descending;
+    }
+    return {};
+}

@@ -1,0 +1,158 @@
+// What the object selection dialog asks of the map: objects to add or to take out, and the region.
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/editing/selection/selectsingleobjdlg.h"
+#include "gui/map/selection.h"
+#include "gui/shell/documentdrawing.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/modeless.h"
+
+#include <QApplication>
+#include <QCheckBox>
+
+#include <map>
+#include <set>
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::uint32_t allButVertices = 31;
+
+} // namespace
+
+void CSelectObjsDlg::PickObjects(bool adds)
+{
+    const QString prompt = adds ? u"Wskaż obiekty:"_s : u"Usuń obiekty ze wskazania:"_s;
+    hide();
+    view_->Commands().Push({.mode = qv::ViewMode::PickObjectsInWindow,
+                            .prompt = prompt,
+                            .owner = {this, [=, this](const qv::ViewClick& click) { TakeClick(click, adds, prompt); },
+                                      [this] {
+                                          if (chooser_)
+                                              chooser_->close();
+                                          show();
+                                      }}});
+}
+
+void CSelectObjsDlg::TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt)
+{
+    const auto take = [=, this](const std::vector<OBJHANDLE>& found) {
+        adds ? AddPicked(found) : RemovePicked(found);
+        const QString told =
+            found.empty() ? u"Puste wskazanie!"_s : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(found.size());
+        view_->Commands().SetPrompt(this, told + u' ' + prompt);
+    };
+    if (chooser_)
+        return;
+    const bool single = view_->Commands().Top()->mode == qv::ViewMode::PickObject;
+    const std::vector<OBJHANDLE> found = Pick(click.window, single);
+    if (found.empty())
+        QApplication::beep();
+    if (single && found.size() == 1)
+        if (const CQvError refused = document_.Database().CheckObjectRights(
+                *document_.Database().GetObjectByHandle(found.front()), choice_.limits.rights);
+            refused.IsError()) {
+            DisplayError(refused);
+            return;
+        }
+    if (single && found.size() > 1)
+        chooser_ = qv::OpenModeless<CGSelectSingleObjDlg>(
+            nullptr, document_, *view_, found, choice_.limits.rights, [take](OBJHANDLE one) { take({one}); },
+            view_->window());
+    else
+        take(found);
+}
+
+std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) const
+{
+    AreaSelection selection;
+    selection.window = window;
+    selection.single = single;
+    selection.codeTypes = allButVertices;
+    selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
+    if (!single) // a click on a protected object says why it is refused
+        selection.rights = choice_.limits.rights;
+    return qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection);
+}
+
+void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
+{
+    std::unordered_set<OBJHANDLE> known;
+    std::map<const TABLESTC*, std::size_t> rows;
+    for (std::size_t row = 0; row < entries_.size(); ++row)
+        if (entries_[row].isPicked) {
+            known.insert(entries_[row].picked.begin(), entries_[row].picked.end());
+            rows[entries_[row].query.table] = row;
+        }
+    std::set<std::size_t> touched;
+    for (const OBJHANDLE object : objects) {
+        if (!known.insert(object).second)
+            continue;
+        const TABLESTC* table = document_.Database().GetObjectByHandle(object)->code->table;
+        const auto [row, isNew] = rows.try_emplace(table, entries_.size());
+        if (isNew)
+            entries_.push_back({.query = {.table = table}, .isPicked = true});
+        entries_[row->second].picked.push_back(object);
+        touched.insert(row->second);
+    }
+    if (touched.empty())
+        return;
+    ShowPicked();
+    EntriesChanged({touched.begin(), touched.end()});
+}
+
+void CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)
+{
+    const std::unordered_set<OBJHANDLE> removed(objects.begin(), objects.end());
+    for (Entry& entry : entries_)
+        std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.contains(object); });
+    std::erase_if(entries_, [](const Entry& entry) { return entry.isPicked && entry.picked.empty(); });
+    ShowPicked();
+    EntriesChanged({});
+}
+
+void CSelectObjsDlg::ShowPicked()
+{
+    std::vector<OBJHANDLE> picked;
+    for (const Entry& entry : entries_)
+        picked.insert(picked.end(), entry.picked.begin(), entry.picked.end());
+    view_->SetSelected(std::move(picked));
+}
+
+void CSelectObjsDlg::PickRegion()
+{
+    hide();
+    ShowRegion(true);
+    auto isNew = std::make_shared<bool>(true);
+    view_->Commands().Push({.mode = view_->GetPointMode(),
+                            .prompt = u"Wskaż obszar:"_s,
+                            .owner = {this,
+                                      [this, isNew](const qv::ViewClick& click) {
+                                          if (std::exchange(*isNew, false))
+                                              region_.clear();
+                                          region_.emplace_back(click.position);
+                                          ShowRegion(true);
+                                          view_->Commands().ChangeTop(view_->GetPointMode(), click.position);
+                                      },
+                                      [this] {
+                                          ShowRegion(false);
+                                          inRegion_->setChecked(!region_.empty());
+                                          ShowCriteria();
+                                          SetModified();
+                                          show();
+                                      }}});
+}
+
+void CSelectObjsDlg::ShowRegion(bool shown)
+{
+    if (!regionMarks_.empty())
+        qv::RemoveFromDrawing(document_, std::exchange(regionMarks_, {}));
+    if (!shown || region_.empty())
+        return;
+    const qv::Colour colour = document_.GetSettings().markColour;
+    if (region_.size() == 1)
+        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPoint{{colour}, 0, region_.front()})};
+    else
+        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPolyline{{colour}, region_})};
+}

@@ -1,0 +1,106 @@
+#include "gui/editing/selection/selectsingleobjdlg.h"
+
+#include "gui/editing/record/recordmoredlg.h"
+#include "gui/shell/services/objectlist.h"
+
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Candidates : public ObjectList
+{
+public:
+    Candidates(const CGDatabase& database, CodeRights rights, QWidget* parent)
+        : ObjectList(database, {.columns = Columns::Name, .codeDescriptions = true, .icons = true}, parent),
+          database_(database), rights_(rights)
+    {
+        SetSingleSelection(true);
+    }
+
+    ListCell GetDisplayInfo(int dataRow, int column) override
+    {
+        ListCell cell = ObjectList::GetDisplayInfo(dataRow, column);
+        const MapObject* object = database_.GetLiveObject(GetRows()[static_cast<std::size_t>(dataRow)].object);
+        cell.italic = object && database_.CheckObjectRights(*object, rights_).IsError();
+        return cell;
+    }
+
+private:
+    const CGDatabase& database_;
+    const CodeRights rights_;
+};
+
+} // namespace
+
+CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& view,
+                                           const std::vector<OBJHANDLE>& found, CodeRights rights, Chosen chosen,
+                                           QWidget* parent)
+    : CGDialog(148, "selectSingleObject", u"Wybór pojedynczego obiektu"_s, parent), document_(document), view_(&view),
+      rights_(rights), chosen_(std::move(chosen))
+{
+    qv::Form form(this);
+    list_ = Make<Candidates>("objects", document.Database(), rights);
+    list_->SetObjects(found);
+    form.Row(list_);
+    more_ = Make<QPushButton>("more", u"&Więcej..."_s);
+    show_ = Make<QPushButton>("show", u"&Pokaż >"_s);
+    form.Buttons({more_, show_, MakeOk(), MakeCancel()});
+    for (QPushButton* button : {more_, show_})
+        button->setAutoDefault(false);
+    resize(460, 260);
+    SelectionChanged();
+    connect(list_, &ObjectList::selectedRowsChanged, this, &CGSelectSingleObjDlg::SelectionChanged);
+    connect(list_, &ObjectList::cellActivated, this, &CGSelectSingleObjDlg::accept);
+    connect(more_, &QPushButton::clicked, this, [this] {
+        if (const MapObject* object = Selected())
+            CRecordMoreDlg::Show(document_, object->handle, this);
+    });
+    connect(show_, &QPushButton::clicked, this, &CGSelectSingleObjDlg::ShowOnMap);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QWidget::close);
+}
+
+const MapObject* CGSelectSingleObjDlg::Selected() const
+{
+    const std::vector<OBJHANDLE> selected = list_->GetSelectedObjects();
+    return selected.empty() ? nullptr : document_.Database().GetLiveObject(selected.front());
+}
+
+void CGSelectSingleObjDlg::SelectionChanged()
+{
+    const MapObject* object = Selected();
+    show_->setEnabled(object);
+    more_->setEnabled(object && !object->IsVertexPoint());
+    CRecordMoreDlg::Follow(object ? object->handle : OBJHANDLE());
+}
+
+void CGSelectSingleObjDlg::ShowOnMap()
+{
+    const MapObject* object = Selected();
+    if (!object || !view_)
+        return;
+    shown_.emplace(*view_, document_.Database(), std::span(&object->handle, 1), document_.GetSettings().markColour);
+    shown_->BringIntoView();
+    hide();
+    view_->WaitForClick(
+        {}, this,
+        [this] {
+            shown_.reset();
+            show();
+        },
+        true);
+}
+
+CQvError CGSelectSingleObjDlg::Apply()
+{
+    if (list_->GetSelected().empty())
+        return CQvError("Nie wybrano obiektu.").SetErrFileAndLine();
+    const MapObject* object = Selected();
+    if (!object)
+        return CQvError("Obiekt skasowany.").SetErrFileAndLine();
+    if (CQvError refused = document_.Database().CheckObjectRights(*object, rights_); refused.IsError())
+        return refused;
+    chosen_(object->handle);
+    return {};
+}

@@ -1,0 +1,29 @@
+#include "gui/program/families.h"
+
+#include "gui/editing/lists/changeobjectcode.h"
+#include "gui/editing/lists/checkobjsdefdlg.h"
+#include "gui/editing/lists/gmultieditobj.h"
+#include "gui/editing/lists/objectstates.h"
+#include "gui/map/getcoord.h"
+#include "gui/map/mapcommands.h"
+#include "gui/shell/configuration.h"
+#include "gui/shell/documentdrawing.h"
+#include "gui/shell/gridcrosslabels.h"
+#include "gui/shell/help.h"
+#include "gui/shell/updatecheck.h"
+#include "gui/shell/workplace.h"
+
+void qv::RegisterFamilies(Workplace& place)
+{
+    RegisterMapCommands(place.Commands(), place.View());
+    CGetCoord::Serve(place.Document(), place.View());
+    RegisterConfiguration(place);
+    RegisterHelp(place);
+    RegisterUpdateCheck(place);
+    RegisterDrawingCommands(place);
+    RegisterGridCrossLabels(place);
+    RegisterObjectStates(place);
+    RegisterMultiEditObj(place);
+    RegisterObjectAnalysis(place);
+    RegisterCodeChange(place);
+}

@@ -1,0 +1,279 @@
+#include "gui/program/tesseraapp.h"
+
+#include "core/register/offices.h"
+#include "gui/program/families.h"
+#include "gui/shell/configuration.h"
+#include "gui/shell/dialoghost.h"
+#include "gui/shell/selectcodesetdlg.h"
+#include "gui/shell/splashscreen.h"
+#include "gui/shell/termination.h"
+#include "gui/shell/updatecheck.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/kit/busy.h"
+#include "qvcontrols/kit/open.h"
+#include "qvcontrols/kit/program.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QKeyEvent>
+#include <QLocale>
+#include <QSessionManager>
+#include <QStatusBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::string_view recentSection = "Recent File List";
+
+const std::vector<QvFileType>& SaveTypes()
+{
+    static const std::vector<QvFileType> types = {{u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
+                                                  {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s}};
+    return types;
+}
+
+std::filesystem::path AskSavePath(const std::filesystem::path& proposal)
+{
+    const auto answer = QvSaveFile({.title = u"Zapisz robotę jako"_s, .types = SaveTypes(), .proposed = proposal});
+    return answer ? answer->file : std::filesystem::path();
+}
+
+qv::Answer AskToSave(const std::string& jobName)
+{
+    const QvButton button =
+        QvMessageBox(u"Zapisać zmiany w robocie %1?"_s.arg(ToQt(jobName)),
+                     {.icon = QvIcon::Question,
+                      .buttons = {{QvButton::Yes, u"&Zapisz"_s}, {QvButton::No, u"&Nie zapisuj"_s}, QvButton::Cancel}});
+    return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
+}
+
+// Success needs no box, unless it has something to tell.
+void ShowOutcome(const CQvError& outcome)
+{
+    if (outcome.GetCode() != 0 || !outcome.GetMessage().empty())
+        DisplayError(outcome);
+}
+
+bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path& copy)
+{
+    const auto time = [](const std::filesystem::path& file) {
+        return QLocale(QLocale::Polish).toString(QFileInfo(qv::PathToQt(file)).lastModified(), u"d MMMM yyyy, HH:mm"_s);
+    };
+    return QvAskYesNo(
+        u"Ostatnia praca z robotą %1 nie została zapisana.\n\nKopia automatyczna: %2\n"
+        "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
+}
+
+QStringList RecentJobFiles()
+{
+    const qv::Settings settings;
+    QStringList paths;
+    for (int i = 1; i <= RecentJobs; ++i)
+        if (const auto path = settings.GetText(recentSection, qv::Format("File%i", i)); path && !path->empty())
+            paths += QString::fromUtf8(path->data(), static_cast<qsizetype>(path->size()));
+    return paths;
+}
+
+} // namespace
+
+CTesseraApp::CTesseraApp()
+    : Workplace({.savePath = AskSavePath, .saveChanges = AskToSave, .codeSet = CSelectCodeSetDlg::Ask}),
+      direction_(*this), picks_(*this, direction_), labels_(*this, direction_)
+{
+    QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &Frame());
+    // Whoever supports the users of this installation; without an address errors cannot be reported.
+    qv::Program().supportAddress =
+        ToQt(qv::Settings(qv::SettingsScope::Machine).GetText("", "SupportAddress").value_or(""));
+    qv::Program().reportLine = u"PLANORIS 7 Orvex "_s + qv::InstalledVersion.Text();
+    RegisterFileCommands();
+    qv::RegisterFamilies(*this);
+    ConnectStatus();
+    ConnectDocument();
+    ConnectEnd();
+    connect(&Frame(), &CMainFrame::recentJobChosen, this, [this](const QString& path) {
+        if (Running().RunningWithoutFiles() == 0)
+            OpenJob(qv::PathFromQt(path));
+    });
+    Frame().SetAutoSaveInterval(Document().GetSettings().autoSaveMinutes);
+    Frame().SetRecentJobs(RecentJobFiles());
+    ShowTitle();
+}
+
+CTesseraApp::~CTesseraApp()
+{
+    // The view goes with the frame, and says so when half of this object is gone already.
+    View().removeEventFilter(this);
+}
+
+void CTesseraApp::Start(const std::filesystem::path& jobFile)
+{
+    Frame().setWindowIcon(QIcon(u":/icons/program.svg"_s));
+    Frame().show();
+    qv::ShowSplashScreen(Frame());
+    const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
+    if (!jobFile.empty())
+        OpenJob(std::filesystem::absolute(jobFile));
+    else if (RecentJobFiles().isEmpty() && std::filesystem::exists(demonstration))
+        OpenJob(demonstration);
+}
+
+// Space repeats the last command, but only on the map: anywhere else it belongs to the control with the focus.
+bool CTesseraApp::eventFilter(QObject* receiver, QEvent* event)
+{
+    const CommandCount& running = Running();
+    if (receiver == &View() && event->type() == QEvent::KeyPress && running.Running() == 0 &&
+        running.CommandToRepeat() != Command::None && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space) {
+        Commands().Run(running.CommandToRepeat());
+        return true;
+    }
+    return QObject::eventFilter(receiver, event);
+}
+
+void CTesseraApp::ConnectStatus()
+{
+    View().installEventFilter(this);
+    connect(&View(), &CTesseraView::pointerMoved, this, [this](const CQvPoint2& position) {
+        Frame().Status().ShowPosition(position, Document().GetSettings().coordinateDecimals);
+    });
+    connect(&View(), &CTesseraView::modeChanged, this,
+            [this](const QString& prompt) { Frame().Status().ShowCommand(prompt, View().Commands().Top()); });
+}
+
+void CTesseraApp::ConnectDocument()
+{
+    connect(&Document(), &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
+    connect(&Document(), &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
+    connect(&Document(), &CTesseraDoc::stateChanged, &Commands(), &CommandTable::StatesMayHaveChanged);
+    connect(&Frame(), &CMainFrame::autoSaveDue, this, [this] {
+        if (!qv::Busy::Active())
+            Document().AutoSave();
+    });
+    // Tells without stopping the surveyor.
+    connect(&Document(), &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
+        Frame().statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
+    });
+    // What was told of the last job does not hold for the next.
+    connect(&Document(), &CTesseraDoc::jobReplaced, Frame().statusBar(), &QStatusBar::clearMessage);
+    connect(&Document(), &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
+        if (report.found > 0)
+            Frame().statusBar()->showMessage(
+                u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
+    });
+    connect(&Document(), &CTesseraDoc::fileWritten, this,
+            [this](std::size_t objects) { Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
+}
+
+void CTesseraApp::ConnectEnd()
+{
+    // The desktop asks first when its session ends, and closes the window afterwards.
+    Frame().mayClose = [this] { return (hasSessionEnded_ && Document().AreChangesGivenUp()) || Document().MayClose(); };
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &CTesseraApp::EndSession, Qt::DirectConnection);
+    connect(new qv::Termination(this), &qv::Termination::requested, this, [this] {
+        SecureWork();
+        QCoreApplication::exit();
+    });
+}
+
+void CTesseraApp::SecureWork()
+{
+    // In the middle of a change the copy before it is the better one.
+    if (!qv::Busy::Active())
+        Document().SecureWork();
+}
+
+void CTesseraApp::EndSession(QSessionManager& session)
+{
+    SecureWork(); // the desktop may lose patience while the user thinks
+    if (!session.allowsInteraction())
+        return;
+    hasSessionEnded_ = Document().MayClose();
+    session.release();
+    if (!hasSessionEnded_)
+        session.cancel();
+}
+
+void CTesseraApp::RegisterFileCommands()
+{
+    CommandTable& commands = Commands();
+    const auto noOtherCommand = [this] { return Running().RunningWithoutFiles() == 0; };
+    commands.SetHandler(Command::NewJob, {[this] { BeginJob(); }, noOtherCommand});
+    commands.SetHandler(Command::OpenJob, {[this] { AskForJob(); }, noOtherCommand});
+    commands.SetHandler(Command::SaveJob, {[this] { ShowOutcome(Document().SaveJob()); }});
+    commands.SetHandler(Command::SaveJobAs, {[this] { ShowOutcome(Document().SaveJobAs()); }});
+    commands.SetHandler(Command::Import, {.run = [this] { ImportFile(); }, .needs = CommandNeed::CoordinateSystem});
+}
+
+void CTesseraApp::BeginJob()
+{
+    if (!Document().MayClose())
+        return;
+    Document().NewJob();
+    qv::ConfigureNewJob(*this);
+}
+
+void CTesseraApp::AskForJob()
+{
+    const auto path = QvOpenFile({.title = u"Otwórz robotę"_s,
+                                  .types = {{u"Wszystkie pliki PLANORIS"_s, u"pqf *.pqv"_s},
+                                            {u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
+                                            {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
+                                            {u"Kopie automatyczne"_s, u"az?"_s}},
+                                  .proposed = Document().GetSettings().jobsFolder});
+    if (path)
+        OpenJob(*path);
+}
+
+void CTesseraApp::OpenJob(const std::filesystem::path& path)
+{
+    if (!Document().MayClose())
+        return;
+    const std::filesystem::path copy = Document().FindLostWork(path);
+    const bool recovers = !copy.empty() && IsCopyWanted(path, copy);
+    CQvError error = recovers ? Document().RecoverJob(path, copy) : Document().OpenJob(path);
+    ShowOutcome(error);
+    if (recovers && error.IsError() && !error.IsCancelled()) {
+        error = Document().OpenJob(path); // a copy that cannot be read must not cost the job
+        ShowOutcome(error);
+    }
+    if (!error.IsError())
+        qv::RequireCoordinateSystem(*this);
+}
+
+void CTesseraApp::ImportFile()
+{
+    const auto path = QvOpenFile({.title = u"Import"_s,
+                                  .types = {{u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
+                                            {u"Pliki SORTA w formacie PLANORIS"_s, u"stq"_s},
+                                            {u"Wszystkie pliki"_s, u""_s}},
+                                  .proposed = Document().GetSettings().jobsFolder});
+    if (!path)
+        return;
+    const bool wasEmpty = Database().GetWholeExtent().IsEmpty();
+    ShowOutcome(Document().Import(*path));
+    if (wasEmpty) // the first objects may lie anywhere
+        View().ZoomAll();
+}
+
+void CTesseraApp::ShowTitle()
+{
+    Frame().SetTitle(ToQt(qv::GetOffice(Document().Register().GetOffice()).phrase), ToQt(Document().GetName()),
+                     Document().IsModified());
+}
+
+void CTesseraApp::RememberJob(const std::filesystem::path& path)
+{
+    QStringList paths = RecentJobFiles();
+    paths.removeAll(qv::PathToQt(path));
+    paths.prepend(qv::PathToQt(path));
+    paths.resize(std::min<qsizetype>(paths.size(), RecentJobs));
+    qv::Settings settings;
+    for (int i = 0; i < paths.size(); ++i)
+        settings.SetText(recentSection, qv::Format("File%i", i + 1), paths[i].toStdString());
+    Frame().SetRecentJobs(paths);
+}

@@ -1,0 +1,45 @@
+// The running program: the workplace with all families of windows, and the commands that belong to none of them.
+#pragma once
+
+#include "gui/editing/labels/directionpick.h"
+#include "gui/editing/labels/labelpicks.h"
+#include "gui/editing/labels/mappicks.h"
+#include "gui/shell/workplace.h"
+
+class QSessionManager;
+
+class CTesseraApp : public qv::Workplace
+{
+    Q_OBJECT
+
+public:
+    CTesseraApp();
+    ~CTesseraApp() override;
+
+    // Shows the window with the named job. Without a name it is a new one, and for who has opened none yet the
+    // demonstration job.
+    void Start(const std::filesystem::path& jobFile);
+
+    void OpenJob(const std::filesystem::path& path);
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    void RegisterFileCommands();
+    void ConnectStatus();
+    void ConnectDocument();
+    void ConnectEnd();
+    void SecureWork();
+    void EndSession(QSessionManager& session);
+    void BeginJob();
+    void AskForJob();
+    void ImportFile();
+    void ShowTitle();
+    void RememberJob(const std::filesystem::path& path);
+
+    qv::DirectionPick direction_;
+    qv::MapPicks picks_;
+    qv::LabelPicks labels_;
+    bool hasSessionEnded_ = false; // as far as the user is concerned
+};
