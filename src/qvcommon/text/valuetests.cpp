@@ -158,10 +158,13 @@ bool CheckParcelIdentifier(std::string_view text, std::string_view kind)
 {
     if (kind != "DZE")
         return true;
-    // Unit, kind of unit and precinct come first: "146501_8."
+    // The unit and its kind come first, mostly with the precinct: "146501_8.0001."
     if (text.size() < 10 || !IsDigitsOnly(text.substr(0, 6)) || text[6] != '_' || text[8] != '.')
         return false;
     text.remove_prefix(9);
+    constexpr std::size_t precinctDigits = 4;
+    if (text.find('.') == precinctDigits && IsDigitsOnly(text.substr(0, precinctDigits)))
+        text.remove_prefix(precinctDigits + 1);
     if (!text.starts_with('A'))
         return IsSlashNumberText(text);
     const TwoParts sheet(text, '.');
