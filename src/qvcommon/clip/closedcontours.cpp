@@ -26,6 +26,8 @@ struct IsSamePoint
 class RingCutter
 {
 public:
+    explicit RingCutter(qv::WayThroughStart throughStart) : throughStart_(throughStart) {}
+
     std::vector<QvPoints3> Cut(std::span<const CQvPoint3> points)
     {
         for (const CQvPoint3& point : points)
@@ -54,11 +56,12 @@ private:
         for (auto passed = start; passed != way_.end(); ++passed)
             places_.erase(*passed);
         way_.resize(place);
-        const bool isWholeWay = isRing && place == 0;
-        if (!isWholeWay)
+        const bool beginsAnew = isRing && place == 0 && throughStart_ == qv::WayThroughStart::BeginsAnew;
+        if (!beginsAnew)
             Pass(point); // with the marks of the edge that goes on from here
     }
 
+    qv::WayThroughStart throughStart_;
     QvPoints3 way_;
     std::unordered_map<CQvPoint3, std::size_t, PointHash, IsSamePoint> places_;
     std::vector<QvPoints3> rings_;
@@ -119,9 +122,9 @@ void Append(QvPoints3& to, const QvPoints3& contour, VertexFlag kind)
 
 } // namespace
 
-std::vector<QvPoints3> qv::CutIntoRings(std::span<const CQvPoint3> way)
+std::vector<QvPoints3> qv::CutIntoRings(std::span<const CQvPoint3> way, WayThroughStart throughStart)
 {
-    return RingCutter().Cut(way);
+    return RingCutter(throughStart).Cut(way);
 }
 
 QvPoints3 GMArea2ClosedContours(std::span<const CQvPoint3> points)

@@ -127,7 +127,7 @@ public:
                 edges_[*edge].isUsed = true;
                 way.push_back(edges_[*edge].from);
             }
-            for (QvPoints3& ring : qv::CutIntoRings(way))
+            for (QvPoints3& ring : qv::CutIntoRings(way, qv::WayThroughStart::GoesOn))
                 contours.push_back(Marked(std::move(ring)));
         }
         std::ranges::stable_partition(

@@ -80,6 +80,8 @@ INSTANTIATE_TEST_SUITE_P(
                         4},
         SubtractionCase{"touchesOneVertex", Land, {{4, 0, Outer}, {5, 5}, {3, 5}, {4, 0}}, 95, 2},
         SubtractionCase{
+            "touchesFirstVertex", Box(0, 0, 10, 10), {{0, 0, Outer}, {5, 2}, {6, 6}, {2, 5}, {0, 0}}, 82, 2},
+        SubtractionCase{
             "growsHole", Box(0, 0, 10, 10) + Box(2, 2, 4, 4, Hole), {{4, 2, Outer}, {4, 4}, {6, 3}, {4, 2}}, 94, 2},
         SubtractionCase{"apart", Land, Box(20, 0, 30, 10), -1, 0},
         SubtractionCase{"pointOnSide", Land, {{5, 0, Outer}, {6, 5}, {4, 5}, {5, 0}}, -1, 0},
