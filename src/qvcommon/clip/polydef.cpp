@@ -138,7 +138,8 @@ double CommonShare(const Ring& a, const Ring& b, bool doMeet)
     const Ring& outer = a.area < b.area ? b : a;
     if (doMeet)
         return qv::ContourIntArea(a.points, b.points) / inner.area;
-    return GMInPoly(outer.points, inner.points.front()) == GMPosition::Outside ? 0 : 1;
+    // Without a tolerance: a ring close beside the other one is not inside it.
+    return GMInPoly(outer.points, inner.points.front(), 0) == GMPosition::Outside ? 0 : 1;
 }
 
 Fault CheckPair(Ring& a, Ring& b, std::span<const Contact> contacts)

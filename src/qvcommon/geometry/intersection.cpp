@@ -105,6 +105,10 @@ GMIntersection GMInters(const CQvPoint2& p1, const CQvPoint2& p2, const CQvPoint
             return {};
         return mode == GMLineMode::Lines ? GMIntersection{GMMeeting::OneLine, {}} : MeetingOnOneLine(first, second);
     }
+    // Computed vertices are not on any grid: near one, the shares below may miss an end that both segments have.
+    for (const CQvPoint2& end : {p1, p2})
+        if (second.EndsAt(end))
+            return {GMMeeting::EndPoint, end};
     const auto slack = [&](double span, double otherSpan) {
         const double rounding = noise * (otherSpan + spanOffset) / std::abs(turn);
         return std::max(qv::RoundingShare, std::min(rounding, qv::CrossingShift / span));

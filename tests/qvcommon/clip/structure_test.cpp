@@ -58,6 +58,7 @@ INSTANTIATE_TEST_SUITE_P(
         DefinitionCase{"holeReachesOut", Box(0, 0, 10, 10) + Box(4, 4, 16, 6, Hole), GMPolyFault::Crossing, 0},
         DefinitionCase{"holeOutside", Box(0, 0, 10, 10) + Box(20, 0, 30, 10, Hole), GMPolyFault::WrongKind, 5},
         DefinitionCase{"touchingCorner", Box(0, 0, 10, 10) + Box(10, 10, 20, 20), GMPolyFault::None, 0},
+        DefinitionCase{"almostTouching", Box(0, 0, 10, 10) + Box(10.0005, 2, 20, 8), GMPolyFault::None, 0},
         DefinitionCase{"sharedSide", Box(0, 0, 10, 10) + Box(10, 2, 20, 8), GMPolyFault::SharedEdge, 1},
         DefinitionCase{"bowTie", {{0, 0, Outer}, {10, 10}, {10, 0}, {0, 10}, {0, 0}}, GMPolyFault::NoArea, 0},
         DefinitionCase{"unevenBowTie", {{0, 0, Outer}, {10, 10}, {10, 0}, {0, 5}, {0, 0}}, GMPolyFault::Crossing, 0},

@@ -96,6 +96,19 @@ TEST(Inters, CodesDoNotDependOnThePlace)
     }
 }
 
+// Short edges at flat angles are where the computed place of the meeting is worst.
+TEST(Inters, EqualEndsAlwaysMeet)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> coordinate(-0.5, 0.5);
+    const auto point = [&] { return CQvPoint2{5600000 + coordinate(random), 7500000 + coordinate(random)}; };
+    for (int i = 0; i < 20000; ++i) {
+        const CQvPoint2 shared = point();
+        const GMMeeting meeting = GMInters(point(), shared, shared, point(), GMLineMode::Segments).meeting;
+        ASSERT_TRUE(meeting == EndPoint || meeting == Overlap) << i;
+    }
+}
+
 TEST(Lines, CrossingOfPolylines)
 {
     const QvPoints3 line{{0, 0}, {10, 0}, {10, 10}};
