@@ -1,5 +1,6 @@
 #include "qvcommon/clip/triangulation.h"
 
+#include "qvcommon/clip/connectedparts.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/intersection.h"
 #include "qvcommon/geometry/measures.h"
@@ -9,8 +10,8 @@
 
 namespace {
 
-// Indexes of points, in the order of a contour.
-using Outline = std::vector<std::int32_t>;
+using qv::clip::ConnectedPart;
+using qv::clip::Outline;
 
 class EarCutter
 {
@@ -33,18 +34,25 @@ public:
                 const std::size_t ear = i % left_.size();
                 if (!IsEar(ear))
                     continue;
-                result.triangles.push_back({{At(ear, -1), left_[ear], At(ear, 1)}});
+                AddTriangle(result, {At(ear, -1), left_[ear], At(ear, 1)});
                 left_.erase(left_.begin() + static_cast<std::ptrdiff_t>(ear));
                 isCutting = true;
             }
         }
         result.isComplete = left_.size() <= 3;
         if (left_.size() == 3)
-            result.triangles.push_back({{left_[0], left_[1], left_[2]}});
+            AddTriangle(result, {left_[0], left_[1], left_[2]});
         return result;
     }
 
 private:
+    // Where the outline runs along a bridge and back, a corner comes twice and the triangle is none.
+    static void AddTriangle(GMTriangulation& result, const std::array<std::int32_t, 3>& corners)
+    {
+        if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
+            result.triangles.push_back({corners});
+    }
+
     std::int32_t At(std::size_t place, int step) const
     {
         return left_[(place + left_.size() + static_cast<std::size_t>(step)) % left_.size()];
@@ -55,25 +63,35 @@ private:
         return qv::Cross(qv::Difference(points_[a], points_[b]), qv::Difference(points_[a], points_[c]));
     }
 
+    bool IsLeft(std::int32_t from, std::int32_t to, std::int32_t point) const
+    {
+        return direction_ * Turn(from, to, point) >= 0;
+    }
+
     bool IsEar(std::size_t place) const
     {
         const std::int32_t a = At(place, -1);
         const std::int32_t b = left_[place];
         const std::int32_t c = At(place, 1);
-        const auto isLeft = [&](std::int32_t from, std::int32_t to, std::int32_t point) {
-            return direction_ * Turn(from, to, point) >= 0;
-        };
-        if (!isLeft(a, b, c))
+        if (!IsLeft(a, b, c))
             return false;
         // Where the outline turns inwards it may reach into the triangle; nowhere else.
         for (std::size_t i = 0; i < left_.size(); ++i) {
             const std::int32_t other = left_[i];
             const auto isAt = [&](std::int32_t corner) { return points_[other].EqualsXY(points_[corner], 0); };
-            if (isLeft(a, b, other) && isLeft(b, c, other) && isLeft(c, a, other) && !isAt(a) && !isAt(b) && !isAt(c) &&
+            if (isAt(b) && i != place && (IsInCorner(place, At(i, -1)) || IsInCorner(place, At(i, 1))))
+                return false;
+            if (IsLeft(a, b, other) && IsLeft(b, c, other) && IsLeft(c, a, other) && !isAt(a) && !isAt(b) && !isAt(c) &&
                 direction_ * Turn(At(i, -1), other, At(i, 1)) <= 0)
                 return false;
         }
         return true;
+    }
+
+    // An outline that passes the ear's corner once more may leave it into the triangle and go on through its far side.
+    bool IsInCorner(std::size_t place, std::int32_t point) const
+    {
+        return !IsLeft(left_[place], At(place, -1), point) && !IsLeft(At(place, 1), left_[place], point);
     }
 
     std::span<const CQvPoint3> points_;
@@ -91,44 +109,43 @@ Outline OutlineOf(std::span<const CQvPoint3> points, qv::Vertices contour)
     return outline;
 }
 
-// Joins contours to one outline by bridges, along which it runs there and back.
-class ContourJoiner
+// Joins the holes of a part to its outline by bridges, along which it runs there and back.
+class HoleJoiner
 {
 public:
-    explicit ContourJoiner(std::span<const CQvPoint3> points) : points_(points) {}
+    explicit HoleJoiner(std::span<const CQvPoint3> points) : points_(points) {}
 
-    // Leaves in `contours` those that no free bridge reaches.
-    Outline Join(std::vector<Outline>& contours)
+    // Leaves the holes that no free bridge reaches.
+    void Join(ConnectedPart& part)
     {
-        outline_ = std::move(contours.front());
-        contours.erase(contours.begin());
-        while (std::erase_if(contours, [this](const Outline& contour) { return TryJoin(contour); }) > 0)
+        const auto tryJoin = [&](const Outline& hole) { return TryJoin(part.outline, hole); };
+        while (std::erase_if(part.holes, tryJoin) > 0)
             continue;
-        return std::move(outline_);
     }
 
 private:
-    bool TryJoin(const Outline& contour)
+    bool TryJoin(Outline& outline, const Outline& hole)
     {
-        for (std::size_t i = 0; i < contour.size(); ++i)
-            for (std::size_t j = 0; j < outline_.size(); ++j)
-                if (LiesInCorner(j, contour[i]) && IsFree(contour[i], outline_[j])) {
-                    bridges_.push_back({points_[contour[i]], points_[outline_[j]]});
-                    Outline way(contour.begin() + static_cast<std::ptrdiff_t>(i), contour.end());
-                    way.insert(way.end(), contour.begin(), contour.begin() + static_cast<std::ptrdiff_t>(i) + 1);
-                    way.push_back(outline_[j]);
-                    outline_.insert(outline_.begin() + static_cast<std::ptrdiff_t>(j) + 1, way.begin(), way.end());
+        for (std::size_t i = 0; i < hole.size(); ++i)
+            for (std::size_t j = 0; j < outline.size(); ++j)
+                if (LiesInCorner(outline, j, hole[i]) && LiesInCorner(hole, i, outline[j]) &&
+                    IsFree(hole[i], outline[j])) {
+                    bridges_.push_back({points_[hole[i]], points_[outline[j]]});
+                    Outline way(hole.begin() + static_cast<std::ptrdiff_t>(i), hole.end());
+                    way.insert(way.end(), hole.begin(), hole.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+                    way.push_back(outline[j]);
+                    outline.insert(outline.begin() + static_cast<std::ptrdiff_t>(j) + 1, way.begin(), way.end());
                     return true;
                 }
         return false;
     }
 
-    // An outline passes a vertex several times when bridges end there; only one of the passages opens to the point.
-    bool LiesInCorner(std::size_t place, std::int32_t point) const
+    // An outline may pass a vertex several times; only one of the passages opens to the point.
+    bool LiesInCorner(const Outline& outline, std::size_t place, std::int32_t point) const
     {
-        const CQvPoint3& corner = points_[outline_[place]];
-        const CQvPoint3& before = points_[outline_[place == 0 ? outline_.size() - 1 : place - 1]];
-        const CQvPoint3& after = points_[outline_[place + 1 < outline_.size() ? place + 1 : 0]];
+        const CQvPoint3& corner = points_[outline[place]];
+        const CQvPoint3& before = points_[outline[place == 0 ? outline.size() - 1 : place - 1]];
+        const CQvPoint3& after = points_[outline[place + 1 < outline.size() ? place + 1 : 0]];
         const auto isLeft = [](const CQvPoint3& from, const CQvPoint3& to, const CQvPoint3& other) {
             return qv::Cross(qv::Difference(from, to), qv::Difference(from, other)) < 0;
         };
@@ -149,7 +166,6 @@ private:
     }
 
     std::span<const CQvPoint3> points_;
-    Outline outline_;
     std::vector<std::array<CQvPoint2, 2>> bridges_;
 };
 
@@ -165,19 +181,23 @@ GMTriangulation GMPolygons2Triangles(std::span<const CQvPoint3> area)
 {
     if (area.size() <= 2 || !qv::StartsContour(area.front()))
         return {};
+    if (qv::ContourAt(area, 0).size() == area.size())
+        return GMPoly2Triangles(area);
     std::vector<Outline> contours;
     for (const qv::Vertices contour : qv::ContoursOf(area)) {
         Outline outline = OutlineOf(area, contour);
-        // Holes turn the other way, so that the area lies on one side of the joined outline.
         const int direction = contour.front().flags.Has(VertexFlag::Hole) ? -1 : 1;
-        if (area.size() != contour.size() && GMPolyDirection(contour) != direction)
+        if (GMPolyDirection(contour) != direction)
             std::reverse(outline.begin(), outline.end());
         if (outline.size() > 2)
             contours.push_back(std::move(outline));
     }
-    if (contours.empty())
-        return {};
-    GMTriangulation result = EarCutter(area, ContourJoiner(area).Join(contours)).Cut();
-    result.isComplete = result.isComplete && contours.empty();
+    GMTriangulation result;
+    for (ConnectedPart& part : qv::clip::ConnectedParts(area, contours)) {
+        HoleJoiner(area).Join(part);
+        const auto [triangles, isComplete] = EarCutter(area, std::move(part.outline)).Cut();
+        result.triangles.insert(result.triangles.end(), triangles.begin(), triangles.end());
+        result.isComplete = result.isComplete && isComplete && part.holes.empty();
+    }
     return result;
 }

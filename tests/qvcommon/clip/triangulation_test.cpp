@@ -1,9 +1,9 @@
 #include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/clip/trianglestrips.h"
-#include "qvcommon/clip/triangulation.h"
 #include "qvcommon/geometry/measures.h"
 #include "randomareas.h"
 #include "shapes.h"
+#include "triangles.h"
 
 #include <gmock/gmock.h>
 
@@ -12,19 +12,6 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
-
-double TriangleArea(const CQvPoint2& a, const CQvPoint2& b, const CQvPoint2& c)
-{
-    return std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) / 2;
-}
-
-double AreaOf(const GMTriangulation& triangulation, const QvPoints3& points)
-{
-    double sum = 0;
-    for (const auto& [corners] : triangulation.triangles)
-        sum += TriangleArea(points[corners[0]], points[corners[1]], points[corners[2]]);
-    return sum;
-}
 
 double AreaOf(const PO_TRISTRIP& strips)
 {
@@ -55,6 +42,26 @@ TEST(Triangulation, CoversWindingAreasWithHoles)
         EXPECT_TRUE(triangulation.isComplete) << i;
         EXPECT_NEAR(AreaOf(triangulation, area), GMPolyArea(area), 1e-3) << i;
         EXPECT_NEAR(AreaOf(POPolygonToTristrip(polygon)), GMPolyArea(area), 1e-3) << i;
+    }
+}
+
+TEST(Triangulation, CoversEveryPart)
+{
+    struct
+    {
+        const char* what;
+        QvPoints3 area;
+    } const cases[] = {
+        {"apart", Box(0, 0, 10, 10) + Box(20, 0, 30, 10)},
+        {"touching", Box(0, 0, 10, 10) + Box(10, 10, 20, 20)},
+        {"hole touching the corner", Box(0, 0, 10, 10) + QvPoints3{{0, 0, Hole}, {8, 4}, {4, 8}, {0, 0}}},
+        {"island in a hole", Box(0, 0, 10, 10) + Box(2, 2, 8, 8, Hole) + Box(4, 4, 6, 6)},
+    };
+    for (const auto& [what, area] : cases) {
+        const GMTriangulation triangulation = GMPolygons2Triangles(area);
+        EXPECT_TRUE(triangulation.isComplete) << what;
+        EXPECT_NEAR(AreaOf(triangulation, area), GMPolyArea(area), 1e-9) << what;
+        EXPECT_NEAR(AreaOf(POPolygonToTristrip(POGetPolygon(area))), GMPolyArea(area), 1e-6) << what;
     }
 }
 
