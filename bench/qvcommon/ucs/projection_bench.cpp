@@ -111,6 +111,32 @@ void BetweenEllipsoidsProj(benchmark::State& state)
     proj_destroy(operation);
 }
 
+// Point by point, as the map asks for the place under the pointer.
+void OneAtATime(benchmark::State& state)
+{
+    CQvGlobalTransformation transformation;
+    if (transformation
+            .SetTransParam("2000_18-1942_21_6", CQvUcs::GetQvUcs("2000_18").value, CQvUcs::GetQvUcs("1942_21_6").value)
+            .IsError())
+        state.SkipWithError("no such transformation");
+    const QvPoints2 points = PlanePoints();
+    std::size_t i = 0;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(transformation.TransXY(points[i++ % PointCount]).value);
+}
+
+void OneAtATimeProj(benchmark::State& state)
+{
+    PJ* operation = proj_create(PJ_DEFAULT_CTX, Between);
+    const QvPoints2 points = PlanePoints();
+    std::size_t i = 0;
+    for (auto _ : state) {
+        const CQvPoint2& point = points[i++ % PointCount];
+        benchmark::DoNotOptimize(proj_trans(operation, PJ_FWD, proj_coord(point.y, point.x, 0, 0)));
+    }
+    proj_destroy(operation);
+}
+
 void Hausbrandt(benchmark::State& state)
 {
     const QvPoints2 all = PlanePoints();
@@ -128,4 +154,6 @@ BENCHMARK(ThereAndBack)->Unit(benchmark::kMillisecond);
 BENCHMARK(ThereAndBackProj)->Unit(benchmark::kMillisecond);
 BENCHMARK(BetweenEllipsoids)->Unit(benchmark::kMillisecond);
 BENCHMARK(BetweenEllipsoidsProj)->Unit(benchmark::kMillisecond);
+BENCHMARK(OneAtATime);
+BENCHMARK(OneAtATimeProj);
 BENCHMARK(Hausbrandt)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -2,6 +2,7 @@
 // take several points at once, and they give the same digits whether it does or not.
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <span>
@@ -16,19 +17,35 @@
 #define QV_MANY_POINTS
 #endif
 
+// The same for a single point, which gains nothing from wider registers.
+#if defined(__GNUC__)
+#define QV_ONE_POINT [[gnu::flatten]]
+#else
+#define QV_ONE_POINT
+#endif
+
 namespace qv {
 
 // Each function serves circles and hyperbolas alike: their series differ only in a sign.
 constexpr int Circle = -1;
 constexpr int Hyperbola = 1;
 
-template <typename... Coefficients>
-constexpr double Polynomial(double x, double first, Coefficients... others)
+// The terms from `First` on, `Step` apart, of the polynomial in the variable whose `Step`th power is `power`. Even and
+// odd terms are summed apart: the processor works on both at once, where the usual scheme waits for each term.
+template <std::size_t First, std::size_t Step, std::size_t Count>
+constexpr double SumOfTerms(double power, const std::array<double, Count>& coefficients)
 {
-    if constexpr (sizeof...(others) == 0)
-        return first;
+    if constexpr (First + Step >= Count)
+        return coefficients[First];
     else
-        return first + x * Polynomial(x, others...);
+        return SumOfTerms<First, 2 * Step>(power * power, coefficients) +
+               power * SumOfTerms<First + Step, 2 * Step>(power * power, coefficients);
+}
+
+template <typename... Coefficients>
+constexpr double Polynomial(double x, Coefficients... coefficients)
+{
+    return SumOfTerms<0, 1>(x, std::array{static_cast<double>(coefficients)...});
 }
 
 struct SineCosine

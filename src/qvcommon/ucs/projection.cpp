@@ -168,18 +168,20 @@ inline GeodeticPoint Projection::InverseAs(CQvPoint2 point) const
     return {angles.latitude * RadiansToSeconds, angles.longitude * RadiansToSeconds + centralMeridian_};
 }
 
-CQvPoint2 Projection::Forward(GeodeticPoint point) const
+QV_ONE_POINT CQvPoint2 Projection::Forward(GeodeticPoint point) const
 {
-    CQvPoint2 result;
-    Forward({&point, 1}, {&result, 1});
-    return result;
+    if (kind_ == Kind::None || point.IsNull())
+        return {};
+    return kind_ == Kind::GaussKrueger ? ForwardAs<Kind::GaussKrueger>(point)
+                                       : ForwardAs<Kind::QuasiStereographic>(point);
 }
 
-GeodeticPoint Projection::Inverse(CQvPoint2 point) const
+QV_ONE_POINT GeodeticPoint Projection::Inverse(CQvPoint2 point) const
 {
-    GeodeticPoint result;
-    Inverse({&point, 1}, {&result, 1});
-    return result;
+    if (kind_ == Kind::None || point.IsNull())
+        return {};
+    return kind_ == Kind::GaussKrueger ? InverseAs<Kind::GaussKrueger>(point)
+                                       : InverseAs<Kind::QuasiStereographic>(point);
 }
 
 QV_MANY_POINTS void Projection::Forward(std::span<const GeodeticPoint> points, std::span<CQvPoint2> results) const

@@ -139,6 +139,26 @@ void CQvGlobalTransformation::TransformBlock(std::span<CQvPoint2> points) const
     hausbrandt_.HausbrandtProcedure(points);
 }
 
+// The same without the buffers, which would take most of the time of one point.
+CQvPoint2 CQvGlobalTransformation::TransformOne(CQvPoint2 point) const
+{
+    if (method_ == Method::Plane)
+        point = (*polynomial_)(point);
+
+    if (method_ == Method::Geodetic) {
+        if (corrections_)
+            point = corrections_->CorrectionXYFrom1965(source_.GetUcsZone(), point);
+        GeodeticPoint geodetic = source_.GeodesicXYZ2BLH(point);
+        if (ellipsoidChange_)
+            geodetic = ellipsoidChange_->Apply(geodetic);
+        point = target_.GeodesicBLH2XYZ(geodetic);
+        if (corrections_)
+            point = corrections_->CorrectionXYTo1965(target_.GetUcsZone(), point);
+    }
+    hausbrandt_.HausbrandtProcedure({&point, 1});
+    return point;
+}
+
 CQvError CQvGlobalTransformation::TransXY(std::span<CQvPoint2> points) const
 {
     if (!IsSet())
@@ -152,9 +172,7 @@ qv::Result<CQvPoint2> CQvGlobalTransformation::TransXY(const CQvPoint2& point) c
 {
     if (!IsSet())
         return NoCoordinates();
-    CQvPoint2 moved = point;
-    TransformBlock({&moved, 1});
-    return moved;
+    return TransformOne(point);
 }
 
 qv::Result<QvPoints2> CQvGlobalTransformation::TransXY(std::span<const CQvPoint2> points,

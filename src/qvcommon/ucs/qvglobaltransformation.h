@@ -58,6 +58,7 @@ private:
     CQvError Prepare(const CQvUcsTransformation& transformation);
     CQvError PrepareGeodetic(const CQvUcsTransformation& transformation);
     void TransformBlock(std::span<CQvPoint2> points) const;
+    CQvPoint2 TransformOne(CQvPoint2 point) const;
 
     Method method_ = Method::None;
     bool lacksCorrections_ = false;
