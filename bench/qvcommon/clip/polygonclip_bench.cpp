@@ -1,5 +1,7 @@
-// The four Boolean operations beside those of another library, on winding areas with holes.
+// The four Boolean operations and buffers beside those of another library, on winding areas with holes.
 #include "geos.h"
+#include "qvcommon/clip/buffer.h"
+#include "qvcommon/clip/polygonpoints.h"
 #include "randomareas.h"
 
 #include <benchmark/benchmark.h>
@@ -53,6 +55,78 @@ void Arguments(benchmark::internal::Benchmark* benchmark)
         ->MinTime(0.1);
 }
 
+// Winding lines, areas with holes, and areas made smaller.
+enum Kind
+{
+    Line,
+    Grown,
+    Shrunk
+};
+
+struct Shapes
+{
+    std::vector<PO_POLYGON> shapes;
+    double width;
+};
+
+Shapes ShapesFor(const benchmark::State& state)
+{
+    RandomAreas random(7);
+    Shapes result{{}, state.range(0) == Shrunk ? -5. : 5.};
+    for (int i = 0; i < 8; ++i)
+        result.shapes.push_back(random.Area({5600000, 7500000}, 1000, static_cast<int>(state.range(1))));
+    return result;
+}
+
+void Buffer(benchmark::State& state)
+{
+    const auto [shapes, width] = ShapesFor(state);
+    std::vector<std::vector<QvPoints3>> geometries;
+    for (const PO_POLYGON& shape : shapes)
+        geometries.push_back({state.range(0) == Line ? QvPoints3(shape[0].vertices.begin(), shape[0].vertices.end())
+                                                     : POGetPointArr(shape)});
+    for (auto _ : state)
+        for (const std::vector<QvPoints3>& geometry : geometries)
+            benchmark::DoNotOptimize(GMBuffer(geometry, width));
+}
+
+void BufferWithGeos(benchmark::State& state)
+{
+    const Geos geos;
+    const auto [shapes, width] = ShapesFor(state);
+    std::vector<Geos::Geometry> geometries;
+    for (const PO_POLYGON& shape : shapes)
+        geometries.push_back(state.range(0) == Line ? Geos::FromLine(shape[0].vertices) : Geos::FromPolygon(shape));
+    for (auto _ : state)
+        for (const Geos::Geometry& geometry : geometries)
+            benchmark::DoNotOptimize(Geos::Zone(geometry, width));
+}
+
+void BufferArguments(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->ArgNames({"kind", "vertices"})
+        ->ArgsProduct({{Line, Grown, Shrunk}, {10, 100, 1000, 10000}})
+        ->Unit(benchmark::kMicrosecond)
+        ->MinTime(0.1);
+}
+
+// An area and the same boundary measured anew, a millimetre beside the old one.
+void ClipNearlyEqual(benchmark::State& state)
+{
+    RandomAreas random(7);
+    const PO_POLYGON subject = random.Area({5600000, 7500000}, 1000, static_cast<int>(state.range(0)));
+    PO_POLYGON clip = subject;
+    for (PO_VERTEX_LIST& contour : clip)
+        for (CQvPoint2& vertex : contour.vertices)
+            vertex = {vertex.x + random.Between(-0.001, 0.001), vertex.y + random.Between(-0.001, 0.001)};
+    for (auto _ : state)
+        for (const auto operation : {QvPoOp::Difference, QvPoOp::Intersection, QvPoOp::Xor, QvPoOp::Union})
+            benchmark::DoNotOptimize(POPolygonClip(operation, subject, clip));
+}
+
+BENCHMARK(Buffer)->Apply(BufferArguments);
+BENCHMARK(BufferWithGeos)->Apply(BufferArguments);
+BENCHMARK(ClipNearlyEqual)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Clip)->Apply(Arguments);
 BENCHMARK(ClipWithGeos)->Apply(Arguments);
 

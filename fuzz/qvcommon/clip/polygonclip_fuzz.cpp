@@ -2,6 +2,8 @@
 // where rounding does its worst.
 #include "qvcommon/clip/exactclip.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 
@@ -52,5 +54,13 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     constexpr double Tolerance = 1e-5;
     Require(std::abs(areas[3] - areas[2] - areas[1]) < Tolerance); // union = exclusive or + intersection
     Require(areas[0] > -Tolerance && areas[0] < areas[2] + Tolerance);
+
+    // A way once around a contour surrounds it as often in one direction as the reversed way does in the other.
+    PO_POLYGON reversed = polygons[0];
+    for (PO_VERTEX_LIST& contour : reversed)
+        std::ranges::reverse(contour.vertices);
+    const double left = SignedArea(qv::clip::PlacesInside(polygons[0], qv::clip::Turning::Left));
+    const double right = SignedArea(qv::clip::PlacesInside(reversed, qv::clip::Turning::Right));
+    Require(std::abs(left - right) < Tolerance);
     return 0;
 }

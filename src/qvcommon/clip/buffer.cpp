@@ -1,9 +1,12 @@
 #include "qvcommon/clip/buffer.h"
 
+#include "qvcommon/clip/besideway.h"
+#include "qvcommon/clip/cleaning.h"
+#include "qvcommon/clip/exactclip.h"
 #include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/geometry/arclines.h"
-#include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -11,10 +14,12 @@ namespace {
 // Uniting pairs of about the same size keeps the work from growing with the square of the count.
 PO_POLYGON UniteAll(std::vector<PO_POLYGON> pieces)
 {
+    if (pieces.size() == 1)
+        return qv::clip::ClipExactly(QvPoOp::Union, pieces.front(), {});
     while (pieces.size() > 1) {
         std::vector<PO_POLYGON> united;
         for (std::size_t i = 0; i + 1 < pieces.size(); i += 2)
-            united.push_back(POPolygonClip(QvPoOp::Union, pieces[i], pieces[i + 1]));
+            united.push_back(qv::clip::ClipExactly(QvPoOp::Union, pieces[i], pieces[i + 1]));
         if (pieces.size() % 2 == 1)
             united.push_back(std::move(pieces.back()));
         pieces = std::move(united);
@@ -22,44 +27,100 @@ PO_POLYGON UniteAll(std::vector<PO_POLYGON> pieces)
     return pieces.empty() ? PO_POLYGON() : std::move(pieces.front());
 }
 
-PO_POLYGON Disc(const CQvPoint2& centre, double radius)
+QvPoints2 Disc(const CQvPoint2& centre, double radius)
 {
     constexpr double SmallRadius = 0.1;
     constexpr double CoarseStep = 45 * qv::Degree;
     const QvPoints3 circle{{centre.x - radius, centre.y, VertexFlag::ArcStart},
-                           {centre.x, centre.y - radius, VertexFlag::ArcStart},
+                           {centre.x, centre.y + radius, VertexFlag::ArcStart},
                            {centre.x + radius, centre.y},
                            {centre.x - radius, centre.y}};
-    return POGetPolygon(GMArcPoly2Poly(circle, radius <= SmallRadius ? CoarseStep : qv::UsualArcStep));
+    return POGetPolygon(GMArcPoly2Poly(circle, radius <= SmallRadius ? CoarseStep : qv::UsualArcStep)).front().vertices;
 }
 
-// All places within `radius` of the segment.
-PO_POLYGON Strip(const CQvPoint2& from, const CQvPoint2& to, double radius)
+QvPoints2 Reversed(QvPoints2 way)
 {
-    const double length = GMVectLen(from, to);
-    const double alongX = radius * (to.x - from.x) / length;
-    const double alongY = radius * (to.y - from.y) / length;
-    const QvPoints3 outline{{to.x - alongY, to.y + alongX, VertexFlag::ArcStart},
-                            {to.x + alongX, to.y + alongY},
-                            {to.x + alongY, to.y - alongX},
-                            {from.x + alongY, from.y - alongX, VertexFlag::ArcStart},
-                            {from.x - alongX, from.y - alongY},
-                            {from.x - alongY, from.y + alongX},
-                            {to.x - alongY, to.y + alongX}};
-    return POGetPolygon(GMArcPoly2Poly(outline, qv::UsualArcStep));
+    std::ranges::reverse(way);
+    return way;
 }
 
-void AddStrips(std::vector<PO_POLYGON>& strips, std::span<const CQvPoint3> line, double radius)
+// Closed ways around everything within `radius` of the line: there along one side and back along the other.
+void AddLine(PO_POLYGON& ways, std::span<const CQvPoint3> line, double radius)
 {
-    for (std::size_t i = 1; i < line.size(); ++i)
-        if (!line[i].flags.HasAny(ContourStart) && !line[i - 1].flags.Has(VertexFlag::Gap) &&
-            !line[i].EqualsXY(line[i - 1], 0))
-            strips.push_back(Strip(line[i - 1], line[i], radius));
+    QvPoints2 run;
+    const auto endRun = [&] {
+        if (run.size() > 1) {
+            for (std::size_t i = run.size() - 1; i-- > 1;)
+                run.push_back(run[i]);
+            ways.push_back({qv::clip::BesideWay(run, radius)});
+        }
+        run.clear();
+    };
+    for (const CQvPoint3& point : line) {
+        if (point.flags.HasAny(ContourStart))
+            endRun();
+        if (run.empty() || run.back() != point)
+            run.push_back(point);
+        if (point.flags.Has(VertexFlag::Gap))
+            endRun();
+    }
+    endRun();
 }
 
 bool IsArea(const QvPoints3& geometry)
 {
     return geometry.front().flags.HasAny(ContourStart | VertexFlag::FirstEdge | VertexFlag::SecondEdge);
+}
+
+struct Geometries
+{
+    std::vector<PO_POLYGON> areas;
+    PO_POLYGON discs;
+    PO_POLYGON alongLines;
+};
+
+Geometries Sorted(std::span<const QvPoints3> geometries, double radius)
+{
+    Geometries sorted;
+    for (const QvPoints3& geometry : geometries) {
+        if (geometry.empty())
+            continue;
+        const QvPoints3 points = GMArcPoly2Poly(geometry, qv::UsualArcStep);
+        if (IsArea(geometry))
+            sorted.areas.push_back(POGetPolygon(points));
+        else if (geometry.size() == 1)
+            sorted.discs.push_back({Disc(points.front(), radius)});
+        else
+            AddLine(sorted.alongLines, points, radius);
+    }
+    return sorted;
+}
+
+// What is left of the areas and discs without the strips along outlines and lines.
+PO_POLYGON Shrunk(Geometries geometries, double radius)
+{
+    PO_POLYGON ways = std::move(geometries.alongLines);
+    const PO_POLYGON area = UniteAll(std::move(geometries.areas));
+    for (const PO_VERTEX_LIST& contour : area) {
+        ways.push_back({qv::clip::BesideWay(Reversed(contour.vertices), radius)});
+        if (!geometries.discs.empty())
+            ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
+    }
+    if (!geometries.discs.empty()) {
+        const PO_POLYGON discs = qv::clip::PlacesInside(geometries.discs, qv::clip::Turning::Left);
+        for (const PO_VERTEX_LIST& contour : qv::clip::ClipExactly(QvPoOp::Union, area, discs))
+            ways.push_back({Reversed(contour.vertices)});
+    }
+    return qv::clip::PlacesInside(ways, qv::clip::Turning::Right);
+}
+
+PO_POLYGON Grown(Geometries geometries, double radius)
+{
+    PO_POLYGON ways = std::move(geometries.alongLines);
+    std::ranges::move(geometries.discs, std::back_inserter(ways));
+    for (const PO_VERTEX_LIST& contour : UniteAll(std::move(geometries.areas)))
+        ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
+    return qv::clip::PlacesInside(ways, qv::clip::Turning::Left);
 }
 
 } // namespace
@@ -69,24 +130,7 @@ QvPoints3 GMBuffer(std::span<const QvPoints3> geometries, double width)
     if (geometries.empty() || geometries.front().empty())
         return {};
     const double radius = std::abs(width);
-    std::vector<PO_POLYGON> areas;
-    std::vector<PO_POLYGON> discs;
-    std::vector<PO_POLYGON> strips;
-    for (const QvPoints3& geometry : geometries) {
-        if (geometry.empty())
-            continue;
-        const QvPoints3 points = GMArcPoly2Poly(geometry, qv::UsualArcStep);
-        if (IsArea(geometry))
-            areas.push_back(POGetPolygon(points));
-        else if (geometry.size() == 1)
-            discs.push_back(Disc(points.front(), radius));
-        else
-            AddStrips(strips, points, radius);
-    }
-    const PO_POLYGON area = UniteAll(std::move(areas));
-    AddStrips(strips, POGetPointArr(area), radius);
-    discs.push_back(area);
-    const PO_POLYGON whole = UniteAll(std::move(discs));
-    const PO_POLYGON alongLines = UniteAll(std::move(strips));
-    return POGetPointArr(POPolygonClip(width < 0 ? QvPoOp::Difference : QvPoOp::Union, whole, alongLines));
+    Geometries sorted = Sorted(geometries, radius);
+    PO_POLYGON zone = width < 0 ? Shrunk(std::move(sorted), radius) : Grown(std::move(sorted), radius);
+    return qv::clip::AreaOf(qv::clip::Cleaned(std::move(zone)));
 }

@@ -1,8 +1,11 @@
 #include "qvcommon/clip/cleaning.h"
 
+#include "qvcommon/clip/exactclip.h"
 #include "qvcommon/geometry/tolerances.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstdint>
 #include <unordered_map>
 
 namespace qv::clip {
@@ -37,10 +40,15 @@ public:
 private:
     struct Hash
     {
+        // Every vertex is looked up several times, and the library's hash of a double takes longer than the rest.
         std::size_t operator()(const CQvPoint2& point) const
         {
-            return std::hash<double>()(point.x) * 31 + std::hash<double>()(point.y);
+            constexpr std::uint64_t mixer = 0x9E3779B97F4A7C15;
+            const std::uint64_t mixed = BitsOf(point.x) * mixer + BitsOf(point.y);
+            return static_cast<std::size_t>((mixed * mixer) >> 20);
         }
+
+        static std::uint64_t BitsOf(double value) { return std::bit_cast<std::uint64_t>(value + 0.0); } // -0 is 0
     };
 
     CQvPoint2 Current(CQvPoint2 point) const
@@ -53,19 +61,23 @@ private:
     std::unordered_map<CQvPoint2, CQvPoint2, Hash> replacements_;
 };
 
+// A run of close vertices bends on its way: each one is compared with the last that stays, or the whole run would go.
 void RemoveDuplicates(QvPoints2& vertices, Replacements& replacements)
 {
-    std::size_t kept = 0;
     std::size_t left = vertices.size();
-    for (std::size_t i = 0; i < vertices.size(); ++i) {
-        const CQvPoint2& next = i + 1 < vertices.size() ? vertices[i + 1] : vertices[0];
-        if (left > 2 && IsSamePlace(vertices[i], next)) {
-            replacements.Replace(vertices[i], next);
-            --left;
-        } else {
-            vertices[kept++] = vertices[i];
-        }
-    }
+    const auto isRepeated = [&](const CQvPoint2& vertex, const CQvPoint2& kept) {
+        if (left <= 2 || !IsSamePlace(vertex, kept))
+            return false;
+        replacements.Replace(vertex, kept);
+        --left;
+        return true;
+    };
+    std::size_t kept = 0;
+    for (const CQvPoint2& vertex : vertices)
+        if (kept == 0 || !isRepeated(vertex, vertices[kept - 1]))
+            vertices[kept++] = vertex;
+    while (kept > 2 && isRepeated(vertices[kept - 1], vertices[0]))
+        --kept;
     vertices.resize(kept);
 }
 
@@ -97,8 +109,7 @@ bool CleanContour(QvPoints2& vertices, Replacements& replacements)
     return vertices.size() != before;
 }
 
-} // namespace
-
+// Returns whether it removed anything.
 bool Clean(PO_POLYGON& polygon)
 {
     Replacements replacements;
@@ -113,6 +124,17 @@ bool Clean(PO_POLYGON& polygon)
     if (isChanged)
         std::erase_if(polygon, [](const PO_VERTEX_LIST& contour) { return contour.vertices.size() < 3; });
     return isChanged;
+}
+
+} // namespace
+
+PO_POLYGON Cleaned(PO_POLYGON polygon)
+{
+    // Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more.
+    constexpr int MostRepetitions = 10;
+    for (int left = MostRepetitions; Clean(polygon) && left > 0; --left)
+        polygon = ClipExactly(QvPoOp::Union, polygon, {});
+    return polygon;
 }
 
 } // namespace qv::clip

@@ -5,8 +5,8 @@
 
 namespace qv::clip {
 
-// Removes vertices less than a millimetre from the next one, spikes, on which a contour runs to a point and straight
-// back, and the contours of which no three vertices are left. Returns whether it removed anything.
-bool Clean(PO_POLYGON& polygon);
+// Without vertices less than a millimetre from the one before, spikes, on which a contour runs to a point and straight
+// back, and contours of which no three vertices are left. Contours still meet in single points only.
+PO_POLYGON Cleaned(PO_POLYGON polygon);
 
 } // namespace qv::clip

@@ -74,6 +74,19 @@ void AddPolygon(Rings& rings, const PO_POLYGON& polygon, std::uint8_t bit, const
             AddRing(rings, contour.vertices, bit);
 }
 
+template <typename Sweep>
+PO_POLYGON SplitAndSweep(Rings rings, Sweep sweep)
+{
+    rings = SplitAtCrossings(std::move(rings));
+    std::optional<PO_POLYGON> result = sweep(rings);
+    if (!result) // a crossing at a very flat angle was found beside its edges
+        result = sweep(SplitAtCrossings(std::move(rings), Splitting::UntilNoneIsLeft));
+    for (PO_VERTEX_LIST& contour : result.value())
+        for (CQvPoint2& vertex : contour.vertices)
+            vertex = {vertex.x * GridStep, vertex.y * GridStep};
+    return std::move(*result);
+}
+
 } // namespace
 
 PO_POLYGON ClipExactly(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip)
@@ -86,15 +99,14 @@ PO_POLYGON ClipExactly(QvPoOp operation, const PO_POLYGON& subject, const PO_POL
     rings.reserve(vertices + vertices / 8); // crossings add some
     AddPolygon(rings, subject, SubjectBit, operation == QvPoOp::Intersection ? &clipExtent : nullptr);
     AddPolygon(rings, clip, ClipBit, needsClipBesideSubject ? nullptr : &subjectExtent);
+    return SplitAndSweep(std::move(rings), [&](const Rings& split) { return SweepRings(operation, split); });
+}
 
-    rings = SplitAtCrossings(std::move(rings));
-    std::optional<PO_POLYGON> result = SweepRings(operation, rings);
-    if (!result) // a crossing at a very flat angle was found beside its edges
-        result = SweepRings(operation, SplitAtCrossings(std::move(rings), Splitting::UntilNoneIsLeft));
-    for (PO_VERTEX_LIST& contour : result.value())
-        for (CQvPoint2& vertex : contour.vertices)
-            vertex = {vertex.x * GridStep, vertex.y * GridStep};
-    return std::move(*result);
+PO_POLYGON PlacesInside(const PO_POLYGON& ways, Turning wanted)
+{
+    Rings rings;
+    AddPolygon(rings, ways, SubjectBit, nullptr);
+    return SplitAndSweep(std::move(rings), [&](const Rings& split) { return SweepWays(wanted, split); });
 }
 
 } // namespace qv::clip

@@ -11,6 +11,7 @@ namespace qv::clip {
 namespace {
 
 constexpr std::int32_t LastOfRing = -1;
+constexpr std::int32_t NoVertex = -1;
 
 struct Split
 {
@@ -42,22 +43,56 @@ class Splitter
 public:
     explicit Splitter(Rings& rings) : rings_(rings), tree_(rings) {}
 
-    // True when an edge passes a vertex so closely that it may run into its cell once it is bent elsewhere.
-    bool HasNarrowMiss() const { return hasNarrowMiss_; }
-
     std::vector<Split> Find()
     {
         tree_.VisitPairs([this](std::int32_t a, std::int32_t b) { Compare(a, b); });
         std::sort(crossings_.begin(), crossings_.end(), IsBefore);
         crossings_.erase(std::unique(crossings_.begin(), crossings_.end()), crossings_.end());
         for (const CQvPoint2& crossing : crossings_)
-            tree_.VisitAt(crossing, [&](std::int32_t edge) { Meet(edge, crossing); });
-        std::sort(splits_.begin(), splits_.end());
-        splits_.erase(std::unique(splits_.begin(), splits_.end()), splits_.end());
+            tree_.VisitAt(crossing, [&](std::int32_t edge) { Meet(edge, crossing, NoVertex); });
+        SortSplits();
+        while (FollowBends())
+            SortSplits();
         return std::move(splits_);
     }
 
 private:
+    // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere.
+    struct NarrowMiss
+    {
+        std::int32_t edge;
+        std::int32_t vertex; // in that place; NoVertex for a crossing
+        CQvPoint2 point;
+    };
+
+    void SortSplits()
+    {
+        std::sort(splits_.begin(), splits_.end());
+        splits_.erase(std::unique(splits_.begin(), splits_.end()), splits_.end());
+    }
+
+    // Leads bent edges through the cells that they run into now. Returns whether that bent them further.
+    bool FollowBends()
+    {
+        const std::size_t count = splits_.size();
+        for (const auto& [edge, vertex, point] : misses_) {
+            const auto bends =
+                std::ranges::equal_range(splits_.begin(), splits_.begin() + count, edge, {}, &Split::edge);
+            if (bends.empty())
+                continue;
+            const double distance = DistanceOf(edge, point);
+            const auto after = std::ranges::lower_bound(bends, distance, {}, &Split::distance);
+            const CQvPoint2 from = after == bends.begin() ? From(edge) : after[-1].point;
+            const CQvPoint2 to = after == bends.end() ? To(edge) : after->point;
+            if (from != point && to != point && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
+                splits_.push_back({edge, distance, point});
+                if (vertex != NoVertex)
+                    rings_[vertex].isNode = true;
+            }
+        }
+        return splits_.size() > count;
+    }
+
     const CQvPoint2& From(std::int32_t edge) const { return rings_[edge].point; }
     const CQvPoint2& To(std::int32_t edge) const { return rings_[rings_[edge].next].point; }
 
@@ -101,12 +136,12 @@ private:
 
     void MeetVertex(std::int32_t edge, std::int32_t vertex)
     {
-        if (vertex != edge && vertex != rings_[edge].next && Meet(edge, rings_[vertex].point))
+        if (vertex != edge && vertex != rings_[edge].next && Meet(edge, rings_[vertex].point, vertex))
             rings_[vertex].isNode = true;
     }
 
     // Leads the edge through the point when it passes that closely. Returns whether the edge runs through it then.
-    bool Meet(std::int32_t edge, const CQvPoint2& point)
+    bool Meet(std::int32_t edge, const CQvPoint2& point, std::int32_t vertex)
     {
         const CQvPoint2& from = From(edge);
         const CQvPoint2& to = To(edge);
@@ -119,7 +154,7 @@ private:
         if (ClearSide(edge, point) != 0)
             return false;
         if (!PassesCell(from, to, point)) {
-            hasNarrowMiss_ = true;
+            misses_.push_back({edge, vertex, point});
             return false;
         }
         AddSplit(edge, point);
@@ -128,9 +163,13 @@ private:
 
     void AddSplit(std::int32_t edge, const CQvPoint2& point)
     {
-        const CQvPoint2& from = From(edge);
-        if (point != from && point != To(edge))
-            splits_.push_back({edge, std::abs(point.x - from.x) + std::abs(point.y - from.y), point});
+        if (point != From(edge) && point != To(edge))
+            splits_.push_back({edge, DistanceOf(edge, point), point});
+    }
+
+    double DistanceOf(std::int32_t edge, const CQvPoint2& point) const
+    {
+        return std::abs(point.x - From(edge).x) + std::abs(point.y - From(edge).y);
     }
 
     // The grid point nearest to where the edges cross.
@@ -152,7 +191,7 @@ private:
     EdgeTree tree_;
     std::vector<CQvPoint2> crossings_;
     std::vector<Split> splits_;
-    bool hasNarrowMiss_ = false;
+    std::vector<NarrowMiss> misses_;
 };
 
 // From the last edge to the first, so that the vertices move within their place in memory.
@@ -186,11 +225,10 @@ void Apply(const std::vector<Split>& splits, Rings& rings)
 Rings SplitAtCrossings(Rings rings, Splitting splitting)
 {
     for (;;) {
-        Splitter splitter(rings);
-        const std::vector<Split> splits = splitter.Find();
+        const std::vector<Split> splits = Splitter(rings).Find();
         if (!splits.empty())
             Apply(splits, rings);
-        if (splits.empty() || (splitting == Splitting::Usual && !splitter.HasNarrowMiss()))
+        if (splits.empty() || splitting == Splitting::Usual)
             return rings;
     }
 }

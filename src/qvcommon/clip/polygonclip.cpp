@@ -20,12 +20,7 @@ std::vector<Point> RestOf(QvPoOp operation, std::span<const Point> subject, std:
 
 PO_POLYGON POPolygonClip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip)
 {
-    PO_POLYGON result = qv::clip::ClipExactly(operation, subject, clip);
-    // Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more.
-    constexpr int MostRepetitions = 10;
-    for (int left = MostRepetitions; qv::clip::Clean(result) && left > 0; --left)
-        result = qv::clip::ClipExactly(QvPoOp::Union, result, {});
-    return result;
+    return qv::clip::Cleaned(qv::clip::ClipExactly(operation, subject, clip));
 }
 
 QvPoints3 POPolygonClip(QvPoOp operation, std::span<const CQvPoint3> subject, std::span<const CQvPoint3> clip)

@@ -9,23 +9,53 @@ namespace qv::clip {
 
 namespace {
 
-// Whether a place belongs to the result, by the bits of the polygons that it lies in.
-using Membership = std::array<bool, 4>;
+// What the rings say about a place: the bits of the polygons that it lies in, or how often they surround it.
+using Cover = std::int32_t;
 
-Membership MembershipFor(QvPoOp operation)
+// For polygons, in which a place lies when an odd number of contours surround it.
+class ByPolygon
 {
-    switch (operation) {
-    case QvPoOp::Difference:
-        return {false, true, false, false};
-    case QvPoOp::Intersection:
-        return {false, false, false, true};
-    case QvPoOp::Xor:
-        return {false, true, true, false};
-    case QvPoOp::Union:
-        return {false, true, true, true};
+public:
+    explicit ByPolygon(QvPoOp operation) : isInResult_(MembershipFor(operation)) {}
+
+    static Cover ChangeAt(const RingVertex& edge, bool) { return edge.polygon; }
+    static Cover Sum(Cover a, Cover b) { return a ^ b; }
+    bool IsInResult(Cover place) const { return isInResult_[static_cast<std::size_t>(place)]; }
+
+private:
+    using Membership = std::array<bool, 4>;
+
+    static Membership MembershipFor(QvPoOp operation)
+    {
+        switch (operation) {
+        case QvPoOp::Difference:
+            return {false, true, false, false};
+        case QvPoOp::Intersection:
+            return {false, false, false, true};
+        case QvPoOp::Xor:
+            return {false, true, true, false};
+        case QvPoOp::Union:
+            return {false, true, true, true};
+        }
+        return {};
     }
-    return {};
-}
+
+    Membership isInResult_;
+};
+
+// For ways around places: those run around in the wanted direction are the result.
+class ByTurns
+{
+public:
+    explicit ByTurns(Turning wanted) : sign_(wanted == Turning::Left ? 1 : -1) {}
+
+    static Cover ChangeAt(const RingVertex&, bool runsEast) { return runsEast ? 1 : -1; }
+    static Cover Sum(Cover a, Cover b) { return static_cast<Cover>(a + b); }
+    bool IsInResult(Cover place) const { return place * sign_ > 0; }
+
+private:
+    int sign_;
+};
 
 // A stretch of a ring on which nothing happens to the sweep: it runs from west to east and meets other edges at its
 // ends only. Edges of both polygons in one place are one stretch.
@@ -33,9 +63,9 @@ struct Stretch
 {
     std::int32_t west; // ring vertices
     std::int32_t east;
-    bool isForward;                // runs along the ring from west to east
-    std::uint8_t polygons;         // whose boundary this is
-    std::uint8_t south = 0;        // the polygons that the place to its south lies in
+    bool isForward; // runs along the ring from west to east
+    Cover change;   // from its south to its north
+    Cover south = 0;
     bool isBoundary = false;       // of the result
     bool runsEast = false;         // the result lies to the left of its boundary
     bool startsAtTouch = false;    // other parts of the boundary pass the start, too
@@ -44,16 +74,16 @@ struct Stretch
     std::int32_t eastNode = -1;
     std::int32_t next = -1; // the boundary goes on with this stretch
 
-    std::uint8_t North() const { return south ^ polygons; }
     std::int32_t StartNode() const { return runsEast ? westNode : eastNode; }
 };
 
 // Moves a line that runs from south to north over the plane from west to east, and keeps the stretches that it crosses
 // in their order. Only those that begin or end in a node are touched there.
+template <typename Rule>
 class Sweep
 {
 public:
-    Sweep(Membership isInResult, const Rings& rings) : isInResult_(isInResult), rings_(rings) {}
+    Sweep(Rule rule, const Rings& rings) : rule_(rule), rings_(rings) {}
 
     // Nothing when the rings do not fit together.
     std::optional<std::vector<Stretch>> Run()
@@ -73,6 +103,7 @@ public:
 
 private:
     const CQvPoint2& PointAt(std::int32_t vertex) const { return rings_[vertex].point; }
+    static Cover NorthOf(const Stretch& stretch) { return Rule::Sum(stretch.south, stretch.change); }
 
     // The vertices at which stretches begin or end, in the order of the sweep.
     std::vector<std::int32_t> SortNodes() const
@@ -119,21 +150,21 @@ private:
             stretches_[*endOfEnding].eastNode = node;
 
         const auto northOf = [&](auto crossed) {
-            return crossed == crossed_.begin() ? std::uint8_t{0} : stretches_[crossed[-1]].North();
+            return crossed == crossed_.begin() ? Cover{0} : NorthOf(stretches_[crossed[-1]]);
         };
-        const std::uint8_t northInWest = northOf(endOfEnding);
+        const Cover northInWest = northOf(endOfEnding);
         const std::int32_t firstNew = AddBeginning(node, vertices);
-        std::uint8_t inside = northOf(ending);
+        Cover cover = northOf(ending);
         for (std::size_t i = firstNew; i < stretches_.size(); ++i) {
             Stretch& stretch = stretches_[i];
-            stretch.south = inside;
-            inside = stretch.North();
-            stretch.isBoundary = isInResult_[stretch.south] != isInResult_[inside];
-            stretch.runsEast = isInResult_[inside];
+            stretch.south = cover;
+            cover = NorthOf(stretch);
+            stretch.runsEast = rule_.IsInResult(cover);
+            stretch.isBoundary = rule_.IsInResult(stretch.south) != stretch.runsEast;
         }
         JoinBoundary(firstNew, {ending, endOfEnding});
         Replace(ending, endOfEnding, firstNew);
-        return inside == northInWest;
+        return cover == northInWest;
     }
 
     // Adds the stretches that begin in a node, from south to north.
@@ -148,13 +179,13 @@ private:
                     AddStretch(firstNew, {.west = vertex,
                                           .east = east,
                                           .isForward = isForward,
-                                          .polygons = here.polygon,
+                                          .change = Rule::ChangeAt(here, isForward),
                                           .westNode = node});
             }
         }
-        // Two edges of one polygon in one place take each other away.
+        // Edges in one place may take each other away.
         stretches_.erase(std::remove_if(stretches_.begin() + firstNew, stretches_.end(),
-                                        [](const Stretch& stretch) { return stretch.polygons == 0; }),
+                                        [](const Stretch& stretch) { return stretch.change == 0; }),
                          stretches_.end());
         return firstNew;
     }
@@ -166,7 +197,7 @@ private:
             Stretch& southern = place[-1];
             const int side = Side(PointAt(southern.west), PointAt(southern.east), PointAt(added.east));
             if (side == 0) {
-                southern.polygons ^= added.polygons;
+                southern.change = Rule::Sum(southern.change, added.change);
                 southern.otherSource = rings_[added.isForward ? added.west : added.east].source;
                 return;
             }
@@ -211,7 +242,7 @@ private:
             first = crossed_.insert(first, added) + 1;
     }
 
-    Membership isInResult_;
+    Rule rule_;
     const Rings& rings_;
     std::vector<Stretch> stretches_;
     std::vector<std::int32_t> crossed_; // the stretches that the line crosses now, from south to north
@@ -365,14 +396,25 @@ private:
     std::vector<Contour> contours_;
 };
 
+template <typename Rule>
+std::optional<PO_POLYGON> Run(Rule rule, const Rings& rings)
+{
+    std::optional<std::vector<Stretch>> stretches = Sweep(rule, rings).Run();
+    if (!stretches)
+        return std::nullopt;
+    return ContourBuilder(rings, std::move(*stretches)).Build();
+}
+
 } // namespace
 
 std::optional<PO_POLYGON> SweepRings(QvPoOp operation, const Rings& rings)
 {
-    std::optional<std::vector<Stretch>> stretches = Sweep(MembershipFor(operation), rings).Run();
-    if (!stretches)
-        return std::nullopt;
-    return ContourBuilder(rings, std::move(*stretches)).Build();
+    return Run(ByPolygon(operation), rings);
+}
+
+std::optional<PO_POLYGON> SweepWays(Turning wanted, const Rings& rings)
+{
+    return Run(ByTurns(wanted), rings);
 }
 
 } // namespace qv::clip

@@ -1,7 +1,7 @@
 // Finds the boundary of what a polygon operation leaves.
 #pragma once
 
-#include "qvcommon/clip/polygonclip.h"
+#include "qvcommon/clip/exactclip.h"
 #include "qvcommon/clip/rings.h"
 
 #include <optional>
@@ -13,5 +13,8 @@ inline constexpr std::uint8_t ClipBit = 2;
 
 // Coordinates of the result are whole grid steps too. Nothing when rings meet elsewhere than in their nodes.
 std::optional<PO_POLYGON> SweepRings(QvPoOp operation, const Rings& rings);
+
+// The places that the rings run around to the left, or to the right, more often than the other way.
+std::optional<PO_POLYGON> SweepWays(Turning wanted, const Rings& rings);
 
 } // namespace qv::clip

@@ -1,9 +1,12 @@
 // Thousands of random pairs of areas, compared with another library. QV_PAIRS=100000 in the environment runs more.
 #include "geos.h"
+#include "qvcommon/clip/buffer.h"
 #include "qvcommon/clip/polydef.h"
 #include "qvcommon/clip/polygonpoints.h"
+#include "qvcommon/geometry/measures.h"
 #include "randomareas.h"
 #include "shapes.h"
+#include "triangles.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -79,6 +82,35 @@ TEST_F(AgainstGeos, ValidAreasHaveNoFault)
             const GMPolyDefinition found = GMCheckPolyDef(POGetPointArr(polygon));
             EXPECT_EQ(found.fault, GMPolyFault::None) << "area " << i << " point " << found.index;
         }
+    }
+}
+
+TEST_F(AgainstGeos, ZonesOfLinesAndAreas)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        const bool isLine = i % 2 == 0;
+        const PO_POLYGON shape = isLine ? PO_POLYGON{{random_.Contour(National, 100, random_.Whole(2, 60))}}
+                                        : random_.Area(National, 100, random_.Whole(5, 60));
+        QvPoints3 points = POGetPointArr(shape);
+        if (isLine)
+            points = QvPoints3(shape[0].vertices.begin(), shape[0].vertices.end());
+        const double width = std::pow(10, random_.Between(-2, 2)) * (isLine || i % 4 == 1 ? 1 : -1);
+        const double area =
+            Geos::Area(Geos::Zone(isLine ? Geos::FromLine(shape[0].vertices) : Geos::FromPolygon(shape), width));
+        const double found = GMPolyArea(GMBuffer(std::array{points}, width));
+        EXPECT_NEAR(found, area, 0.002 * std::max(area, GMPolyArea(points)) + 1e-3)
+            << "shape " << i << " width " << width;
+    }
+}
+
+TEST_F(AgainstGeos, TrianglesCoverAreasThatTouchThemselves)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        const PO_POLYGON polygon = POPolygonClip(QvPoOp::Union, LatticeArea(random_, National, 100), {});
+        const QvPoints3 area = POGetPointArr(polygon);
+        const GMTriangulation triangulation = GMPolygons2Triangles(area);
+        EXPECT_TRUE(triangulation.isComplete) << "area " << i;
+        EXPECT_NEAR(AreaOf(triangulation, area), Geos::Area(Geos::FromPolygon(polygon)), 1e-3) << "area " << i;
     }
 }
 

@@ -32,6 +32,18 @@ public:
         return area;
     }
 
+    static Geometry FromLine(const QvPoints2& vertices)
+    {
+        return Own(GEOSGeom_createLineString(Sequence(vertices, vertices.size())));
+    }
+
+    // Everything within `width`, with arcs in steps of 5 degrees.
+    static Geometry Zone(const Geometry& geometry, double width)
+    {
+        constexpr int StepsInQuarter = 18;
+        return Own(GEOSBuffer(geometry.get(), width, StepsInQuarter));
+    }
+
     static PO_POLYGON ToPolygon(const GEOSGeometry* geometry)
     {
         PO_POLYGON polygon;
@@ -82,10 +94,14 @@ private:
 
     static GEOSCoordSequence* ClosedSequence(const QvPoints2& vertices)
     {
-        const auto count = static_cast<unsigned>(vertices.size());
-        GEOSCoordSequence* sequence = GEOSCoordSeq_create(count + 1, 2);
-        for (unsigned i = 0; i <= count; ++i)
-            GEOSCoordSeq_setXY(sequence, i, vertices[i % count].x, vertices[i % count].y);
+        return Sequence(vertices, vertices.size() + 1);
+    }
+
+    static GEOSCoordSequence* Sequence(const QvPoints2& vertices, std::size_t count)
+    {
+        GEOSCoordSequence* sequence = GEOSCoordSeq_create(static_cast<unsigned>(count), 2);
+        for (unsigned i = 0; i < count; ++i)
+            GEOSCoordSeq_setXY(sequence, i, vertices[i % vertices.size()].x, vertices[i % vertices.size()].y);
         return sequence;
     }
 

@@ -3,6 +3,7 @@
 #include "shapes.h"
 
 #include <gmock/gmock.h>
+#include <numbers>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -87,6 +88,20 @@ TEST(PolygonClipInput, PointsWithoutCoordinatesAreLeftOut)
     QvPoints3 area = Box(0, 0, 10, 10);
     area.insert(area.begin() + 2, CQvPoint3());
     EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, area, Box(5, 0, 20, 10))), 50, 1e-6);
+}
+
+// The vertices of the round end lie closer together than the finest shape that stays.
+TEST(PolygonClipCleaning, AThinWallKeepsItsRoundEnd)
+{
+    constexpr double Radius = 0.05;
+    constexpr int Steps = 400;
+    QvPoints3 wall{{0, Radius, Outer}, {0, -Radius}};
+    for (int i = 0; i <= Steps; ++i) {
+        const double angle = std::numbers::pi * i / Steps;
+        wall.emplace_back(20 + Radius * std::sin(angle), -Radius * std::cos(angle));
+    }
+    const double area = GMPolyArea(wall);
+    EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, wall, Box(-1, -1, 30, 1))), area, 1e-4 * area);
 }
 
 TEST(PolygonClipOrder, TheContourThatBeginsFarthestEastComesFirst)
