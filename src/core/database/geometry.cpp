@@ -7,6 +7,7 @@
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/tolerances.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
 
@@ -186,6 +187,13 @@ Measure GetObjectLength(const CGDatabase& database, const MapObject& line)
     if (line.Kind() != ObjectKind::Line || vertices.size() < 2)
         return {};
     return LengthOf(database, VerticesToPolyline(database, vertices, ObjectKind::Line, MeasureArcStep, EdgeMode::Axis));
+}
+
+double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to)
+{
+    const double length = GMVectLen(from, to);
+    const CQvUcs& ucs = database.GetJob().ucs;
+    return ucs.IsCorrection() ? length - ucs.LenCorrection(qv::Middle(from, to), length) : length;
 }
 
 LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)

@@ -36,6 +36,8 @@ Measure GetObjectArea(const CGDatabase& database, const MapObject& area);
 // Of a line that is drawn as an outline with two edges.
 Measure GetOutlineArea(const CGDatabase& database, const MapObject& line);
 Measure GetObjectLength(const CGDatabase& database, const MapObject& line);
+// Between two places of the job, as a tape would measure it.
+double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to);
 
 // Where a label of the object belongs, and the direction of a line there.
 struct LabelPoint

@@ -1,0 +1,443 @@
+#include "core/editing/vertexedit.h"
+
+#include "core/database/geometry.h"
+#include "core/editing/objectparts.h"
+#include "core/register/coderegister.h"
+
+#include <algorithm>
+
+namespace qv {
+
+namespace {
+
+constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+
+std::vector<VertexFlags> OfferedMarks(const VertexRules& rules, bool hasSecondEdge)
+{
+    std::vector<VertexFlags> edges;
+    if (rules.allowsEdges)
+        edges.push_back(VertexFlag::FirstEdge);
+    if (rules.allowsEdges && hasSecondEdge)
+        edges.insert(edges.end(), {VertexFlag::SecondEdge, EdgeMarks});
+    std::vector<VertexFlags> marks;
+    if (rules.allowsAxis)
+        marks.emplace_back();
+    if (rules.allowsAxis && rules.allowsArcs)
+        marks.push_back(VertexFlag::ArcStart);
+    marks.insert(marks.end(), edges.begin(), edges.end());
+    if (rules.allowsArcs)
+        for (const VertexFlags edge : edges)
+            marks.push_back(edge | VertexFlag::ArcStart);
+    return marks;
+}
+
+template <typename Value, typename Get>
+std::optional<Value> CommonValue(const VertexEdit::Rows& rows, Get get)
+{
+    if (rows.empty())
+        return {};
+    const Value first = get(rows.front());
+    return std::ranges::all_of(rows, [&](std::size_t row) { return get(row) == first; }) ? std::optional(first)
+                                                                                         : std::nullopt;
+}
+
+} // namespace
+
+VertexRules::VertexRules(const CGCodeRegister& codes, const CODESTC& code)
+{
+    const auto takes = [&](CodeType type) {
+        return std::ranges::any_of(code.vertexCodes, [&](int number) {
+            const CODESTC* member = codes.GetCodeByNumber(number);
+            return member && member->type == type;
+        });
+    };
+    hasVertexPointCode = takes(CodeType::Vertex);
+    takesVertexPoints = hasVertexPointCode || code.flags.Has(CodeFlag::SingleVertex);
+    takesPointObjects = takes(CodeType::Point);
+    allowsEdges = code.flags.HasAny(CodeFlag::EdgesPrimary | CodeFlag::EdgesVisible);
+    allowsAxis = code.flags.HasAny(CodeFlag::PlainPrimary | CodeFlag::PlainVisible);
+    allowsArcs = code.flags.Has(CodeFlag::Arcs);
+    allowsGaps = code.flags.Has(CodeFlag::Gaps);
+    hasTwoLists = code.flags.Has(CodeFlag::PrimaryList);
+    isDirectional = code.flags.Has(CodeFlag::Directional);
+    isArea = code.type == CodeType::Area;
+    marks = OfferedMarks(*this, !isArea || !allowsAxis || code.flags.Has(CodeFlag::EdgeRules));
+    if (hasTwoLists && !isDirectional)
+        geometries.push_back(VertexGeometry::Plain);
+    if (hasTwoLists)
+        geometries.insert(geometries.end(), {VertexGeometry::Primary, VertexGeometry::Visible});
+}
+
+VertexEdit::VertexEdit(CGDatabase& database, MapObject& object, PointMaker makePoint)
+    : database_(database), object_(object), makePoint_(std::move(makePoint))
+{
+    if (object.code)
+        rules_ = VertexRules(database.GetRegister(), *object.code);
+    if (rules_.isDirectional && rules_.hasTwoLists)
+        pattern_.geometry = VertexGeometry::Primary;
+    else if (rules_.allowsEdges && !rules_.allowsAxis)
+        pattern_.flags = VertexFlag::FirstEdge;
+    vertices_ = ReadRows();
+    MarkRingStarts(vertices_);
+    if (vertices_.empty())
+        current_ = 0;
+}
+
+// --- Rows and the object's two lists
+
+std::vector<EditedVertex> VertexEdit::ReadRows() const
+{
+    std::vector<EditedVertex> rows;
+    const ObjectParts& parts = object_.Parts();
+    const auto add = [&](const std::vector<VERTSTC>& list, VertexGeometry geometry) {
+        for (const VERTSTC& vertex : list)
+            rows.push_back({vertex.point, vertex.flags, geometry});
+    };
+    if (!rules_.hasTwoLists) {
+        add(parts.visible, VertexGeometry::Plain);
+    } else if (!parts.primary.empty()) {
+        add(parts.primary, VertexGeometry::Primary);
+        add(parts.visible, VertexGeometry::Visible);
+    } else {
+        // The outline of such an area belongs into the other list.
+        add(parts.visible, rules_.isDirectional ? VertexGeometry::Primary : VertexGeometry::Plain);
+    }
+    return rows;
+}
+
+void VertexEdit::WriteObject()
+{
+    Vertices primary, visible;
+    for (const EditedVertex& vertex : vertices_)
+        (vertex.geometry == VertexGeometry::Primary ? primary : visible).push_back({vertex.point, vertex.flags});
+    ObjectParts& parts = object_.EditParts();
+    parts.visible = std::move(visible);
+    if (rules_.hasTwoLists)
+        parts.primary = std::move(primary);
+}
+
+// What is a hole shows only when the object is complete; until then a start keeps its mark.
+void VertexEdit::MarkRingStarts(std::vector<EditedVertex>& vertices) const
+{
+    if (!rules_.isArea)
+        return;
+    auto start = vertices.begin();
+    while (start != vertices.end()) {
+        const auto end = std::find_if(start + 1, vertices.end(),
+                                      [&](const EditedVertex& vertex) { return vertex.point == start->point; });
+        const bool isRing = end != vertices.end();
+        if (!isRing)
+            start->flags = start->flags.Without(ContourStart);
+        else if (!start->flags.HasAny(ContourStart))
+            start->flags |= VertexFlag::OuterContour;
+        const auto next = isRing ? end + 1 : end;
+        for (auto inner = start + 1; inner != next; ++inner)
+            inner->flags = inner->flags.Without(ContourStart);
+        start = next;
+    }
+}
+
+const MapObject* VertexEdit::GetPoint(std::size_t row) const
+{
+    return row < vertices_.size() ? database_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertices_[row].point))
+                                  : nullptr;
+}
+
+std::optional<double> VertexEdit::GetSideLength(std::size_t row) const
+{
+    if (row == 0 || row >= vertices_.size() || vertices_[row].flags.HasAny(ContourStart))
+        return {};
+    const MapObject* from = GetPoint(row - 1);
+    const MapObject* to = GetPoint(row);
+    return from && to ? std::optional(GetGroundDistance(database_, from->position, to->position)) : std::nullopt;
+}
+
+// --- The current row and what is inserted there
+
+void VertexEdit::SetCurrent(std::optional<std::size_t> row)
+{
+    current_ = row ? std::optional(std::min(*row, vertices_.size())) : std::nullopt;
+}
+
+const MapObject* VertexEdit::GetPreviousPoint() const
+{
+    const std::size_t next = current_.value_or(vertices_.size());
+    return next > 0 ? GetPoint(next - 1) : nullptr;
+}
+
+EditedVertex VertexEdit::NewVertex(OBJHANDLE point) const
+{
+    EditedVertex vertex = pattern_;
+    if (current_ && *current_ < vertices_.size()) {
+        vertex = vertices_[*current_];
+        vertex.flags = vertex.flags & EdgeMarks;
+    }
+    vertex.point = point.Index();
+    return vertex;
+}
+
+std::optional<VertexFlags> VertexEdit::GetCommonMarks(const Rows& rows) const
+{
+    return CommonValue<VertexFlags>(
+        rows, [this](std::size_t row) { return (row < vertices_.size() ? vertices_[row] : pattern_).flags & Marks; });
+}
+
+std::optional<bool> VertexEdit::GetCommonGap(const Rows& rows) const
+{
+    return CommonValue<bool>(rows, [this](std::size_t row) {
+        return (row < vertices_.size() ? vertices_[row] : pattern_).flags.Has(VertexFlag::Gap);
+    });
+}
+
+std::optional<VertexGeometry> VertexEdit::GetCommonGeometry(const Rows& rows) const
+{
+    return CommonValue<VertexGeometry>(
+        rows, [this](std::size_t row) { return (row < vertices_.size() ? vertices_[row] : pattern_).geometry; });
+}
+
+// --- Steps
+
+void VertexEdit::Replace(std::size_t from, std::size_t count, const std::vector<EditedVertex>& rows)
+{
+    const auto place = vertices_.begin() + static_cast<std::ptrdiff_t>(from);
+    const std::size_t common = std::min(count, rows.size());
+    const auto rest = std::copy_n(rows.begin(), common, place);
+    if (count > common)
+        vertices_.erase(rest, place + static_cast<std::ptrdiff_t>(count));
+    else
+        vertices_.insert(rest, rows.begin() + static_cast<std::ptrdiff_t>(common), rows.end());
+    WriteObject();
+    isModified_ = true;
+}
+
+// Only the rows between the first and the last difference are kept for Undo: lists may be long.
+bool VertexEdit::Apply(std::vector<EditedVertex> next, std::optional<std::size_t> current)
+{
+    MarkRingStarts(next);
+    const auto [before, after] = std::ranges::mismatch(vertices_, next);
+    const std::size_t from = static_cast<std::size_t>(before - vertices_.begin());
+    std::size_t same = 0;
+    const std::size_t atMost = std::min(vertices_.size(), next.size()) - from;
+    while (same < atMost && vertices_[vertices_.size() - 1 - same] == next[next.size() - 1 - same])
+        ++same;
+    Step step{from,
+              {before, vertices_.end() - static_cast<std::ptrdiff_t>(same)},
+              {after, next.end() - static_cast<std::ptrdiff_t>(same)},
+              current_};
+    if (step.before.empty() && step.after.empty())
+        return false;
+    Replace(step.from, step.before.size(), step.after);
+    const RowChange change{step.from, step.before.size(), step.after.size()};
+    undo_.push_back(std::move(step));
+    redo_.clear();
+    SetCurrent(current);
+    if (listener_)
+        listener_(change);
+    return true;
+}
+
+bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
+{
+    if (source.empty())
+        return false;
+    Step step = std::move(source.back());
+    source.pop_back();
+    Replace(step.from, step.after.size(), step.before);
+    const RowChange change{step.from, step.after.size(), step.before.size()};
+    std::swap(step.before, step.after);
+    std::swap(step.current, current_);
+    target.push_back(std::move(step));
+    if (listener_)
+        listener_(change);
+    return true;
+}
+
+bool VertexEdit::Undo()
+{
+    return StepBack(undo_, redo_);
+}
+
+bool VertexEdit::Redo()
+{
+    return StepBack(redo_, undo_);
+}
+
+void VertexEdit::StartAnew()
+{
+    undo_.clear();
+    redo_.clear();
+    const std::size_t count = vertices_.size();
+    vertices_ = ReadRows();
+    MarkRingStarts(vertices_);
+    current_ = vertices_.empty() ? std::optional<std::size_t>(0) : std::nullopt;
+    isModified_ = false;
+    if (listener_)
+        listener_({0, count, vertices_.size()});
+}
+
+void VertexEdit::ReadObject()
+{
+    Apply(ReadRows(), current_);
+}
+
+// --- Edits
+
+bool VertexEdit::InsertRows(std::vector<EditedVertex> added)
+{
+    const std::size_t place = current_.value_or(vertices_.size());
+    std::vector<EditedVertex> next = vertices_;
+    next.insert(next.begin() + static_cast<std::ptrdiff_t>(place), added.begin(), added.end());
+    return Apply(std::move(next), place + added.size());
+}
+
+bool VertexEdit::Insert(OBJHANDLE point)
+{
+    return point.Kind() == ObjectKind::Point && InsertRows({NewVertex(point)});
+}
+
+bool VertexEdit::InsertAt(const CQvPoint2& position)
+{
+    return Insert(makePoint_(position));
+}
+
+bool VertexEdit::InsertCircle(const CQvPoint2& centre, double radius)
+{
+    // Two arcs of three points, the second one from the far point back to the start.
+    std::vector<EditedVertex> circle;
+    for (const CQvPoint2 offset : {CQvPoint2{-radius, 0}, {radius, 0}, {0, radius}, {-radius, 0}}) {
+        const OBJHANDLE point = makePoint_({centre.x + offset.x, centre.y + offset.y});
+        if (!point)
+            return false;
+        circle.push_back(NewVertex(point));
+        circle.back().flags.Set(VertexFlag::ArcStart, circle.size() <= 2);
+    }
+    return InsertRows(std::move(circle));
+}
+
+template <typename Edit>
+bool VertexEdit::EditRows(const Rows& rows, Edit edit)
+{
+    std::vector<EditedVertex> next = vertices_;
+    for (const std::size_t row : rows)
+        edit(row < next.size() ? next[row] : pattern_);
+    return Apply(std::move(next), current_);
+}
+
+bool VertexEdit::SetMarks(const Rows& rows, VertexFlags marks)
+{
+    return EditRows(rows,
+                    [marks](EditedVertex& vertex) { vertex.flags = vertex.flags.Without(Marks) | (marks & Marks); });
+}
+
+bool VertexEdit::SetGap(const Rows& rows, bool isGap)
+{
+    return EditRows(rows, [isGap](EditedVertex& vertex) { vertex.flags.Set(VertexFlag::Gap, isGap); });
+}
+
+bool VertexEdit::SetGeometry(const Rows& rows, VertexGeometry geometry)
+{
+    return rules_.hasTwoLists && EditRows(rows, [geometry](EditedVertex& vertex) { vertex.geometry = geometry; });
+}
+
+bool VertexEdit::Remove(const Rows& rows)
+{
+    std::vector<EditedVertex> next;
+    next.reserve(vertices_.size());
+    auto removed = rows.begin();
+    for (std::size_t row = 0; row < vertices_.size(); ++row) {
+        if (removed != rows.end() && *removed == row)
+            ++removed;
+        else
+            next.push_back(vertices_[row]);
+    }
+    return Apply(std::move(next), current_);
+}
+
+bool VertexEdit::Reverse(const Rows& rows)
+{
+    Rows inner = rows;
+    std::erase_if(inner, [this](std::size_t row) { return row >= vertices_.size(); });
+    if (inner.size() >= 2) {
+        std::vector<EditedVertex> next = vertices_;
+        for (std::size_t i = 0; i < inner.size(); ++i)
+            next[inner[i]].point = vertices_[inner[inner.size() - 1 - i]].point;
+        return Apply(std::move(next), current_);
+    }
+    ObjectParts& parts = object_.EditParts();
+    for (Vertices* list : {&parts.visible, &parts.primary})
+        if (!list->empty())
+            *list = Reversed(*list);
+    return Apply(ReadRows(), current_);
+}
+
+bool VertexEdit::Move(const Rows& rows, const CQvPoint2& from, const CQvPoint2& to)
+{
+    std::vector<EditedVertex> next = vertices_;
+    for (const std::size_t row : rows) {
+        const MapObject* point = GetPoint(row);
+        if (!point || !point->IsVertexPoint())
+            continue;
+        const CQvPoint2 place{point->position.x + to.x - from.x, point->position.y + to.y - from.y};
+        if (const OBJHANDLE moved = makePoint_(place))
+            next[row].point = moved.Index();
+    }
+    return Apply(std::move(next), current_);
+}
+
+bool VertexEdit::Join(const MapObject& other)
+{
+    constexpr double WidestGap = 10; // metres
+    const std::optional<MapObject> joined = TakeGeometryFromObject(database_, object_, other, WidestGap);
+    if (!joined)
+        return false;
+    const MapObject admitted = ReplaceForeignVertexPoints(database_, *joined);
+    object_.EditParts().visible = admitted.Parts().visible;
+    object_.EditParts().primary = admitted.Parts().primary;
+    std::vector<EditedVertex> next = ReadRows();
+    const bool goesOnAtEnd = current_ == vertices_.size();
+    const auto current = goesOnAtEnd ? std::optional(next.size()) : current_;
+    return Apply(std::move(next), current);
+}
+
+bool VertexEdit::RevertGeometry()
+{
+    const MapObject* original = database_.GetObjectByHandle(object_.original);
+    if (!original)
+        return false;
+    ObjectParts former{.visible = original->Parts().visible, .primary = original->Parts().primary};
+    // The points of that version may be hidden copies themselves, or gone.
+    for (Vertices* list : {&former.visible, &former.primary}) {
+        for (VERTSTC& vertex : *list) {
+            const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
+            if (!point || point->IsLive())
+                continue;
+            const MapObject* live = database_.GetLiveVersion(*point);
+            const bool isThere = live && live->IsLive() && live->active && live->position == point->position;
+            const OBJHANDLE place = isThere ? live->handle : makePoint_(point->position);
+            if (place)
+                vertex.point = place.Index();
+        }
+    }
+    object_.EditParts().visible = std::move(former.visible);
+    object_.EditParts().primary = std::move(former.primary);
+    ReadObject();
+    return true;
+}
+
+// --- Finding
+
+std::optional<std::size_t> VertexEdit::FindRow(OBJHANDLE point) const
+{
+    const auto found = std::ranges::find(vertices_, point.Index(), &EditedVertex::point);
+    return found != vertices_.end() ? std::optional(static_cast<std::size_t>(found - vertices_.begin())) : std::nullopt;
+}
+
+std::optional<std::size_t> VertexEdit::FindSide(OBJHANDLE from, OBJHANDLE to) const
+{
+    for (std::size_t row = 1; row < vertices_.size(); ++row)
+        if (vertices_[row - 1].point == from.Index() && vertices_[row].point == to.Index())
+            return row;
+    return {};
+}
+
+} // namespace qv
