@@ -146,7 +146,7 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     }
     ++loaded_;
     known_[imported.name] = {handle};
-    if (isReplacement || !imported.relations.empty())
+    if ((isReplacement && policy_.bringsRelations) || !imported.relations.empty())
         openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
     return {};
 }
@@ -169,7 +169,8 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         return error.SetErrFileAndLine();
     loaded_ += !isCounted;
     known_[imported.name] = {handle};
-    openRelations_.push_back({handle, true, std::move(imported.relations)});
+    if (policy_.bringsRelations)
+        openRelations_.push_back({handle, true, std::move(imported.relations)});
     return {};
 }
 

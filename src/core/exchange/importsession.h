@@ -27,6 +27,7 @@ struct ImportedVertex
     double height = NotSet;
     VertexFlags flags;
     std::uint32_t fileBits = 0; // for messages
+    OBJHANDLE known = {};       // the point itself, when the reader found it by the rules of its format
 };
 
 struct ImportedRelation
@@ -60,6 +61,8 @@ struct ImportPolicy
     bool trustsNames = false;
     // A missing vertex point always gets the usual code, even for objects of a single vertex.
     bool usesCommonVertexCode = false;
+    // The file has the relations of its objects; otherwise a replaced object keeps its own.
+    bool bringsRelations = true;
     // What a stored object keeps when a newer version takes its place.
     ObjectFlags keptFlags;
     // Relations of a replaced object that lead to these are given anew by the file.

@@ -75,6 +75,8 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
 qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& vertex, const CODESTC& user,
                                                      bool allowsVertexPoints)
 {
+    if (vertex.known)
+        return VERTSTC{vertex.known.Index(), vertex.flags};
     const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
     OBJHANDLE point = named.handle;
     if (!point)

@@ -1,6 +1,7 @@
 #include "core/exchange/jobfiles.h"
 
 #include "core/coretext.h"
+#include "core/exchange/batch/batchfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/filehead.h"
 #include "core/exchange/pointlist.h"
@@ -52,6 +53,8 @@ qv::OpenedJob ReadJob(const std::filesystem::path& path, const DatabaseSettings&
         return qv::ReadSortaJob(path, qv::SortaKind::Pqv, settings, chooseCodeSet, host, log);
     case qv::JobFormat::Sorta:
         return qv::ReadSortaJob(path, qv::SortaKind::Stq, settings, chooseCodeSet, host, log);
+    case qv::JobFormat::Batch:
+        return qv::ReadBatchJob(path, settings, chooseCodeSet, host, log);
     default:
         return {nullptr, nullptr, false, UnknownFormat(path), {}};
     }
@@ -65,6 +68,8 @@ qv::Result<qv::ReadingReport> ImportObjects(CGDatabase& database, const std::fil
         return qv::ImportSorta(database, path, qv::SortaKind::Pqv, host, log);
     case qv::JobFormat::Sorta:
         return qv::ImportSorta(database, path, qv::SortaKind::Stq, host, log);
+    case qv::JobFormat::Batch:
+        return qv::ImportBatch(database, path, host, log);
     case qv::JobFormat::Job:
         return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
     default:
@@ -161,6 +166,8 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         return NotSaved(path, WriteSorta(database, path, SortaKind::Pqv, options, host));
     case JobFormat::Sorta:
         return NotSaved(path, WriteSorta(database, path, SortaKind::Stq, options, host));
+    case JobFormat::Batch:
+        return NotSaved(path, WriteBatch(database, path, options, host));
     case JobFormat::Points:
         return NotSaved(path, WritePointList(database, path, options));
     default:

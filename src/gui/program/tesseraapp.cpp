@@ -250,6 +250,7 @@ void CTesseraApp::ImportFile()
     const auto path = QvOpenFile({.title = u"Import"_s,
                                   .types = {{u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
                                             {u"Pliki SORTA w formacie PLANORIS"_s, u"stq"_s},
+                                            {u"Pliki wsadowe PLANORIS"_s, u"wsd *.eks"_s},
                                             {u"Wszystkie pliki"_s, u""_s}},
                                   .proposed = Document().GetSettings().jobsFolder});
     if (!path)

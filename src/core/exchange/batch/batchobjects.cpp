@@ -1,0 +1,174 @@
+#include "core/exchange/batch/batchobjects.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/recordfields.h"
+#include "core/exchange/batch/batchkeys.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr int NoCoordinates = 112, ValueNotAccepted = 107, WrongCoordinates = 204;
+
+double Number(std::string_view text)
+{
+    return text.empty() ? NotSet : LeadingReal(text);
+}
+
+CQvPoint2 PositionOf(const BatchLine& line)
+{
+    return {Number(line["_X"]), Number(line["_Y"])};
+}
+
+std::size_t FindColumn(const BatchColumns& columns, std::string_view name)
+{
+    const auto found = std::ranges::find_if(columns, [name](std::string_view one) { return EqualNoCase(one, name); });
+    return found == columns.end() ? 0 : static_cast<std::size_t>(found - columns.begin());
+}
+
+} // namespace
+
+const std::vector<BatchObjectReader::Meaning>& BatchObjectReader::MeaningsOf(const BatchColumns& columns,
+                                                                             const CODESTC& code)
+{
+    const auto [place, isNew] = meanings_.try_emplace({&columns, &code});
+    if (!isNew)
+        return place->second;
+    const CGCodeRegister& codes = database_.GetRegister();
+    for (std::size_t i = 1; i < columns.size(); ++i) {
+        const std::string_view name = columns[i];
+        const FIELDDEFSTC* field = codes.GetCodeFieldDef(name, &code);
+        std::size_t description = 0;
+        if (!field && name.ends_with(".n")) {
+            const std::string_view plain = name.substr(0, name.size() - 2);
+            field = codes.GetCodeFieldDef(plain, &code);
+            description = FindColumn(columns, std::string(plain) + ".d");
+        }
+        if (field && FindRecordField(field->name) != RecordField::Code)
+            place->second.push_back({field, i, description});
+    }
+    return place->second;
+}
+
+void BatchObjectReader::Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line) const
+{
+    const std::string_view value = line.At(meaning.value);
+    const RecordField member = FindRecordField(meaning.field->name);
+    if (member == RecordField::Status)
+        imported.object.active = value != "0"; // whatever is not "removed" is there
+    if (member != RecordField::None || value.empty())
+        return;
+    const std::string_view description = meaning.description == 0 ? std::string_view() : line.At(meaning.description);
+    const StoredText stored = LookupDictValue(database_, nullptr, *meaning.field, value, description);
+    if (!stored.isAccepted)
+        imported.warnings.push_back(
+            CQvError(Format("Błędna lub zbyt długa wartość atrybutu '%s=%s'."_pl, meaning.field->name, value), {},
+                     ValueNotAccepted));
+    if (!stored.value.empty())
+        imported.object.EditParts().attributes.push_back(
+            {meaning.field, database_.Texts().Add(stored.value), database_.Texts().Add(stored.description), 0});
+}
+
+ImportedObject BatchObjectReader::Make(const BatchLine& line, const BatchColumns& columns, const CODESTC& code)
+{
+    ImportedObject imported;
+    imported.object.code = &code;
+    for (const Meaning& meaning : MeaningsOf(columns, code))
+        Set(imported, meaning, line);
+    if (CodeTypeToKind(code.type) != ObjectKind::Point)
+        return imported;
+    constexpr double farthest = 1e8;
+    const CQvPoint2 position = PositionOf(line);
+    if (!position.IsNull() && std::max(std::abs(position.x), std::abs(position.y)) <= farthest)
+        imported.object.position = position;
+    else if (!position.IsNull())
+        imported.error = CQvError("Błędne współrzędne punktu."_pl, {}, WrongCoordinates);
+    else if (!code.flags.Has(CodeFlag::NoGeometry))
+        imported.error = CQvError("Brak współrzędnych w nagłówku obiektu!"_pl, {}, NoCoordinates);
+    return imported;
+}
+
+ImportedObject BatchObjectReader::Read(const BatchObject& object)
+{
+    const BatchColumns& columns = object.part->objectColumns;
+    ImportedObject imported = Make(BatchLine(object.line, columns, object.part->separator), columns, *object.code);
+    imported.line = object.number;
+    imported.name = imported.object.ValueOf("_identifier");
+    return imported;
+}
+
+ImportedObject BatchObjectReader::ReadPoint(const BatchObject& user, const BatchPoint& point)
+{
+    const BatchColumns& columns = user.part->pointColumns;
+    ImportedObject imported = Make(BatchLine(point.line, columns, user.part->separator), columns, *point.code);
+    imported.line = user.number;
+    return imported;
+}
+
+// --- Vertices
+
+static bool HasHeight(const MapObject& point, double height, double tolerance)
+{
+    return !IsSet(height) || std::abs(LeadingReal(point.ValueOf("_H")) - height) <= tolerance;
+}
+
+OBJHANDLE FindBatchPoint(const CGDatabase& database, const CODESTC& user, const CODESTC& code, const BatchLine& line,
+                         double tolerance)
+{
+    if (const CQvPoint2 position = PositionOf(line); !position.IsNull()) {
+        OBJHANDLE best;
+        auto bestRank = user.vertexCodes.end();
+        for (const OBJHANDLE handle : database.FindPointsNear(position, tolerance)) {
+            const MapObject& point = *database.GetObjectByHandle(handle);
+            if (!HasHeight(point, Number(line["_H"]), tolerance))
+                continue;
+            if (point.code == &code)
+                return handle;
+            if (const auto rank = std::ranges::find(user.vertexCodes, point.code->number); rank < bestRank) {
+                best = handle;
+                bestRank = rank;
+            }
+        }
+        return best;
+    }
+    for (const bool isPrevious : {false, true}) {
+        const std::string_view number = line[isPrevious ? "NRI" : "_number"];
+        if (number.empty())
+            continue;
+        for (const OBJHANDLE handle : database.FindByNumber(code, number, isPrevious)) {
+            const MapObject& point = *database.GetObjectByHandle(handle);
+            if (std::ranges::all_of(batchkey::PlaceFields, [&](std::string_view field) {
+                    return line[field].empty() || line[field] == point.ValueOf(field);
+                }))
+                return handle;
+        }
+    }
+    return {};
+}
+
+ImportedVertex ReadBatchVertex(const BatchLine& line)
+{
+    ImportedVertex vertex;
+    vertex.position = PositionOf(line);
+    vertex.height = Number(line["_H"]);
+    const std::string_view type = line[batchkey::VertexType];
+    for (const auto& [letter, flag] : {std::pair{batchkey::Gap, VertexFlag::Gap},
+                                       {batchkey::ArcStart, VertexFlag::ArcStart},
+                                       {batchkey::FirstEdge, VertexFlag::FirstEdge},
+                                       {batchkey::SecondEdge, VertexFlag::SecondEdge}})
+        vertex.flags.Set(flag, type.find(letter) != std::string_view::npos);
+    return vertex;
+}
+
+bool IsPrimaryBatchVertex(const BatchLine& line)
+{
+    return line[batchkey::VertexType].find(batchkey::Primary) != std::string_view::npos;
+}
+
+} // namespace qv

@@ -1,0 +1,46 @@
+// Makes objects of the lines of a batch file.
+#pragma once
+
+#include "core/exchange/batch/batchlines.h"
+#include "core/exchange/importsession.h"
+
+#include <map>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace qv {
+
+class BatchObjectReader
+{
+public:
+    explicit BatchObjectReader(const CGDatabase& database) : database_(database) {}
+
+    // Without vertices.
+    ImportedObject Read(const BatchObject& object);
+    // The point of a line, as an object of its own.
+    ImportedObject ReadPoint(const BatchObject& user, const BatchPoint& point);
+
+private:
+    struct Meaning
+    {
+        const FIELDDEFSTC* field = nullptr;
+        std::size_t value = 0;
+        std::size_t description = 0; // 0: none, since the code stands there
+    };
+
+    ImportedObject Make(const BatchLine& line, const BatchColumns& columns, const CODESTC& code);
+    const std::vector<Meaning>& MeaningsOf(const BatchColumns& columns, const CODESTC& code);
+    void Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line) const;
+
+    const CGDatabase& database_;
+    std::map<std::pair<const BatchColumns*, const CODESTC*>, std::vector<Meaning>> meanings_;
+};
+
+// The point of the job that a point line means; no handle when there is none yet.
+OBJHANDLE FindBatchPoint(const CGDatabase& database, const CODESTC& user, const CODESTC& code, const BatchLine& line,
+                         double tolerance);
+ImportedVertex ReadBatchVertex(const BatchLine& line);
+bool IsPrimaryBatchVertex(const BatchLine& line);
+
+} // namespace qv

@@ -1,0 +1,203 @@
+#include "core/coretext.h"
+#include "core/database/scalenames.h"
+#include "core/exchange/batch/batchfile.h"
+#include "core/exchange/batch/batchobjects.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/registersearch.h"
+#include "core/operationhost.h"
+#include "core/presentation/symbols.h"
+#include "core/register/offices.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace {
+
+using namespace qv;
+
+// Puts the objects of a file into the database, points before what stands on them.
+class BatchImport
+{
+public:
+    BatchImport(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
+        : database_(database), host_(host), log_(log), reader_(database),
+          session_(database, std::move(policy), host, log)
+    {
+    }
+
+    Result<ReadingReport> Run(std::string_view text)
+    {
+        BatchContent content;
+        if (CQvError error = SplitBatch(text, database_.GetRegister(), content); error.IsError())
+            return error;
+        for (const auto& [warning, line] : content.warnings)
+            log_.Add(warning, line);
+        std::ranges::stable_partition(content.objects, [](const BatchObject& object) {
+            return CodeTypeToKind(object.code->type) == ObjectKind::Point;
+        });
+        session_.Expect(content.objects.size());
+        host_.BeginStep("Czytanie obiektów..."_pl);
+        for (std::size_t i = 0; i < content.objects.size(); ++i) {
+            constexpr std::size_t objectsBetweenReports = 500;
+            if (i % objectsBetweenReports == 0 &&
+                !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(content.objects.size())))
+                return StoppedByUser();
+            if (const CQvError error = Store(content.objects[i]); error.IsError())
+                return InBatchLine(content.objects[i].number, error);
+        }
+        if (CQvError error = session_.Finish(); error.IsError())
+            return error;
+        if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
+            log_.Add(missing);
+        ReadingReport report;
+        report.found = content.objects.size();
+        report.loaded = session_.CountLoaded();
+        return report;
+    }
+
+    bool TookAll() const { return session_.TookAll(); }
+
+private:
+    CQvError Store(const BatchObject& object)
+    {
+        ImportedObject imported = reader_.Read(object);
+        for (const BatchPoint& point : object.points)
+            if (CQvError error = AddVertex(imported, object, point); error.IsError())
+                return error;
+        return session_.Store(std::move(imported));
+    }
+
+    CQvError AddVertex(ImportedObject& imported, const BatchObject& object, const BatchPoint& point)
+    {
+        const BatchPart& part = *object.part;
+        const BatchLine line(point.line, part.pointColumns, part.separator);
+        const auto find = [&] { return FindBatchPoint(database_, *object.code, *point.code, line, part.tolerance); };
+        ImportedVertex vertex = ReadBatchVertex(line);
+        vertex.known = find();
+        if (!vertex.known && !vertex.position.IsNull() && point.code->type != CodeType::Vertex) {
+            if (CQvError error = session_.Store(reader_.ReadPoint(object, point)); error.IsError())
+                return error;
+            vertex.known = find();
+        }
+        if (!vertex.known && vertex.position.IsNull()) {
+            constexpr int noPoint = 123;
+            imported.error = CQvError("Nie znaleziono punktu!"_pl, {}, noPoint);
+        }
+        (IsPrimaryBatchVertex(line) ? imported.primary : imported.visible).push_back(vertex);
+        return {};
+    }
+
+    CGDatabase& database_;
+    OperationHost& host_;
+    ReadingLog& log_;
+    BatchObjectReader reader_;
+    ImportSession session_;
+};
+
+ImportPolicy PolicyFor(bool isImport)
+{
+    ImportPolicy policy;
+    policy.checksRights = isImport;
+    policy.addMode = {isImport, true};
+    policy.bringsRelations = false;
+    return policy;
+}
+
+void TakePlace(JobData& job, const BatchJob& header)
+{
+    for (const auto& [from, to] : {std::pair{&header.unit, &job.cadastralUnit},
+                                   {&header.precinct, &job.cadastralPrecinct},
+                                   {&header.sheet, &job.cadastralSheet},
+                                   {&header.view, &job.view.name}})
+        if (*from)
+            *to = **from;
+}
+
+CQvError WrongUcs(const BatchJob& header)
+{
+    return InBatchLine(header.ucsLine,
+                       CQvError("Błędny lub nieobsługiwany układ współrzędnych."_pl, {}, ErrorCoordinateSystem));
+}
+
+// A job has one coordinate system: it takes that of the file only when it has none.
+CQvError TakeUcs(JobData& job, const BatchJob& header, int office)
+{
+    if (!header.ucs || EqualNoCase(*header.ucs, job.ucs.GetName()))
+        return {};
+    const std::optional<CQvUcs> ucs =
+        job.ucs.GetName().empty() ? GetAllowedUcs(*header.ucs, office) : std::optional<CQvUcs>();
+    if (!ucs)
+        return WrongUcs(header);
+    job.ucs = *ucs;
+    return {};
+}
+
+} // namespace
+
+OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSettings& settings,
+                           const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log)
+{
+    const auto fail = [](CQvError error) {
+        return OpenedJob{nullptr, nullptr, false, std::move(error.SetErrFileAndLine()), {}};
+    };
+    std::string text;
+    if (CQvError error = ReadWholeFile(path, text); error.IsError())
+        return fail(std::move(error));
+    const auto wish = FindRegister(path, {}, 0, chooseCodeSet);
+    if (!wish)
+        return fail(StoppedByUser());
+    auto codes = CGCodeRegister::Load(wish->registerFile, {wish->officeIndex, {}, path}, host);
+    if (codes.IsError())
+        return fail(std::move(codes.error));
+
+    OpenedJob job;
+    job.codeRegister = std::move(codes.value);
+    const BatchJob header = ReadBatchJobData(text);
+    JobData data;
+    if (const int scale = header.scale ? ScaleBitFromText(*header.scale) : 0; scale != 0)
+        data.mapScale = scale;
+    TakePlace(data, header);
+    if (CQvError error = TakeUcs(data, header, job.codeRegister->GetOffice()); error.IsError())
+        return fail(std::move(error));
+    if (CQvError error = job.codeRegister->SetMapScale(data.mapScale, settings.pointNameHeight); error.IsError())
+        return fail(std::move(error));
+    job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
+    job.database->SetJob(std::move(data));
+
+    BatchImport import(*job.database, PolicyFor(false), host, log);
+    Result<ReadingReport> report = import.Run(text);
+    if (report.IsError())
+        return fail(std::move(report.error));
+    job.complete = import.TookAll();
+    job.report = std::move(report.value);
+    if (!job.complete)
+        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl,
+                             FormatInserts(CoreText(1316), job.report.loaded, job.report.found))
+                        .SetErrFileAndLine();
+    return job;
+}
+
+Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesystem::path& path, OperationHost& host,
+                                      ReadingLog& log)
+{
+    std::string text;
+    if (CQvError error = ReadWholeFile(path, text); error.IsError())
+        return error.SetErrFileAndLine();
+    const BatchJob header = ReadBatchJobData(text);
+    JobData job = database.GetJob();
+    TakePlace(job, header);
+    if (CQvError error = TakeUcs(job, header, database.GetRegister().GetOffice()); error.IsError())
+        return error.SetErrFileAndLine();
+
+    CGDatabase::Transaction transaction(database);
+    database.SetJob(std::move(job));
+    Result<ReadingReport> report = BatchImport(database, PolicyFor(true), host, log).Run(text);
+    if (report.IsError())
+        return report.error.SetErrFileAndLine();
+    transaction.Commit();
+    host.ShowMessage(CQvError(FormatInserts(CoreText(1316), report.value.loaded, report.value.found), {}, 0));
+    return report;
+}

@@ -1,0 +1,160 @@
+// Batch files, written and read again, and those that other programs write.
+#include "core/attributes/attributes.h"
+#include "core/editing/vertexlists.h"
+#include "jobfixture.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+// Without the first line, which tells the time.
+std::string Content(const std::filesystem::path& path)
+{
+    std::string content;
+    EXPECT_FALSE(qv::ReadWholeFile(path, content).IsError()) << path;
+    std::erase(content, '\r');
+    return content.substr(content.find('\n') + 1);
+}
+
+class BatchTest : public JobTest
+{
+protected:
+    OBJHANDLE Add(const char* code, const CQvPoint2& position,
+                  std::initializer_list<std::pair<const char*, const char*>> values = {})
+    {
+        MapObject object(*codes->GetCodeByName(code), position);
+        for (const auto& [field, value] : values)
+            EXPECT_NE(SetAttrValue(database, object, field, value), SetResult::Refused) << field;
+        return database.AddObject(object);
+    }
+
+    void FillJob()
+    {
+        const OBJHANDLE stone =
+            Add("GEPPGD", {5700000.12, 6500000.34}, {{"_number", "12"}, {"_H", "101.5"}, {"BLP", "1"}});
+        Add("BOTNAZ", {5700010, 6500010});
+        Add("GOIDOK", {});
+        MapObject parcel = Shape("GESDZI", {stone, AddCorner(5700050, 6500000), AddCorner(5700050, 6500040.5),
+                                            AddCorner(5700020, 6500060), stone});
+        parcel.EditParts().visible[1].flags = VertexFlag::ArcStart;
+        static_cast<void>(SetAttrValue(database, parcel, "_number", "17/3"));
+        static_cast<void>(SetAttrValue(database, parcel, "KRG.d", "Opis | z kreską\ni wierszem"_pl));
+        static_cast<void>(SetAttrValue(database, parcel, "_identifier", "PL.1"));
+        parcel_ = database.AddObject(qv::Normalized(database, parcel));
+        JobData job = database.GetJob();
+        job.cadastralPrecinct = "0012";
+        database.SetJob(job);
+    }
+
+    std::filesystem::path Put(const std::string& text) const
+    {
+        const std::filesystem::path path = folder / "other.wsd";
+        EXPECT_FALSE(qv::WriteWholeFile(path, text).IsError());
+        return path;
+    }
+    std::string ImportError(const std::string& text)
+    {
+        return qv::ImportFile(database, Put(text), host).error.GetMessage();
+    }
+
+    OBJHANDLE parcel_;
+};
+
+const std::string parcelHeader = "#EGiB=_code.n|_identifier|_number|_modification_date\n"
+                                 "#_PUNKTY=_code.n|_number|_X|_Y|_type\n#_SEPARATOR=|\n";
+
+} // namespace
+
+TEST_F(BatchTest, AFileComesBackAsItWas)
+{
+    FillJob();
+    for (const char* name : {"a.wsd", "a.eks"}) {
+        const std::filesystem::path path = folder / name;
+        ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+        EXPECT_THAT(Content(path), HasSubstr("|17/3|"));
+
+        CGDatabase empty(*codes);
+        const auto [report, error] = qv::ImportFile(empty, path, host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        EXPECT_EQ(report.loaded, 4U);
+        EXPECT_TRUE(report.log.empty()) << Content(report.log);
+        const std::filesystem::path again = folder / ("b" + path.extension().string());
+        ASSERT_FALSE(qv::SaveJobFile(empty, again, {}, host).IsError());
+        EXPECT_EQ(Content(again), Content(path));
+
+        const auto chooseCodeSet = [this](const qv::CodeSetWish&) {
+            return qv::CodeSetWish{codes->GetRegisterFile(), office};
+        };
+        const qv::OpenedJob job = qv::OpenJobFile(path, {}, chooseCodeSet, host);
+        ASSERT_TRUE(job.database) << job.error.GetMessage();
+        EXPECT_TRUE(job.complete);
+        EXPECT_EQ(job.database->GetJob().cadastralPrecinct, "0012");
+        EXPECT_EQ(job.database->GetJob().ucs.GetName(), "2000_18");
+    }
+}
+
+TEST_F(BatchTest, OnlyTheChosenObjectsAreWritten)
+{
+    FillJob();
+    const std::filesystem::path path = folder / "part.wsd";
+    const std::vector chosen = {parcel_};
+    qv::SaveOptions options;
+    options.selection = chosen;
+    ASSERT_FALSE(qv::SaveJobFile(database, path, options, host).IsError());
+
+    // The point that it stands on comes along in its own lines.
+    CGDatabase empty(*codes);
+    ASSERT_FALSE(qv::ImportFile(empty, path, host).error.IsError());
+    EXPECT_EQ(empty.CountObjects(OBJSEL::Areas), 1U);
+    EXPECT_EQ(empty.CountObjects(OBJSEL::Points), 1U);
+    EXPECT_EQ(empty.FindByNumber(*codes->GetCodeByName("GEPPGD"), "12").size(), 1U);
+}
+
+TEST_F(BatchTest, ANewerObjectTakesThePlaceOfTheStoredOne)
+{
+    FillJob();
+    const auto read = [&](const char* number, const char* date) {
+        const std::string line = std::string("GESDZI|PL.1|") + number + "|" + date + "\n";
+        EXPECT_EQ(ImportError(parcelHeader + line + "|" +
+                              "|5700000.12|6500000.34|Z\n||5700050|6500000|Z\n"
+                              "||5700050|6500040.5|Z\n||5700000.12|6500000.34|Z\n#_KONIEC\n"),
+                  "");
+        return std::string(database.GetLiveObject(parcel_)->ValueOf("_number"));
+    };
+    EXPECT_EQ(read("18", "2001-01-01 00:00:00"), "17/3");
+    EXPECT_EQ(read("18", "2999-01-01 00:00:00"), "18");
+    EXPECT_EQ(database.CountObjects(OBJSEL::Areas), 1U);
+}
+
+TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
+{
+    FillJob();
+    const std::size_t before = database.CountObjects(OBJSEL::Points, true);
+    ASSERT_EQ(ImportError(parcelHeader + "GESDZI|PL.2|19|\nGEPPGD|12|||Z\nPKTZAL||5700050.0000005|6500000|Z\n"
+                                         "_PKT||5700090|6500090|Z\nGEPPGD|12|||Z\n#_KONIEC\n"),
+              "");
+    EXPECT_EQ(database.CountObjects(OBJSEL::Points, true), before + 1);
+    EXPECT_EQ(database.CountObjects(OBJSEL::Areas), 2U);
+}
+
+TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)
+{
+    FillJob();
+    const std::size_t before = database.CountObjects(OBJSEL::All, true);
+    const std::string good = parcelHeader + "GESDZI|PL.3|19|\n_PKT||1|1|Z\n_PKT||1|2|Z\n_PKT||2|2|Z\n";
+    for (const auto& [text, message] : {
+             std::pair{good + "NICOSC|1\n", "Błąd w linii 8:\nBłędny lub nieznany kod ('NICOSC')!"_pl},
+             {"#_SEPARATOR=:\n", "Błędny separator! ('#_SEPARATOR=:')"_pl},
+             {"#EGiB=_number|_code\n", "Kod nie jest pierwszym polem! ('_number')"_pl},
+             {"#_SKALA=500\nGESDZI|1\n", "Brak nagłówka obiektu!"_pl},
+             {"#Nic=_code|a\n", "Błędna lub nieznana nazwa grupy! ('#Nic')"_pl},
+             {"#_UKŁAD=2000_21\n"_pl, "Błędny lub nieobsługiwany układ współrzędnych."_pl},
+         })
+        EXPECT_THAT(ImportError(text), HasSubstr(message));
+    EXPECT_EQ(database.CountObjects(OBJSEL::All, true), before);
+    EXPECT_EQ(database.GetJob().ucs.GetName(), "2000_18");
+}
