@@ -20,6 +20,7 @@ int main(int argc, char** argv)
     qv::InstallPolishTexts();
     qv::InstallStyle();
     qv::ShowErrorsOfLibraries();
+    qv::Program().reportViewer = qv::PathFromQt(QApplication::applicationDirPath()) / "qvie";
 
     CTesseraApp program;
     // Within the event loop, so that whoever ends the program also ends it while opening the job asks something.

@@ -3,6 +3,8 @@
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/report/output/reportimages.h"
 
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -48,6 +50,26 @@ qv::Result<fs::path> qv::NewReportFile()
         return FileError(3107, reports, folder.errorString());
     folder.setAutoRemove(false);
     return PathFromQt(folder.filePath("raport.html"));
+}
+
+CQvError qv::CopyReport(const fs::path& source, const fs::path& target)
+{
+    std::error_code error;
+    if (fs::equivalent(source, target, error))
+        return {};
+    std::string page;
+    if (CQvError failure = ReadWholeFile(source, page); failure.IsError())
+        return failure.SetErrFileAndLine();
+    if (const fs::path pictures = CompanionFolder(source); fs::is_directory(pictures, error)) {
+        fs::copy(pictures, CompanionFolder(target), fs::copy_options::recursive | fs::copy_options::overwrite_existing,
+                 error);
+        if (error)
+            return FileError(5190, CompanionFolder(target), error);
+        const std::string old = "src=\"" + AddressInPage(source, {}), now = "src=\"" + AddressInPage(target, {});
+        for (std::size_t at = 0; (at = page.find(old, at)) != std::string::npos; at += now.size())
+            page.replace(at, old.size(), now);
+    }
+    return WriteWholeFile(target, page).SetErrFileAndLine();
 }
 
 CQvError qv::RemoveReport(const fs::path& file)

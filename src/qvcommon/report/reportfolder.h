@@ -11,6 +11,9 @@ namespace qv {
 // The path of an HTML file that does not exist yet, in a new folder.
 Result<std::filesystem::path> NewReportFile();
 
+// Saves a report under another name, with its pictures.
+CQvError CopyReport(const std::filesystem::path& source, const std::filesystem::path& target);
+
 // Removes the file and its pictures. Refuses whatever NewReportFile did not make.
 CQvError RemoveReport(const std::filesystem::path& file);
 

@@ -8,6 +8,7 @@
 #include <QString>
 #include <QWidget>
 
+#include <filesystem>
 #include <functional>
 #include <vector>
 
@@ -26,6 +27,8 @@ struct ProgramData
     // Error reports are offered only when there is an address; the line tells the program and its version.
     QString supportAddress;
     QString reportLine;
+    // The program that shows reports; without one the user's browser does.
+    std::filesystem::path reportViewer;
     // When set, answers message boxes in place of the user.
     std::function<QvButton(const QString&, const QvBoxOptions&)> answerBoxes;
 

@@ -71,8 +71,11 @@ TEST_F(Report, CellsHaveTheBordersOfTheirTable)
         report.Cell("a", {.borders = CQvReport::Border::Sides, .rowSpan = 2, .colour = qv::Colour{0x0000FF}});
         report.Cell(qv::NotSet, 2, {.columnSpan = 3});
     });
-    EXPECT_THAT(page, HasSubstr("'border-left:none;border-right:none;border-top:none;border-bottom:none;'>&nbsp;<"));
-    EXPECT_THAT(page, HasSubstr("'border-top:none;border-bottom:none;background-color:#FF0000;' rowspan='2'>a<"));
+    EXPECT_THAT(page, HasSubstr("'border:none;'>&nbsp;<"));
+    EXPECT_THAT(
+        page,
+        HasSubstr(
+            "'border:1px solid black;border-top:none;border-bottom:none;background-color:#FF0000;' rowspan='2'>a<"));
     EXPECT_THAT(page, HasSubstr("<td valign='middle' colspan='3'>&nbsp;</td>"));
 }
 

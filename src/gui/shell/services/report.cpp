@@ -1,9 +1,14 @@
 #include "gui/shell/services/report.h"
 
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/processes.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/open.h"
+#include "qvcontrols/kit/program.h"
+
+using namespace Qt::StringLiterals;
 
 std::optional<qv::ReportTarget> qv::ChooseReportTarget(ReportOutlet outlet, const std::filesystem::path& proposed,
                                                        QWidget* parent)
@@ -32,6 +37,10 @@ bool qv::FinishReport(CQvReport& report, const ReportTarget& target)
 
 bool qv::ShowReport(const std::filesystem::path& file)
 {
+    const std::filesystem::path& viewer = Program().reportViewer;
+    // The viewer removes only what NewReportFile made.
+    if (!viewer.empty() && !ExecuteCommand(viewer, {u"-u"_s, PathToQt(file)}, QvWait::No).IsError())
+        return true;
     const CQvError error = OpenLocalFile(file);
     DisplayError(error);
     return !error.IsError();

@@ -82,8 +82,8 @@ std::string Head(std::string_view title)
     return "<html>\n<head>\n<meta http-equiv='Content-Language' content='pl'>\n"
            "<meta http-equiv='Content-Type' content='text/html; charset=windows-1250'>\n<title>" +
            Escaped(title) +
-           "</title>\n<style> td {border:solid windowtext .5pt;padding:0cm 2pt 0cm 2pt} </style>\n"
-           "<style> th {border:solid windowtext .5pt;padding:0cm 2pt 0cm 2pt} </style>\n</head>\n<body>\n<left>\n";
+           "</title>\n<style> td {border:1px solid black;padding:0px 3px 0px 3px} </style>\n"
+           "<style> th {border:1px solid black;padding:0px 3px 0px 3px} </style>\n</head>\n<body>\n<left>\n";
 }
 
 // A new report goes before the end of the page's body. What is no page stays above as it is.
@@ -149,9 +149,9 @@ void HtmlReport::Table(CQvReport::TableStyle style, std::string_view caption, CQ
     constexpr std::array openings = {
         "<table>\n",
         "<table cellpadding='1' cellspacing='0' "
-        "style='border-collapse:collapse;border:solid windowtext .5pt;border-width:1'>\n",
+        "style='border-collapse:collapse;border:1px solid black'>\n",
         "<table cellpadding='1' cellspacing='1' "
-        "style='border-collapse:separate;border:solid windowtext .5pt;border-width:1'>\n",
+        "style='border-collapse:separate;border:1px solid black'>\n",
     };
     body_.Append(openings[std::size_t(style)]);
     constexpr std::array sides = {"left", "center", "right"};
@@ -174,19 +174,25 @@ void HtmlReport::AddBorders(Flags<Border> borders)
 {
     if (borders.IsEmpty())
         borders = tableStyle_ == CQvReport::TableStyle::Plain ? Border::None : Border::All;
+    const bool isSolid = !borders.HasAny(Border::Dotted | Border::Dashed);
+    if (isSolid && borders.Has(Border::All))
+        return; // as the head of the page has it
+    if (!borders.HasAny(Border::All)) {
+        cellStyle_ += "border:none;";
+        return;
+    }
+    // All sides are named first: simple viewers forget them when a cell tells something about one.
+    const char* const line = isSolid ? "solid" : borders.Has(Border::Dashed) ? "dashed" : "dotted";
+    cellStyle_.append("border:1px ").append(line).append(" black;");
     constexpr std::array<std::pair<Border, const char*>, 4> sides = {{
-        {Border::Left, "border-left"},
-        {Border::Right, "border-right"},
-        {Border::Top, "border-top"},
-        {Border::Bottom, "border-bottom"},
+        {Border::Left, "border-left:none;"},
+        {Border::Right, "border-right:none;"},
+        {Border::Top, "border-top:none;"},
+        {Border::Bottom, "border-bottom:none;"},
     }};
-    for (const auto& [side, name] : sides)
+    for (const auto& [side, absent] : sides)
         if (!borders.Has(side))
-            cellStyle_.append(name).append(":none;");
-        else if (borders.Has(Border::Dashed))
-            cellStyle_.append(name).append("-style:dashed;");
-        else if (borders.Has(Border::Dotted))
-            cellStyle_.append(name).append("-style:dotted;");
+            cellStyle_ += absent;
 }
 
 void HtmlReport::Cell(std::string_view text, const CQvReport::CellForm& form)

@@ -49,6 +49,11 @@ fs::path CompanionFolder(const fs::path& report)
     return report.parent_path() / (report.stem() += "_pliki");
 }
 
+std::string AddressInPage(const fs::path& report, const fs::path& place)
+{
+    return QUrl::toPercentEncoding(PathToQt(CompanionFolder(report).filename() / place), "/").toStdString();
+}
+
 std::size_t ReportImages::Add(ReportImage image)
 {
     fs::path place = PlaceFor(image.name);
@@ -95,8 +100,7 @@ CQvError ReportImages::CopyBeside(const fs::path& report, const CQvReport::Savin
 
 std::string ReportImages::Address(std::size_t number, const fs::path& report) const
 {
-    const fs::path address = CompanionFolder(report).filename() / images_[number].place;
-    return QUrl::toPercentEncoding(PathToQt(address), "/").toStdString();
+    return AddressInPage(report, images_[number].place);
 }
 
 } // namespace qv

@@ -12,6 +12,8 @@ bool IsReportImage(std::string_view name);
 
 // "wykaz.html" has its pictures in "wykaz_pliki".
 std::filesystem::path CompanionFolder(const std::filesystem::path& report);
+// A file of that folder as it stands in a page; an empty one gives the folder with its separator.
+std::string AddressInPage(const std::filesystem::path& report, const std::filesystem::path& place);
 
 class ReportImages
 {

@@ -1,0 +1,99 @@
+#include "../../qvcommon/files/scratch.h"
+#include "qvcommon/report/qvreport.h"
+#include "qvcommon/report/reportfolder.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/test/application.h"
+#include "qvcontrols/test/windows.h"
+#include "reportwindow.h"
+
+#include <QPrinter>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::HasSubstr;
+
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
+
+namespace {
+
+class ReportViewer : public ScratchTest
+{
+protected:
+    void SetUp() override
+    {
+        QImage picture(3000, 100, QImage::Format_RGB32);
+        picture.fill(Qt::darkGreen);
+        picture.save(qv::PathToQt(Path("szkic.png")));
+        CQvReport report("Zażółć"_pl);
+        report.PutText("PLANORIS\nUkład współrzędnych: 2000/18\n"_pl);
+        report.PutText("Wykaz działek"_pl, {.style = CQvReport::Bold, .isCentred = true});
+        report.Table(CQvReport::TableStyle::Bordered, "Działki <1>"_pl);
+        report.Row(CQvReport::HeaderGrey);
+        report.Cell("Nr", {.rowSpan = 2});
+        report.Cell("Położenie"_pl, {.columnSpan = 2});
+        report.Row(CQvReport::HeaderGrey);
+        report.Cell("X [m]");
+        report.Cell("Y [m]");
+        for (int i = 1; i <= 60; ++i) {
+            report.Row();
+            report.Cell(i, {.borders = CQvReport::Border::Sides});
+            report.Cell(5'600'000.25 + i, 2, {.across = CQvReport::Right, .borders = CQvReport::Border::Sides});
+            report.Cell("a<b & \"c\"", {.colour = qv::Colour::FromRgb(255, 230, 150)});
+        }
+        report.PutImage(Path("szkic.png"), "szkic.png", "Szkic");
+        ASSERT_EQ(report.GetResult(Path("wykaz.html")).GetCode(), 0);
+    }
+    void Print(const ReportPage& page, const QString& file) const
+    {
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFileName(file);
+        EXPECT_TRUE(page.Print(printer));
+    }
+};
+
+} // namespace
+
+TEST_F(ReportViewer, ShowsTheReportAsItWasMade)
+{
+    EXPECT_THAT(qv::test::CheckLook(u"raport"_s,
+                                    [&] {
+                                        auto window = std::make_unique<ReportWindow>();
+                                        EXPECT_FALSE(window->Open(Path("wykaz.html")).IsError());
+                                        return window;
+                                    }),
+                testing::IsEmpty());
+}
+
+TEST_F(ReportViewer, PrintsAllPages)
+{
+    ReportPage page;
+    ASSERT_FALSE(page.Load(Path("wykaz.html")).IsError());
+    const QString shots = qEnvironmentVariable("QV_SHOTS", scratch_.path());
+    Print(page, shots + u"/raport.pdf"_s);
+    EXPECT_GT(QFileInfo(shots + u"/raport.pdf"_s).size(), 10'000);
+}
+
+TEST_F(ReportViewer, SavesTheReportWithItsPictures)
+{
+    ASSERT_EQ(qv::CopyReport(Path("wykaz.html"), Path("Kopia 1.html")).GetCode(), 0);
+    EXPECT_THAT(ContentOf(Path("Kopia 1.html")), HasSubstr("src=\"Kopia%201_pliki/szkic.png\""));
+    EXPECT_EQ(ContentOf(Path("Kopia 1_pliki/szkic.png")), ContentOf(Path("szkic.png")));
+}
+
+TEST_F(ReportViewer, LoadsNoOtherFilesThanItsPictures)
+{
+    std::filesystem::create_directory(Path("a"));
+    Put("a/strona.html", "<img src='../szkic.png'><img src='" + Path("szkic.png").string() + "'><img src='file://" +
+                             Path("szkic.png").string() + "'><img src='b.png'>");
+    std::filesystem::copy_file(Path("szkic.png"), Path("a/b.png"));
+    ReportPage page;
+    ASSERT_FALSE(page.Load(Path("a/strona.html")).IsError());
+    const auto isShown = [&](const QString& name) {
+        return !page.document()->resource(QTextDocument::ImageResource, name).value<QImage>().isNull();
+    };
+    EXPECT_TRUE(isShown(u"b.png"_s));
+    for (const QString& name :
+         {u"../szkic.png"_s, qv::PathToQt(Path("szkic.png")), u"file://"_s + qv::PathToQt(Path("szkic.png"))})
+        EXPECT_FALSE(isShown(name)) << name.toStdString();
+}

@@ -1,0 +1,153 @@
+#include "reportpage.h"
+
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/polish.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QImageReader>
+#include <QPainter>
+#include <QPrinter>
+#include <QTextBlock>
+#include <QWheelEvent>
+
+#include <algorithm>
+#include <array>
+
+namespace fs = std::filesystem;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Pages of the program are in its code page; others tell theirs at the beginning, and most are UTF-8 today.
+QString Decoded(std::string_view page)
+{
+    constexpr std::size_t headLength = 1024;
+    const bool isOurs = qv::FindNoCase(page.substr(0, headLength), "charset=windows-1250") != std::string_view::npos;
+    return isOurs ? ToQt(page) : QString::fromUtf8(page.data(), qsizetype(page.size()));
+}
+
+bool LiesBelow(const fs::path& file, const fs::path& folder)
+{
+    const fs::path relative = file.lexically_relative(folder);
+    return !relative.empty() && *relative.begin() != "..";
+}
+
+// Wide pictures would push the text out of sight.
+void FitPictures(QTextDocument& document, qreal width)
+{
+    QTextCursor cursor(&document);
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
+        for (auto part = block.begin(); !part.atEnd(); ++part) {
+            QTextImageFormat picture = part.fragment().charFormat().toImageFormat();
+            if (!picture.isValid())
+                continue;
+            const QVariant loaded = document.resource(QTextDocument::ImageResource, picture.name());
+            const qreal wanted = std::min<qreal>(width, loaded.value<QImage>().width());
+            if (wanted <= 0 || picture.width() == wanted)
+                continue;
+            picture.setWidth(wanted);
+            cursor.setPosition(part.fragment().position());
+            cursor.setPosition(part.fragment().position() + part.fragment().length(), QTextCursor::KeepAnchor);
+            cursor.setCharFormat(picture);
+        }
+}
+
+} // namespace
+
+ReportPage::ReportPage(QWidget* parent) : QTextBrowser(parent), usualPointSize_(font().pointSizeF())
+{
+    setOpenLinks(false);
+    setUndoRedoEnabled(false);
+    connect(this, &QTextBrowser::anchorClicked, this, [this](const QUrl& address) {
+        if (address.hasFragment())
+            scrollToAnchor(address.fragment());
+    });
+    // Paper is white, whatever the colours of the desktop: reports colour their cells for it.
+    setPalette(QPalette(Qt::black, QColor(0xE8E8E8), Qt::white, Qt::darkGray, Qt::gray, Qt::black, Qt::white, Qt::white,
+                        Qt::white));
+}
+
+CQvError ReportPage::Load(const fs::path& file)
+{
+    std::string page;
+    if (CQvError error = qv::ReadWholeFile(file, page); error.IsError())
+        return error.SetErrFileAndLine();
+    std::error_code ignored;
+    folder_ = fs::canonical(file, ignored).parent_path();
+    setHtml(Decoded(page));
+    FitPictures(*document(), viewport()->width() - 2 * document()->documentMargin());
+    return {};
+}
+
+QVariant ReportPage::loadResource(int type, const QUrl& address)
+{
+    // Without any answer Qt would read whatever file the page names.
+    const QVariant nothing = QByteArray("");
+    if (type != QTextDocument::ImageResource || !address.isRelative() || folder_.empty())
+        return nothing;
+    std::error_code missing;
+    const fs::path file = fs::canonical(folder_ / qv::PathFromQt(address.path(QUrl::FullyDecoded)), missing);
+    if (missing || !LiesBelow(file, folder_))
+        return nothing;
+    const QImage picture = QImageReader(qv::PathToQt(file)).read();
+    return picture.isNull() ? nothing : picture;
+}
+
+void ReportPage::resizeEvent(QResizeEvent* event)
+{
+    QTextBrowser::resizeEvent(event);
+    FitPictures(*document(), viewport()->width() - 2 * document()->documentMargin());
+}
+
+// The wheel with Ctrl would give sizes that the menu does not know.
+void ReportPage::wheelEvent(QWheelEvent* event)
+{
+    if (!event->modifiers().testFlag(Qt::ControlModifier))
+        return QTextBrowser::wheelEvent(event);
+    const int step = event->angleDelta().y() > 0 ? 1 : -1;
+    SetTextSize(TextSize(std::clamp(int(textSize_) + step, int(TextSize::Smallest), int(TextSize::Largest))));
+}
+
+void ReportPage::SetTextSize(TextSize size)
+{
+    constexpr std::array factors = {0.7, 0.85, 1.0, 1.25, 1.5};
+    textSize_ = size;
+    QFont scaled = font();
+    scaled.setPointSizeF(usualPointSize_ * factors[std::size_t(size)]);
+    setFont(scaled);
+}
+
+bool ReportPage::Print(QPrinter& printer) const
+{
+    QPainter painter;
+    if (!painter.begin(&printer))
+        return false;
+    // The copy asks its parent for the pictures.
+    const std::unique_ptr<QTextDocument> pages(document()->clone(const_cast<ReportPage*>(this)));
+    pages->documentLayout()->setPaintDevice(&printer);
+    pages->setDocumentMargin(0);
+    QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size();
+    constexpr qreal dotsOfPictures = 96; // in an inch; the layout enlarges them for the printer
+    FitPictures(*pages, paper.width() * dotsOfPictures / printer.logicalDpiX());
+    pages->setPageSize(paper);
+    const qreal shrink = std::min<qreal>(1, paper.width() / pages->size().width());
+    if (shrink < 1)
+        pages->setPageSize(paper /= shrink);
+    for (int page = 0; page < pages->pageCount(); ++page) {
+        if (page > 0 && !printer.newPage())
+            return false;
+        const QRectF part(0, page * paper.height(), paper.width(), paper.height());
+        painter.save();
+        painter.scale(shrink, shrink);
+        painter.translate(0, -part.top());
+        QAbstractTextDocumentLayout::PaintContext context;
+        context.clip = part;
+        context.palette = palette();
+        painter.setClipRect(part);
+        pages->documentLayout()->draw(&painter, context);
+        painter.restore();
+    }
+    return true;
+}

@@ -1,0 +1,43 @@
+// Shows a report. Nothing in it runs, and it loads nothing but the pictures that lie with it.
+#pragma once
+
+#include "qvcommon/base/qverror.h"
+
+#include <QTextBrowser>
+
+#include <filesystem>
+
+class QPrinter;
+
+class ReportPage : public QTextBrowser
+{
+    Q_OBJECT
+
+public:
+    enum class TextSize
+    {
+        Smallest,
+        Small,
+        Middle,
+        Large,
+        Largest
+    };
+
+    explicit ReportPage(QWidget* parent = nullptr);
+
+    CQvError Load(const std::filesystem::path& file);
+    TextSize GetTextSize() const { return textSize_; }
+    void SetTextSize(TextSize size);
+    // Pages that are too wide for the paper are made smaller. False when the printer could not start.
+    bool Print(QPrinter& printer) const;
+
+protected:
+    QVariant loadResource(int type, const QUrl& address) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    std::filesystem::path folder_;
+    const qreal usualPointSize_;
+    TextSize textSize_ = TextSize::Middle;
+};

@@ -1,0 +1,122 @@
+#include "reportwindow.h"
+
+#include "qvcommon/files/paths.h"
+#include "qvcommon/report/reportfolder.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/printing/printjob.h"
+
+#include <QActionGroup>
+#include <QMenuBar>
+#include <QStandardPaths>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+ReportWindow::ReportWindow() : page_(new ReportPage), textSizes_(new QMenu(u"&Czcionka"_s, this))
+{
+    setCentralWidget(page_);
+    AddFileMenu();
+    AddTextSizes();
+    AddToolBar();
+    statusBar();
+    resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 50);
+}
+
+void ReportWindow::AddFileMenu()
+{
+    QMenu* const menu = menuBar()->addMenu(u"&Plik"_s);
+    const auto add = [&](const char* name, const QString& text, const QString& help, const QKeySequence& keys,
+                         auto handler) {
+        QAction* const action = menu->addAction(text, this, handler);
+        action->setObjectName(QLatin1StringView(name));
+        action->setStatusTip(help);
+        action->setShortcut(keys);
+    };
+    add("saveAs", u"&Zapisz jako..."_s, u"Zapisuje ten dokument jako plik."_s, QKeySequence::Save,
+        &ReportWindow::SaveAs);
+    add("print", u"&Drukuj..."_s, u"Drukuje dokument."_s, QKeySequence::Print, &ReportWindow::Print);
+    add("preview", u"&Podgląd wydruku..."_s, u"Pokazuje, jak dokument będzie wydrukowany."_s, {},
+        &ReportWindow::PreviewPrint);
+    menu->addSeparator();
+    add("close", u"Za&mknij"_s, u"Zamyka okno."_s, QKeySequence::Close, &ReportWindow::close);
+}
+
+void ReportWindow::AddTextSizes()
+{
+    struct Row
+    {
+        ReportPage::TextSize size;
+        QString text, help;
+    };
+    const std::vector<Row> rows = {
+        {ReportPage::TextSize::Largest, u"&Największa"_s, u"Wybiera największy rozmiar czcionki."_s},
+        {ReportPage::TextSize::Large, u"&Większa"_s, u"Wybiera duży rozmiar czcionki."_s},
+        {ReportPage::TextSize::Middle, u"Śr&ednia"_s, u"Wybiera średni rozmiar czcionki."_s},
+        {ReportPage::TextSize::Small, u"&Mała"_s, u"Wybiera mały rozmiar czcionki."_s},
+        {ReportPage::TextSize::Smallest, u"N&ajmniejsza"_s, u"Wybiera najmniejszy rozmiar czcionki."_s},
+    };
+    auto* const group = new QActionGroup(this);
+    for (const Row& row : rows) {
+        QAction* const action = textSizes_->addAction(row.text, this, [this, row] { page_->SetTextSize(row.size); });
+        action->setStatusTip(row.help);
+        action->setCheckable(true);
+        action->setData(int(row.size));
+        group->addAction(action);
+    }
+    connect(textSizes_, &QMenu::aboutToShow, this, [this, group] {
+        for (QAction* action : group->actions())
+            action->setChecked(action->data().toInt() == int(page_->GetTextSize()));
+    });
+    menuBar()->addMenu(textSizes_);
+}
+
+void ReportWindow::AddToolBar()
+{
+    QToolBar* const bar = addToolBar(u"Raport"_s);
+    bar->setMovable(false);
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    bar->addAction(QIcon(u":/icons/print.svg"_s), u"Drukuj"_s, this, &ReportWindow::Print)
+        ->setStatusTip(u"Drukuje dokument."_s);
+    auto* const sizes = new QToolButton(bar);
+    sizes->setText(u"Czcionka"_s);
+    sizes->setMenu(textSizes_);
+    sizes->setPopupMode(QToolButton::InstantPopup);
+    bar->addWidget(sizes);
+}
+
+CQvError ReportWindow::Open(const std::filesystem::path& file)
+{
+    const CQvWaitCursor waiting;
+    if (CQvError error = page_->Load(file); error.IsError())
+        return error.SetErrFileAndLine();
+    file_ = file;
+    const QString title = page_->documentTitle();
+    setWindowTitle(title.isEmpty() ? u"Raport"_s : title);
+    return {};
+}
+
+void ReportWindow::SaveAs()
+{
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    const std::optional<QvFileAnswer> answer =
+        QvSaveFile({.title = u"Zapisz raport"_s,
+                    .types = {{u"Pliki html"_s, u"html"_s}},
+                    .proposed = qv::PathFromQt(documents + u'/' + windowTitle().replace(u'/', u'_') + u".html"_s),
+                    .parent = this});
+    if (answer)
+        DisplayError(qv::CopyReport(file_, answer->file), {.parent = this});
+}
+
+void ReportWindow::Print()
+{
+    qv::Print(this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); });
+}
+
+void ReportWindow::PreviewPrint()
+{
+    qv::PreviewPrint(this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); });
+}
