@@ -41,10 +41,8 @@ public:
         for (const IniLine& line : LinesOf(model_.Preamble()))
             Put(line);
         std::unordered_set<std::string_view, HashNoCase, SameNoCase> ownNames;
-        for (const IniText::Section& section : own_.Sections()) {
-            ownNames.insert(own_.Name(section));
-            MergeSection(section);
-        }
+        for (const IniText::Section& section : own_.Sections())
+            MergeSection(section, ownNames.insert(own_.Name(section)).second);
         for (const IniText::Section& section : model_.Sections())
             if (!ownNames.contains(model_.Name(section)))
                 AddSection(section);
@@ -54,11 +52,13 @@ public:
 private:
     void Put(const IniLine& line) { result_.append(line.text).append("\n"); }
 
-    void MergeSection(const IniText::Section& section)
+    // Only the first section of a name is read by programs. What a further one holds stays for the user to sort out.
+    void MergeSection(const IniText::Section& section, bool isFirst)
     {
         const std::string_view name = own_.Name(section);
         const auto found = modelSections_.find(name);
-        const IniMerge mode = found == modelSections_.end() ? IniMerge::KeepSections : rules_.mode(name);
+        const bool isMerged = isFirst && found != modelSections_.end();
+        const IniMerge mode = isMerged ? rules_.mode(name) : IniMerge::KeepSections;
         result_.append(Trim(own_.Header(section))).append("\n");
         if (mode == IniMerge::Keys || mode == IniMerge::KeysNoEmpty) {
             MergeKeys(name, LinesOf(own_.Body(section)), LinesOf(model_.Body(*found->second)),
