@@ -1,0 +1,113 @@
+#include "core/fieldbook/fieldbook.h"
+
+#include "core/coretext.h"
+#include "core/fieldbook/readers.h"
+#include "qvcommon/files/safefile.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using qv::FieldBookFormat;
+
+constexpr FieldBookFormat Formats[] = {
+    {qv::CoordinateList, 1210, "txt", false, true, false, qv::ReadNumberedPoints},
+    {qv::PlainCoordinateList, 1211, "txt", false, true, false, qv::ReadPlainPoints},
+    {12, 1308, "txt", false, true, false, qv::ReadCodedPoints},
+    {11, 1307, "txt", false, true, false, qv::ReadCodedNumberedPoints},
+    {5, 1125, "txt", true, false, false, qv::ReadMGeoFile},
+    {16, 1222, "dat", false, false, false, qv::ReadGeodimeterFile},
+    {8, 1224, "txt", true, false, true, qv::ReadGsiFile},
+    {14, 1128, "300", false, false, false, qv::ReadNikon300File},
+    {15, 1221, "400", false, false, false, qv::ReadNikon400File},
+    {17, 1223, "txt", false, false, false, qv::ReadPentaxFile},
+    {9, 1226, "txt", true, false, false, qv::ReadGts210File},
+    {10, 1126, "gts7", true, false, false, qv::ReadGts700File},
+    {4, 1110, "txt", true, false, false, qv::ReadZeissR4File},
+    {3, 1111, "txt", true, false, false, qv::ReadZeissR5File},
+    {1, 1113, "txt", true, false, false, qv::ReadRecEM5File},
+    {2, 1112, "txt", true, false, false, qv::ReadRec500File},
+    {13, 1124, "db", false, true, false, qv::ReadCGeoTable},
+};
+
+double DistanceToMultipleOf200(double grads)
+{
+    return std::abs(std::remainder(grads, 200));
+}
+
+// Recorders call their vertical circle reading "vertical angle", and most of them count it from the zenith. Readings
+// near a right angle tell: nobody aims straight up all day.
+void RecogniseZenithAngles(qv::Observations& records)
+{
+    constexpr double halfRightAngle = 50;
+    int balance = 0;
+    for (const REGISTERDATA_STC& record : records)
+        if (record.vertKind == RegisterVertical::Elevation)
+            if (const auto angle = qv::NumberIn(record.vert))
+                balance += DistanceToMultipleOf200(*angle) > halfRightAngle ? 1 : -1;
+    if (balance <= 0)
+        return;
+    for (REGISTERDATA_STC& record : records)
+        if (record.vertKind == RegisterVertical::Elevation)
+            record.vertKind = RegisterVertical::Zenith;
+}
+
+// Points outside the system of the job that lie in it when both coordinates change places are written easting first.
+void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
+{
+    if (!ucs.IsSet() || ucs.IsLocal())
+        return;
+    std::ptrdiff_t balance = 0;
+    for (const REGISTERDATA_STC& record : records) {
+        const auto x = qv::NumberIn(record.x);
+        const auto y = qv::NumberIn(record.y);
+        if (!x || !y)
+            continue;
+        const bool isInside = !ucs.CheckCoordinates({*x, *y}).IsError();
+        const bool isInsideExchanged = !ucs.CheckCoordinates({*y, *x}).IsError();
+        balance += static_cast<int>(isInsideExchanged) - static_cast<int>(isInside);
+    }
+    if (balance > 0)
+        for (REGISTERDATA_STC& record : records)
+            std::swap(record.x, record.y);
+}
+
+} // namespace
+
+const char* qv::FieldBookFormat::Name() const
+{
+    return CoreText(text);
+}
+
+std::span<const FieldBookFormat> qv::FieldBookFormats()
+{
+    return Formats;
+}
+
+const FieldBookFormat* qv::FindFieldBookFormat(int number)
+{
+    const auto found = std::ranges::find(Formats, number, &FieldBookFormat::number);
+    return found == std::end(Formats) ? nullptr : found;
+}
+
+qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs)
+{
+    Result<FieldBook> book = format.read(bytes);
+    if (book.IsError())
+        return book;
+    RecogniseZenithAngles(book.value.records);
+    if (format.mayExchangeAxes)
+        OrderAxes(book.value.records, ucs);
+    return book;
+}
+
+qv::Result<qv::FieldBook> qv::LoadFieldBook(const FieldBookFormat& format, const std::filesystem::path& file,
+                                            const CQvUcs& ucs)
+{
+    constexpr std::uint64_t largestFile = std::uint64_t{64} << 20; // no recorder holds as much
+    std::string bytes;
+    if (const CQvError error = ReadWholeFile(file, bytes, largestFile); error.IsError())
+        return CQvError(error).SetErrFileAndLine();
+    return ReadFieldBook(format, bytes, ucs);
+}

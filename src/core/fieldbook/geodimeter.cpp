@@ -1,0 +1,158 @@
+// Geodimeter: a label number and its value on every line.
+#include "core/coretext.h"
+#include "core/fieldbook/readers.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/trim.h"
+
+#include <algorithm>
+
+namespace {
+
+class GeodimeterLines : public qv::FieldBookLines
+{
+private:
+    static constexpr int LabelCount = 100;
+
+    bool Take(std::string_view line) override
+    {
+        line = qv::Trim(line, " \t");
+        const std::size_t equals = line.find('=');
+        if (equals == line.npos || equals == 0)
+            return false;
+        const auto label = qv::ParseInteger(line.substr(0, equals));
+        return label &&
+               TakeValue(static_cast<int>(std::clamp<long long>(*label, 0, LabelCount)), line.substr(equals + 1));
+    }
+
+    void End() override
+    {
+        if (isPending_)
+            records_.push_back(std::move(record_));
+    }
+
+    bool TakeValue(int label, std::string_view value)
+    {
+        switch (label) {
+        case 2:
+            return StartPoint(RegisterKind::Station, value);
+        case 5:
+            return StartPoint(RegisterKind::Measured, value);
+        case 62:
+            return StartPoint(RegisterKind::Reference, value);
+        case 23:
+            return value.empty() || SetUnits(value);
+        default:
+            isPending_ |= SetValue(label, value);
+            return label > 0 && label < LabelCount; // those not used here are still labels
+        }
+    }
+
+    bool StartPoint(RegisterKind kind, std::string_view number)
+    {
+        End();
+        record_ = {.kind = kind, .number = qv::PointNumber(number)};
+        // A station counts without any data, too: the points behind it were observed from there.
+        isPending_ = kind == RegisterKind::Station;
+        return true;
+    }
+
+    bool SetValue(int label, std::string_view value)
+    {
+        const auto setDistance = [&](RegisterDistance kind) {
+            record_.distKind = kind;
+            record_.dist = Length(value);
+        };
+        const auto setVertical = [&](RegisterVertical kind, std::string text) {
+            record_.vertKind = kind;
+            record_.vert = std::move(text);
+        };
+        switch (label) {
+        case 3:
+            record_.instrHeight = Length(value);
+            return true;
+        case 6:
+            record_.targetHeight = Length(value);
+            return true;
+        case 21:
+            if (record_.kind != RegisterKind::Reference)
+                return false;
+            [[fallthrough]];
+        case 7:
+        case 27:
+            record_.direction = Angle(value);
+            return true;
+        case 8:
+        case 26:
+            setVertical(RegisterVertical::Zenith, Angle(value));
+            return true;
+        case 9:
+            setDistance(RegisterDistance::Slope);
+            return true;
+        case 10:
+        case 29:
+            setVertical(RegisterVertical::HeightDifference, Length(value));
+            return true;
+        case 11:
+        case 28:
+            setDistance(RegisterDistance::Horizontal);
+            return true;
+        case 37:
+        case 67:
+            record_.x = value;
+            return true;
+        case 38:
+        case 68:
+            record_.y = value;
+            return true;
+        case 39:
+        case 69:
+            record_.h = value;
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    static std::string Multiplied(std::string_view value, double factor, int decimals)
+    {
+        if (factor == 1)
+            return std::string(value);
+        const auto number = qv::NumberIn(value);
+        return number ? qv::FormatFixed(*number * factor, decimals) : std::string();
+    }
+
+    std::string Length(std::string_view value) const { return Multiplied(value, lengthFactor_, 4); }
+    std::string Angle(std::string_view value) const { return Multiplied(value, angleFactor_, 8); }
+
+    // The last sign is the unit of angles, the one before that of lengths.
+    bool SetUnits(std::string_view value)
+    {
+        const char angle = value.back();
+        const char length = value.size() > 1 ? value[value.size() - 2] : '\0';
+        const auto refuse = [&](int text, char sign) {
+            refusal_ = CQvError(qv::Format(qv::CoreText(text), std::string_view(&sign, sign == '\0' ? 0 : 1)))
+                           .SetErrFileAndLine();
+            return false;
+        };
+        if (angle != '1' && angle != '3')
+            return refuse(6043, angle);
+        if (length != '1' && length != '2')
+            return refuse(6044, length);
+        angleFactor_ = angle == '1' ? 1 : 400. / 360;
+        lengthFactor_ = length == '1' ? 1 : 0.3048;
+        return true;
+    }
+
+    REGISTERDATA_STC record_;
+    bool isPending_ = false; // the record holds data
+    double lengthFactor_ = 1;
+    double angleFactor_ = 1;
+};
+
+} // namespace
+
+qv::Result<qv::FieldBook> qv::ReadGeodimeterFile(std::string_view bytes)
+{
+    return GeodimeterLines().Read(bytes);
+}

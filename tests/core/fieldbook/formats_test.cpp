@@ -1,0 +1,185 @@
+// Every recorder's own way of writing, and what of it must not go wrong.
+#include "core/fieldbook/fieldbook.h"
+#include "core/fieldbook/merging.h"
+#include "core/fieldbook/recorderunits.h"
+#include "core/fieldbook/tacheometry.h"
+#include "surveys.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+qv::FieldBook Read(int format, std::string_view text, const CQvUcs& ucs = {})
+{
+    const auto book = qv::ReadFieldBook(*qv::FindFieldBookFormat(format), text, ucs);
+    EXPECT_FALSE(book.IsError()) << book.error.GetMessage();
+    return book.value;
+}
+
+std::vector<std::string> Numbers(const qv::FieldBook& book)
+{
+    std::vector<std::string> numbers;
+    for (const REGISTERDATA_STC& record : book.records)
+        numbers.push_back(record.number);
+    return numbers;
+}
+
+} // namespace
+
+class OneSurvey : public testing::TestWithParam<Survey>
+{
+};
+
+TEST_P(OneSurvey, GivesTheSamePoint)
+{
+    qv::FieldBook book = Read(GetParam().format, GetParam().text);
+    EXPECT_EQ(book.linesSkipped, 0u);
+    if (qv::FindFieldBookFormat(GetParam().format)->isInPieces)
+        book.records = qv::MergeRecords(std::move(book.records));
+    const qv::TacheometryResult result = qv::ComputeTacheometry(book.records, {});
+    EXPECT_TRUE(result.isComputed);
+    EXPECT_THAT(result.messages, IsEmpty());
+    const REGISTERDATA_STC& point = book.records.back();
+    EXPECT_EQ(point.number, "101");
+    EXPECT_NEAR(qv::NumberIn(point.x).value_or(0), 4964.645, 0.0005);
+    EXPECT_NEAR(qv::NumberIn(point.y).value_or(0), 6035.355, 0.0005);
+    EXPECT_NEAR(qv::NumberIn(point.h).value_or(0), 100, 0.0005);
+}
+
+INSTANTIATE_TEST_SUITE_P(Recorders, OneSurvey, testing::ValuesIn(Surveys()),
+                         [](const auto& info) { return info.param.name; });
+
+TEST(RecorderUnits, BecomeMetresAndGrads)
+{
+    EXPECT_EQ(RegAngle2Grad(12345678, UsualDecimals, '2'), "123.45678");
+    EXPECT_EQ(RegAngle2Grad(9000000, UsualDecimals, '3'), "100.00000");
+    EXPECT_EQ(RegAngle2Grad(1234530, UsualDecimals, '4'), "13.97932");
+    EXPECT_EQ(RegAngle2Grad(64000000, UsualDecimals, '5'), "400.0000");
+    EXPECT_EQ(RegDist2Metre(12345, UsualDecimals, '1'), "3.7628");
+    EXPECT_EQ(RegDist2Metre(5612345678, UsualDecimals, '0'), "5612345.678") << "more than 32 bits";
+    EXPECT_EQ(RegAngleText2Grad("90.3000", 'D'), "100.55556");
+    EXPECT_EQ(RegAngleText2Grad("90.3", 'D'), "100.55556") << "30 minutes, not 3";
+    EXPECT_EQ(RegAngleText2Grad("123.45305", 'D'), "137.50941") << "30.5 seconds";
+    EXPECT_EQ(RegDistText2Metre("1e999", 'F'), "") << "no such length";
+    EXPECT_EQ(RegDistText2Metre("10", 'F'), "3.048");
+}
+
+TEST(Gsi, KeepsSightingsThatEndInBlanksAndRefusesCutOnes)
+{
+    const std::string_view words = "110012+00000123 21.322+23456789 22.322+10012345 31..00+00012345 87..10+00001500 ";
+    const qv::FieldBook book = Read(8, std::string(words) + "  \r\n" + std::string(words.substr(0, 70)) + "\n");
+    ASSERT_THAT(book.records, SizeIs(1));
+    EXPECT_EQ(book.linesSkipped, 1u);
+    EXPECT_EQ(book.records[0].direction, "234.56789");
+    EXPECT_EQ(book.records[0].dist, "12.345");
+    EXPECT_EQ(book.records[0].vertKind, RegisterVertical::Zenith) << "nobody aims at the sky all day";
+    EXPECT_EQ(book.records[0].targetHeight, "1.500");
+}
+
+TEST(Gsi, EastingsFirstAreRecognisedByTheSystemOfTheJob)
+{
+    const std::string_view station = "*110001+00000000000000S1 84..10+0000006500000000 85..10+0000005700000000 ";
+    EXPECT_EQ(Read(8, station).records.at(0).x, "6500000.000");
+    EXPECT_EQ(Read(8, station, CQvUcs::GetQvUcs("2000_18").value).records.at(0).x, "5700000.000");
+}
+
+TEST(Gts210, FieldsRunOverLineEnds)
+{
+    const qv::FieldBook book =
+        Read(9, "_+101_ ?+00012345m0923456+12\n34530d+00012300t00+00_*BUD_,1.500_+102_'S2_ x+00005000_");
+    ASSERT_THAT(Numbers(book), ElementsAre("101", "S2"));
+    const REGISTERDATA_STC& point = book.records[0];
+    EXPECT_EQ(point.dist, "12.345");
+    EXPECT_EQ(point.vert, "102.8691");
+    EXPECT_EQ(point.direction, "137.5093");
+    EXPECT_EQ(point.code, "BUD");
+    EXPECT_EQ(point.targetHeight, "1.500");
+    EXPECT_EQ(book.records[1].kind, RegisterKind::Station);
+    EXPECT_EQ(book.records[1].x, "5.000");
+}
+
+TEST(Gts700, TheStationOfAResectionStandsBeforeItsPoints)
+{
+    const qv::FieldBook book = Read(
+        10, "UNITS F,D\nRES_OBS P1,1.500,x\nRES_OBS P2,1.500,x\nSTN S1,1.50,x\nSS 1,0,k\nSD 0.0000,90.0000,10.000\n");
+    EXPECT_THAT(Numbers(book), ElementsAre("S1", "P1", "P2", "1"));
+    EXPECT_EQ(book.records[0].instrHeight, "0.457");
+
+    const qv::FieldBook moved = Read(10, "SS 1,0,k\nSD 0,100,10.000\nOFFSET 0,1.000,0\nSS 2,0,k\nOFFSET 0,1.000,0\n");
+    EXPECT_EQ(moved.records[0].dist, "10.050");
+    EXPECT_EQ(moved.records[0].direction, "6.34510") << "atan(0.1)";
+    EXPECT_EQ(moved.linesSkipped, 1u);
+}
+
+TEST(Geodimeter, UnitsHoldForWhatFollowsAndUnknownOnesEndTheReading)
+{
+    const qv::FieldBook book = Read(16, "23=3323\n2=S1\n5=101\n7=90\n9=100\n5=102\n5=103\n7=1\n");
+    EXPECT_THAT(Numbers(book), ElementsAre("S1", "101", "103"));
+    EXPECT_EQ(book.records[1].direction, "100.00000000");
+    EXPECT_EQ(book.records[1].dist, "30.4800");
+    const auto refused = [](std::string_view text) {
+        return qv::ReadFieldBook(*qv::FindFieldBookFormat(16), text, {}).error.GetMessage();
+    };
+    EXPECT_THAT(refused("23=3314"), HasSubstr("'4'"));
+    EXPECT_THAT(refused("23=3351"), HasSubstr("'5'"));
+}
+
+TEST(Pentax, DamagedNumbersAreMissingAndOtherFormatsRefused)
+{
+    const qv::FieldBook book = Read(
+        17,
+        "enq:dc1\nSTS S1\nPPD 101\nPPC bud\nRTH 12x\nRTD 45.25\nEOF\n001:P7:5000.00:6000.00:101.00:\n002:P8:1:2:3\n");
+    EXPECT_THAT(Numbers(book), ElementsAre("S1", "101", "P7"));
+    EXPECT_EQ(book.records[1].code, "BUD");
+    EXPECT_EQ(book.records[1].direction, "");
+    EXPECT_EQ(book.records[1].dist, "45.250000");
+    EXPECT_EQ(book.linesSkipped, 2u);
+    EXPECT_TRUE(qv::ReadFieldBook(*qv::FindFieldBookFormat(17), "ENQ:DC2\n", {}).IsError());
+}
+
+TEST(MGeo, HeightsHoldForOneStation)
+{
+    const qv::FieldBook book = Read(5, "nothing\n\x11 A.TCH\nS1\tK\t0\tx\t0\t1.55\n$R1\tk\t1E20\t10\t100\t1.3\n"
+                                       "101\tbud\t25.43\t123.4567\t99.8\t1.4\nB.TCH\nS2\tK\n102\tbud\t1\t2\t3\n");
+    ASSERT_THAT(Numbers(book), ElementsAre("S1", "R1", "101", "S2", "102"));
+    EXPECT_EQ(book.linesSkipped, 1u);
+    EXPECT_EQ(book.records[1].kind, RegisterKind::Reference);
+    EXPECT_EQ(book.records[1].dist, "");
+    EXPECT_EQ(book.records[2].distKind, RegisterDistance::Slope);
+    EXPECT_EQ(book.records[2].vertKind, RegisterVertical::Zenith);
+    EXPECT_EQ(book.records[2].targetHeight, "1.4");
+    EXPECT_EQ(book.records[2].instrHeight, "1.55");
+    EXPECT_EQ(book.records[4].instrHeight, "");
+}
+
+TEST(PointLists, FieldsKeepTheirPlaces)
+{
+    struct
+    {
+        int format;
+        const char* line;
+        std::vector<std::string> values; // code, number, x, y, h; none: the line is of no use
+    } const cases[] = {
+        {6, "12 5000,25 6000,75 101,5", {"", "12", "5000.25", "6000.75", "101.5"}},
+        {6, "12; 5 000.00;6 000.00;", {"", "12", "5000.00", "6000.00", ""}},
+        {7, "5000\t\t6000\t\t101", {"", "", "5000", "6000", "101"}},
+        {7, "5000\t6000\t", {"", "", "5000", "6000", ""}},
+        {12, "bud 5000 6000", {"BUD", "", "5000", "6000", ""}},
+        {11, "bud;17;5000.00;;101.50", {}},
+        {11, "bud 17", {}},
+        {7, "5000 6000 x", {}},
+    };
+    for (const auto& [format, line, values] : cases) {
+        const qv::FieldBook book = Read(format, line);
+        EXPECT_EQ(book.linesSkipped, values.empty() ? 1u : 0u) << line;
+        if (!book.records.empty()) {
+            const REGISTERDATA_STC& point = book.records[0];
+            EXPECT_EQ((std::vector{point.code, point.number, point.x, point.y, point.h}), values) << line;
+        }
+    }
+}

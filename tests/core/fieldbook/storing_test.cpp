@@ -1,0 +1,75 @@
+#include "../database/databasefixture.h"
+#include "core/attributes/attributes.h"
+#include "core/fieldbook/completion.h"
+#include "core/fieldbook/storing.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::SizeIs;
+
+namespace {
+
+REGISTERDATA_STC Point(std::string code, std::string number, std::string x, std::string y)
+{
+    return {.kind = RegisterKind::Measured, .code = code, .number = number, .x = x, .y = y};
+}
+
+class FieldBookStoringTest : public DatabaseTest
+{
+};
+
+} // namespace
+
+TEST_F(FieldBookStoringTest, EveryPointIsStoredOnce)
+{
+    qv::Observations records{Point("STONE", "1", "5000.5", "6000"),
+                             Point("stone", "1", "1", "1"),
+                             Point("STONE", "", "10", "10"),
+                             Point("STONE", "", "20", "20"),
+                             {.kind = RegisterKind::Station, .code = "STONE", .number = "S", .x = "3", .y = "3"}};
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre(0, 2, 3));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre());
+    const auto found = database.FindByNumber(Code("STONE"), "1");
+    ASSERT_THAT(found, SizeIs(1));
+    EXPECT_EQ(Get(found[0]).position, CQvPoint2(5000.5, 6000));
+}
+
+TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
+{
+    JobData job = database.GetJob();
+    job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+    database.SetJob(job);
+    qv::Observations records{Point("STONE", "1", "5000", "6000"), Point("STONE", "2", "5700000", "6500000")};
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    EXPECT_THAT(result.stored, ElementsAre(1));
+    ASSERT_THAT(result.refused, SizeIs(1));
+    EXPECT_EQ(result.refused[0].record, 0u);
+    EXPECT_FALSE(records[0].stored);
+
+    qv::Observations near{Point("STONE", "3", "5700000", "6500000")};
+    EXPECT_TRUE(qv::AreThereSimilarPoints(database, near));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
+}
+
+TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)
+{
+    EXPECT_TRUE(qv::CheckMeasuredCodes(database, {Point("", "1", "1", "1")}).IsError());
+    EXPECT_TRUE(qv::CheckMeasuredCodes(database, {Point("PARCEL", "1", "1", "1")}).IsError());
+    EXPECT_FALSE(qv::CheckMeasuredCodes(database, {Point("STONE", "1", "1", "1"), Point("", "2", "", "")}).IsError());
+}
+
+TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
+{
+    MapObject stone(Code("STONE"), {7, 8});
+    Set(stone, "_number", "R2");
+    database.AddObject(stone);
+    qv::Observations records{{.kind = RegisterKind::Station, .code = "STONE", .number = "S1"},
+                             {.kind = RegisterKind::Reference, .code = "STONE", .number = "R2"},
+                             {.kind = RegisterKind::Reference, .code = "STONE", .number = "R3"},
+                             Point("stone", "s1", "5", "6")};
+    EXPECT_EQ(qv::CompleteCoordinates(database, records), 2u);
+    EXPECT_EQ(records[0].x, "5");
+    EXPECT_EQ(records[1].y, "8");
+    EXPECT_EQ(records[2].x, "");
+}

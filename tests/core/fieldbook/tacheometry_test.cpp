@@ -1,0 +1,121 @@
+#include "core/fieldbook/merging.h"
+#include "core/fieldbook/tacheometry.h"
+
+#include <gmock/gmock.h>
+
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+REGISTERDATA_STC Station(std::string number, std::string x, std::string y)
+{
+    return {.kind = RegisterKind::Station, .number = number, .x = x, .y = y, .h = "100"};
+}
+
+REGISTERDATA_STC Reference(std::string number, std::string x, std::string y, std::string direction)
+{
+    return {.kind = RegisterKind::Reference, .number = number, .direction = direction, .x = x, .y = y};
+}
+
+REGISTERDATA_STC Point(std::string number, std::string direction, std::string dist)
+{
+    return {.kind = RegisterKind::Measured,
+            .distKind = RegisterDistance::Horizontal,
+            .number = number,
+            .dist = dist,
+            .direction = direction};
+}
+
+double X(const REGISTERDATA_STC& record)
+{
+    return qv::NumberIn(record.x).value_or(-1);
+}
+
+double Y(const REGISTERDATA_STC& record)
+{
+    return qv::NumberIn(record.y).value_or(-1);
+}
+
+} // namespace
+
+TEST(Tacheometry, AStationOrientedNearNorthLooksNorth)
+{
+    // Both known points lie due north; the readings differ by 0.0006 grads across zero.
+    qv::Observations records{Station("S", "0", "0"), Reference("A", "1000", "0.0079", "0"),
+                             Reference("B", "1000", "-0.0016", "0"), Point("1", "0", "100")};
+    const qv::TacheometryResult result = qv::ComputeTacheometry(records, {});
+    EXPECT_TRUE(result.isComputed);
+    EXPECT_NEAR(X(records[3]), 100, 1e-4);
+    EXPECT_EQ(records[0].mpv, "0.0003  ");
+    EXPECT_EQ(records[1].mpv, "-0.0003 ");
+    EXPECT_EQ(records[2].mpv, "0.0003  ");
+    EXPECT_EQ(records[3].mp, "0.0004  ");
+}
+
+TEST(Tacheometry, PointsOfBadStationsAreNotComputedAndOldResultsGo)
+{
+    const qv::Observations measured{
+        Station("S", "0", "0"), Reference("A", "100", "0", "0"), Reference("B", "0", "100", "100.01"),
+        Point("1", "50", "10"), Station("T", "0", "0"),          Reference("A", "100", "0", "0"),
+        Point("2", "50", "10")};
+    qv::Observations records = measured;
+    EXPECT_EQ(qv::ComputeTacheometry(records, {}, 0.01).stationsOverLimit, 0u);
+    EXPECT_GT(X(records[3]), 0);
+    const qv::Observations once = records;
+    (void)qv::ComputeTacheometry(records, {}, 0.01);
+    EXPECT_EQ(records, once) << "a second run changes nothing";
+
+    EXPECT_EQ(qv::ComputeTacheometry(records, {}, 0.001).stationsOverLimit, 1u);
+    EXPECT_EQ(records[3].x, "");
+    EXPECT_GT(X(records[6]), 0);
+
+    records[1].direction.clear();
+    EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, SizeIs(1));
+    EXPECT_EQ(records[6].x, "") << "what an earlier run computed would be stored as new";
+}
+
+TEST(Tacheometry, WhatCannotBeComputedStaysEmpty)
+{
+    qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"), Point("1", "50", ""),
+                             Point("2", "50", "10"), Point("3", "50", "10"),          Point("4", "50", "10")};
+    records[3].distKind = RegisterDistance::Slope;
+    records[3].vertKind = RegisterVertical::HeightDifference;
+    records[3].vert = "11";
+    records[4].x = "7";
+    records[4].y = "8";
+    records[5].vertKind = RegisterVertical::HeightDifference;
+    records[5].vert = "-2.5";
+    (void)qv::ComputeTacheometry(records, {});
+    EXPECT_EQ(records[2].x, "") << "no distance: not on the station";
+    EXPECT_EQ(records[3].x, "*") << "shorter than it is high";
+    EXPECT_EQ(records[4].x, "7") << "typed";
+    EXPECT_EQ(records[5].h, "97.500000");
+    EXPECT_NEAR(Y(records[5]), 7.071068, 1e-6);
+}
+
+TEST(Tacheometry, LengthsFollowTheProjection)
+{
+    const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
+    qv::Observations records{Station("S", "5700000", "6500000"), Reference("A", "5701000", "6500000", "0"),
+                             Point("1", "0", "1000")};
+    (void)qv::ComputeTacheometry(records, ucs);
+    EXPECT_NEAR(X(records[2]), 5700999.923, 0.001); // the scale of the central meridian is 0.999923
+}
+
+TEST(Merging, JoinsPiecesAndKeepsSecondSightings)
+{
+    REGISTERDATA_STC place = Reference("A", "1", "2", "");
+    REGISTERDATA_STC sighting = Reference("a", "", "", "10");
+    sighting.targetHeight = "1.5";
+    qv::Observations merged = qv::MergeRecords({place, sighting});
+    ASSERT_THAT(merged, SizeIs(1));
+    EXPECT_EQ(merged[0].direction, "10");
+    EXPECT_EQ(merged[0].targetHeight, "1.5");
+
+    const REGISTERDATA_STC again = Reference("A", "", "", "210");
+    merged = qv::MergeRecords({place, sighting, again, Point("", "1", "1"), Point("", "1", "1")});
+    ASSERT_THAT(merged, SizeIs(4));
+    EXPECT_EQ(merged[1].direction, "210");
+    EXPECT_EQ(merged[1].x, "1") << "coordinates are the same for every sighting";
+}
