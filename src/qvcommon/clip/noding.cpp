@@ -4,6 +4,7 @@
 #include "qvcommon/clip/exactside.h"
 
 #include <algorithm>
+#include <limits>
 #include <tuple>
 
 namespace qv::clip {
@@ -55,6 +56,10 @@ public:
             SortSplits();
         return std::move(splits_);
     }
+
+    // True when a crossing lies so near the border of two cells that it may have got into the wrong one. Edges bent to
+    // it may cross others then.
+    bool HasDoubtfulCrossing() const { return hasDoubtfulCrossing_; }
 
 private:
     // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere.
@@ -173,7 +178,7 @@ private:
     }
 
     // The grid point nearest to where the edges cross.
-    CQvPoint2 Crossing(std::int32_t a, std::int32_t b) const
+    CQvPoint2 Crossing(std::int32_t a, std::int32_t b)
     {
         const CQvPoint2 alongA{To(a).x - From(a).x, To(a).y - From(a).y};
         const CQvPoint2 alongB{To(b).x - From(b).x, To(b).y - From(b).y};
@@ -181,10 +186,19 @@ private:
         const double share = PreciseCross(between, alongB) / PreciseCross(alongA, alongB);
         const CQvRect extentA = ExtentOf(From(a), To(a));
         const CQvRect extentB = ExtentOf(From(b), To(b));
-        return {std::clamp(std::floor(From(a).x + share * alongA.x + 0.5), std::max(extentA.minX, extentB.minX),
+        return {std::clamp(From(a).x + Whole(share * alongA.x), std::max(extentA.minX, extentB.minX),
                            std::min(extentA.maxX, extentB.maxX)),
-                std::clamp(std::floor(From(a).y + share * alongA.y + 0.5), std::max(extentA.minY, extentB.minY),
+                std::clamp(From(a).y + Whole(share * alongA.y), std::max(extentA.minY, extentB.minY),
                            std::min(extentA.maxY, extentB.maxY))};
+    }
+
+    // Rounds a distance along an edge.
+    double Whole(double distance)
+    {
+        const double whole = std::floor(distance + 0.5);
+        const double noise = 1e-6 + 4 * std::numeric_limits<double>::epsilon() * std::abs(distance);
+        hasDoubtfulCrossing_ |= std::abs(std::abs(distance - whole) - 0.5) < noise;
+        return whole;
     }
 
     Rings& rings_;
@@ -192,6 +206,7 @@ private:
     std::vector<CQvPoint2> crossings_;
     std::vector<Split> splits_;
     std::vector<NarrowMiss> misses_;
+    bool hasDoubtfulCrossing_ = false;
 };
 
 // From the last edge to the first, so that the vertices move within their place in memory.
@@ -225,10 +240,11 @@ void Apply(const std::vector<Split>& splits, Rings& rings)
 Rings SplitAtCrossings(Rings rings, Splitting splitting)
 {
     for (;;) {
-        const std::vector<Split> splits = Splitter(rings).Find();
+        Splitter splitter(rings);
+        const std::vector<Split> splits = splitter.Find();
         if (!splits.empty())
             Apply(splits, rings);
-        if (splits.empty() || splitting == Splitting::Usual)
+        if (splits.empty() || (splitting == Splitting::Usual && !splitter.HasDoubtfulCrossing()))
             return rings;
     }
 }
