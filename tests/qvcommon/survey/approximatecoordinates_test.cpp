@@ -1,0 +1,130 @@
+#include "qvcommon/survey/approximatecoordinates.h"
+#include "qvcommon/survey/networkadjustment.h"
+#include "qvcommon/text/codepage.h"
+#include "randomnetwork.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <iostream>
+
+namespace {
+
+using testing::HasSubstr;
+
+// Observations computed from true places; new points are to be found again.
+class Measured
+{
+public:
+    Measured(std::initializer_list<CQvPoint2> places, std::size_t fixed) : truth(places)
+    {
+        for (std::size_t i = 0; i < truth.size(); ++i)
+            network.points.push_back({std::to_string(i + 1), i < fixed ? truth[i] : CQvPoint2(), i < fixed});
+    }
+
+    Measured& Distance(std::size_t from, std::size_t to)
+    {
+        network.distances.push_back({from - 1, to - 1, GMVectLen(truth[from - 1], truth[to - 1]), 0.01});
+        return *this;
+    }
+    Measured& Angle(std::size_t left, std::size_t centre, std::size_t right)
+    {
+        network.angles.push_back(
+            {left - 1, centre - 1, right - 1, qv::NormalizedCc(Azimuth(centre, right) - Azimuth(centre, left)), 10});
+        return *this;
+    }
+    Measured& DirectionTo(std::size_t from, std::size_t to)
+    {
+        network.azimuths.push_back({from - 1, to - 1, Azimuth(from, to), 10});
+        return *this;
+    }
+
+    void ExpectFound(double tolerance) const
+    {
+        const auto [result, error] = ApproximateCoordinates(network);
+        ASSERT_FALSE(error.IsError()) << error.GetMessageExt();
+        for (std::size_t i = 0; i < truth.size(); ++i)
+            EXPECT_LT(GMVectLen(result.positions[i], truth[i]), tolerance) << "point " << i + 1;
+        EXPECT_TRUE(result.isClean) << result.assessment;
+    }
+
+    QvPoints2 truth;
+    QvNetwork network;
+
+private:
+    double Azimuth(std::size_t from, std::size_t to) const
+    {
+        return qv::AzimuthInCc(qv::Difference(truth[from - 1], truth[to - 1]));
+    }
+};
+
+Measured Traverse()
+{
+    Measured traverse(
+        {{1000, 1000}, {1200, 900}, {2000, 2600}, {2150, 2700}, {1150, 1300}, {1400, 1600}, {1600, 2000}, {1850, 2300}},
+        4);
+    traverse.Angle(2, 1, 5).Angle(1, 5, 6).Angle(5, 6, 7).Angle(6, 7, 8).Angle(7, 8, 3).Angle(8, 3, 4);
+    return traverse.Distance(1, 5), traverse.Distance(5, 6), traverse.Distance(6, 7), traverse.Distance(7, 8),
+           traverse.Distance(8, 3);
+}
+
+TEST(ApproximateCoordinates, OfATraverseAreExact)
+{
+    Traverse().ExpectFound(1e-6);
+}
+
+TEST(ApproximateCoordinates, FindTheirWayWithoutLengths)
+{
+    // A forward intersection from two fixed points, then a resection from three.
+    Measured({{0, 0}, {0, 500}, {400, 200}}, 2).Angle(3, 1, 2).Angle(1, 2, 3).ExpectFound(1e-6);
+    Measured({{0, 0}, {0, 500}, {600, 600}, {300, 250}}, 3).Angle(1, 4, 2).Angle(2, 4, 3).ExpectFound(1e-4);
+}
+
+TEST(ApproximateCoordinates, OfATraverseWithoutOrientation)
+{
+    Measured({{0, 0}, {900, 100}, {200, 150}, {450, -50}, {700, 120}}, 2)
+        .Angle(1, 3, 4)
+        .Angle(3, 4, 5)
+        .Angle(4, 5, 2)
+        .Distance(1, 3)
+        .Distance(3, 4)
+        .Distance(4, 5)
+        .Distance(5, 2)
+        .ExpectFound(0.01);
+}
+
+TEST(ApproximateCoordinates, OfOneFixedPointWithAnAzimuth)
+{
+    Measured({{0, 0}, {100, 50}, {180, 170}}, 1)
+        .DirectionTo(1, 2)
+        .Distance(1, 2)
+        .Angle(1, 2, 3)
+        .Distance(2, 3)
+        .ExpectFound(1e-4);
+}
+
+TEST(ApproximateCoordinates, OfThreeDistances)
+{
+    Measured({{0, 0}, {0, 500}, {600, 600}, {300, 250}}, 3)
+        .Distance(1, 4)
+        .Distance(4, 2)
+        .Distance(3, 4)
+        .ExpectFound(1e-4);
+}
+
+TEST(ApproximateCoordinates, AreTheBeginningOfAnAdjustment)
+{
+    RandomNetwork made(12, 10, 1);
+    made.Forget();
+    const auto [found, error] = ApproximateCoordinates(made.network);
+    ASSERT_FALSE(error.IsError()) << error.GetMessageExt();
+    ASSERT_TRUE(found.AreComplete());
+    for (std::size_t i = 0; i < made.truth.size(); ++i)
+        made.network.points[i].position = found.positions[i];
+    const auto [adjusted, failure] = AdjustmentHorizontalNetwork(made.network, {});
+    ASSERT_EQ(failure.GetCode(), 0) << failure.GetMessageExt();
+    for (std::size_t i = 0; i < made.truth.size(); ++i)
+        EXPECT_LT(GMVectLen(adjusted.points[i].position, made.truth[i]), 0.05);
+    EXPECT_NEAR(adjusted.unitError, 1, 0.15);
+}
+
+} // namespace
