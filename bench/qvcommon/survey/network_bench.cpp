@@ -1,4 +1,5 @@
 // Adjustment of a network of 5,000 points and 24,000 observations, beside the bare solution of its equations.
+#include "qvcommon/survey/approximatecoordinates.h"
 #include "qvcommon/survey/networkadjustment.h"
 #include "randomnetwork.h"
 
@@ -36,6 +37,18 @@ void Adjust(benchmark::State& state)
     state.counters["iterations"] = static_cast<double>(iterations);
 }
 BENCHMARK(Adjust)->Arg(5000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+void Approximate(benchmark::State& state)
+{
+    RandomNetwork made = NetworkOf(state);
+    made.Forget();
+    for (auto _ : state) {
+        const auto result = ApproximateCoordinates(made.network);
+        if (!result.value.isClean)
+            state.SkipWithError(result.value.assessment.c_str());
+    }
+}
+BENCHMARK(Approximate)->Arg(5000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 // The same normal equations, already built: once ordered, factored and solved as often as the adjustment does.
 void SolveOnly(benchmark::State& state)

@@ -23,12 +23,13 @@ public:
 
     qv::Result<QvApproximateCoordinates> Run()
     {
-        listener_.report('\n' + qv::NetworkReportHead(listener_.title) + '\n');
+        Report('\n' + qv::NetworkReportHead(listener_.title) + '\n');
         if (CQvError error = Check(); error.IsError()) {
-            listener_.report(error.GetMessage() + '\n');
+            Report(error.GetMessage() + '\n');
             return error.SetErrFileAndLine();
         }
         state_.modules = qv::ModulesOf(network_);
+        qv::JoinStations(state_);
         if (!RunStages())
             return CQvError::Cancelled();
         QvApproximateCoordinates result{std::move(state_.positions), std::move(state_.deviations), {}, false};
@@ -36,12 +37,18 @@ public:
             result.deviations, [](const QvNetworkDeviation& deviation) { return deviation.kind != Kind::Unchecked; });
         result.isClean = !hasDeviations && result.AreComplete();
         result.assessment = qv::AssessNetwork(network_, result);
-        listener_.report("\n ----------------WSTĘPNA OCENA WYNIKÓW  ----------------------- \n"_pl + result.assessment);
-        listener_.report(DeviationList(result.deviations));
+        Report("\n ----------------WSTĘPNA OCENA WYNIKÓW  ----------------------- \n"_pl + result.assessment);
+        Report(DeviationList(result.deviations));
         return result;
     }
 
 private:
+    void Report(std::string_view text) const
+    {
+        if (listener_.report)
+            listener_.report(text);
+    }
+
     bool IsTied() const
     {
         const auto fixed = std::ranges::count(network_.points, true, &QvNetworkPoint::isFixed);
@@ -70,7 +77,7 @@ private:
                 ++errors;
             }
         }
-        listener_.report(table);
+        Report(table);
         if (!IsTied())
             return CQvError(" *** BRAK PEŁNEGO NAWIĄZANIA SIECI"_pl);
         const std::size_t given =
@@ -78,7 +85,7 @@ private:
             network_.distances.size() + network_.angles.size() + network_.azimuths.size() + 2 * outside;
         if (given < 2 * network_.points.size()) {
             const std::string text = " *** DEFEKT KONFIGURACJI SIECI (BRAK DOSTATECZNEJ ILOŚCI OBS.).\n"_pl;
-            listener_.report(text);
+            Report(text);
             undetermined += text;
             ++errors;
         }
@@ -119,9 +126,9 @@ private:
                     return false;
                 stage(state_);
             }
+            if (known == CountKnown())
+                qv::AdjustModularNetwork(state_, network_, [this](std::string_view text) { Report(text); });
         }
-        qv::PlaceModules(state_);
-        qv::AdjustModularNetwork(state_, network_, listener_.report);
         return true;
     }
 

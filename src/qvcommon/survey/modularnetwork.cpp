@@ -50,6 +50,12 @@ std::vector<Group> GroupsOf(const std::vector<Module>& modules, const Group& mem
     return groups;
 }
 
+// A length without any direction lets a point lie on either side of a line, and a fit would choose one by chance.
+bool IsBar(const Module& module)
+{
+    return module.points.size() == 2 && !module.isOriented;
+}
+
 class Dispersion
 {
 public:
@@ -82,8 +88,10 @@ public:
 
     std::string Run()
     {
-        Group all(network_.modules.size());
-        std::iota(all.begin(), all.end(), std::size_t{0});
+        Group all;
+        for (std::size_t i = 0; i < network_.modules.size(); ++i)
+            if (!IsBar(network_.modules[i]))
+                all.push_back(i);
         const std::size_t count = network_.positions.size();
         std::string report;
         for (std::size_t i = 1; i < GroupsOf(

@@ -39,7 +39,9 @@ void ModuleFit::FindSights(std::span<const CQvPoint2> positions)
     std::unordered_map<std::size_t, std::ptrdiff_t> ties; // -1 for a point seen once
     for (const Module* member : members_)
         for (const ModulePoint& point : member->points)
-            if (const auto [tie, isNew] = ties.emplace(point.point, -1); !isNew && tie->second < 0) {
+            if (!positions[point.point].IsNull())
+                continue;
+            else if (const auto [tie, isNew] = ties.emplace(point.point, -1); !isNew && tie->second < 0) {
                 tie->second = std::ssize(ties_);
                 ties_.push_back({0, 0});
             }

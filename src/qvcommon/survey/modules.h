@@ -61,9 +61,12 @@ private:
     std::vector<Place> places_;
 };
 
+// Makes one module of all angles at a station that hang together through common targets.
+void JoinStations(ModuleNetwork& network);
 // Gives coordinates to the points of every module of known shape that holds enough known points, and drops it.
 void PlaceModules(ModuleNetwork& network);
-// Places points that only distances determine, where three of them leave no choice.
+// Places points by distances from known points, together with directions, where they leave no choice between two
+// places.
 void PlaceByDistances(ModuleNetwork& network);
 // Finds lengths that were not measured: from coordinates, by resection, intersection and triangles.
 void CompleteModuleSides(ModuleNetwork& network);

@@ -56,8 +56,9 @@ struct QvNetwork
 // What a computation tells while it runs.
 struct QvNetworkListener
 {
-    // Takes the report piece by piece, with "\n" as line end; it is also written when the computation fails.
-    std::function<void(std::string_view)> report = [](std::string_view) {};
+    // Takes the report piece by piece, with "\n" as line end; it is also written when the computation fails. Without it
+    // none is made.
+    std::function<void(std::string_view)> report;
     std::string title; // in the first line of the report
     // Told the percentage done; answers false to stop.
     std::function<bool(double)> progress = [](double) { return true; };

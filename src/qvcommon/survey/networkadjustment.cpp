@@ -100,7 +100,8 @@ public:
 
     qv::Result<QvNetworkAdjustment> Run()
     {
-        listener_.report(qv::AdjustmentReportHead(listener_.title));
+        if (listener_.report)
+            listener_.report(qv::AdjustmentReportHead(listener_.title));
         CQvError warnings = CheckAzimuths();
         constexpr int mostIterations = 50;
         bool hasSettled = false;
@@ -115,7 +116,8 @@ public:
                 "Numeryczna dokładność współrzędnych nie spełnia\n oczekiwań w sensie przyjętej dokładności."_pl +
                 lastIteration_));
         QvNetworkAdjustment result = Results();
-        listener_.report(qv::AdjustmentReportTables(given_, result, decimals_));
+        if (listener_.report)
+            listener_.report(qv::AdjustmentReportTables(given_, result, decimals_));
         return {std::move(result), std::move(warnings)};
     }
 
@@ -220,7 +222,8 @@ private:
         unitError_ = UnitError(after);
         lastIteration_ =
             QvFormatFromResource(TextIteration, number, norm, before, after, unitError_, UnitError(before));
-        listener_.report(lastIteration_);
+        if (listener_.report)
+            listener_.report(lastIteration_);
 
         constexpr double settled = 1e-5;
         hasSettled = norm <= settled && std::abs(before - after) <= settled;

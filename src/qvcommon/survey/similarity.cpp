@@ -3,6 +3,9 @@
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace qv {
 
 std::optional<Similarity> FitPoints(std::span<const PointPair> pairs, Scale scale)
@@ -28,8 +31,9 @@ std::optional<Similarity> FitPoints(std::span<const PointPair> pairs, Scale scal
     constexpr double onePlace = SamePlace * SamePlace;
     if (squares < onePlace || size < onePlace)
         return {};
-    const double divisor = scale == Scale::Free ? squares : size;
-    Similarity result{along / divisor, across / divisor, {0, 0}};
+    const double measured = size / squares;
+    const double factor = scale == Scale::Kept ? 1 : std::clamp(measured, 1 - MostScale, 1 + MostScale);
+    Similarity result{factor * along / size, factor * across / size, {0, 0}};
     result.shift = Difference(result.Apply(fromMean), toMean);
     return result;
 }

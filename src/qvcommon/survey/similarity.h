@@ -29,9 +29,11 @@ struct PointPair
 
 enum class Scale
 {
-    Free,
-    Kept
+    Kept,
+    NearlyKept // follows the known places, as map scales and worn tapes demand, but no gross errors
 };
+
+inline constexpr double MostScale = 0.002;
 
 // Least squares over all pairs. Nothing when the points of one side are one place.
 std::optional<Similarity> FitPoints(std::span<const PointPair> pairs, Scale scale);

@@ -5,8 +5,6 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <iostream>
-
 namespace {
 
 using testing::HasSubstr;
@@ -125,6 +123,56 @@ TEST(ApproximateCoordinates, AreTheBeginningOfAnAdjustment)
     for (std::size_t i = 0; i < made.truth.size(); ++i)
         EXPECT_LT(GMVectLen(adjusted.points[i].position, made.truth[i]), 0.05);
     EXPECT_NEAR(adjusted.unitError, 1, 0.15);
+}
+
+TEST(ApproximateCoordinates, OfAGroupWithoutTieStayUnsetAndHarmNoOther)
+{
+    Measured made({{0, 0}, {0, 500}, {600, 600}, {300, 250}, {5000, 5000}, {5000, 5100}, {5080, 5000}}, 3);
+    made.Angle(1, 4, 2).Angle(2, 4, 3);
+    made.Angle(5, 6, 7).Angle(6, 7, 5).Angle(7, 5, 6).Distance(5, 6).Distance(6, 7).Distance(5, 7);
+    const auto [result, error] = ApproximateCoordinates(made.network);
+    ASSERT_FALSE(error.IsError());
+    EXPECT_LT(GMVectLen(result.positions[3], made.truth[3]), 1e-4);
+    EXPECT_TRUE(result.positions[4].IsNull());
+    EXPECT_FALSE(result.isClean);
+    EXPECT_THAT(result.assessment, HasSubstr("Nie wyznaczono współrzędnych 3 punktów:\n 5, 6, 7"_pl));
+    EXPECT_THAT(result.assessment, testing::Not(HasSubstr("Możesz teraz"_pl)));
+}
+
+// Two distances allow two places; a guess could be the wrong one and would still fit perfectly.
+TEST(ApproximateCoordinates, AreNotGuessed)
+{
+    Measured made({{0, 0}, {0, 500}, {300, 250}}, 2);
+    const auto [result, error] = ApproximateCoordinates(made.Distance(1, 3).Distance(2, 3).network);
+    ASSERT_FALSE(error.IsError());
+    EXPECT_TRUE(result.positions[2].IsNull());
+    // A direction decides.
+    made.Angle(2, 1, 3).ExpectFound(1e-4);
+}
+
+TEST(ApproximateCoordinates, TellOfAGrossError)
+{
+    Measured made = Traverse();
+    made.network.angles[3].value += 500000;
+    std::string report;
+    const auto [result, error] =
+        ApproximateCoordinates(made.network, {.report = [&](std::string_view text) { report += text; }});
+    ASSERT_FALSE(error.IsError());
+    EXPECT_FALSE(result.isClean);
+    EXPECT_THAT(result.assessment, testing::Not(HasSubstr("nie stwierdzono")));
+    EXPECT_THAT(report, HasSubstr("   PUNKT NAWIĄZANIA\n"_pl));
+    EXPECT_THAT(report, HasSubstr("  ** ODCH. NIEUSPRAWIELIWIONA\n"));
+}
+
+TEST(ApproximateCoordinates, RefuseWhatCannotBeDetermined)
+{
+    Measured loose({{0, 0}, {0, 500}, {300, 250}}, 2);
+    EXPECT_EQ(ApproximateCoordinates(loose.Distance(1, 3).Distance(1, 2).network).error.GetMessage(),
+              " *** LICZBA NIEDOPUSZCZALNYCH BŁĘDÓW = 1"_pl);
+    EXPECT_THAT(ApproximateCoordinates(loose.network).error.GetExplanation(), HasSubstr("PUNKTU: 3"));
+    Measured untied({{0, 0}, {0, 500}, {300, 250}}, 1);
+    EXPECT_EQ(ApproximateCoordinates(untied.Distance(1, 3).Distance(1, 2).Distance(2, 3).network).error.GetMessage(),
+              " *** BRAK PEŁNEGO NAWIĄZANIA SIECI"_pl);
 }
 
 } // namespace
