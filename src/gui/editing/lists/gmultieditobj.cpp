@@ -131,7 +131,7 @@ void CGMultiEditObj::MakeCommands()
         {"erase-object", u"&Kasuj", u"Kasuj obiekty", Need::Selected, &Window::Erase},
         {"show-objects", u"Pokaż", u"Pokaż obiekty", Need::Selected, &Window::HighlightSelection},
         {"mark-objects", u"Z&aznacz", u"Zaznacz obiekty", Need::Selected, &Window::MarkOnMap},
-        {"print", u"&Drukuj wykaz", u"Drukuj wykaz", Need::Selected, nullptr},
+        {"print", u"&Drukuj wykaz", u"Drukuj wykaz", Need::Selected, &Window::PrintList},
         {"describe-error", u"&Opis błędu", u"Opis błędu", Need::OneSelected, &Window::DescribeFaults},
     };
     for (const auto& row : rows) {

@@ -78,6 +78,7 @@ private:
     void ShowLeft(const std::vector<OBJHANDLE>& left, const QString& message, const QString& reasons = {});
     void SelectMoreToRevert(const std::vector<OBJHANDLE>& together);
     void MarkOnMap();
+    void PrintList();
 
     const Mode mode_;
     CTesseraDoc& document_;

@@ -7,6 +7,7 @@
 #include "gui/editing/lists/gdescerror.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/refusals.h"
+#include "gui/editing/lists/reportdlg.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/qttext.h"
@@ -215,4 +216,9 @@ void CGMultiEditObj::FollowFaults()
     else if (!selected_.empty())
         CGDescError::Follow(
             Analyse(document_.Database(), selected_.front(), ObjectDefinition | AnalysisPart::FreePoints));
+}
+
+void CGMultiEditObj::PrintList()
+{
+    CReportDlg(document_, selected_, this).exec();
 }

@@ -16,7 +16,7 @@ namespace {
 
 using Border = CQvReport::Border;
 
-constexpr std::string_view pageEnd = "</left>\n</body>\n</html>\n";
+constexpr std::string_view pageEnd = "</body>\n</html>\n";
 
 std::string Escaped(std::string_view text)
 {
@@ -83,7 +83,7 @@ std::string Head(std::string_view title)
            "<meta http-equiv='Content-Type' content='text/html; charset=windows-1250'>\n<title>" +
            Escaped(title) +
            "</title>\n<style> td {border:1px solid black;padding:0px 3px 0px 3px} </style>\n"
-           "<style> th {border:1px solid black;padding:0px 3px 0px 3px} </style>\n</head>\n<body>\n<left>\n";
+           "<style> th {border:1px solid black;padding:0px 3px 0px 3px} </style>\n</head>\n<body>\n";
 }
 
 // A new report goes before the end of the page's body. What is no page stays above as it is.
