@@ -1,6 +1,7 @@
 // Reports as web pages. What a caller passes is text, never markup.
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/textfile.h"
+#include "qvcommon/report/output/htmltext.h"
 #include "qvcommon/report/output/reportimages.h"
 #include "qvcommon/report/output/reporttext.h"
 #include "qvcommon/text/format.h"
@@ -18,41 +19,9 @@ using Border = CQvReport::Border;
 
 constexpr std::string_view pageEnd = "</body>\n</html>\n";
 
-std::string Escaped(std::string_view text)
-{
-    std::string result;
-    result.reserve(text.size());
-    for (const char character : text)
-        switch (character) {
-        case '&':
-            result += "&amp;";
-            break;
-        case '<':
-            result += "&lt;";
-            break;
-        case '>':
-            result += "&gt;";
-            break;
-        case '"':
-            result += "&quot;";
-            break;
-        case '\'':
-            result += "&#39;";
-            break;
-        case '\r':
-            break;
-        case '\n':
-            result += "<br>\n";
-            break;
-        default:
-            result += character;
-        }
-    return result;
-}
-
 std::string InStyle(std::string_view text, CQvReport::TextStyle style)
 {
-    std::string escaped = Escaped(text);
+    std::string escaped = EscapedHtml(text);
     switch (style) {
     case CQvReport::Bold:
         return "<b>" + escaped + "</b>";
@@ -81,7 +50,7 @@ std::string Head(std::string_view title)
 {
     return "<html>\n<head>\n<meta http-equiv='Content-Language' content='pl'>\n"
            "<meta http-equiv='Content-Type' content='text/html; charset=windows-1250'>\n<title>" +
-           Escaped(title) +
+           EscapedHtml(title) +
            "</title>\n<style> td {border:1px solid black;padding:0px 3px 0px 3px} </style>\n"
            "<style> th {border:1px solid black;padding:0px 3px 0px 3px} </style>\n</head>\n<body>\n";
 }
@@ -156,7 +125,7 @@ void HtmlReport::Table(CQvReport::TableStyle style, std::string_view caption, CQ
     body_.Append(openings[std::size_t(style)]);
     constexpr std::array sides = {"left", "center", "right"};
     if (!caption.empty())
-        body_.Append("<caption style='text-align:", sides[std::size_t(captionAllign)], "'>", Escaped(caption),
+        body_.Append("<caption style='text-align:", sides[std::size_t(captionAllign)], "'>", EscapedHtml(caption),
                      "</caption>\n");
 }
 
@@ -236,14 +205,14 @@ void HtmlReport::PutImage(const ReportImage& image)
     body_.AppendPlace(number);
     body_.Append("\" width=100%");
     if (!image.alternativeText.empty())
-        body_.Append(" alt=\"", Escaped(image.alternativeText), "\"");
+        body_.Append(" alt=\"", EscapedHtml(image.alternativeText), "\"");
     body_.Append("></img><br>\n");
 }
 
 void HtmlReport::PutSheet(std::string_view name)
 {
     EndTable();
-    body_.Append("<P style='page-break-before:always'>", Escaped(name), "</P>\n");
+    body_.Append("<P style='page-break-before:always'>", EscapedHtml(name), "</P>\n");
 }
 
 CQvError HtmlReport::ReadBody(const fs::path& file, const std::function<void(std::string_view)>& take)
