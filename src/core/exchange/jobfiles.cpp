@@ -1,14 +1,12 @@
 #include "core/exchange/jobfiles.h"
 
 #include "core/coretext.h"
-#include "core/exchange/batch/batchfile.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/fileformats.h"
 #include "core/exchange/filehead.h"
-#include "core/exchange/pointlist.h"
 #include "core/exchange/pqf/jobfile.h"
 #include "core/exchange/readinglog.h"
 #include "core/exchange/registersearch.h"
-#include "core/exchange/sorta/sortafile.h"
 #include "core/exchange/writecheck.h"
 #include "core/exchange/writeselection.h"
 #include "core/operationhost.h"
@@ -43,58 +41,13 @@ std::string CountsText(const qv::ReadingReport& report)
     return qv::FormatInserts(qv::CoreText(1316), report.loaded, report.found);
 }
 
-qv::OpenedJob ReadJob(const std::filesystem::path& path, const DatabaseSettings& settings,
-                      const qv::CodeSetChooser& chooseCodeSet, qv::OperationHost& host, qv::ReadingLog& log)
-{
-    switch (qv::GetFileFormatByExt(path)) {
-    case qv::JobFormat::Job:
-        return qv::ReadJobFile(path, settings, chooseCodeSet, host, log);
-    case qv::JobFormat::Export:
-        return qv::ReadSortaJob(path, qv::SortaKind::Pqv, settings, chooseCodeSet, host, log);
-    case qv::JobFormat::Sorta:
-        return qv::ReadSortaJob(path, qv::SortaKind::Stq, settings, chooseCodeSet, host, log);
-    case qv::JobFormat::Batch:
-        return qv::ReadBatchJob(path, settings, chooseCodeSet, host, log);
-    default:
-        return {nullptr, nullptr, false, UnknownFormat(path), {}};
-    }
-}
-
-qv::Result<qv::ReadingReport> ImportObjects(CGDatabase& database, const std::filesystem::path& path,
-                                            qv::OperationHost& host, qv::ReadingLog& log)
-{
-    switch (qv::GetFileFormatByExt(path)) {
-    case qv::JobFormat::Export:
-        return qv::ImportSorta(database, path, qv::SortaKind::Pqv, host, log);
-    case qv::JobFormat::Sorta:
-        return qv::ImportSorta(database, path, qv::SortaKind::Stq, host, log);
-    case qv::JobFormat::Batch:
-        return qv::ImportBatch(database, path, host, log);
-    case qv::JobFormat::Job:
-        return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
-    default:
-        return UnknownFormat(path);
-    }
-}
-
-CQvError SavePacked(const CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                    qv::OperationHost& host)
-{
-    qv::Result<qv::FilePieces> packed = qv::PackJob(database, path, options.selection, host);
-    if (packed.IsError())
-        return packed.error;
-    return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None);
-}
-
 // The register that lies beside the open job goes with it to another folder. Replacing another one there needs the
 // user's consent.
 CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveOptions& options,
                             qv::OperationHost& host)
 {
     using namespace qv;
-    const JobFormat format = GetFileFormatByExt(target);
-    if (!options.codeRegister || (format != JobFormat::Job && format != JobFormat::Export) ||
-        options.currentFile.empty())
+    if (!options.codeRegister || !FindFileFormat(target).takesRegister || options.currentFile.empty())
         return {};
     const std::filesystem::path registerFile = options.codeRegister->GetRegisterFile();
     if (!LiesBeside(registerFile, options.currentFile) || LiesBeside(registerFile, target))
@@ -109,26 +62,14 @@ CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveO
 
 } // namespace
 
-qv::JobFormat qv::GetFileFormatByExt(const std::filesystem::path& path)
-{
-    const std::string extension = ToLower(TextFromPath(path.extension()));
-    for (const auto& [known, format] : {std::pair{".pqf", JobFormat::Job},
-                                        {".pqv", JobFormat::Export},
-                                        {".stq", JobFormat::Sorta},
-                                        {".wsd", JobFormat::Batch},
-                                        {".eks", JobFormat::Batch},
-                                        {".txt", JobFormat::Points}})
-        if (extension == known)
-            return format;
-    // Autosaved copies are job files.
-    return extension.starts_with(".az") ? JobFormat::Job : JobFormat::Unknown;
-}
-
 qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                               const CodeSetChooser& chooseCodeSet, OperationHost& host)
 {
+    const FileFormat& format = FindFileFormat(path);
+    if (!format.open)
+        return {nullptr, nullptr, false, UnknownFormat(path), {}};
     ReadingLog log;
-    OpenedJob job = ReadJob(path, settings, chooseCodeSet, host, log);
+    OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
     CloseLog(log, job.database ? CountsText(job.report) : job.error.GetMessage(), path,
              job.codeRegister ? job.codeRegister->GetOffice() : 0, job.report, host);
     return job;
@@ -143,15 +84,17 @@ qv::Result<qv::FilePieces> qv::PackJobFile(const CGDatabase& database, const std
 CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
                          OperationHost& host)
 {
-    const JobFormat format = GetFileFormatByExt(path);
+    const FileFormat& format = FindFileFormat(path);
+    if (!format.write)
+        return UnknownFormat(path);
     SaveOptions options = given;
     std::vector<OBJHANDLE> selection;
     if (given.selection) {
-        selection = ExtendWriteSelection(
-            database, *given.selection, {given.withRelatedObjects, given.withVertexPoints || format == JobFormat::Job});
+        selection = ExtendWriteSelection(database, *given.selection,
+                                         {given.withRelatedObjects, given.withVertexPoints || format.holdsWholeJob});
         options.selection = selection;
     }
-    if (options.checksObjects && format == JobFormat::Batch)
+    if (options.checksObjects && !format.holdsRelations)
         if (CQvError refused = AskAboutRelations(database, options.selection, host); refused.IsError())
             return refused;
     if (options.checksObjects)
@@ -159,27 +102,19 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
             return refused;
     if (CQvError refused = KeepRegisterBeside(path, options, host); refused.IsError())
         return refused;
-    switch (format) {
-    case JobFormat::Job:
-        return NotSaved(path, SavePacked(database, path, options, host));
-    case JobFormat::Export:
-        return NotSaved(path, WriteSorta(database, path, SortaKind::Pqv, options, host));
-    case JobFormat::Sorta:
-        return NotSaved(path, WriteSorta(database, path, SortaKind::Stq, options, host));
-    case JobFormat::Batch:
-        return NotSaved(path, WriteBatch(database, path, options, host));
-    case JobFormat::Points:
-        return NotSaved(path, WritePointList(database, path, options));
-    default:
-        return UnknownFormat(path);
-    }
+    return NotSaved(path, format.write(database, path, options, host));
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,
                                              OperationHost& host)
 {
+    const FileFormat& format = FindFileFormat(path);
+    if (format.format == JobFormat::Job)
+        return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
+    if (!format.import)
+        return UnknownFormat(path);
     ReadingLog log;
-    Result<ReadingReport> outcome = ImportObjects(database, path, host, log);
+    Result<ReadingReport> outcome = format.import(database, path, host, log);
     const CQvError& error = outcome.error;
     CloseLog(log,
              error.IsError() ? Format("%s\nBłąd importu (%i). Nie wczytano żadnych obiektów."_pl, error.GetMessage(),

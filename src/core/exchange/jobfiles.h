@@ -1,4 +1,4 @@
-// Opening, saving and importing jobs; the format follows from the extension.
+// Opening, saving and importing jobs; the kind of file follows from the ending of its name.
 //
 // Opening makes a new register and a new database, so the job that is open stays as it is until the caller puts
 // the new one in its place. A failed import takes itself back.
@@ -20,17 +20,6 @@
 namespace qv {
 
 class OperationHost;
-
-enum class JobFormat
-{
-    Job,    // "pqf", the program's own
-    Export, // "pqv", of the centre's system
-    Sorta,  // "stq"
-    Batch,  // "wsd", "eks"
-    Points, // "txt"
-    Unknown,
-};
-JobFormat GetFileFormatByExt(const std::filesystem::path& path);
 
 // Asked when no code register lies beside a data file, with what the file says of it; nothing: the user gave up.
 struct CodeSetWish

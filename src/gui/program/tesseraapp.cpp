@@ -5,6 +5,7 @@
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/selectcodesetdlg.h"
+#include "gui/shell/services/filetypes.h"
 #include "gui/shell/splashscreen.h"
 #include "gui/shell/termination.h"
 #include "gui/shell/updatecheck.h"
@@ -31,16 +32,10 @@ namespace {
 
 constexpr std::string_view recentSection = "Recent File List";
 
-const std::vector<QvFileType>& SaveTypes()
-{
-    static const std::vector<QvFileType> types = {{u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
-                                                  {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s}};
-    return types;
-}
-
 std::filesystem::path AskSavePath(const std::filesystem::path& proposal)
 {
-    const auto answer = QvSaveFile({.title = u"Zapisz robotę jako"_s, .types = SaveTypes(), .proposed = proposal});
+    const auto answer = QvSaveFile(
+        {.title = u"Zapisz robotę jako"_s, .types = qv::FileTypesFor(qv::FileUse::SaveJob), .proposed = proposal});
     return answer ? answer->file : std::filesystem::path();
 }
 
@@ -219,12 +214,10 @@ void CTesseraApp::BeginJob()
 
 void CTesseraApp::AskForJob()
 {
-    const auto path = QvOpenFile({.title = u"Otwórz robotę"_s,
-                                  .types = {{u"Wszystkie pliki PLANORIS"_s, u"pqf *.pqv"_s},
-                                            {u"Pliki PLANORIS Orvex"_s, u"pqf"_s},
-                                            {u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
-                                            {u"Kopie automatyczne"_s, u"az?"_s}},
-                                  .proposed = Document().GetSettings().jobsFolder});
+    std::vector<QvFileType> types = qv::FileTypesFor(qv::FileUse::OpenJob);
+    types.insert(types.begin(), qv::AllOf(u"Wszystkie pliki PLANORIS"_s, qv::FileTypesFor(qv::FileUse::SaveJob)));
+    const auto path =
+        QvOpenFile({.title = u"Otwórz robotę"_s, .types = types, .proposed = Document().GetSettings().jobsFolder});
     if (path)
         OpenJob(*path);
 }
@@ -247,12 +240,10 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
 
 void CTesseraApp::ImportFile()
 {
-    const auto path = QvOpenFile({.title = u"Import"_s,
-                                  .types = {{u"Pliki eksportu w formacie PLANORIS V"_s, u"pqv"_s},
-                                            {u"Pliki SORTA w formacie PLANORIS"_s, u"stq"_s},
-                                            {u"Pliki wsadowe PLANORIS"_s, u"wsd *.eks"_s},
-                                            {u"Wszystkie pliki"_s, u""_s}},
-                                  .proposed = Document().GetSettings().jobsFolder});
+    std::vector<QvFileType> types = qv::FileTypesFor(qv::FileUse::Import);
+    types.push_back({u"Wszystkie pliki"_s, {}});
+    const auto path =
+        QvOpenFile({.title = u"Import"_s, .types = types, .proposed = Document().GetSettings().jobsFolder});
     if (!path)
         return;
     const bool wasEmpty = Database().GetWholeExtent().IsEmpty();

@@ -1,13 +1,14 @@
 #include "gui/shell/autosaver.h"
 
+#include "core/exchange/fileformats.h"
+
 #include <QtConcurrentRun>
 
 #include <algorithm>
-#include <array>
 
 namespace {
 
-constexpr std::array extensions = {".az$", ".az1", ".az2", ".az3", ".az4", ".az5", ".az6", ".az7", ".az8", ".az9"};
+const std::span<const std::string_view> extensions = qv::AutoSaveExtensions();
 
 std::filesystem::path CopyName(const std::filesystem::path& jobFile, std::size_t number)
 {
@@ -28,7 +29,8 @@ std::filesystem::path qv::NextAutoSaveName(const std::filesystem::path& jobFile)
 
 bool qv::IsAutoSaveName(const std::filesystem::path& file)
 {
-    return std::ranges::find(extensions, file.extension()) != extensions.end();
+    return std::ranges::any_of(
+        extensions, [&](std::string_view extension) { return file.extension() == "." + std::string(extension); });
 }
 
 std::filesystem::path qv::FindNewerCopy(const std::filesystem::path& jobFile, const std::filesystem::path& known)

@@ -1,6 +1,7 @@
 #include "gui/shell/tesseradoc.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/exchange/fileformats.h"
 #include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/errorlog.h"
@@ -221,8 +222,8 @@ CQvError CTesseraDoc::SaveJobAs(Checks checks)
     std::filesystem::path path = questions_.savePath(path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_);
     if (path.empty())
         return CQvError::Cancelled();
-    if (!path.has_extension())
-        path.replace_extension(".pqf");
+    if (!qv::FindFileFormat(path).offeredFor.Has(qv::FileUse::SaveJob))
+        path += ".pqf"; // "ul.Polna 5" is a good name, and a list of points is no job
     return SaveTo(path, checks);
 }
 

@@ -25,18 +25,23 @@ QStringList Filters(const std::vector<QvFileType>& types)
     return filters;
 }
 
-// The letters behind the last point. Numbers there belong to the name: "Działka 12.5".
 QString Extension(const QString& name)
 {
     const QString file = name.mid(name.lastIndexOf(u'/') + 1);
     const qsizetype point = file.lastIndexOf(u'.');
-    const QString extension = point > 0 ? file.mid(point + 1) : QString();
-    return std::ranges::all_of(extension, [](QChar letter) { return letter.isDigit(); }) ? QString() : extension;
+    return point > 0 ? file.mid(point + 1) : QString();
 }
 
-bool SameExtension(const QString& a, const QString& b)
+bool HasType(const QString& name, const QvFileType& type)
 {
-    return a.compare(b, Qt::CaseInsensitive) == 0;
+    const QString extension = Extension(name);
+    return !extension.isEmpty() && type.extension.split(u" *."_s).contains(extension, Qt::CaseInsensitive);
+}
+
+// What a typed name without an extension stands for.
+QString UsualExtension(const QvFileType& type)
+{
+    return type.extension.section(u' ', 0, 0);
 }
 
 void Begin(QFileDialog& dialog, const QvFileQuestion& question)
@@ -64,13 +69,6 @@ int ChosenType(const QFileDialog& dialog)
     return int(std::max<qsizetype>(0, dialog.nameFilters().indexOf(dialog.selectedNameFilter())));
 }
 
-// What a typed name without an extension stands for. A type may hold several: the first is the usual one.
-QString UsualExtension(const QvFileType& type)
-{
-    const QString first = type.extension.section(u' ', 0, 0);
-    return first.contains(u'?') ? QString() : first;
-}
-
 bool MayReplace(const QString& file)
 {
     return !QFileInfo::exists(file) ||
@@ -81,30 +79,27 @@ bool MayReplace(const QString& file)
 
 int qv::TypeOfName(const QString& name, const std::vector<QvFileType>& types)
 {
-    const QString extension = Extension(name);
-    const auto type = std::ranges::find_if(types, [&](const QvFileType& candidate) {
-        return !extension.isEmpty() && SameExtension(candidate.extension, extension);
-    });
+    const auto type =
+        std::ranges::find_if(types, [&](const QvFileType& candidate) { return HasType(name, candidate); });
     return type == types.end() ? 0 : int(type - types.begin());
 }
 
-QString qv::NameOfType(const QString& name, const QvFileType& type)
+QString qv::NameOfType(const QString& name, const std::vector<QvFileType>& types, int type)
 {
-    const QString extension = Extension(name);
-    const bool stays = extension.isEmpty() || type.extension.isEmpty() || SameExtension(extension, type.extension);
-    return stays ? name : name.chopped(extension.size()) + type.extension;
+    const QvFileType& wanted = types[std::size_t(type)];
+    const bool hasOther = HasType(name, types[std::size_t(TypeOfName(name, types))]) && !HasType(name, wanted);
+    return hasOther && !wanted.extension.isEmpty() ? name.chopped(Extension(name).size()) + UsualExtension(wanted)
+                                                   : name;
 }
 
 QString qv::FinalName(const QString& name, const std::vector<QvFileType>& types, int type)
 {
     if (types.empty() || types[std::size_t(type)].extension.isEmpty())
         return name;
-    const QvFileType& wanted = types[std::size_t(type)];
-    const QString extension = Extension(name);
-    if (extension.isEmpty())
-        return name + (name.endsWith(u'.') ? u""_s : u"."_s) + wanted.extension;
-    const bool isListed = SameExtension(types[std::size_t(TypeOfName(name, types))].extension, extension);
-    return isListed ? NameOfType(name, wanted) : name;
+    const QString final = NameOfType(name, types, type);
+    if (HasType(final, types[std::size_t(type)]))
+        return final;
+    return final + (final.endsWith(u'.') ? u""_s : u"."_s) + UsualExtension(types[std::size_t(type)]);
 }
 
 std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)
@@ -137,8 +132,7 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
         dialog.selectNameFilter(dialog.nameFilters()[qv::TypeOfName(qv::PathToQt(question.proposed), types)]);
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&] {
         if (const QStringList files = dialog.selectedFiles(); !files.isEmpty() && !QFileInfo(files.front()).isDir())
-            dialog.selectFile(
-                qv::NameOfType(QFileInfo(files.front()).fileName(), types[std::size_t(ChosenType(dialog))]));
+            dialog.selectFile(qv::NameOfType(QFileInfo(files.front()).fileName(), types, ChosenType(dialog)));
     });
     const qv::NormalCursor normalCursor;
     while (dialog.exec() == QDialog::Accepted) {

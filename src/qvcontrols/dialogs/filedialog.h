@@ -15,7 +15,7 @@ class QWidget;
 struct QvFileType
 {
     QString text;      // "Rysunek DXF"
-    QString extension; // "dxf"; empty for all files; a type for opening may list several: "pqf *.pqv"
+    QString extension; // "dxf"; empty for all files; several as "wsd *.eks", the usual one first
 };
 
 struct QvFileQuestion
@@ -50,9 +50,10 @@ namespace qv {
 
 // The type whose extension the name has, else the first one.
 int TypeOfName(const QString& name, const std::vector<QvFileType>& types);
-// What becomes of a typed name when the user switches to the type; a name without an extension stays.
-QString NameOfType(const QString& name, const QvFileType& type);
-// The name that is written. An extension that belongs to no type of the list is what the user wanted.
+// What becomes of a typed name when the user switches to a type: the ending of another type makes room for its own.
+QString NameOfType(const QString& name, const std::vector<QvFileType>& types, int type);
+// The name that is written. What follows the last point is part of the name ("ul.Polna 5"), unless a type of the list
+// ends so.
 QString FinalName(const QString& name, const std::vector<QvFileType>& types, int type);
 
 } // namespace qv

@@ -94,6 +94,20 @@ protected:
 
 } // namespace
 
+TEST_F(Saving, WritesAJobUnderAnyName)
+{
+    for (const auto& [typed, written] : {std::pair{"kopia.txt", "kopia.txt.pqf"},
+                                         {"kopia.stq", "kopia.stq.pqf"},
+                                         {"ul.Polna 5", "ul.Polna 5.pqf"},
+                                         {"dz. 5", "dz. 5.pqf"},
+                                         {"Kopia.PQF", "Kopia.PQF"}}) {
+        script.savePath = folder / typed;
+        EXPECT_FALSE(document.SaveJobAs().IsError());
+        EXPECT_EQ(document.GetPath(), folder / written);
+        EXPECT_EQ(PointsIn(folder / written), 2u) << written;
+    }
+}
+
 TEST_F(Saving, NoWorkIsLostWhateverGoesWrong)
 {
     enum Way

@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const std::vector<QvFileType> types = {
-    {u"Obraz PNG"_s, u"png"_s}, {u"Obraz JPEG"_s, u"jpg"_s}, {u"Wszystkie pliki"_s, u""_s}};
+    {u"Obraz PNG"_s, u"png"_s}, {u"Obraz JPEG"_s, u"jpg *.jpeg"_s}, {u"Wszystkie pliki"_s, u""_s}};
 
 } // namespace
 
@@ -26,9 +26,10 @@ TEST(FileNames, FollowTheType)
     EXPECT_EQ(qv::TypeOfName(u"plan.doc"_s, types), 0);
     EXPECT_EQ(qv::TypeOfName(u"plan"_s, types), 0);
 
-    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types[1]), u"plan.jpg"_s);
-    EXPECT_EQ(qv::NameOfType(u"plan"_s, types[1]), u"plan"_s);
-    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types[2]), u"plan.png"_s);
+    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types, 1), u"plan.jpg"_s);
+    EXPECT_EQ(qv::NameOfType(u"plan"_s, types, 1), u"plan"_s);
+    EXPECT_EQ(qv::NameOfType(u"ul.Polna"_s, types, 1), u"ul.Polna"_s);
+    EXPECT_EQ(qv::NameOfType(u"plan.png"_s, types, 2), u"plan.png"_s);
 
     struct Case
     {
@@ -36,10 +37,12 @@ TEST(FileNames, FollowTheType)
         int type;
         QString written;
     };
-    for (const Case& test : {Case{u"plan"_s, 1, u"plan.jpg"_s}, Case{u"plan."_s, 1, u"plan.jpg"_s},
-                             Case{u"plan.png"_s, 1, u"plan.jpg"_s}, Case{u"plan.PNG"_s, 0, u"plan.PNG"_s},
-                             Case{u"plan.old"_s, 0, u"plan.old"_s}, Case{u"a.b/plan"_s, 0, u"a.b/plan.png"_s},
-                             Case{u"Działka 12.5"_s, 0, u"Działka 12.5.png"_s}, Case{u"plan"_s, 2, u"plan"_s}})
+    for (const Case& test :
+         {Case{u"plan"_s, 1, u"plan.jpg"_s}, Case{u"plan."_s, 1, u"plan.jpg"_s}, Case{u"plan.png"_s, 1, u"plan.jpg"_s},
+          Case{u"plan.PNG"_s, 0, u"plan.PNG"_s}, Case{u"plan.txt"_s, 0, u"plan.txt.png"_s},
+          Case{u"a.b/plan"_s, 0, u"a.b/plan.png"_s}, Case{u"Działka 12.5"_s, 0, u"Działka 12.5.png"_s},
+          Case{u"ul.Polna 5"_s, 1, u"ul.Polna 5.jpg"_s}, Case{u"plan.jpeg"_s, 1, u"plan.jpeg"_s},
+          Case{u"plan"_s, 2, u"plan"_s}})
         EXPECT_EQ(qv::FinalName(test.typed, types, test.type), test.written);
 }
 
