@@ -269,7 +269,7 @@ CQvError WriteListReport(CQvReport& report, const CGDatabase& database, std::spa
                          const std::vector<CReportFld>& columns, const ListReportOptions& options,
                          std::string_view head, OperationHost& host)
 {
-    report.PutText(head);
+    report.PutText(head, {.lineBreak = false});
     if (!options.name.empty()) {
         report.PutText(options.name, {.style = CQvReport::Bold});
         report.PutText("");

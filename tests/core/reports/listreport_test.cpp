@@ -38,7 +38,7 @@ protected:
     {
         CQvReport report({}, style);
         qv::SilentHost host;
-        EXPECT_FALSE(qv::WriteListReport(report, database, objects, columns, options, "head", host).IsError());
+        EXPECT_FALSE(qv::WriteListReport(report, database, objects, columns, options, "head\n", host).IsError());
         return report.GetResult().value;
     }
 
