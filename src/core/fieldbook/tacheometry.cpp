@@ -241,3 +241,8 @@ qv::TacheometryResult qv::ComputeTacheometry(Observations& records, const CQvUcs
     }
     return result;
 }
+
+std::optional<double> qv::HorizontalLength(const REGISTERDATA_STC& record)
+{
+    return HorizontalDistance(record).value;
+}

@@ -20,4 +20,8 @@ struct TacheometryResult
 // error of an orientation, in grads, with which the points of a station are still computed.
 TacheometryResult ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit = {});
 
+// The horizontal length that a record measured, negative when the telescope was turned over; nothing when a slope lacks
+// its vertical value.
+std::optional<double> HorizontalLength(const REGISTERDATA_STC& record);
+
 } // namespace qv

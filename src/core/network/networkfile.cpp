@@ -1,0 +1,265 @@
+#include "core/network/networkfile.h"
+
+#include "core/network/networkentry.h"
+#include "qvcommon/files/linereader.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/trim.h"
+
+#include <optional>
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view withErrors = "_B";
+
+template <typename Row>
+std::string_view SectionOf()
+{
+    switch (TableOf<Row>) {
+    case NetworkTable::Directions:
+        return "KIERUNKI";
+    case NetworkTable::Traverses:
+        return "CIĄGI"_pl;
+    case NetworkTable::Angles:
+        return "KĄTY"_pl;
+    case NetworkTable::Edges:
+        return "AZYMUTY/BOKI";
+    default:
+        return "PUNKTY STAŁE"_pl;
+    }
+}
+
+template <typename Row>
+constexpr bool IsSight = std::is_base_of_v<NetworkSight, Row>;
+
+class Writer
+{
+public:
+    explicit Writer(const NetworkModel& model) : model_(model) {}
+
+    std::string Write(std::string_view title)
+    {
+        text_ = ';' + std::string(title) + '\n';
+        WriteRows(model_.Rows<DIRECTIONDATA_STC>());
+        WriteRows(model_.Rows<SEQUENCEDATA_STC>());
+        WriteRows(model_.Rows<ANGLEDATA_STC>());
+        WriteRows(model_.Rows<EDGEDATA_STC>());
+        WriteRows(model_.FixedPoints());
+        return std::move(text_);
+    }
+
+private:
+    template <typename Row>
+    void WriteHead()
+    {
+        text_ += '[' + std::string(SectionOf<Row>());
+        if (TableOf<Row> != NetworkTable::FixedPoints)
+            text_ += withErrors;
+        text_ += "]\n";
+        char separator = ';';
+        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+            text_ += separator;
+            text_ += field.inFile;
+            separator = ',';
+        }
+        text_ += '\n';
+    }
+
+    template <typename Row>
+    void WriteRows(const std::vector<Row>& rows)
+    {
+        if (rows.empty() || !model_.Has(TableOf<Row>))
+            return;
+        text_ += '\n';
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            if constexpr (IsSight<Row>) {
+                if (rows[i].isFirst || i == 0)
+                    WriteHead<Row>();
+                if (!rows[i].isFirst && i == 0)
+                    text_ += '\n'; // else the row would be read as a first one
+            } else if (i == 0) {
+                WriteHead<Row>();
+            }
+            WriteRow(rows[i]);
+        }
+    }
+
+    template <typename Row>
+    void WriteRow(const Row& row)
+    {
+        bool isFirst = true;
+        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+            if (!isFirst)
+                text_ += ',';
+            isFirst = false;
+            if (field.IsText())
+                text_ += row.*field.Text();
+            else if (const double value = row.*field.Value(); IsSet(value))
+                text_ += FormatGeneral(value);
+        }
+        text_ += '\n';
+    }
+
+    const NetworkModel& model_;
+    std::string text_;
+};
+
+std::vector<std::string_view> FieldsOfLine(std::string_view line)
+{
+    std::vector<std::string_view> fields;
+    while (true) {
+        const std::size_t comma = line.find(',');
+        fields.push_back(Trim(line.substr(0, comma)));
+        if (comma == std::string_view::npos)
+            return fields;
+        line.remove_prefix(comma + 1);
+    }
+}
+
+// Fixed points are read first: a network names many of them, and none becomes a computed point in between.
+class Reader
+{
+public:
+    Reader(NetworkModel& model, std::string_view text, const ConflictQuestion& ask)
+        : model_(model), text_(text), ask_(ask)
+    {
+    }
+
+    NetworkImport Read()
+    {
+        const bool isDone = ReadSections<CONSTPNT_STC>(result_.fixedPoints);
+        if (isDone)
+            ReadObservations();
+        return std::move(result_);
+    }
+
+private:
+    struct Section
+    {
+        std::string_view name;
+        bool hasErrors = false;
+        bool isStart = false; // no row stood in it yet
+
+        explicit Section(std::string_view line) : name(line.substr(1, line.size() - 2)), isStart(true)
+        {
+            hasErrors = name.ends_with(withErrors);
+            if (hasErrors)
+                name.remove_suffix(withErrors.size());
+        }
+    };
+
+    // Calls use(section, line) for the rows of all sections until it returns false.
+    template <typename Use>
+    bool VisitRows(Use use) const
+    {
+        LineReader lines(text_);
+        std::optional<Section> section;
+        for (std::string_view line; lines.Next(line);) {
+            line = Trim(line);
+            if (line.starts_with(';'))
+                continue;
+            if (line.starts_with('[')) {
+                section = line.size() > 1 && line.ends_with(']') ? std::optional<Section>(line) : std::nullopt;
+                continue;
+            }
+            if (!section)
+                continue;
+            if (!line.empty() && !use(*section, line))
+                return false;
+            section->isStart = false;
+        }
+        return true;
+    }
+
+    template <typename Row>
+    bool ReadSections(std::size_t& count)
+    {
+        return VisitRows([&](const Section& section, std::string_view line) {
+            return section.name != SectionOf<Row>() || TakeRow<Row>(section, line, count);
+        });
+    }
+
+    void ReadObservations()
+    {
+        VisitRows([&](const Section& section, std::string_view line) {
+            if (section.name == SectionOf<DIRECTIONDATA_STC>())
+                return TakeRow<DIRECTIONDATA_STC>(section, line, result_.directions);
+            if (section.name == SectionOf<SEQUENCEDATA_STC>())
+                return TakeRow<SEQUENCEDATA_STC>(section, line, result_.traverses);
+            if (section.name == SectionOf<ANGLEDATA_STC>())
+                return TakeRow<ANGLEDATA_STC>(section, line, result_.angles);
+            if (section.name == SectionOf<EDGEDATA_STC>())
+                return TakeRow<EDGEDATA_STC>(section, line, result_.edges);
+            return true;
+        });
+    }
+
+    template <typename Row>
+    bool TakeRow(const Section& section, std::string_view line, std::size_t& count)
+    {
+        if (!model_.Has(TableOf<Row>))
+            return true;
+        const std::optional<Row> row = ToRow<Row>(section, line);
+        return !row || Enter(*row, count);
+    }
+
+    // Nothing for a row that lacks a point number.
+    template <typename Row>
+    std::optional<Row> ToRow(const Section& section, std::string_view line) const
+    {
+        const std::vector<std::string_view> texts = FieldsOfLine(line);
+        Row row;
+        std::size_t next = 0;
+        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+            if (field.isError && !section.hasErrors)
+                continue;
+            const std::string_view text = next < texts.size() ? texts[next] : std::string_view();
+            ++next;
+            if (field.IsText())
+                row.*field.Text() = text;
+            else
+                row.*field.Value() = ParseReal(text).value_or(NotSet);
+            if (field.IsNumber() && text.empty())
+                return {};
+        }
+        if constexpr (IsSight<Row>)
+            row.isFirst = section.isStart;
+        return row;
+    }
+
+    template <typename Row>
+    bool Enter(const Row& row, std::size_t& count)
+    {
+        const NetworkChange change = EnterRow(model_, row, ask_);
+        count += change.outcome == NetworkChange::Outcome::Added;
+        if (change.outcome == NetworkChange::Outcome::Refused)
+            result_.refusal = change.text;
+        return change.IsDone();
+    }
+
+    NetworkModel& model_;
+    std::string_view text_;
+    const ConflictQuestion& ask_;
+    NetworkImport result_;
+};
+
+} // namespace
+
+bool NetworkImport::IsEmpty() const
+{
+    return fixedPoints + directions + traverses + angles + edges + computedPoints == 0;
+}
+
+std::string WriteNetworkData(const NetworkModel& model, std::string_view title)
+{
+    return Writer(model).Write(title);
+}
+
+NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const ConflictQuestion& ask)
+{
+    return Reader(model, text, ask).Read();
+}
+
+} // namespace qv

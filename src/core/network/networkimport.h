@@ -1,0 +1,20 @@
+// Takes observations and points of other files into a network.
+#pragma once
+
+#include "core/fieldbook/observation.h"
+#include "core/network/networkfile.h"
+
+namespace qv {
+
+// Stations with their sightings; lengths are made horizontal, and readings of the second face are turned to the first.
+NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& records, const ConflictQuestion& ask);
+
+enum class ImportedPoints
+{
+    Fixed,
+    Approximate
+};
+NetworkImport AddPoints(NetworkModel& model, const Observations& records, ImportedPoints kind,
+                        const ConflictQuestion& ask);
+
+} // namespace qv

@@ -1,0 +1,400 @@
+#include "core/network/networkpreparation.h"
+
+#include "core/coretext.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+enum Text
+{
+    RepeatedInRow = 1405,
+    NoFixedCoordinates = 1420,
+    NoLengthError = 1421,
+    NoAzimuthError = 1422,
+    NoAngleError = 1423,
+    NoDirectionError = 1424,
+    DifferentLengths = 1425,
+    DifferentAzimuths = 1426,
+    DifferentAngles = 1427,
+    NoApproximateCoordinates = 1565
+};
+
+constexpr double circle = 400; // grads
+constexpr double ccPerGrad = 10000;
+constexpr double usualLengthError = 0.01;
+constexpr double usualAngleError = 0.0005;
+
+double InCircle(double grads)
+{
+    const double rest = std::fmod(grads, circle);
+    return rest < 0 ? rest + circle : rest;
+}
+
+struct Observed
+{
+    std::array<std::size_t, 3> points{}; // as observed; the third one only of angles
+    double value = 0;
+    double error = 0;
+    NetworkRow row;
+};
+
+// One kind of observation while rows that say the same thing are joined. Turned round, an observation is the same one
+// with another value.
+struct ObservedKind
+{
+    std::size_t pointCount;
+    double resolution; // smaller differences come from rounding
+    double circle;     // of the value; 0 for lengths
+    double turn;       // what turning round adds; an angle becomes its rest to the circle
+    Text difference;
+
+    bool IsTurned(const Observed& one) const { return one.points[0] > one.points[pointCount - 1]; }
+    double Turned(double value) const
+    {
+        if (circle == 0)
+            return value;
+        return std::fmod(turn != 0 ? value + turn : circle - value, circle);
+    }
+    std::array<std::size_t, 3> KeyOf(const Observed& one) const
+    {
+        std::array<std::size_t, 3> key = one.points;
+        if (IsTurned(one))
+            std::swap(key[0], key[pointCount - 1]);
+        return key;
+    }
+    double ValueOf(const Observed& one) const { return IsTurned(one) ? Turned(one.value) : one.value; }
+    bool IsSame(const Observed& a, const Observed& b) const
+    {
+        const double difference = std::abs(ValueOf(a) - ValueOf(b));
+        const double least = circle == 0 ? difference : std::min(difference, circle - difference);
+        return std::llround(least / resolution) == 0;
+    }
+};
+
+constexpr ObservedKind lengths{2, 1e-6, 0, 0, DifferentLengths};
+constexpr ObservedKind azimuths{2, 1e-3, CcCircle, CcCircle / 2, DifferentAzimuths};
+constexpr ObservedKind angles{3, 1e-3, CcCircle, 0, DifferentAngles};
+
+class Preparation
+{
+public:
+    Preparation(NetworkModel& model, NetworkPurpose purpose, const NetworkReduction& reduction,
+                const std::function<bool(const std::string&)>& accept)
+        : model_(model), isAdjustment_(purpose == NetworkPurpose::Adjustment), reduction_(reduction), accept_(accept)
+    {
+    }
+
+    PreparedNetwork Run()
+    {
+        const bool isReady = TakePoints() && TakeEdges() && TakeDirections() && TakeTraverses() && TakeAngles() &&
+                             Merge(lengths, lengths_) && Merge(azimuths, azimuths_) && Merge(angles, angles_);
+        if (!isReady)
+            return {{}, std::move(fault_)};
+        for (const Observed& one : lengths_)
+            result_.distances.push_back({one.points[0], one.points[1], Reduced(one), one.error});
+        for (const Observed& one : azimuths_)
+            result_.azimuths.push_back({one.points[0], one.points[1], one.value, one.error});
+        for (const Observed& one : angles_)
+            result_.angles.push_back({one.points[0], one.points[1], one.points[2], one.value, one.error});
+        return {std::move(result_), {}};
+    }
+
+private:
+    bool Fail(std::string message, std::vector<NetworkRow> rows)
+    {
+        fault_ = {std::move(message), std::move(rows)};
+        return false;
+    }
+
+    bool TakePoints()
+    {
+        const std::vector<CONSTPNT_STC>& fixed = model_.FixedPoints();
+        for (std::size_t i = 0; i < fixed.size(); ++i) {
+            if (!IsSet(fixed[i].x) || !IsSet(fixed[i].y))
+                return Fail(Format(CoreText(NoFixedCoordinates), fixed[i].number), {{NetworkTable::FixedPoints, i}});
+            result_.points.push_back({fixed[i].number, {fixed[i].x, fixed[i].y}, true});
+            const auto count = static_cast<double>(i + 1);
+            middle_ = {middle_.x + (fixed[i].x - middle_.x) / count, middle_.y + (fixed[i].y - middle_.y) / count};
+        }
+        const std::vector<RESULT_STC>& computed = model_.ComputedPoints();
+        for (std::size_t i = 0; i < computed.size(); ++i) {
+            const CQvPoint2 place{computed[i].xApprox, computed[i].yApprox};
+            if (isAdjustment_ && place.IsNull())
+                return Fail(CoreText(NoApproximateCoordinates), {{NetworkTable::ComputedPoints, i}});
+            result_.points.push_back({computed[i].number, place});
+        }
+        return true;
+    }
+
+    bool FindPoint(const std::string& number, NetworkRow row, std::size_t& index)
+    {
+        if (const auto fixed = model_.FindFixed(number))
+            index = *fixed;
+        else if (const auto computed = model_.FindComputed(number))
+            index = model_.FixedPoints().size() + *computed;
+        else
+            return Fail(Format("%s, wiersz %i: nieznany punkt '%s'!"_pl, NameOf(row.table), row.row + 1, number),
+                        {row});
+        return true;
+    }
+
+    // The mean error of a row, or the usual one when the user accepts it.
+    template <typename Row>
+    bool CompleteError(std::size_t row, double Row::*error, Text question, double usual, bool& isAccepted,
+                       std::initializer_list<std::string_view> numbers)
+    {
+        const double present = model_.Rows<Row>()[row].*error;
+        if (!isAdjustment_ || (IsSet(present) && present != 0))
+            return true;
+        if (!isAccepted) {
+            const auto* number = numbers.begin();
+            const std::string text = numbers.size() == 2
+                                         ? Format(CoreText(question), number[0], number[1], usual)
+                                         : Format(CoreText(question), number[0], number[1], number[2], usual);
+            if (!accept_(text))
+                return Fail({}, {{TableOf<Row>, row}});
+            isAccepted = true;
+        }
+        model_.SetError(row, error, usual);
+        return true;
+    }
+
+    template <typename Row>
+    bool TakeLength(std::size_t row, double Row::*value, double Row::*error, const std::string& from,
+                    const std::string& to)
+    {
+        const double length = model_.Rows<Row>()[row].*value;
+        if (!IsSet(length) || (isAdjustment_ && length < 0))
+            return true;
+        Observed one{.value = length, .row = {TableOf<Row>, row}};
+        if (!CompleteError<Row>(row, error, NoLengthError, usualLengthError, acceptsLengths_, {from, to}) ||
+            !FindPoint(from, one.row, one.points[0]) || !FindPoint(to, one.row, one.points[1]))
+            return false;
+        return Take(lengths, lengths_, one, model_.Rows<Row>()[row].*error);
+    }
+
+    bool Take(const ObservedKind& kind, std::vector<Observed>& list, Observed one, double error)
+    {
+        if (one.points[0] == one.points[1] ||
+            (kind.pointCount == 3 && (one.points[0] == one.points[2] || one.points[1] == one.points[2])))
+            return Fail(CoreText(RepeatedInRow), {one.row});
+        one.error = IsSet(error) ? error : 0;
+        list.push_back(one);
+        return true;
+    }
+
+    bool TakeAngle(NetworkRow row, const std::array<std::string_view, 3>& numbers, double grads, double error)
+    {
+        Observed one{.value = InCircle(grads) * ccPerGrad, .row = row};
+        for (std::size_t i = 0; i < 3; ++i)
+            if (!FindPoint(std::string(numbers[i]), row, one.points[i]))
+                return false;
+        return Take(angles, angles_, one, IsSet(error) ? error * ccPerGrad : error);
+    }
+
+    bool TakeEdges()
+    {
+        if (!model_.Has(NetworkTable::Edges))
+            return true;
+        const std::vector<EDGEDATA_STC>& rows = model_.Rows<EDGEDATA_STC>();
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const EDGEDATA_STC& row = rows[i];
+            if (!TakeLength<EDGEDATA_STC>(i, &EDGEDATA_STC::length, &EDGEDATA_STC::lengthError, row.from, row.to))
+                return false;
+            if (!IsSet(row.azimuth))
+                continue;
+            Observed one{.value = InCircle(row.azimuth) * ccPerGrad, .row = {NetworkTable::Edges, i}};
+            if (!CompleteError<EDGEDATA_STC>(i, &EDGEDATA_STC::azimuthError, NoAzimuthError, usualAngleError,
+                                             acceptsAzimuths_, {row.from, row.to}) ||
+                !FindPoint(row.from, one.row, one.points[0]) || !FindPoint(row.to, one.row, one.points[1]) ||
+                !Take(azimuths, azimuths_, one, IsSet(row.azimuthError) ? row.azimuthError * ccPerGrad : 0))
+                return false;
+        }
+        return true;
+    }
+
+    // The first direction of a station is the left side of all its angles.
+    bool TakeDirections()
+    {
+        if (!model_.Has(NetworkTable::Directions))
+            return true;
+        const std::vector<DIRECTIONDATA_STC>& rows = model_.Rows<DIRECTIONDATA_STC>();
+        const DIRECTIONDATA_STC* station = nullptr;
+        const DIRECTIONDATA_STC* reference = nullptr;
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const DIRECTIONDATA_STC& row = rows[i];
+            if (row.isFirst) {
+                station = &row;
+                reference = nullptr;
+                continue;
+            }
+            if (!station)
+                continue;
+            if (!TakeLength<DIRECTIONDATA_STC>(i, &DIRECTIONDATA_STC::length, &DIRECTIONDATA_STC::lengthError,
+                                               station->number, row.number))
+                return false;
+            if (!IsSet(row.angle))
+                continue;
+            if (!CompleteError<DIRECTIONDATA_STC>(i, &DIRECTIONDATA_STC::angleError, NoDirectionError, usualAngleError,
+                                                  acceptsDirections_, {station->number, row.number}))
+                return false;
+            if (!reference) {
+                reference = &row;
+                continue;
+            }
+            const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
+            if (!TakeAngle({NetworkTable::Directions, i}, {reference->number, station->number, row.number},
+                           row.angle - reference->angle, error))
+                return false;
+        }
+        return true;
+    }
+
+    bool TakeTraverses()
+    {
+        if (!model_.Has(NetworkTable::Traverses))
+            return true;
+        const std::vector<SEQUENCEDATA_STC>& rows = model_.Rows<SEQUENCEDATA_STC>();
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            const SEQUENCEDATA_STC& row = rows[i];
+            const SEQUENCEDATA_STC& previous = rows[i - 1];
+            if (row.isFirst)
+                continue;
+            if (!TakeLength<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::length, &SEQUENCEDATA_STC::lengthError,
+                                              previous.number, row.number))
+                return false;
+            if (i + 1 == rows.size() || rows[i + 1].isFirst || !IsSet(row.angle))
+                continue;
+            const std::string& next = rows[i + 1].number;
+            if (!CompleteError<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::angleError, NoAngleError, usualAngleError,
+                                                 acceptsAngles_, {previous.number, row.number, next}) ||
+                !TakeAngle({NetworkTable::Traverses, i}, {previous.number, row.number, next}, row.angle,
+                           row.angleError))
+                return false;
+        }
+        return true;
+    }
+
+    bool TakeAngles()
+    {
+        const std::vector<ANGLEDATA_STC>& rows = model_.Rows<ANGLEDATA_STC>();
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const ANGLEDATA_STC& row = rows[i];
+            if (!TakeLength<ANGLEDATA_STC>(i, &ANGLEDATA_STC::lengthLC, &ANGLEDATA_STC::lengthLCError, row.left,
+                                           row.centre) ||
+                !TakeLength<ANGLEDATA_STC>(i, &ANGLEDATA_STC::lengthCP, &ANGLEDATA_STC::lengthCPError, row.centre,
+                                           row.right))
+                return false;
+            if (!IsSet(row.angle))
+                continue;
+            if (!CompleteError<ANGLEDATA_STC>(i, &ANGLEDATA_STC::angleError, NoAngleError, usualAngleError,
+                                              acceptsAngles_, {row.left, row.centre, row.right}) ||
+                !TakeAngle({NetworkTable::Angles, i}, {row.left, row.centre, row.right}, row.angle, row.angleError))
+                return false;
+        }
+        return true;
+    }
+
+    // Equal values count once, with the larger mean error; of two different ones nobody but the user knows the right.
+    bool Merge(const ObservedKind& kind, std::vector<Observed>& list)
+    {
+        std::ranges::stable_sort(list, {}, [&](const Observed& one) { return kind.KeyOf(one); });
+        std::vector<Observed> merged;
+        for (const Observed& one : list) {
+            if (merged.empty() || kind.KeyOf(merged.back()) != kind.KeyOf(one)) {
+                merged.push_back(one);
+                continue;
+            }
+            Observed& first = merged.back();
+            if (!kind.IsSame(first, one))
+                return FailForDifference(kind, first, one);
+            first.error = std::max(first.error, one.error);
+        }
+        list = std::move(merged);
+        return true;
+    }
+
+    bool FailForDifference(const ObservedKind& kind, const Observed& first, const Observed& second)
+    {
+        const auto name = [&](std::size_t i) -> std::string_view { return result_.points[kind.KeyOf(first)[i]].name; };
+        const std::string text = kind.pointCount == 2 ? Format(CoreText(kind.difference), name(0), name(1))
+                                                      : Format(CoreText(kind.difference), name(0), name(1), name(2));
+        const std::string where = Format("\n\n%s, wiersz %i\n%s, wiersz %i", NameOf(first.row.table), first.row.row + 1,
+                                         NameOf(second.row.table), second.row.row + 1);
+        return Fail(text + where, {first.row, second.row});
+    }
+
+    // Onto the ellipsoid. The adjustment itself brings lengths onto the map plane, at the places that it knows best.
+    double Reduced(const Observed& one) const
+    {
+        constexpr double earthRadius = 6378160;
+        double length = one.value;
+        if (length < 0)
+            return length; // a guess
+        if (!isAdjustment_)
+            length += reduction_.ucs.LenCorrection(PlaceBetween(one.points[0], one.points[1]), length);
+        return length - length * reduction_.terrainHeight / earthRadius;
+    }
+
+    // Near the fixed points, as long as nothing better is known.
+    CQvPoint2 PlaceBetween(std::size_t a, std::size_t b) const
+    {
+        const CQvPoint2& first = result_.points[a].position;
+        const CQvPoint2& second = result_.points[b].position;
+        if (first.IsNull() && second.IsNull())
+            return middle_;
+        return first.IsNull() ? second : second.IsNull() ? first : Middle(first, second);
+    }
+
+    NetworkModel& model_;
+    bool isAdjustment_;
+    const NetworkReduction& reduction_;
+    const std::function<bool(const std::string&)>& accept_;
+    QvNetwork result_;
+    CQvPoint2 middle_{0, 0}; // of the fixed points
+    std::vector<Observed> lengths_;
+    std::vector<Observed> azimuths_;
+    std::vector<Observed> angles_;
+    std::optional<NetworkFault> fault_;
+    bool acceptsLengths_ = false;
+    bool acceptsAzimuths_ = false;
+    bool acceptsAngles_ = false;
+    bool acceptsDirections_ = false;
+};
+
+} // namespace
+
+const char* NameOf(NetworkTable table)
+{
+    switch (table) {
+    case NetworkTable::FixedPoints:
+        return "Punkty stałe"_pl;
+    case NetworkTable::Directions:
+        return "Kierunki";
+    case NetworkTable::Traverses:
+        return "Ciągi"_pl;
+    case NetworkTable::Angles:
+        return "Kąty/Boki"_pl;
+    case NetworkTable::Edges:
+        return "Azymuty/Boki";
+    case NetworkTable::ComputedPoints:
+        return "Współrzędne obliczone"_pl;
+    }
+    return "";
+}
+
+PreparedNetwork PrepareObservations(NetworkModel& model, NetworkPurpose purpose, const NetworkReduction& reduction,
+                                    const std::function<bool(const std::string&)>& accept)
+{
+    return Preparation(model, purpose, reduction, accept).Run();
+}
+
+} // namespace qv

@@ -1,0 +1,114 @@
+#include "core/network/networkreport.h"
+
+#include "core/coretext.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+
+namespace qv {
+
+namespace {
+
+using Form = CQvReport::CellForm;
+
+constexpr Form leftHead{.across = CQvReport::Left, .isHeader = true};
+constexpr Form rightHead{.across = CQvReport::Right, .isHeader = true};
+const Form leftCell{.across = CQvReport::Left, .borders = CQvReport::Border::Sides};
+const Form rightCell{.across = CQvReport::Right, .borders = CQvReport::Border::Sides};
+
+template <typename Point>
+std::vector<Point> ByNumber(std::vector<Point> points)
+{
+    std::ranges::stable_sort(points, {}, [](const Point& point) { return NumberValue(point.number); });
+    return points;
+}
+
+class Writer
+{
+public:
+    Writer(CQvReport& report, const NetworkModel& model) : report_(report), decimals_(model.GetDecimals()) {}
+
+    void Observations(std::string_view heading, const std::vector<AdjustedRow>& rows,
+                      std::initializer_list<std::string_view> titles, bool isAngular)
+    {
+        if (rows.empty())
+            return;
+        const int decimals = isAngular ? decimals_.angles : decimals_.lengths;
+        Table(heading, titles, rightHead);
+        for (const AdjustedRow& row : rows) {
+            report_.Row();
+            for (const std::string& point : row.points)
+                if (!point.empty())
+                    report_.Cell(point, rightCell);
+            for (const double value : {row.observed, row.observedError, row.adjusted, row.adjustedError, row.correction,
+                                       row.correctionError})
+                report_.Cell(value, decimals, rightCell);
+        }
+    }
+
+    template <typename Point>
+    void Points(std::string_view heading, const std::vector<Point>& points,
+                std::initializer_list<std::string_view> titles, std::initializer_list<double Point::*> values)
+    {
+        if (points.empty())
+            return;
+        Table(heading, titles, leftHead);
+        for (const Point& point : ByNumber(points)) {
+            report_.Row();
+            report_.Cell(point.code, leftCell);
+            report_.Cell(point.number, rightCell);
+            for (double Point::*value : values)
+                report_.Cell(point.*value, decimals_.lengths, rightCell);
+        }
+    }
+
+private:
+    void Table(std::string_view heading, std::initializer_list<std::string_view> titles, const Form& first)
+    {
+        report_.PutText(heading);
+        report_.Table();
+        report_.Row(CQvReport::HeaderGrey);
+        for (const std::string_view& title : titles)
+            report_.Cell(title, &title == titles.begin() ? first : rightHead);
+    }
+
+    CQvReport& report_;
+    NetworkDecimals decimals_;
+};
+
+} // namespace
+
+void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkResults& results)
+{
+    Writer writer(report, model);
+    writer.Observations("\nKĄTY"_pl, results.angles,
+                        {"Nr (L)", "Nr (C)", "Nr (P)", "Kąt[g]"_pl, "mK[g]", "K wyr.[g]", "mK w.[g]", "V[g]", "mV[g]"},
+                        true);
+    writer.Observations("\nAZYMUTY", results.azimuths,
+                        {"Nr (P)", "Nr (K)", "Azymut[g]", "mA[g]", "A wyr.[g]", "mA w.[g]", "V[g]", "mV[g]"}, true);
+    writer.Observations("\nODLEGŁOŚCI"_pl, results.lengths,
+                        {"Nr (P)", "Nr (K)", "D[m]", "mD[m]", "D wyr.[m]", "mD w.[m]", "V[m]", "mV[m]"}, false);
+    writer.Points("\nPUNKTY STAŁE"_pl, model.FixedPoints(), {"Kod", "Nr", "X", "Y"},
+                  {&CONSTPNT_STC::x, &CONSTPNT_STC::y});
+    writer.Points("\nWSPÓŁRZĘDNE PRZYBLIŻONE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y"},
+                  {&RESULT_STC::xApprox, &RESULT_STC::yApprox});
+    writer.Points("\nWSPÓŁRZĘDNE WYRÓWNANE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y", "mX", "mY", "mp"},
+                  {&RESULT_STC::xAdjusted, &RESULT_STC::yAdjusted, &RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
+    if (const std::string text = LargestErrorText(model); !text.empty())
+        report.PutText(text);
+}
+
+std::string LargestErrorText(const NetworkModel& model)
+{
+    constexpr int textLargestError = 1436;
+    const RESULT_STC* worst = nullptr;
+    for (const RESULT_STC& point : model.ComputedPoints())
+        if (IsSet(point.mp) && (!worst || point.mp > worst->mp))
+            worst = &point;
+    if (!worst)
+        return {};
+    return Format(CoreText(textLargestError), model.GetDecimals().lengths, worst->mp, worst->number);
+}
+
+} // namespace qv

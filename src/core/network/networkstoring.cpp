@@ -1,0 +1,133 @@
+#include "core/network/networkstoring.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/checks/duplicates.h"
+#include "core/database/positioncheck.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/tokenizer.h"
+
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view otherNumber = "NRI";
+constexpr std::string_view ownNumber = "_number";
+constexpr std::string_view accuracyClass = "BLP";
+
+std::string_view NumberField(const CGDatabase& database, const CODESTC& code, PointNumber kind)
+{
+    return kind == PointNumber::OtherOrOwn && database.GetRegister().GetCodeFieldDef(otherNumber, &code) ? otherNumber
+                                                                                                         : ownNumber;
+}
+
+// The upper bound of a class described as "0.10 - 0.30".
+std::optional<double> UpperBound(std::string_view description)
+{
+    Tokenizer words(description);
+    std::vector<std::string_view> found;
+    while (const auto word = words.StrTokenize(" "))
+        if (!word->empty())
+            found.push_back(*word);
+    if (found.size() < 3 || !ParseReal(found[0]))
+        return {};
+    return ParseReal(found[2]);
+}
+
+// The first class that reaches to the error, else the widest one that is there.
+std::optional<std::string> AccuracyClass(const FIELDDEFSTC& field, double error)
+{
+    constexpr int hundredths = -2;
+    constexpr double rounding = 1e-9;
+    const double rounded = std::abs(GMRound(error, hundredths));
+    std::optional<std::string> last;
+    for (const FIELDVALUESTC& value : field.values) {
+        const auto bound = UpperBound(value.description);
+        if (!bound)
+            continue;
+        last = value.value;
+        if (*bound + rounding >= rounded)
+            return last;
+    }
+    return last;
+}
+
+MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointToStore& point,
+                   std::string_view jobNumber)
+{
+    MapObject object(code, point.position);
+    const FIELDDEFSTC* accuracy = database.GetRegister().GetCodeFieldDef(accuracyClass, &code);
+    if (accuracy && IsSet(point.error))
+        if (const auto value = AccuracyClass(*accuracy, point.error))
+            SetAttrValue(database, object, accuracyClass, *value);
+    SetAttrValue(database, object, NumberField(database, code, PointNumber::OtherOrOwn), point.number);
+    SetJobNumberAttr(database, object, jobNumber);
+    const JobData& job = database.GetJob();
+    SetAttrValue(database, object, "_s.Jednostka_ewidencyjna.n", job.cadastralUnit);
+    SetAttrValue(database, object, "_s.Obręb.n"_pl, job.cadastralPrecinct);
+    SetAttrValue(database, object, "_s.Arkusz_ewidencyjny.n", job.cadastralSheet);
+    return object;
+}
+
+} // namespace
+
+std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapObject& object, PointNumber number)
+{
+    const auto value = ObjGetAttrValue(object, NumberField(database, *object.code, number));
+    if (!value || value->empty())
+        return {};
+    return CONSTPNT_STC{object.code->name, *value, object.position.x, object.position.y};
+}
+
+std::optional<CQvPoint2> FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number,
+                                        PointNumber kind)
+{
+    const CODESTC* known = database.GetRegister().GetCodeByName(code);
+    if (!known)
+        return {};
+    const bool isOther = NumberField(database, *known, kind) == otherNumber;
+    const std::vector<OBJHANDLE> found = database.FindByNumber(*known, number, isOther);
+    if (found.empty())
+        return {};
+    return database.GetLiveObject(found.front())->position;
+}
+
+bool IsPointCode(const CGDatabase& database, std::string_view name)
+{
+    const CODESTC* code = database.GetRegister().GetCodeByName(name, CodeRight::Insert);
+    return code && (code->type == CodeType::Point || code->type == CodeType::Vertex);
+}
+
+StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing)
+{
+    StoredPoints result;
+    CGDatabase::Transaction transaction(database);
+    for (const PointToStore& point : points) {
+        const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+        if (!code) {
+            result.refused.push_back({point.number, CQvError("Nieprawidłowy kod."_pl, point.code)});
+            continue;
+        }
+        if (storing.skipSimilar && CheckPointExists(database, point.position).IsError()) {
+            result.skipped.push_back(point.number);
+            continue;
+        }
+        MapObject object = ToObject(database, *code, point, storing.jobNumber);
+        CQvError error = CheckObjectCoordinates(database, object);
+        if (!error.IsError() && !database.AddObject(std::move(object)))
+            error = CQvError("Nie można zapisać punktu w bazie."_pl);
+        if (error.IsError())
+            result.refused.push_back({point.number, error});
+        else
+            result.stored.push_back(point.number);
+    }
+    transaction.Commit();
+    return result;
+}
+
+} // namespace qv

@@ -1,0 +1,237 @@
+#include "core/network/networkcomputation.h"
+#include "core/network/networkimport.h"
+#include "core/network/networkreport.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/survey/network.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/ucs/geocentric.h"
+
+#include <cmath>
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Host : public qv::SilentHost
+{
+public:
+    qv::Answer Ask(std::string_view question, qv::Choices, qv::Answer) override
+    {
+        questions.emplace_back(question);
+        return answer;
+    }
+    std::vector<std::string> questions;
+    qv::Answer answer = qv::Answer::Yes;
+};
+
+class NetworkComputation : public testing::Test
+{
+protected:
+    NetworkComputation()
+    {
+        task.host = &host;
+        task.report = std::filesystem::temp_directory_path() / "network_test.txt";
+        std::filesystem::remove(task.report);
+    }
+    ~NetworkComputation() override { std::filesystem::remove(task.report); }
+
+    qv::PreparedNetwork Prepare(qv::NetworkPurpose purpose = qv::NetworkPurpose::Approximation)
+    {
+        return qv::PrepareObservations(model, purpose, task.reduction, [this](const std::string& question) {
+            return host.Ask(question, {}, {}) == qv::Answer::Yes;
+        });
+    }
+
+    qv::NetworkModel model;
+    qv::NetworkTask task;
+    Host host;
+    qv::NetworkResults results;
+};
+
+DIRECTIONDATA_STC Sight(std::string number, double direction = qv::NotSet, double length = qv::NotSet)
+{
+    DIRECTIONDATA_STC row;
+    row.isFirst = !qv::IsSet(direction) && !qv::IsSet(length);
+    row.number = number;
+    row.angle = direction;
+    row.length = length;
+    return row;
+}
+
+} // namespace
+
+TEST_F(NetworkComputation, DirectionsBecomeAnglesFromTheFirstOne)
+{
+    for (const DIRECTIONDATA_STC& row : {Sight("S"), Sight("A", 10), Sight("B", 110), Sight("C", 5)})
+        model.Add(row);
+    const qv::PreparedNetwork prepared = Prepare();
+    ASSERT_FALSE(prepared.fault);
+    ASSERT_EQ(prepared.network.angles.size(), 2u);
+    EXPECT_NEAR(prepared.network.angles[0].value, 1'000'000, 1e-6);
+    EXPECT_NEAR(prepared.network.angles[1].value, 3'950'000, 1e-6);
+}
+
+TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
+{
+    const auto add = [&](const char* from, const char* to, double azimuth) {
+        model.Add(EDGEDATA_STC{.from = from, .to = to, .azimuth = azimuth, .azimuthError = 0.001});
+    };
+    add("1", "2", 50.1234);
+    add("2", "1", 250.1234);
+    model.Add(ANGLEDATA_STC{.left = "1", .centre = "2", .right = "3", .angle = 100.1});
+    model.Add(ANGLEDATA_STC{.left = "3", .centre = "2", .right = "1", .angle = 299.9});
+    const qv::PreparedNetwork prepared = Prepare();
+    ASSERT_FALSE(prepared.fault);
+    EXPECT_EQ(prepared.network.azimuths.size(), 1u);
+    EXPECT_EQ(prepared.network.angles.size(), 1u);
+
+    add("4", "5", 50);
+    add("5", "4", 251);
+    const qv::PreparedNetwork different = Prepare();
+    ASSERT_TRUE(different.fault);
+    EXPECT_THAT(different.fault->message, HasSubstr("Azymuty/Boki, wiersz 4"));
+    EXPECT_THAT(different.fault->rows,
+                ElementsAre(qv::NetworkRow{qv::NetworkTable::Edges, 2}, qv::NetworkRow{qv::NetworkTable::Edges, 3}));
+}
+
+TEST_F(NetworkComputation, TraversesGiveSidesAndAnglesBetweenTheirPoints)
+{
+    const auto add = [&](const char* number, bool isStart) {
+        SEQUENCEDATA_STC row;
+        row.number = number;
+        row.isFirst = isStart;
+        row.angle = 200;
+        row.length = 100;
+        model.Add(row);
+    };
+    add("A", true);
+    add("B", false);
+    add("C", false);
+    add("D", true);
+    add("E", false);
+    const QvNetwork network = Prepare().network;
+    ASSERT_EQ(network.distances.size(), 3u);
+    ASSERT_EQ(network.angles.size(), 1u);
+    EXPECT_EQ(network.points[network.angles[0].centre].name, "B");
+}
+
+TEST_F(NetworkComputation, MissingMeanErrorsAreAskedForOnceAndEntered)
+{
+    model.AddFixed({"P", "1", 0, 0});
+    model.AddFixed({"P", "2", 0, 100});
+    for (const char* to : {"3", "4"})
+        model.Add(EDGEDATA_STC{.from = "1", .to = to, .length = 50});
+    model.SetApproximate(std::vector<CQvPoint2>{{50, 0}, {0, 50}});
+    EXPECT_FALSE(Prepare(qv::NetworkPurpose::Adjustment).fault);
+    ASSERT_EQ(host.questions.size(), 1u);
+    EXPECT_THAT(host.questions[0], HasSubstr("1 i 3\nCzy przyjąć wartość domyślną = '0.01' ?"_pl));
+    EXPECT_EQ(model.Rows<EDGEDATA_STC>()[1].lengthError, 0.01);
+
+    model.Add(EDGEDATA_STC{.from = "2", .to = "3", .length = 50});
+    host.answer = qv::Answer::No;
+    const auto refused = Prepare(qv::NetworkPurpose::Adjustment);
+    ASSERT_TRUE(refused.fault);
+    EXPECT_EQ(refused.fault->message, "");
+    EXPECT_THAT(refused.fault->rows, ElementsAre(qv::NetworkRow{qv::NetworkTable::Edges, 2}));
+}
+
+TEST_F(NetworkComputation, LengthsComeDownToTheEllipsoid)
+{
+    model.Add(EDGEDATA_STC{.from = "1", .to = "2", .length = 1000});
+    task.reduction.terrainHeight = 300;
+    EXPECT_NEAR(Prepare().network.distances[0].value, 999.9529645, 1e-6);
+}
+
+// Places and lengths on the ellipsoid: the projection must be applied once, neither twice nor never.
+TEST_F(NetworkComputation, FindsTrueCoordinatesInTheSystem1992)
+{
+    const CQvUcs ucs = CQvUcs::GetQvUcs("1992").value;
+    task.reduction.ucs = ucs;
+    const auto place = [&](double north, double east) {
+        return ucs.GeodesicBLH2XYZ({52 * 3600 + north, 19 * 3600 + east});
+    };
+    const auto length = [&](const CQvPoint2& a, const CQvPoint2& b) {
+        const auto from = qv::ToGeocentric({ucs.GeodesicXYZ2BLH(a)}, ucs.GetEllipsoid());
+        const auto to = qv::ToGeocentric({ucs.GeodesicXYZ2BLH(b)}, ucs.GetEllipsoid());
+        return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    };
+    // About 3 km near the central meridian, where a kilometre is 70 cm shorter on the map.
+    const std::vector<CQvPoint2> truth{place(0, 0), place(0, 150), place(95, 80), place(60, 10)};
+    for (std::size_t i = 0; i < 2; ++i)
+        model.AddFixed({"P", std::to_string(i), truth[i].x, truth[i].y});
+    for (std::size_t from = 0; from < 4; ++from) {
+        model.Add(Sight(std::to_string(from)));
+        for (std::size_t to = 0; to < 4; ++to) {
+            if (to == from)
+                continue;
+            const double azimuth = qv::AzimuthInCc(qv::Difference(truth[from], truth[to])) / 1e4;
+            const double measured = length(truth[from], truth[to]);
+            DIRECTIONDATA_STC sight = Sight(std::to_string(to), azimuth, std::round(measured * 1e6) / 1e6);
+            sight.angleError = 0.0005;
+            sight.lengthError = 0.01;
+            model.Add(sight);
+        }
+    }
+    const auto approximate = qv::ComputeApproximateCoordinates(model, task);
+    ASSERT_TRUE(approximate.IsDone()) << approximate.error.GetMessageExt();
+    EXPECT_NEAR(model.ComputedPoints()[0].xApprox, truth[2].x, 0.05);
+    const auto adjusted = qv::ComputeAdjustedCoordinates(model, task, results);
+    ASSERT_TRUE(adjusted.IsDone()) << adjusted.error.GetMessageExt();
+    for (std::size_t i = 0; i < 2; ++i) {
+        EXPECT_NEAR(model.ComputedPoints()[i].xAdjusted, truth[i + 2].x, 0.0005);
+        EXPECT_NEAR(model.ComputedPoints()[i].yAdjusted, truth[i + 2].y, 0.0005);
+    }
+    EXPECT_EQ(results.lengths.size(), 6u);
+    EXPECT_EQ(results.lengths.front().points[0], "0");
+    EXPECT_GT(std::filesystem::file_size(task.report), 1000u);
+
+    CQvReport report("Sieć"_pl, CQvReport::Style::Text);
+    qv::ReportNetwork(report, model, results);
+    EXPECT_THAT(report.GetResult().value, HasSubstr("Maksymalny błąd położenia"_pl));
+}
+
+TEST_F(NetworkComputation, AFailureLeavesWhatWasKnown)
+{
+    model.AddFixed({"P", "1", 0, 0});
+    model.Add(EDGEDATA_STC{.from = "1", .to = "2", .length = 50});
+    model.SetApproximate(std::vector<CQvPoint2>{{50, 0}});
+    const auto outcome = qv::ComputeApproximateCoordinates(model, task);
+    EXPECT_THAT(outcome.error.GetMessage(), HasSubstr("NAWIĄZANIA"_pl));
+    EXPECT_EQ(model.ComputedPoints()[0].xApprox, 50);
+    EXPECT_TRUE(model.IsInputChanged());
+}
+
+TEST_F(NetworkComputation, FieldBooksGiveHorizontalLengthsAndDirectionsOfTheFirstFace)
+{
+    const qv::Observations records{{.kind = RegisterKind::Station, .number = "S"},
+                                   {.kind = RegisterKind::Measured,
+                                    .distKind = RegisterDistance::Slope,
+                                    .vertKind = RegisterVertical::Zenith,
+                                    .number = "1",
+                                    .dist = "100",
+                                    .direction = "10",
+                                    .vert = "50"},
+                                   {.kind = RegisterKind::Measured,
+                                    .distKind = RegisterDistance::Slope,
+                                    .vertKind = RegisterVertical::Zenith,
+                                    .number = "2",
+                                    .dist = "100",
+                                    .direction = "210.5",
+                                    .vert = "350"},
+                                   {.kind = RegisterKind::Measured,
+                                    .distKind = RegisterDistance::Slope,
+                                    .number = "3",
+                                    .dist = "100",
+                                    .direction = "20"}};
+    const auto import = qv::AddFieldBookObservations(model, records, {});
+    EXPECT_EQ(import.directions, 4u);
+    const std::vector<DIRECTIONDATA_STC>& rows = model.Rows<DIRECTIONDATA_STC>();
+    EXPECT_TRUE(rows[0].isFirst);
+    EXPECT_NEAR(rows[1].length, 70.7107, 1e-4);
+    EXPECT_NEAR(rows[2].length, 70.7107, 1e-4);
+    EXPECT_NEAR(rows[2].angle, 10.5, 1e-9);
+    EXPECT_FALSE(qv::IsSet(rows[3].length));
+}
