@@ -4,6 +4,7 @@
 #include "gui/editing/lists/checkobjsdefdlg.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/objectstates.h"
+#include "gui/fieldbook/greadregisterfile.h"
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
 #include "gui/shell/configuration.h"
@@ -26,4 +27,5 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterMultiEditObj(place);
     RegisterObjectAnalysis(place);
     RegisterCodeChange(place);
+    RegisterFieldBook(place);
 }

@@ -1,0 +1,191 @@
+#include "gui/fieldbook/gdataregister.h"
+
+#include "core/database/positioncheck.h"
+#include "gui/register/gselectcode.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcommon/text/trim.h"
+#include "qvcommon/text/valuetests.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QComboBox>
+#include <QEvent>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int DialogNumber = 158;
+constexpr std::size_t NumberLength = 16;
+
+// The comma of the numeric keypad is as good as a point.
+std::string NumberText(const QString& typed)
+{
+    std::string text(StrTrim(FromQt(typed)));
+    if (!qv::NumberIn(text))
+        std::ranges::replace(text, ',', '.');
+    return text;
+}
+
+const CODESTC* FindCode(const CGCodeRegister& codes, std::string_view typed)
+{
+    if (IsDigitsOnly(typed))
+        if (const CODESTC* code = codes.GetCodeByNumber(static_cast<int>(qv::LeadingInteger(typed)), CodeRight::Insert))
+            return code;
+    return codes.GetCodeByName(typed, CodeRight::Insert);
+}
+
+} // namespace
+
+CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
+                               QWidget* parent)
+    : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent, Command::FieldBook), document_(document),
+      record_(record), offered_(offered), checkedCode_(record.code)
+{
+    LayOut();
+}
+
+QLineEdit* CGDataRegister::MakeText(const char* name, std::string& value, RegisterField field, std::size_t length)
+{
+    auto* edit = Make<QLineEdit>(name);
+    edit->setEnabled(offered_.Has(field));
+    return Fields().Text(edit, value, {.maxLength = static_cast<int>(length)});
+}
+
+// Kept as it was typed. An empty one is a missing value.
+QLineEdit* CGDataRegister::MakeNumber(const char* name, std::string& value, RegisterField field)
+{
+    auto* edit = Make<QLineEdit>(name);
+    edit->setEnabled(offered_.Has(field));
+    edit->setMaxLength(NumberLength);
+    Fields().Add(
+        edit, [edit, &value] { edit->setText(ToQt(StrTrim(value))); },
+        [edit, &value]() -> qv::Binder::Reading {
+            std::string text = NumberText(edit->text());
+            if (!text.empty() && text != value && !qv::NumberIn(text))
+                return {u"To nie jest liczba."_s};
+            return {{}, [text, &value] { value = text; }};
+        });
+    return edit;
+}
+
+template <typename Kind>
+QComboBox* CGDataRegister::MakeChoice(const char* name, Kind& value, RegisterField field,
+                                      const std::vector<std::pair<QString, Kind>>& items)
+{
+    auto* list = Make<QComboBox>(name);
+    list->setEnabled(offered_.Has(field));
+    list->addItem({}, qv::ItemData(Kind())); // none
+    return Fields().Choice(list, value, items);
+}
+
+void CGDataRegister::LayOut()
+{
+    qv::Form form(this);
+    const QList<qv::Form> halves = form.Columns(2);
+    qv::Form left = halves[0];
+    qv::Form right = halves[1];
+    using enum RegisterField;
+    left.Row(u"&Obiekt:"_s, MakeChoice<RegisterKind>("kind", record_.kind, Kind,
+                                                     {{u"Punkt pomiarowy"_s, RegisterKind::Measured},
+                                                      {u"Stanowisko tachimetryczne"_s, RegisterKind::Station},
+                                                      {u"Punkt nawiązania"_s, RegisterKind::Reference}}));
+    code_ = MakeText("code", record_.code, Code, REGISTERDATA_STC::CodeLength);
+    auto* choose = Make<QPushButton>("chooseCode", u"&Kod..."_s);
+    choose->setEnabled(offered_.Has(Code));
+    choose->setAutoDefault(false);
+    left.Row(u"Ko&d:"_s, code_, choose);
+    left.Row(u"&Numer:"_s, MakeText("number", record_.number, Number, REGISTERDATA_STC::NumberLength));
+    left.Row(u"&Rodzaj odległości:"_s,
+             MakeChoice<RegisterDistance>("distKind", record_.distKind, DistKind,
+                                          {{u"Odległość zredukowana"_s, RegisterDistance::Horizontal},
+                                           {u"Odległość niezredukowana"_s, RegisterDistance::Slope}}));
+    left.Row(u"Od&ległość [m]:"_s, MakeNumber("dist", record_.dist, Dist));
+    left.Row(u"K&ierunek [g]:"_s, MakeNumber("direction", record_.direction, Direction));
+    left.Row(u"&Typ danych:"_s, MakeChoice<RegisterVertical>("vertKind", record_.vertKind, VertKind,
+                                                             {{u"Przewyższenie"_s, RegisterVertical::HeightDifference},
+                                                              {u"Kąt zenitalny"_s, RegisterVertical::Zenith},
+                                                              {u"Kąt pionowy"_s, RegisterVertical::Elevation}}));
+    left.Row(u"W&artość [m, g]:"_s, MakeNumber("vert", record_.vert, Vert));
+
+    right.Row(u"Wys. l&ustra [m]:"_s, MakeNumber("targetHeight", record_.targetHeight, TargetHeight));
+    right.Row(u"Wys. in&strum. [m]:"_s, MakeNumber("instrHeight", record_.instrHeight, InstrHeight));
+    x_ = MakeNumber("x", record_.x, X);
+    y_ = MakeNumber("y", record_.y, Y);
+    right.Row(u"&X:"_s, x_);
+    right.Row(u"&Y:"_s, y_);
+    right.Row(u"&Wysokość:"_s, MakeNumber("h", record_.h, H));
+    right.Row(u"&Zapisz Wysokość do:"_s,
+              MakeChoice<RegisterHeight>("heightSource", record_.heightSource, HeightSource,
+                                         {{u"współrzędnej H i Rzędnej górnej"_s, RegisterHeight::HAndUpper},
+                                          {u"współrzędnej H"_s, RegisterHeight::H},
+                                          {u"Rzędnej górnej"_s, RegisterHeight::Upper},
+                                          {u"Rzędnej dolnej"_s, RegisterHeight::Lower}}));
+    form.Buttons({MakeOk(), MakeCancel()});
+
+    x_->installEventFilter(this);
+    y_->installEventFilter(this);
+    connect(code_, &QLineEdit::editingFinished, this, &CGDataRegister::CheckCode);
+    connect(choose, &QPushButton::clicked, this, &CGDataRegister::ChooseCode);
+}
+
+// An empty coordinate begins like the last one that was typed.
+bool CGDataRegister::eventFilter(QObject* control, QEvent* event)
+{
+    auto* edit = control == x_ ? x_ : y_;
+    if (event->type() == QEvent::FocusIn && edit->text().isEmpty())
+        edit->setText(ToQt((edit == x_ ? document_.GetXEntryPrefix() : document_.GetYEntryPrefix()).value_or("")));
+    return CGDialog::eventFilter(control, event);
+}
+
+void CGDataRegister::CheckCode()
+{
+    const std::string typed = FromQt(code_->text().trimmed());
+    if (typed.empty() || typed == checkedCode_ || findChild<QPushButton*>(u"cancel"_s)->hasFocus())
+        return;
+    checkedCode_ = typed;
+    const CODESTC* code = FindCode(document_.Register(), typed);
+    if (code && code->type == CodeType::Point) {
+        checkedCode_ = code->name;
+        code_->setText(ToQt(code->name));
+        return;
+    }
+    QvMessageBox(u"Błędny kod obiektu punktowego."_s, {.icon = QvIcon::Warning, .parent = this});
+    code_->setFocus();
+    code_->selectAll();
+}
+
+void CGDataRegister::ChooseCode()
+{
+    CGSelectCode catalogue(document_.Register(),
+                           {.kinds = {static_cast<int>(ObjectKind::Point)},
+                            .rights = CodeRight::Insert,
+                            .proposed = FindCode(document_.Register(), FromQt(code_->text().trimmed()))},
+                           this);
+    if (catalogue.exec() != Accepted || !catalogue.GetSelectedCode())
+        return;
+    checkedCode_ = catalogue.GetSelectedCode()->name;
+    code_->setText(ToQt(checkedCode_));
+}
+
+CQvError CGDataRegister::Apply()
+{
+    if (!record_.x.empty())
+        document_.SetLastX(record_.x);
+    if (!record_.y.empty())
+        document_.SetLastY(record_.y);
+    const auto x = qv::NumberIn(record_.x);
+    const auto y = qv::NumberIn(record_.y);
+    const bool isPlaceTyped = offered_.Has(RegisterField::X) && x && y;
+    if (const CQvError error = isPlaceTyped ? CheckPointInUcs(document_.Database(), {*x, *y}) : CQvError();
+        error.IsError()) {
+        qv::LeadTo(x_);
+        return CQvError(error).SetErrFileAndLine();
+    }
+    return {};
+}

@@ -1,0 +1,198 @@
+// A surveyor's way through the window: load, look, correct, compute, store, read the report.
+#include "../../core/fieldbook/surveys.h"
+#include "../shell/shellfixture.h"
+#include "gui/fieldbook/greadregisterfile.h"
+#include "gui/fieldbook/observationlist.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+#include <fstream>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class FieldBookWindow : public testing::Test
+{
+protected:
+    FieldBookWindow()
+    {
+        EXPECT_FALSE(document.OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        DocumentSettings changed = document.GetSettings();
+        changed.jobsFolder = Folder();
+        document.SetSettings(changed);
+    }
+
+    std::filesystem::path Folder() const { return qv::PathFromQt(folder.path()); }
+
+    // As GTS-700 writes it, within the area of the job.
+    static std::string Book()
+    {
+        return "UNITS M,G\nSTN S1,1.500,\nXYZ 5701000.000,6498000.000,100.000\nBKB R1,,10.0000\n"
+               "XYZ 5701000.000,6498100.000,100.000\nSS 101,1.500,GUPGZA\nSD 60.0000,100.0000,50.000\n"
+               "SS 102,1.500,\nSD 110.0000,100.0000,20.000\n";
+    }
+
+    void Write(const char* name, const std::string& text) const { std::ofstream(Folder() / name) << text; }
+
+    void Load(CGReadRegisterFile& window, const char* format, const char* name) const
+    {
+        auto* formats = window.findChild<QComboBox*>(u"format"_s);
+        formats->setCurrentIndex(formats->findText(QString::fromLatin1(format)));
+        emit formats->activated(formats->currentIndex());
+        auto* file = window.findChild<QLineEdit*>(u"file"_s);
+        file->setText(folder.filePath(QString::fromLatin1(name)));
+        emit file->editingFinished();
+    }
+
+    static void Press(CGReadRegisterFile& window, const char* button)
+    {
+        window.findChild<QPushButton*>(QString::fromLatin1(button))->click();
+    }
+
+    static std::string Cell(CGReadRegisterFile& window, int row, int column)
+    {
+        return window.findChild<ObservationList*>()->GetDisplayInfo(row, column).text;
+    }
+
+    // The user fills the fields of the dialog that the button opens.
+    static void Edit(CGReadRegisterFile& window, const char* button,
+                     std::vector<std::pair<const char*, QString>> fields)
+    {
+        QTimer::singleShot(0, &window, [&] {
+            auto* dialog = qobject_cast<CGDataRegister*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            EXPECT_THAT(qv::test::CutOffTexts(*dialog), IsEmpty());
+            for (const auto& [name, text] : fields)
+                dialog->findChild<QLineEdit*>(QString::fromLatin1(name))->setText(text);
+            dialog->accept();
+        });
+        Press(window, button);
+    }
+
+    const qv::test::OwnSettings settings;
+    QTemporaryDir folder;
+    qv::test::BoxAnswers boxes;
+    qv::test::Script script;
+    CTesseraDoc document{script.Questions()};
+};
+
+} // namespace
+
+TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
+{
+    Write("survey.gts7", Book());
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "survey.gts7");
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    auto* list = window.findChild<ObservationList*>();
+    EXPECT_EQ(list->GetRowCount(), 5) << "four observations and the empty row";
+    EXPECT_FALSE(window.findChild<QPushButton*>(u"ok"_s)->isEnabled());
+
+    Press(window, "compute");
+    EXPECT_EQ(Cell(window, 2, 8), "5700964.65");
+    EXPECT_THAT(qv::test::CutOffTexts(window), IsEmpty());
+
+    Press(window, "ok");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("kodów"))) << "102 has no code";
+    EXPECT_TRUE(window.isVisible());
+    boxes.texts.clear();
+
+    list->SetSelected({3});
+    Edit(window, "change", {{"code", u"GUPGZA"_s}, {"dist", u"20,5"_s}});
+    EXPECT_EQ(Cell(window, 3, 4), "20.5");
+    Press(window, "compute");
+    Press(window, "ok");
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_FALSE(window.isVisible());
+
+    const CODESTC& code = *document.Register().GetCodeByName("GUPGZA");
+    EXPECT_THAT(document.Database().FindByNumber(code, "101"), SizeIs(1));
+    EXPECT_THAT(document.Database().FindByNumber(code, "102"), SizeIs(1));
+    EXPECT_TRUE(document.IsModified());
+
+    std::string report;
+    for (const auto& entry : std::filesystem::directory_iterator(Folder()))
+        if (entry.path().extension() == ".html") {
+            EXPECT_FALSE(qv::ReadWholeFile(entry.path(), report).IsError());
+        }
+    EXPECT_THAT(report, HasSubstr("Topcon GTS-700"));
+    EXPECT_THAT(report, HasSubstr("5700964.65"));
+}
+
+TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
+{
+    Write("survey.gts7", Book());
+    Write("points.txt", "1 5701000 6498000\nx\n2 5701010 6498000 100\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Numer   X   Y   H", "points.txt");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Pominięto 1 ")));
+    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
+
+    Load(window, "Numer   X   Y   H", "survey.gts7");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie wczytano żadnych danych"));
+    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
+    Load(window, "Geodimeter", "missing.dat");
+    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
+}
+
+TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
+{
+    Write("points.txt", "GUPGZA;1;5701000;6498000\nGUPGZA;2;1;2\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Kod Numer X Y H", "points.txt");
+    Press(window, "compute");
+    Press(window, "ok");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Nie zapisano punktów: 1")));
+    EXPECT_TRUE(window.isVisible());
+    boxes.texts.clear();
+    boxes.answer = QvButton::Yes;
+    window.reject();
+    EXPECT_THAT(boxes.texts, IsEmpty()) << "nothing typed gets lost";
+    EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"), SizeIs(1));
+}
+
+TEST_F(FieldBookWindow, TypedObservationsAreNotThrownAwayUnasked)
+{
+    CGReadRegisterFile window(document);
+    window.show();
+    Edit(window, "add", {{"number", u"7"_s}});
+    EXPECT_EQ(Cell(window, 0, 2), "7");
+    boxes.answer = QvButton::No;
+    window.reject();
+    EXPECT_TRUE(window.isVisible());
+    boxes.answer = QvButton::Yes;
+    window.reject();
+    EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(FieldBookWindow, LooksRightInEveryTextSize)
+{
+    Write("survey.gts7", Book());
+    EXPECT_THAT(qv::test::CheckLook(u"fieldbook"_s,
+                                    [&] {
+                                        auto window = std::make_unique<CGReadRegisterFile>(document);
+                                        Load(*window, "Topcon GTS-700", "survey.gts7");
+                                        Press(*window, "compute");
+                                        return window;
+                                    }),
+                IsEmpty());
+    const REGISTERDATA_STC record{.kind = RegisterKind::Measured, .code = "GUPGZA", .number = "101"};
+    EXPECT_THAT(
+        qv::test::CheckLook(u"fieldbook-record"_s,
+                            [&] { return std::make_unique<CGDataRegister>(document, record, RegisterField::All); }),
+        IsEmpty());
+}
