@@ -205,6 +205,13 @@ void CTesseraView::contextMenuEvent(QContextMenuEvent* event)
 
 void CTesseraView::keyPressEvent(QKeyEvent* event)
 {
+    const qv::VIEW_COMMAND* top = IsWaiting() ? nullptr : commands_.Top();
+    const bool enters =
+        event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Space;
+    if (top && top->takesEnter && enters) {
+        commands_.Click({.isEntered = true});
+        return;
+    }
     switch (event->key()) {
     case Qt::Key_Left:
         Step(0, -1);

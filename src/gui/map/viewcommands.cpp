@@ -63,8 +63,10 @@ void ViewCommandStack::Pop()
 
 void ViewCommandStack::DropOrphans()
 {
-    Take([](const VIEW_COMMAND& command) {
-        return !command.owner.object && (command.owner.clicked || command.owner.ended);
+    // A QPointer to a widget still holds while the widget says that it goes.
+    Take([gone = sender()](const VIEW_COMMAND& command) {
+        return (!command.owner.object || command.owner.object == gone) &&
+               (command.owner.clicked || command.owner.ended);
     });
     emit changed();
 }

@@ -65,7 +65,8 @@ constexpr bool PicksPoint(ViewMode mode)
 struct ViewClick
 {
     CQvPoint2 position;
-    CQvRect window; // for a click the pick square around it
+    CQvRect window;         // for a click the pick square around it
+    bool isEntered = false; // Enter in place of a click, for who takes it
 };
 
 // Who asked for a pick. `ended` is called exactly once, whichever way the pick ends, unless the owner is gone by then.
@@ -85,6 +86,7 @@ struct VIEW_COMMAND
     // Moves with the pointer, given for a pointer at the start; a label turns, given for a pointer north of it.
     QvPoints2 shape = {};
     PickOwner owner = {};
+    bool takesEnter = false; // Enter and Space are an answer, no end
 };
 
 class ViewCommandStack : public QObject

@@ -1,6 +1,6 @@
 #include "gui/editing/lists/gmultieditobj.h"
 
-#include "gui/editing/record/recordmoredlg.h"
+#include "gui/shell/services/recordmoredlg.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"

@@ -1,6 +1,6 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
 #include "gui/editing/selection/selectobjsdlg.h"
-#include "gui/editing/selection/selectsingleobjdlg.h"
+#include "gui/picks/selectsingleobjdlg.h"
 #include "gui/map/selection.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcontrols/dialogs/errordlg.h"

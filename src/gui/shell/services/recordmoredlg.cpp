@@ -1,4 +1,4 @@
-#include "gui/editing/record/recordmoredlg.h"
+#include "gui/shell/services/recordmoredlg.h"
 
 #include "core/attributes/objectdetails.h"
 #include "qvcontrols/lists/qvlistctrlex.h"

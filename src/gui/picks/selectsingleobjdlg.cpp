@@ -1,7 +1,7 @@
-#include "gui/editing/selection/selectsingleobjdlg.h"
+#include "gui/picks/selectsingleobjdlg.h"
 
-#include "gui/editing/record/recordmoredlg.h"
 #include "gui/shell/services/objectlist.h"
+#include "gui/shell/services/recordmoredlg.h"
 
 #include <QPushButton>
 

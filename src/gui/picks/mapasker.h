@@ -1,0 +1,109 @@
+// The questions that windows and commands ask on the map; see mapsteps.h. Every answer is empty when the user gave up
+// with Escape, began something else, or closed the job.
+#pragma once
+
+#include "core/selection/areaselection.h"
+#include "gui/picks/mapsteps.h"
+#include "gui/picks/pickedpoint.h"
+#include "gui/shell/workplace.h"
+
+#include <QPointer>
+
+#include <optional>
+#include <vector>
+
+namespace qv {
+
+struct PlaceAsk
+{
+    QString prompt;
+    CQvPoint2 from = {};     // where a rubber band begins
+    QString otherValue = {}; // that may be typed instead, a radius say
+    QvPoints2 shape = {};    // moves with the pointer, given for a pointer at `from`
+    bool takesEnter = false; // Enter and Space are an answer, too
+};
+
+struct PlaceAnswer
+{
+    CQvPoint2 place = {}; // not set: Enter, or the other value
+    double otherValue = 0;
+    bool isEntered = false;
+};
+
+// What of the map an answer may be.
+struct ObjectFilter
+{
+    std::uint32_t codeTypes = 31; // bits of CodeType; 31: everything but plain vertex points
+    std::vector<int> codes = {};  // by number; empty: all
+    CodeRights rights = {};       // the user is told when they are missing
+};
+
+struct PointAsk
+{
+    QString prompt;
+    CQvPoint2 from = {};
+    ObjectFilter filter = {.codeTypes = 1 | 64};
+    bool takesPlaces = true; // false: only points that are there
+};
+
+struct ObjectAsk
+{
+    QString prompt;
+    ObjectFilter filter = {};
+};
+
+class MapAsker
+{
+public:
+    // The questions end with their owner.
+    MapAsker(Workplace& place, QObject* owner) : place_(&place), owner_(owner) {}
+    explicit MapAsker(Workplace& place) : MapAsker(place, &place) {}
+
+    // A place as the user's way of picking points gives it: free, snapped or typed.
+    MapQuestion<std::optional<PlaceAnswer>> PickPlace(PlaceAsk ask) const;
+    // A point of the map where one lies under the click, else the place.
+    MapQuestion<std::optional<PickedPoint>> PickPoint(PointAsk ask) const;
+    // The same, but a click on a line away from its points gives the two ends of the side there.
+    MapQuestion<std::vector<PickedPoint>> PickPointOrSide(PointAsk ask) const;
+    // Where several lie under the click, the user says which one is meant.
+    MapQuestion<std::optional<OBJHANDLE>> PickObject(ObjectAsk ask) const;
+    // By clicks and windows, until the user ends it with Escape or Enter. Each object once, in the order of picking.
+    MapQuestion<std::vector<OBJHANDLE>> PickObjects(ObjectAsk ask) const;
+    MapQuestion<std::optional<CQvRect>> PickWindow(QString prompt) const;
+    // From the pivot towards a click, in radians from north; the outline turns with the pointer.
+    MapQuestion<std::optional<double>> PickAngle(QString prompt, CQvPoint2 pivot, QvPoints2 outline = {}) const;
+    // Shows the objects until the user has looked; true unless they are gone.
+    MapQuestion<bool> Look(std::vector<OBJHANDLE> objects, QString prompt = {}) const;
+
+private:
+    template <typename Answer>
+    using Wait = typename MapQuestion<Answer>::Wait;
+    template <typename Answer>
+    using Clicked = std::function<bool(const Wait<Answer>& wait, const ViewClick& click)>; // true: that was all
+
+    template <typename Answer>
+    MapQuestion<Answer> Ask(VIEW_COMMAND command, Clicked<Answer> clicked, std::function<void()> ended = {}) const;
+
+    QPointer<Workplace> place_;
+    QPointer<QObject> owner_;
+};
+
+// Hides a dialog and those that it was opened from while the map is used, and shows them again where they were.
+class Suspended
+{
+public:
+    explicit Suspended(QWidget& dialog);
+    ~Suspended();
+    Suspended(const Suspended&) = delete;
+    Suspended& operator=(const Suspended&) = delete;
+
+private:
+    struct Hidden
+    {
+        QPointer<QWidget> window;
+        QByteArray placement;
+    };
+    std::vector<Hidden> hidden_;
+};
+
+} // namespace qv

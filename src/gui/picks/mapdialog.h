@@ -1,0 +1,33 @@
+// The base of tool windows that work with the open job and ask things on its map. Such a window closes with the job;
+// its questions, and what it shows on the map, end with it.
+#pragma once
+
+#include "gui/map/highlight.h"
+#include "gui/picks/mapasker.h"
+#include "gui/shell/gdialog.h"
+
+#include <optional>
+#include <span>
+
+class MapDialog : public CGDialog
+{
+    Q_OBJECT
+
+public:
+    MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent = nullptr,
+              Command explained = Command::None);
+
+protected:
+    qv::Workplace& Place() const { return place_; }
+    CTesseraDoc& Document() const { return place_.Document(); }
+    CGDatabase& Database() const { return place_.Database(); }
+    // For steps; hide the window with qv::Suspended where it would be in the way.
+    qv::MapAsker Map() { return {place_, this}; }
+
+    // Until the next call, or until the window goes; nothing shows nothing.
+    void ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView = true);
+
+private:
+    qv::Workplace& place_;
+    std::optional<qv::Highlight> shown_;
+};

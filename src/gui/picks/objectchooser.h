@@ -1,0 +1,36 @@
+// Several objects lie under one click of a pick: asks which one is meant, while the pick goes on.
+#pragma once
+
+#include "gui/picks/selectsingleobjdlg.h"
+#include "gui/shell/workplace.h"
+#include "qvcontrols/dialogs/modeless.h"
+
+namespace qv {
+
+class ObjectChooser
+{
+public:
+    ObjectChooser() = default;
+    ~ObjectChooser() { Close(); }
+    ObjectChooser(const ObjectChooser&) = delete;
+    ObjectChooser& operator=(const ObjectChooser&) = delete;
+
+    bool IsOpen() const { return window_; }
+    void Open(Workplace& place, const std::vector<OBJHANDLE>& found, CodeRights rights,
+              CGSelectSingleObjDlg::Chosen chosen)
+    {
+        window_ = OpenModeless<CGSelectSingleObjDlg>(nullptr, place.Document(), place.View(), found, rights,
+                                                     std::move(chosen), &place.Frame());
+    }
+    void Close()
+    {
+        if (window_)
+            window_->close();
+        window_.clear();
+    }
+
+private:
+    QPointer<CGSelectSingleObjDlg> window_;
+};
+
+} // namespace qv
