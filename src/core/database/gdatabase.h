@@ -155,6 +155,9 @@ public:
     // centre does not hear of it.
     CQvError CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC> labels, std::vector<SYMBPLACESTC> symbols,
                               bool isMarked = true);
+    // An object that was changed here met a newer version from the centre. `merged` takes its place, and what it
+    // still has of our changes counts from `received` on; with `isChanged` off that is nothing.
+    CQvError StoreMerged(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
     CQvError MovePoint(OBJHANDLE point, const CQvPoint2& position);
     // Lines and areas on the point stand on a plain vertex point at the same place from now on, so that the point
     // can go without them.

@@ -117,4 +117,10 @@ struct CGDatabase::Content
     // The live points behind the vertices of an object and of its original version.
     std::vector<OBJHANDLE> PointsOf(const MapObject& object) const;
     void PutBackOriginal(OBJHANDLE handle);
+    // The live object needs its hidden copy no more.
+    void DropOriginal(OBJHANDLE original, OBJHANDLE live);
+    // Null: the object is as the centre has it.
+    void SetOriginal(OBJHANDLE handle, const MapObject* version);
+    CQvError StoreOver(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
+    CQvError StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
 };

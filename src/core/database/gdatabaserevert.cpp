@@ -61,11 +61,16 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     UpdatePartners(handle, changed.Parts().relations, restored.Parts().relations);
     store.Replace(std::move(restored));
 
+    DropOriginal(originalHandle, handle);
+}
+
+void CGDatabase::Content::DropOriginal(OBJHANDLE original, OBJHANDLE live)
+{
     // Other originals may still stand on this one.
-    if (originalHandle.Kind() == ObjectKind::Point)
-        for (const OBJHANDLE user : store.UsersOfPoint(originalHandle.Index()))
-            ReplaceVertex(user, originalHandle.Index(), handle.Index());
-    store.SetFlags(originalHandle, store.Find(originalHandle)->flags | ObjectFlag::Erased);
+    if (original.Kind() == ObjectKind::Point)
+        for (const OBJHANDLE user : store.UsersOfPoint(original.Index()))
+            ReplaceVertex(user, original.Index(), live.Index());
+    store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
 }
 
 CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)

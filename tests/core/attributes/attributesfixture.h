@@ -143,6 +143,9 @@ OBIEKTY2=HOUSES,FITTINGS
 RELACJA=Plain,Part,Whole,,9
 OBIEKTY1=HOUSES
 OBIEKTY2=HOUSES
+RELACJA=Single,Part,Whole,,10
+OBIEKTY1=HOUSES
+OBIEKTY2=HOUSES
 )"_pl;
         return LoadSmallRegister(Text);
     }

@@ -1,0 +1,73 @@
+// Makes one object of two: the one that the surveyor changed, and the centre's newer version of it.
+#pragma once
+
+#include "core/editing/versioncomparison.h"
+#include "qvcommon/base/result.h"
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+namespace qv {
+
+// The choices and what becomes of them. At first the received version holds wherever both have something to say.
+class VersionMerge
+{
+public:
+    // `received` is no part of the job yet; its vertices and relations name objects that are.
+    VersionMerge(CGDatabase& database, OBJHANDLE current, MapObject received);
+
+    const MapObject& GetCurrent() const { return current_; }
+    const MapObject& GetReceived() const { return received_; }
+    bool HasDifferences() const;
+    bool HasEqualGeometry() const { return hasEqualGeometry_; }
+    const std::vector<AttributeDifference>& GetAttributes() const { return attributes_; }
+    const std::vector<RelationDifference>& GetRelations() const { return relations_; }
+
+    bool CanChooseCode() const { return current_.code != received_.code; }
+    bool CanChooseGeometry() const { return !hasEqualGeometry_ && current_.code->type == received_.code->type; }
+    Version GetCodeVersion() const { return code_; }
+    Version GetGeometryVersion() const { return geometry_; }
+    void TakeCode(Version version);
+    void TakeGeometry(Version version);
+
+    // The version that the merged object has the value from. Nothing: its code has no such field.
+    std::optional<Version> TakenFrom(std::size_t attribute) const;
+    bool CanTake(std::size_t attribute, Version version) const;
+    // The occurrences of a group go together. False: that cannot be.
+    bool TakeAttribute(std::size_t attribute, Version version);
+
+    bool IsKept(std::size_t relation) const { return isKept_[relation]; }
+    bool IsAllowed(std::size_t relation) const; // by the code that was chosen
+    // Where the relation takes one object only, the other version's gives way.
+    void KeepRelation(std::size_t relation, bool keep);
+
+    // The surveyor holds to something of his own.
+    bool KeepsCurrent() const;
+
+    // What would be stored. May leave vertex points that nothing uses yet.
+    MapObject Build() const;
+    // From then on the received version is the original one: what was changed here counts from it.
+    CQvError Store();
+
+private:
+    const MapObject& Of(Version version) const { return version == Version::Current ? current_ : received_; }
+    void CopyAttribute(MapObject& target, const AttributeDifference& difference, Version from) const;
+    void CopyRelations(MapObject& target) const;
+
+    CGDatabase& database_;
+    MapObject current_, received_;
+    bool hasEqualGeometry_ = false;
+    std::vector<AttributeDifference> attributes_;
+    std::vector<Version> sides_; // of the attributes
+    std::vector<RelationDifference> relations_;
+    std::vector<bool> isKept_;
+    Version code_ = Version::Received, geometry_ = Version::Received;
+};
+
+} // namespace qv
+
+// Asks the surveyor for the choices; false when he gives up.
+using MergeChooser = std::function<bool(qv::VersionMerge& merge)>;
+// Nobody is asked when there is nothing to choose, or when the centre has removed the object.
+CQvError MergeObjectData(CGDatabase& database, OBJHANDLE current, MapObject received, const MergeChooser& choose);
