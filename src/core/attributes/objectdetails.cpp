@@ -22,12 +22,12 @@ DetailRow Describe(const CGDatabase& database, const MapObject& object, const FI
 
 } // namespace
 
-std::vector<ValuePlace> CollectValuePlaces(const MapObject& object)
+std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObject& object)
 {
     std::vector<FieldCount> fields = CollectAttrFields(object);
     std::erase_if(fields,
                   [](const FieldCount& one) { return qv::FindRecordField(one.field->name) == qv::RecordField::Code; });
-    std::vector<ValuePlace> places;
+    std::vector<DetailRow> rows;
     for (auto first = fields.begin(); first != fields.end();) {
         const std::string& group = first->field->group;
         const auto last = group.empty() ? first + 1 : std::find_if(first, fields.end(), [&](const FieldCount& one) {
@@ -35,16 +35,8 @@ std::vector<ValuePlace> CollectValuePlaces(const MapObject& object)
         });
         for (std::uint32_t occurrence = 0; occurrence < first->count; ++occurrence)
             for (auto one = first; one != last; ++one)
-                places.push_back({one->field, occurrence});
+                rows.push_back(Describe(database, object, *one->field, occurrence));
         first = last;
     }
-    return places;
-}
-
-std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObject& object)
-{
-    std::vector<DetailRow> rows;
-    for (const auto& [field, occurrence] : CollectValuePlaces(object))
-        rows.push_back(Describe(database, object, *field, occurrence));
     return rows;
 }

@@ -9,11 +9,7 @@ namespace {
 constexpr int pointExists = 4;
 constexpr std::string_view boundaryPoints = "Punkty graniczne";
 
-// Whether another object is compared with this one.
-using Counts = std::function<bool(OBJHANDLE other)>;
-
-std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const MapObject& object, std::string_view field,
-                                            const Counts& counts)
+std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const MapObject& object, std::string_view field)
 {
     std::vector<const MapObject*> found;
     const std::string_view number = object.ValueOf(field);
@@ -22,7 +18,7 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
     for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == "NRI")) {
         const MapObject* other = database.GetObjectByHandle(handle);
         // The index takes small and capital letters as one.
-        if (counts(handle) && other->ValueOf(field) == number)
+        if (handle != object.handle && other->ValueOf(field) == number)
             found.push_back(other);
     }
     return found;
@@ -55,14 +51,14 @@ bool HasSameVertices(const MapObject& a, const MapObject& b)
     return isSame(a.Parts().visible, b.Parts().visible) && isSame(a.Parts().primary, b.Parts().primary);
 }
 
-bool HasTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
+bool HasTwinLine(const CGDatabase& database, const MapObject& line)
 {
     if (line.Parts().visible.empty())
         return false;
     const OBJHANDLE start(ObjectKind::Point, line.TopologyVertices().front().point);
     return std::ranges::any_of(database.FindObjectsOnPoint(start, OBJSEL::Lines), [&](OBJHANDLE handle) {
         const MapObject& other = *database.GetObjectByHandle(handle);
-        return counts(handle) && other.code == line.code && HasSameVertices(line, other);
+        return handle != line.handle && other.code == line.code && HasSameVertices(line, other);
     });
 }
 
@@ -89,24 +85,23 @@ CQvError Describe(qv::Flags<Duplicate> kinds)
 
 } // namespace
 
-FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object, const Counts& isOther)
+FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object)
 {
-    const Counts counts = [&](OBJHANDLE other) { return other != object.handle && (!isOther || isOther(other)); };
     const ObjectKind kind = object.Kind();
     if (kind < ObjectKind::Point || object.IsVertexPoint() || (kind == ObjectKind::Point && object.position.IsNull()))
         return {};
     qv::Flags<Duplicate> found;
-    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number", counts);
-    const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI", counts);
+    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number");
+    const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI");
     found.Set(Duplicate::Number, !byNumber.empty());
     found.Set(Duplicate::PreviousNumber, !byPrevious.empty());
     if (kind == ObjectKind::Point)
         found.Set(Duplicate::Position, HasPointNear(database, object.position, [&](const MapObject& point) {
-                      return counts(point.handle) && ShareTheirPlaces(*point.code, *object.code);
+                      return point.handle != object.handle && ShareTheirPlaces(*point.code, *object.code);
                   }));
     const bool hasNumber = !object.ValueOf("_number").empty() || !object.ValueOf("NRI").empty();
     if (kind == ObjectKind::Line && hasNumber)
-        found.Set(Duplicate::Shape, HasTwinLine(database, object, counts));
+        found.Set(Duplicate::Shape, HasTwinLine(database, object));
     if (kind == ObjectKind::Area)
         found.Set(Duplicate::Shape, HasTwinArea(byNumber, object) || HasTwinArea(byPrevious, object));
     return {found, Describe(found)};

@@ -7,6 +7,7 @@
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
+#include "gui/network/networkdlg.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gridcrosslabels.h"
@@ -28,4 +29,5 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterObjectAnalysis(place);
     RegisterCodeChange(place);
     RegisterFieldBook(place);
+    RegisterNetwork(place);
 }

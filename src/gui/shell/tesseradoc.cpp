@@ -122,8 +122,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     register_ = std::move(codeRegister);
     database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
     database_->AddListener([this](const ChangeNotice& notice) {
-        if (!notice.onlyDrafts)
-            SetDocModified();
+        SetDocModified();
         emit objectsChanged(notice);
     });
     path_ = path;

@@ -104,6 +104,12 @@ QString qv::FinalName(const QString& name, const std::vector<QvFileType>& types,
 
 std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)
 {
+    const std::optional<QvFileAnswer> answer = QvOpenTypedFile(question);
+    return answer ? std::optional(answer->file) : std::nullopt;
+}
+
+std::optional<QvFileAnswer> QvOpenTypedFile(const QvFileQuestion& question)
+{
     QFileDialog dialog(qv::ParentFor(question.parent), question.title);
     dialog.setFileMode(QFileDialog::ExistingFile);
     Begin(dialog, question);
@@ -116,7 +122,7 @@ std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question)
     const qv::NormalCursor normalCursor;
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
-    return qv::PathFromQt(dialog.selectedFiles().front());
+    return QvFileAnswer{qv::PathFromQt(dialog.selectedFiles().front()), ChosenType(dialog)};
 }
 
 std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)

@@ -34,6 +34,8 @@ struct QvFileAnswer
 };
 
 std::optional<std::filesystem::path> QvOpenFile(const QvFileQuestion& question);
+// Where the types tell how to read the file, whatever its name.
+std::optional<QvFileAnswer> QvOpenTypedFile(const QvFileQuestion& question);
 std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question);
 std::optional<std::filesystem::path> QvGetFolder(const QString& title, const std::filesystem::path& initial = {},
                                                  QWidget* parent = nullptr);

@@ -1,0 +1,407 @@
+// What the buttons of the network window do with files, the map and the computations.
+#include "core/checks/duplicates.h"
+#include "core/database/positioncheck.h"
+#include "core/exchange/filehead.h"
+#include "core/fieldbook/fieldbook.h"
+#include "core/network/networkimport.h"
+#include "core/network/networkreport.h"
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/network/adjustedlist.h"
+#include "gui/network/networkdlg.h"
+#include "gui/network/networkreportdlg.h"
+#include "gui/network/networksavedlg.h"
+#include "qvcommon/files/textfile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QTabWidget>
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Besides the field books: files that hold what the lists hold.
+enum OwnKind
+{
+    NetworkData,
+    FixedPointList,
+    ApproximatePointList,
+    FirstFieldBook
+};
+
+std::vector<const qv::FieldBookFormat*> FieldBooks()
+{
+    std::vector<const qv::FieldBookFormat*> formats;
+    for (const qv::FieldBookFormat& format : qv::FieldBookFormats())
+        if (!format.isCoordinates)
+            formats.push_back(&format);
+    return formats;
+}
+
+std::vector<QvFileType> FileTypes()
+{
+    std::vector<QvFileType> types{{u"Dane do wyrównania sieci"_s, {}},
+                                  {u"Numer   X   Y   H - punkty stałe"_s, {}},
+                                  {u"Numer   X   Y   H - wsp. przybliżone"_s, {}}};
+    // Most recorders leave the name of the file to the user.
+    for (const qv::FieldBookFormat* format : FieldBooks())
+        types.push_back({ToQt(format->Name()), format->extension == "txt" ? QString() : ToQt(format->extension)});
+    return types;
+}
+
+qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file)
+{
+    if (file.type == NetworkData) {
+        std::string text;
+        if (CQvError error = qv::ReadTextFile(file.file, text); error.IsError())
+            return error;
+        return qv::ReadNetworkData(desk.model, text, qv::AskAboutConflict);
+    }
+    const bool isFieldBook = file.type >= FirstFieldBook;
+    const qv::FieldBookFormat& format = isFieldBook
+                                            ? *FieldBooks()[static_cast<std::size_t>(file.type - FirstFieldBook)]
+                                            : *qv::FindFieldBookFormat(qv::CoordinateList);
+    const auto [book, error] = qv::LoadFieldBook(format, file.file, desk.Database().GetJob().ucs);
+    if (error.IsError())
+        return error;
+    if (isFieldBook)
+        return qv::AddFieldBookObservations(desk.model, book.records, qv::AskAboutConflict);
+    const auto kind = file.type == FixedPointList ? qv::ImportedPoints::Fixed : qv::ImportedPoints::Approximate;
+    return qv::AddPoints(desk.model, book.records, kind, qv::AskAboutConflict);
+}
+
+QString Summary(const qv::NetworkModel& model, const qv::NetworkImport& import)
+{
+    if (import.IsEmpty())
+        return u"Nie wczytano żadnych danych."_s;
+    QString text = u"Liczba wczytanych rekordów w poszczególnych zakładkach:"_s;
+    const auto add = [&](qv::NetworkTable table, std::size_t count) {
+        if (model.Has(table))
+            text += u"\n%1: %2"_s.arg(ToQt(qv::NameOf(table))).arg(count);
+    };
+    add(qv::NetworkTable::FixedPoints, import.fixedPoints);
+    add(qv::NetworkTable::Directions, import.directions);
+    add(qv::NetworkTable::Traverses, import.traverses);
+    add(qv::NetworkTable::Angles, import.angles);
+    add(qv::NetworkTable::Edges, import.edges);
+    if (import.computedPoints > 0)
+        add(qv::NetworkTable::ComputedPoints, import.computedPoints);
+    return text;
+}
+
+qv::NetworkTable FirstGrown(const qv::NetworkImport& import)
+{
+    using enum qv::NetworkTable;
+    return import.fixedPoints  ? FixedPoints
+           : import.directions ? Directions
+           : import.traverses  ? Traverses
+           : import.angles     ? Angles
+           : import.edges      ? Edges
+                               : ComputedPoints;
+}
+
+QString Names(const std::vector<std::string>& numbers)
+{
+    constexpr std::size_t most = 20;
+    QStringList names;
+    for (std::size_t i = 0; i < std::min(most, numbers.size()); ++i)
+        names.append(ToQt(numbers[i]));
+    return names.join(u", "_s) + (numbers.size() > most ? u", ..."_s : QString());
+}
+
+} // namespace
+
+void CAdjustmentHorizontalNetworkDlg::Load()
+{
+    const auto file = QvOpenTypedFile({.title = u"Ładuj z pliku"_s,
+                                       .types = FileTypes(),
+                                       .proposed = Document().GetPath().parent_path(),
+                                       .parent = this});
+    if (!file)
+        return;
+    const auto [import, error] = Import(desk_, *file);
+    Sync();
+    if (error.IsError()) {
+        DisplayError(error, {.parent = this});
+        return;
+    }
+    if (!import.IsEmpty())
+        if (const Page* page = FindPage(FirstGrown(import)))
+            tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
+    QString text = Summary(desk_.model, import);
+    if (!import.refusal.empty())
+        text += u"\n\nWczytywanie przerwano:\n"_s + ToQt(import.refusal);
+    QvMessageBox(text, {.icon = import.refusal.empty() ? QvIcon::Information : QvIcon::Warning, .parent = this});
+}
+
+void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
+{
+    hide();
+    ObjectChoice choice;
+    choice.limits.codeTypes = static_cast<std::uint32_t>(CodeType::Point);
+    choice.title = u"Wybierz punkty stałe"_s;
+    // Either window may be the first to go when the program ends.
+    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& objects) {
+        if (self)
+            self->TakeFixedPoints(objects);
+    };
+    choice.ended = [self = QPointer(this)] {
+        if (self)
+            self->show();
+    };
+    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+}
+
+void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDLE>& objects)
+{
+    std::size_t withoutNumber = 0;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = Database().GetLiveObject(handle);
+        const auto point = object ? qv::FixedPointOf(Database(), *object, desk_.pointNumber) : std::nullopt;
+        if (!point)
+            ++withoutNumber;
+        else if (!qv::EnterRow(desk_.model, *point, qv::AskAboutConflict).IsDone())
+            break;
+    }
+    Sync();
+    if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))
+        tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
+    if (withoutNumber > 0)
+        QvMessageBox(u"Pominięto punkty bez numeru: %1."_s.arg(withoutNumber), {.icon = QvIcon::Warning});
+}
+
+void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
+{
+    for (std::size_t i = 0; i < desk_.model.FixedPoints().size(); ++i) {
+        CONSTPNT_STC point = desk_.model.FixedPoints()[i];
+        if (point.code.empty() || (qv::IsSet(point.x) && qv::IsSet(point.y)))
+            continue;
+        if (const auto place = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber)) {
+            point.x = place->x;
+            point.y = place->y;
+            static_cast<void>(desk_.model.ChangeFixed(i, point));
+        }
+    }
+    Sync();
+}
+
+qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const
+{
+    return {.reduction = {Database().GetJob().ucs, terrainHeight_},
+            .title = qv::ProgramTitle(Document().Register()),
+            .report = Document().GetPath().parent_path() / "WYZN_WSP.TXT",
+            .host = &host};
+}
+
+// Shows what went wrong and where. False when there are no results.
+bool CAdjustmentHorizontalNetworkDlg::Tell(const qv::NetworkOutcome& outcome)
+{
+    if (outcome.fault) {
+        ShowRows(outcome.fault->rows);
+        if (!outcome.fault->message.empty())
+            QvMessageBox(outcome.fault->message, {.icon = QvIcon::Warning, .parent = this});
+    } else if (outcome.error.GetCode() != 0) {
+        DisplayError(outcome.error, {.parent = this});
+    }
+    return outcome.IsDone();
+}
+
+bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
+{
+    auto host = Place().MakeHost(u"Współrzędne przybliżone"_s);
+    const qv::NetworkOutcome outcome = qv::ComputeApproximateCoordinates(desk_.model, MakeTask(*host));
+    host.reset();
+    if (outcome.IsDone()) {
+        areResultsComputed_ = false;
+        desk_.results = {};
+        for (AdjustedList* list : adjusted_)
+            if (list)
+                list->Fill();
+    }
+    Sync();
+    if (!Tell(outcome))
+        return false;
+    const auto lacksPlace = [](const RESULT_STC& point) { return !qv::IsSet(point.xApprox); };
+    const auto& points = desk_.model.ComputedPoints();
+    const auto missing = std::ranges::find_if(points, lacksPlace);
+    const auto row = missing == points.end() ? 0 : static_cast<std::size_t>(missing - points.begin());
+    ShowRows({{qv::NetworkTable::ComputedPoints, row}});
+    if (!isQuiet || !outcome.isClean)
+        QvMessageBox("WSTĘPNA OCENA WYNIKÓW\n"_pl + outcome.assessment,
+                     {.icon = outcome.isClean ? QvIcon::Information : QvIcon::Warning, .parent = this});
+    return missing == points.end();
+}
+
+void CAdjustmentHorizontalNetworkDlg::ComputeApproximate()
+{
+    if (Fields().Store())
+        RunApproximate(false);
+}
+
+void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
+{
+    if (!Fields().Store() || (GetKind() != qv::NetworkKind::Adjustment && !RunApproximate(true)))
+        return;
+    auto host = Place().MakeHost(u"Wyrównanie sieci"_s);
+    const qv::NetworkOutcome outcome = qv::ComputeAdjustedCoordinates(desk_.model, MakeTask(*host), desk_.results);
+    host.reset();
+    if (!outcome.fault)
+        areResultsComputed_ = outcome.IsDone();
+    areResultsSaved_ = false;
+    if (outcome.IsDone()) {
+        for (AdjustedList* list : adjusted_)
+            if (list)
+                list->Fill();
+        summary_->setText(ToQt(qv::LargestErrorText(desk_.model)) +
+                          u"\nBłąd średni obserwacji o wadze jednostkowej (Mo): %1"_s.arg(
+                              ToQt(qv::FormatFixed(desk_.results.unitError, 6))));
+        ShowRows({{qv::NetworkTable::ComputedPoints, 0}});
+    }
+    Sync();
+    Tell(outcome);
+}
+
+void CAdjustmentHorizontalNetworkDlg::Report()
+{
+    CHNetworkReportDlg(desk_, this).exec();
+}
+
+bool CAdjustmentHorizontalNetworkDlg::CanSave() const
+{
+    const auto isInFront = [this](qv::NetworkTable table) {
+        return std::ranges::find(pages_, table, &Page::table)->page == &CurrentPage();
+    };
+    return (areResultsComputed_ && !areResultsSaved_ && isInFront(qv::NetworkTable::ComputedPoints)) ||
+           (!desk_.model.FixedPoints().empty() && isInFront(qv::NetworkTable::FixedPoints));
+}
+
+void CAdjustmentHorizontalNetworkDlg::Save()
+{
+    const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
+    const bool hasComputed = areResultsComputed_ && !areResultsSaved_;
+    CHNetworkSave2BaseDlg dialog(
+        {.hasComputed = hasComputed,
+         .hasFixed = !desk_.model.FixedPoints().empty(),
+         .hasSelectedComputed = hasComputed && selected(qv::NetworkTable::ComputedPoints),
+         .hasSelectedFixed = selected(qv::NetworkTable::FixedPoints),
+         .prefersComputed = &CurrentPage() == FindPage(qv::NetworkTable::ComputedPoints)->page},
+        this);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    const bool isComputed = dialog.GetChoice() == CHNetworkSave2BaseDlg::Computed;
+    if (isComputed && desk_.model.IsInputChanged() &&
+        !QvAskYesNo(u"Dane wejściowe zostały zmienione. Czy zapisać punkty do bazy?"_s, QvButton::No))
+        return;
+    std::vector<qv::PointToStore> points = PointsToSave(isComputed, dialog.IsOnlySelected());
+    if (CheckPoints(points, isComputed) && (!isComputed || AskForFixedError(points)))
+        StorePoints(points, isComputed);
+}
+
+std::vector<qv::PointToStore> CAdjustmentHorizontalNetworkDlg::PointsToSave(bool isComputed, bool onlySelected)
+{
+    std::vector<qv::PointToStore> points;
+    if (isComputed)
+        for (const RESULT_STC& point : desk_.model.ComputedPoints())
+            points.push_back({point.code, point.number, {point.xAdjusted, point.yAdjusted}, point.mp});
+    else
+        for (const CONSTPNT_STC& point : desk_.model.FixedPoints())
+            points.push_back({point.code, point.number, {point.x, point.y}});
+    if (!onlySelected)
+        return points;
+    std::vector<qv::PointToStore> selected;
+    const auto table = isComputed ? qv::NetworkTable::ComputedPoints : qv::NetworkTable::FixedPoints;
+    for (const std::size_t row : FindPage(table)->page->SelectedRows())
+        selected.push_back(points[row]);
+    return selected;
+}
+
+bool CAdjustmentHorizontalNetworkDlg::CheckPoints(const std::vector<qv::PointToStore>& points, bool isComputed)
+{
+    for (const qv::PointToStore& point : points) {
+        QString problem;
+        if (!qv::IsPointCode(Database(), point.code))
+            problem = u"Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %1"_s.arg(ToQt(point.number));
+        else if (CheckPointInUcs(Database(), point.position).IsError())
+            problem = u"Niewyznaczone współrzędne lub spoza zakresu układu, dla punktu:\n%1 - %2"_s.arg(
+                ToQt(point.code), ToQt(point.number));
+        if (problem.isEmpty())
+            continue;
+        if (isComputed)
+            ShowRows({{qv::NetworkTable::ComputedPoints, *desk_.model.FindComputed(point.number)}});
+        else
+            ShowRows({{qv::NetworkTable::FixedPoints, *desk_.model.FindFixed(point.number)}});
+        QvMessageBox(problem, {.icon = QvIcon::Warning, .parent = this});
+        return false;
+    }
+    return true;
+}
+
+// The accuracy of a point on the map holds that of the points it was computed from.
+bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToStore>& points)
+{
+    const auto leadToField = [this] {
+        tabs_->setCurrentIndex(0);
+        qv::LeadTo(fixedError_);
+    };
+    const std::string typed = FromQt(fixedError_->text().trimmed().replace(u',', u'.'));
+    const std::optional<double> fixedError = qv::ParseReal(typed);
+    if (typed.empty()) {
+        if (QvAskYesNo(u"Czy zapisać w bazie błąd wyznaczenia punktów?\n"
+                       "Wymagane podanie maksymalnego błędu położenia punktu stałego."_s)) {
+            leadToField();
+            return false;
+        }
+    } else if (!fixedError || *fixedError < 0) {
+        leadToField();
+        QvMessageBox(u"Wprowadź liczbę."_s, {.icon = QvIcon::Warning, .parent = this});
+        return false;
+    }
+    for (qv::PointToStore& point : points)
+        point.error = fixedError && qv::IsSet(point.error) ? std::hypot(point.error, *fixedError) : qv::NotSet;
+    return true;
+}
+
+void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
+{
+    const bool hasSimilar = std::ranges::any_of(points, [this](const qv::PointToStore& point) {
+        return CheckPointExists(Database(), point.position).IsError();
+    });
+    qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text())};
+    if (hasSimilar)
+        switch (QvMessageBox(
+            u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
+            {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}, .parent = this})) {
+        case QvButton::Yes:
+            break;
+        case QvButton::No:
+            storing.skipSimilar = true;
+            break;
+        default:
+            return;
+        }
+    const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
+    if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size()) {
+        areResultsSaved_ = true;
+        desk_.model.InputSaved();
+    }
+    UpdateButtons();
+
+    QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
+    if (!result.skipped.empty())
+        text += u"\nPominięto, bo leżą tam już punkty: %1."_s.arg(Names(result.skipped));
+    if (!result.refused.empty())
+        text += u"\n\nNie zapisano:"_s;
+    for (const qv::StoredPoints::Refusal& refusal : result.refused)
+        text += u"\n%1 - %2"_s.arg(ToQt(refusal.number), ToQt(refusal.error.GetMessage()));
+    QvMessageBox(text, {.icon = result.refused.empty() ? QvIcon::Information : QvIcon::Warning, .parent = this});
+}

@@ -1,0 +1,62 @@
+// What the pages of the network window have in common, and what they need of it.
+#pragma once
+
+#include "core/network/networkcomputation.h"
+#include "core/network/networkentry.h"
+#include "core/network/networkstoring.h"
+#include "gui/shell/workplace.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+class QWidget;
+
+// The network that is being entered, and the job that it belongs to.
+struct NetworkDesk
+{
+    qv::Workplace& place;
+    qv::NetworkModel model;
+    qv::NetworkResults results = {};
+    qv::PointNumber pointNumber = qv::PointNumber::OtherOrOwn;
+    std::function<void()> changed = {}; // after every change of the model
+
+    CTesseraDoc& Document() const { return place.Document(); }
+    CGDatabase& Database() const { return place.Database(); }
+};
+
+class NetworkPage
+{
+public:
+    virtual ~NetworkPage() = default;
+
+    virtual QWidget& Widget() = 0;
+    // Follows the model.
+    virtual void Sync() = 0;
+    virtual void SelectRows(const std::vector<std::size_t>& rows) = 0;
+    // Records, without the empty row at the end of a list.
+    virtual std::vector<std::size_t> SelectedRows() const = 0;
+
+    virtual bool CanAdd() const { return false; }
+    virtual bool CanChange() const { return false; }
+    virtual void New() {}
+    virtual void Change() {}
+    virtual void Delete() {}
+};
+
+namespace qv {
+
+// "Tak" takes the new data, "Nie" keeps the old ones, "Anuluj" ends the adding.
+ConflictAnswer AskAboutConflict(const std::string& question);
+// Shows why a change was refused; false then.
+bool TellRefusal(const NetworkChange& change);
+// Of points; nothing when the user chose none.
+std::optional<std::string> ChoosePointCode(NetworkDesk& desk, std::string_view present, QWidget* parent);
+
+// Typed numbers: without blanks, and without the signs that separate fields in files.
+NetworkChange CleanTypedNumber(std::string& number);
+
+std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals);
+
+} // namespace qv

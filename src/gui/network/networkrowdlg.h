@@ -1,0 +1,288 @@
+// Enters or changes the rows of a network. New rows are entered one after the other, without opening the window again;
+// of several rows at once only the mean errors can be changed.
+#pragma once
+
+#include "core/database/positioncheck.h"
+#include "gui/network/networkpage.h"
+#include "gui/shell/gdialog.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QCheckBox>
+#include <QKeySequence>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QToolButton>
+
+template <typename Row>
+class NetworkRowDlg : public CGDialog
+{
+public:
+    enum class Task
+    {
+        Enter,
+        ChangeOne,
+        ChangeSeveral
+    };
+
+    // `store` takes the row over; false keeps the window as it is.
+    using Store = std::function<bool(const Row& row)>;
+
+    // Coordinates of a computed point are only approximate, and may be missing.
+    NetworkRowDlg(NetworkDesk& desk, Task task, Row row, Store store, QWidget* parent, bool isApproximate = false)
+        : CGDialog(NumberOfWindow(), "networkRow", QStringLiteral("Dane"), parent), desk_(desk), task_(task),
+          row_(std::move(row)), store_(std::move(store)), isApproximate_(isApproximate)
+    {
+        qv::Form form(this);
+        AddFields(form);
+        if constexpr (isSight)
+            AddFirstMark(form);
+        form.Buttons({MakeOk(QStringLiteral("Za&pisz")), MakeCancel(QStringLiteral("&Zamknij"))});
+    }
+
+    // After a change of several rows: how their mark is to be, when it is to be one.
+    std::optional<bool> FirstMark() const { return firstMark_; }
+
+    void accept() override
+    {
+        if (!Fields().Store() || !Check())
+            return;
+        if constexpr (isSight)
+            TakeFirstMark();
+        if (!store_(row_))
+            return;
+        if (task_ != Task::Enter)
+            return QDialog::accept();
+        ClearForNext();
+    }
+
+private:
+    using Field = qv::NetworkField<Row>;
+    static constexpr bool isSight = std::is_base_of_v<qv::NetworkSight, Row>;
+    static constexpr bool isPoint = std::is_same_v<Row, CONSTPNT_STC>;
+
+    static int NumberOfWindow()
+    {
+        constexpr int angle = 1572;
+        constexpr int edge = 1573;
+        constexpr int point = 1574;
+        constexpr int sight = 235;
+        return isPoint ? point : isSight ? sight : std::is_same_v<Row, ANGLEDATA_STC> ? angle : edge;
+    }
+
+    // Numbers first; each mean error stands beside its value.
+    void AddFields(qv::Form& form)
+    {
+        const std::span<const Field> fields = qv::FieldsOf<Row>();
+        for (const Field& field : fields)
+            if (field.IsText())
+                AddText(form, field);
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            if (fields[i].IsText() || fields[i].isError)
+                continue;
+            QLineEdit* value = MakeValue(fields[i]);
+            value->setEnabled(task_ != Task::ChangeSeveral);
+            QString label = Label(fields[i]);
+            if (isApproximate_)
+                label.replace(u':', QStringLiteral(" przybl.:"));
+            if (i + 1 == fields.size() || !fields[i + 1].isError) {
+                form.Row(label, value);
+                continue;
+            }
+            QLineEdit* error = MakeValue(fields[i + 1]);
+            auto* errorLabel = new QLabel(Label(fields[i + 1]), this);
+            errorLabel->setBuddy(error);
+            form.Row(label, value, errorLabel, error);
+        }
+    }
+
+    void AddText(qv::Form& form, const Field& field)
+    {
+        QLineEdit* edit = Fields().Text(MakeEdit(field), row_.*field.Text(), {.maxLength = qv::NetworkTextLength});
+        if (field.IsNumber())
+            edit->setEnabled(task_ != Task::ChangeSeveral);
+        edits_.push_back({field, edit});
+        if (field.kind != qv::NetworkValue::Code) {
+            form.Row(Label(field), edit);
+            return;
+        }
+        connect(edit, &QLineEdit::textEdited, this, [edit](const QString& typed) {
+            const int caret = edit->cursorPosition();
+            edit->setText(ToQt(qv::ToUpper(FromQt(typed))));
+            edit->setCursorPosition(caret);
+        });
+        auto* choose = Make<QToolButton>("chooseCode");
+        choose->setText(QStringLiteral("..."));
+        connect(choose, &QToolButton::clicked, this, [this, edit] {
+            if (const auto code = qv::ChoosePointCode(desk_, FromQt(edit->text()), this))
+                edit->setText(ToQt(*code));
+        });
+        form.Row(Label(field), edit, choose);
+    }
+
+    // A letter leads to one field only, the first that has it.
+    QString Label(const Field& field)
+    {
+        QString label = ToQt(field.label);
+        const QKeySequence letter = QKeySequence::mnemonic(label);
+        if (letters_.contains(letter))
+            label.remove(u'&');
+        letters_.append(letter);
+        return label;
+    }
+
+    QLineEdit* MakeEdit(const Field& field)
+    {
+        auto* edit = new QLineEdit(this);
+        edit->setObjectName(ToQt(field.inFile));
+        return edit;
+    }
+
+    QLineEdit* MakeValue(const Field& field)
+    {
+        const qv::NetworkDecimals& decimals = desk_.model.GetDecimals();
+        QLineEdit* edit =
+            Fields().Real(MakeEdit(field), row_.*field.Value(),
+                          {.decimals = field.kind == qv::NetworkValue::Grads ? decimals.angles : decimals.lengths,
+                           .empty = qv::NotSet});
+        edits_.push_back({field, edit});
+        if constexpr (isPoint)
+            BeginCoordinate(edit, field);
+        return edit;
+    }
+
+    // Neighbouring points differ in their last digits only.
+    void BeginCoordinate(QLineEdit* edit, const Field& field)
+    {
+        if (task_ == Task::ChangeSeveral || isApproximate_ || qv::IsSet(row_.*field.Value()))
+            return;
+        const auto beginning =
+            field.Value() == &CONSTPNT_STC::x ? desk_.Document().GetXEntryPrefix() : desk_.Document().GetYEntryPrefix();
+        if (beginning)
+            edit->setText(ToQt(*beginning));
+    }
+
+    void AddFirstMark(qv::Form& form)
+    {
+        const bool isDirection = std::is_same_v<Row, DIRECTIONDATA_STC>;
+        mark_ =
+            Make<QCheckBox>("first", isDirection ? QStringLiteral("&Stanowisko") : QStringLiteral("&Początek ciągu"));
+        mark_->setTristate(task_ == Task::ChangeSeveral);
+        mark_->setCheckState(task_ == Task::ChangeSeveral ? Qt::PartiallyChecked
+                             : row_.isFirst               ? Qt::Checked
+                                                          : Qt::Unchecked);
+        form.Row(mark_);
+    }
+
+    void TakeFirstMark()
+    {
+        if (mark_->checkState() == Qt::PartiallyChecked)
+            return;
+        firstMark_ = mark_->isChecked();
+        row_.isFirst = *firstMark_;
+    }
+
+    bool Check()
+    {
+        if (task_ == Task::ChangeSeveral)
+            return !isPoint || CheckCode();
+        for (const auto& [field, edit] : edits_) {
+            if (!field.IsNumber())
+                continue;
+            std::string& number = row_.*field.Text();
+            if (number.empty()) {
+                DisplayError(qv::MissingField(edit, "Numer"), {.parent = this});
+                return false;
+            }
+            if (!qv::TellRefusal(qv::CleanTypedNumber(number))) {
+                qv::LeadTo(edit);
+                return false;
+            }
+        }
+        if constexpr (isPoint)
+            return CheckPlace() && CheckCode();
+        return true;
+    }
+
+    bool CheckPlace()
+    {
+        if constexpr (isPoint) {
+            if (isApproximate_ && (!qv::IsSet(row_.x) || !qv::IsSet(row_.y)))
+                return true;
+            const CQvError error = CheckPointInUcs(desk_.Database(), {row_.x, row_.y});
+            if (error.IsError()) {
+                DisplayError(error, {.parent = this});
+                LeadToValue(&CONSTPNT_STC::x);
+                return false;
+            }
+            desk_.Document().SetLastX(TextOf(&CONSTPNT_STC::x));
+            desk_.Document().SetLastY(TextOf(&CONSTPNT_STC::y));
+        }
+        return true;
+    }
+
+    bool CheckCode()
+    {
+        if constexpr (isPoint)
+            if (!qv::IsPointCode(desk_.Database(), row_.code)) {
+                QvMessageBox(qv::Format("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %s"_pl, row_.number),
+                             {.icon = QvIcon::Warning, .parent = this});
+                qv::LeadTo(edits_.front().edit);
+                return false;
+            }
+        return true;
+    }
+
+    template <typename Value>
+    QLineEdit* EditOf(Value Row::*member) const
+    {
+        for (const auto& [field, edit] : edits_)
+            if (!field.IsText() && field.Value() == member)
+                return edit;
+        return nullptr;
+    }
+    std::string TextOf(double Row::*member) const { return FromQt(EditOf(member)->text()); }
+    void LeadToValue(double Row::*member) const { qv::LeadTo(EditOf(member)); }
+
+    // Mean errors and codes are mostly the same in the next row.
+    void ClearForNext()
+    {
+        for (const auto& [field, edit] : edits_) {
+            if (field.IsNumber())
+                (row_.*field.Text()).clear();
+            else if (!field.IsText() && !field.isError)
+                row_.*field.Value() = qv::NotSet;
+        }
+        Fields().Load();
+        if constexpr (isPoint)
+            for (const auto& [field, edit] : edits_)
+                if (!field.IsText())
+                    BeginCoordinate(edit, field);
+        if (mark_)
+            mark_->setChecked(false);
+        for (const auto& [field, edit] : edits_)
+            if (field.IsNumber())
+                return edit->setFocus();
+    }
+
+    struct Edit
+    {
+        Field field;
+        QLineEdit* edit;
+    };
+
+    NetworkDesk& desk_;
+    Task task_;
+    Row row_;
+    Store store_;
+    bool isApproximate_;
+    QList<QKeySequence> letters_{QKeySequence::mnemonic(QStringLiteral("&p")),
+                                 QKeySequence::mnemonic(QStringLiteral("&Z"))};
+    std::vector<Edit> edits_;
+    QCheckBox* mark_ = nullptr;
+    std::optional<bool> firstMark_;
+};

@@ -1,0 +1,213 @@
+// The network window, from typed observations to points on the map.
+#include "../shell/shellfixture.h"
+#include "gui/network/networkdlg.h"
+#include "gui/network/networkreportdlg.h"
+#include "gui/network/networkrowdlg.h"
+#include "gui/network/networksavedlg.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcommon/files/textfile.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcontrols/lists/qvlistctrlex.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class NetworkWindow : public testing::Test
+{
+protected:
+    NetworkWindow() { EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError()); }
+
+    // The arrows beside tabs that do not all fit have no text to show.
+    template <typename Open>
+    static void CheckLook(const QString& name, Open open)
+    {
+        std::vector<std::string> faults = qv::test::CheckLook(name, open);
+        std::erase_if(faults, [](const std::string& fault) { return fault.find("Scroll") != std::string::npos; });
+        EXPECT_THAT(faults, IsEmpty()) << name.toStdString();
+    }
+
+    template <typename Row>
+    void CheckRowDlg(const QString& name, const Row& row, typename NetworkRowDlg<Row>::Task task)
+    {
+        NetworkDesk desk{program, qv::NetworkModel()};
+        CheckLook(name, [&] { return std::make_unique<NetworkRowDlg<Row>>(desk, task, row, nullptr, nullptr); });
+    }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+};
+
+// A job of its own: computations leave their report beside it.
+class NetworkJob : public testing::Test
+{
+protected:
+    NetworkJob()
+    {
+        std::filesystem::create_directory(job.parent_path());
+        std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
+        std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
+                              std::filesystem::copy_options::recursive);
+        qputenv("QV_DATA_DIR", folder.path().toLocal8Bit()); // the only code sets that jobs may use unasked
+        EXPECT_FALSE(program.Document().OpenJob(job).IsError());
+        const CQvRect extent = program.Database().GetWholeExtent();
+        origin = {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
+    }
+
+    ~NetworkJob() override { qunsetenv("QV_DATA_DIR"); }
+
+    // The sides of a quadrilateral and the directions at its corners, as they are measured on the ground.
+    std::string MeasuredNetwork() const
+    {
+        const CQvUcs& ucs = program.Document().Database().GetJob().ucs;
+        const QvPoints2 truth = Truth();
+        std::string text;
+        for (std::size_t from = 0; from < truth.size(); ++from) {
+            text += qv::Format("[KIERUNKI_B]\n%i\n", from + 1);
+            for (std::size_t to = 0; to < truth.size(); ++to) {
+                if (to == from)
+                    continue;
+                const double length = GMVectLen(truth[from], truth[to]);
+                text +=
+                    qv::Format("%i,%.5lf,0.0005,%.4lf,0.01\n", to + 1, GMRad2Grad(GMVectAngle(truth[from], truth[to])),
+                               length - ucs.LenCorrection(truth[from], length));
+            }
+        }
+        text += "[PUNKTY STAŁE]\n"_pl;
+        for (std::size_t i = 0; i < 2; ++i)
+            text += qv::Format("GEPPGD,%i,%.3lf,%.3lf\n", i + 1, truth[i].x, truth[i].y);
+        return text;
+    }
+    QvPoints2 Truth() const
+    {
+        return {
+            origin, {origin.x + 10, origin.y + 120}, {origin.x + 90, origin.y + 20}, {origin.x + 80, origin.y + 100}};
+    }
+
+    template <typename Dialog, typename Answer>
+    void WhenAsked(Answer answer)
+    {
+        QTimer::singleShot(0, &program, [answer] {
+            auto* dialog = qobject_cast<Dialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            answer(*dialog);
+            static_cast<QDialog*>(dialog)->accept();
+        });
+    }
+    void Load(const std::filesystem::path& file)
+    {
+        WhenAsked<QFileDialog>([&](QFileDialog& files) { files.selectFile(qv::PathToQt(file)); });
+        Click("load");
+    }
+    void Click(const char* button) { window->findChild<QAbstractButton*>(QLatin1StringView(button))->click(); }
+    CQvListCtrlEx& List(const char* name) { return *window->findChild<CQvListCtrlEx*>(QLatin1StringView(name)); }
+
+    QTemporaryDir folder;
+    std::filesystem::path job = std::filesystem::path(folder.path().toStdString()) / "Roboty/Siec.pqf";
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+    CQvPoint2 origin;
+    std::unique_ptr<CAdjustmentHorizontalNetworkDlg> window;
+};
+
+} // namespace
+
+TEST_F(NetworkWindow, ShowsAllTexts)
+{
+    using enum qv::NetworkKind;
+    for (const auto& [kind, name] :
+         {std::pair{Adjustment, u"network"_s}, {Traverses, u"traverses"_s}, {Intersection, u"intersection"_s}})
+        CheckLook(name, [&] { return std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, kind); });
+    CheckRowDlg(u"angle"_s, ANGLEDATA_STC{.left = "12", .centre = "13", .angle = 123.4567},
+                NetworkRowDlg<ANGLEDATA_STC>::Task::ChangeOne);
+    CheckRowDlg(u"edge"_s, EDGEDATA_STC(), NetworkRowDlg<EDGEDATA_STC>::Task::Enter);
+    CheckRowDlg(u"direction"_s, DIRECTIONDATA_STC(), NetworkRowDlg<DIRECTIONDATA_STC>::Task::ChangeSeveral);
+    CheckRowDlg(u"point"_s, CONSTPNT_STC(), NetworkRowDlg<CONSTPNT_STC>::Task::Enter);
+    CheckLook(u"save"_s, [] {
+        return std::make_unique<CHNetworkSave2BaseDlg>(NetworkSaveOffer{true, true, true, true, true}, nullptr);
+    });
+    NetworkDesk desk{program, qv::NetworkModel()};
+    CheckLook(u"report"_s, [&] { return std::make_unique<CHNetworkReportDlg>(desk, nullptr); });
+}
+
+TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
+{
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
+    window->show();
+    const std::filesystem::path data = job.parent_path() / "dane.txt";
+    ASSERT_FALSE(qv::WriteTextFile(data, MeasuredNetwork()).IsError());
+    Load(data);
+    ASSERT_FALSE(boxes.texts.empty());
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Punkty stałe: 2\nKierunki: 16"));
+
+    Click("approximate");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Możesz teraz realizowac wyrównanie"));
+    Click("adjust");
+    CQvListCtrlEx& computed = List("computedPoints");
+    ASSERT_EQ(computed.GetRowCount(), 2);
+    EXPECT_NEAR(qv::LeadingReal(computed.GetDisplayInfo(0, 4).text), Truth()[2].x, 0.02);
+    EXPECT_EQ(List("adjustedSides").GetRowCount(), 6);
+    EXPECT_GT(std::filesystem::file_size(job.parent_path() / "WYZN_WSP.TXT"), 1000U);
+
+    // Without a code nothing is stored; the window leads to the point.
+    const std::size_t before = program.Database().CountObjects(OBJSEL::Points);
+    const auto ok = [](QDialog&) {};
+    WhenAsked<QDialog>(ok);
+    Click("save");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: 3"));
+    EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before);
+
+    computed.SetSelected({0, 1});
+    WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(u"GEPPGD"_s); });
+    Click("change");
+    boxes.answer = QvButton::No; // no accuracy, and none of the points twice
+    WhenAsked<QDialog>(ok);
+    Click("save");
+    EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
+    EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
+    EXPECT_TRUE(program.Document().IsModified());
+
+    boxes.texts.clear();
+    window->reject(); // everything is stored: no question
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
+{
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
+    window->show();
+    WhenAsked<QDialog>([this](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(u"GEPPGD"_s);
+        dialog.findChild<QLineEdit*>(u"Numer"_s)->setText(u"A 1"_s);
+        const auto type = [&](const QString& field, double value) {
+            dialog.findChild<QLineEdit*>(field)->setText(QString::number(value, 'f', 2));
+        };
+        type(u"X"_s, 1);
+        type(u"Y"_s, 2);
+        dialog.accept(); // outside the coordinate system
+        type(u"X"_s, origin.x);
+        type(u"Y"_s, origin.y);
+        QTimer::singleShot(0, &dialog, &QDialog::reject);
+    });
+    Click("new");
+    boxes.answer = QvButton::No;
+    window->reject();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
+    boxes.answer = QvButton::Yes;
+    window->reject();
+    EXPECT_FALSE(window->isVisible());
+}
