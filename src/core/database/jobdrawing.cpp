@@ -182,6 +182,24 @@ bool JobDrawing::SetLayerVisible(std::string_view name, bool visible)
     return true;
 }
 
+bool JobDrawing::RemoveLayer(std::string_view name)
+{
+    const auto found = content_->layersByName.find(name);
+    if (found == content_->layersByName.end())
+        return false;
+    const PrimitiveLayer* layer = found->second;
+    const auto liesOn = [layer](const std::optional<Element>& place) {
+        return place && std::visit([layer](const CPrimElement& any) { return any.layer == layer; }, *place);
+    };
+    for (const ElementTable& table : content_->tables)
+        if (std::ranges::any_of(table.elements, liesOn))
+            return false;
+    ++content_->revision;
+    content_->layersByName.erase(found);
+    std::erase_if(content_->layers, [layer](const auto& one) { return one.get() == layer; });
+    return true;
+}
+
 const def_symbol* JobDrawing::AddBlockDef(def_symbol block)
 {
     return AddOnce(content_->blocks, std::move(block));

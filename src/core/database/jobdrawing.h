@@ -112,6 +112,8 @@ public:
     static constexpr std::size_t LongestLayerName = 47;
     const PrimitiveLayer* FindOrAddLayer(std::string_view name);
     bool SetLayerVisible(std::string_view name, bool visible);
+    // Only when nothing lies on it.
+    bool RemoveLayer(std::string_view name);
     const def_symbol* AddBlockDef(def_symbol block);
     const def_symbol* FindBlockDef(std::string_view name) const;
     const LINEPATTERNDEFSTC* AddLinePattern(LINEPATTERNDEFSTC pattern);

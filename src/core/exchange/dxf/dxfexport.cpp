@@ -1,0 +1,198 @@
+#include "core/exchange/dxf/dxfexport.h"
+
+#include "core/exchange/dxf/dxfitems.h"
+#include "core/exchange/dxf/dxfsymbols.h"
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "core/presentation/objectdrawing.h"
+#include "core/presentation/primitiveitems.h"
+#include "core/presentation/symbols.h"
+#include "core/register/presentation.h"
+#include "qvcommon/base/parallel.h"
+#include "qvcommon/dxf/dxfexportmngr.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
+constexpr std::string_view LabelEnding = "_O";
+
+// Drawing orders of the map, in hundredths: labels lie above all objects, frames above all labels.
+constexpr double LabelMaskLevel = 10.79, LabelLevel = 10.8, FrameLevel = 100;
+constexpr double BelowObject = 0.01;
+constexpr double LabelLine = 0.13, FrameLine = 0.18; // millimetres
+
+class CQvVedraDxfExportMngr : public CQvDxfExportMngr
+{
+public:
+    CQvVedraDxfExportMngr(const CGDatabase& database, std::span<const OBJHANDLE> objects,
+                          const std::filesystem::path& path, const DxfExportOptions& options,
+                          const TextMeasure& measure, OperationHost& host)
+        // Where everything shines through, the order does not matter.
+        : CQvDxfExportMngr(path,
+                           {DxfAxes::Geodetic, {0, 0}, !(options.transparentObjects && options.transparentLabels)}),
+          database_(database), objects_(objects), options_(options), measure_(measure), host_(host),
+          converter_(waiting_, lineTypes_, options_.font)
+    {
+    }
+
+protected:
+    bool UserBreak() override { return isStopped_; }
+
+    Result<std::optional<CQvDxfEntity>> GetNextEntity() override
+    {
+        while (waiting_.empty() && next_ < objects_.size()) {
+            if (!host_.Progress(100.0 * static_cast<double>(next_) / static_cast<double>(objects_.size()))) {
+                isStopped_ = true;
+                return CQvError::Cancelled();
+            }
+            TakePortion();
+        }
+        if (waiting_.empty() && !std::exchange(hasFrame_, true))
+            TakeFrame();
+        if (waiting_.empty())
+            return std::optional<CQvDxfEntity>();
+        std::optional<CQvDxfEntity> entity = std::move(waiting_.front());
+        waiting_.pop_front();
+        return entity;
+    }
+
+    std::optional<CQvDxfLayerTable> FillLayerDef(std::string_view layer) override
+    {
+        if (layer == SheetFrameLayer)
+            return CQvDxfLayerTable{std::string(layer), frameColour_, "CONTINUOUS", false, FrameLine};
+        const CODESTC* code = CodeOfLayer(layer);
+        if (!code)
+            return std::nullopt;
+        return CQvDxfLayerTable{std::string(layer), code->settings.colour, "CONTINUOUS", !code->settings.visible,
+                                std::max(code->width, 0.0)};
+    }
+
+    std::optional<CQvDxfBlock> FillSymbolDef(std::string_view name) override
+    {
+        const def_symbol* symbol = GetSymbolDef(database_, name);
+        return symbol ? std::optional(BlockFromSymbol(*symbol, !options_.transparentObjects)) : std::nullopt;
+    }
+
+    std::optional<CQvDxfHatchType> FillHatchDef(std::string_view) override { return std::nullopt; } // all are solid
+
+    std::optional<CQvDxfLineType> FillLineDef(std::string_view name) override
+    {
+        const CQvDxfLineType* type = lineTypes_.Find(name);
+        return type ? std::optional(*type) : std::nullopt;
+    }
+
+    std::optional<CQvDxfFontStyle> FillFontStyleDef(std::string_view name) override
+    {
+        CQvDxfFontStyle style;
+        style.name = DxfName(name);
+        style.fontFile = DxfName(std::string(name) + ".ttf");
+        style.trueTypeFlags |= options_.isItalic ? CQvDxfFontStyle::Italic : 0;
+        return style;
+    }
+
+    std::string GetLayerName(std::string_view layer) override
+    {
+        const CODESTC* code = options_.usesRegulationNames ? CodeOfLayer(layer) : nullptr;
+        constexpr int ofDrawings = 1;
+        if (code)
+            for (const ADDCODESTC& additional : code->additionalCodes)
+                if (additional.kind == ofDrawings && !additional.code.empty())
+                    return additional.code + std::string(layer.ends_with(LabelEnding) ? LabelEnding : "");
+        return std::string(layer);
+    }
+
+private:
+    const CODESTC* CodeOfLayer(std::string_view layer) const
+    {
+        if (layer.ends_with(LabelEnding))
+            layer.remove_suffix(LabelEnding.size());
+        return database_.GetRegister().GetCodeByName(layer);
+    }
+
+    // What the map shows of the next objects, made on all cores.
+    void TakePortion()
+    {
+        constexpr std::size_t portionSize = 4096, blockSize = 64;
+        const auto objects = objects_.subspan(next_, std::min(portionSize, objects_.size() - next_));
+        std::vector<DisplayList> lists(objects.size());
+        ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
+            const auto symbols = std::make_shared<SymbolCopies>();
+            for (std::size_t i = first; i < last; ++i)
+                if (const MapObject* object = database_.GetLiveObject(objects[i]))
+                    lists[i] = DrawObject(database_, *object, BuildPresentation(database_, *object), options_.map,
+                                          measure_, symbols);
+        });
+        for (std::size_t i = 0; i < objects.size(); ++i)
+            if (const MapObject* object = database_.GetLiveObject(objects[i]))
+                Take(*object, lists[i]);
+        next_ += objects.size();
+    }
+
+    void Take(const MapObject& object, const DisplayList& list)
+    {
+        const CODESTC& code = *object.code;
+        const std::string labels = code.name + std::string(LabelEnding);
+        const double level = code.presentation.drawingOrder / 100.0;
+        if (!options_.transparentObjects)
+            for (const FillItem& mask : list.blanking)
+                converter_.Add(mask, {code.name, level - BelowObject});
+        for (const DisplayItem& item : list.body)
+            converter_.Add(item, {code.name, std::holds_alternative<TextItem>(item) ? LabelLevel : level}, &code);
+        if (!options_.transparentLabels)
+            for (const FillItem& mask : list.labelMasks)
+                converter_.Add(mask, {labels, LabelMaskLevel});
+        for (const DisplayItem& item : list.labels)
+            converter_.Add(item, {labels, LabelLevel, LabelLine}, &code);
+    }
+
+    void TakeFrame()
+    {
+        SymbolCopies symbols;
+        const PrimitiveItems drawer(symbols, GroundPerMillimetre(database_.GetJob().mapScale));
+        std::vector<DisplayItem> items;
+        for (const PRIMHANDLE handle : database_.Drawing().Elements())
+            std::visit(
+                [&](const auto& element) {
+                    if (element.layer && EqualNoCase(element.layer->name, SheetFrameLayer))
+                        drawer.Add(element, items);
+                },
+                *database_.Drawing().Find(handle));
+        const auto line = std::ranges::find_if(
+            items, [](const DisplayItem& item) { return std::holds_alternative<StrokeItem>(item); });
+        if (line != items.end())
+            frameColour_ = std::get<StrokeItem>(*line).pen.colour;
+        for (const DisplayItem& item : items)
+            converter_.Add(item, {std::string(SheetFrameLayer), FrameLevel, FrameLine});
+    }
+
+    const CGDatabase& database_;
+    std::span<const OBJHANDLE> objects_;
+    DxfExportOptions options_;
+    const TextMeasure& measure_;
+    OperationHost& host_;
+    std::size_t next_ = 0;
+    bool isStopped_ = false;
+    bool hasFrame_ = false;
+    Colour frameColour_{0};
+    std::deque<CQvDxfEntity> waiting_;
+    DxfLineTypes lineTypes_;
+    DxfItemConverter converter_;
+};
+
+} // namespace
+
+CQvError ExportDxf(const CGDatabase& database, std::span<const OBJHANDLE> objects, const std::filesystem::path& path,
+                   const DxfExportOptions& options, const TextMeasure& measure, OperationHost& host)
+{
+    host.BeginStep("Eksport obiektów"_pl);
+    return CQvVedraDxfExportMngr(database, objects, path, options, measure, host).WriteDxf().SetErrFileAndLine();
+}
+
+} // namespace qv

@@ -1,0 +1,232 @@
+#include "core/exchange/dxf/dxfimport.h"
+
+#include "core/coretext.h"
+#include "core/database/place.h"
+#include "core/exchange/dxf/dxfsymbols.h"
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "core/presentation/symbols.h"
+#include "qvcommon/dxf/dxfimportmngr.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
+#include "qvcommon/text/texttable.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr std::string_view UnknownSymbol = "UNKNOWN";
+
+int HorizontalCode(DxfHorJust justification)
+{
+    constexpr int codes[] = {1, 2, 3, 4, 2, 5};
+    return codes[static_cast<int>(justification)];
+}
+
+int VerticalCode(const CQvDxfTextEntity& text)
+{
+    constexpr int middle = 2, codes[] = {4, 1, middle, 3};
+    const bool isMiddle = text.horizontal == DxfHorJust::Middle && text.vertical == DxfVertJust::Baseline;
+    return isMiddle ? middle : codes[static_cast<int>(text.vertical)];
+}
+
+// Dashes and gaps take turns in patterns of the job: what is missing between two dashes, or two gaps, is put in as
+// short as can be, and so is a dot.
+std::vector<double> DashesOf(const CQvDxfLineType& type, double scale)
+{
+    constexpr double shortest = 0.01;
+    constexpr std::size_t mostDashes = 254;
+    std::vector<double> dashes;
+    for (const CQvDxfLineType::Element& element : type.pattern) {
+        if (element.IsShape())
+            continue;
+        const bool isGap = element.dash < 0, wantsGap = dashes.size() % 2 != 0;
+        if (isGap != wantsGap)
+            dashes.push_back(shortest);
+        dashes.push_back(std::max(std::abs(element.dash * scale), shortest));
+    }
+    if (dashes.size() % 2 != 0)
+        dashes.push_back(shortest);
+    dashes.resize(std::min(dashes.size(), mostDashes));
+    return dashes;
+}
+
+class CQvVedraDxfImportMngr : public CQvDxfImportMngr
+{
+public:
+    CQvVedraDxfImportMngr(const std::filesystem::path& path, CGDatabase& database, OperationHost& host)
+        : CQvDxfImportMngr(path), database_(database), host_(host)
+    {
+    }
+
+    DxfImportReport report;
+
+protected:
+    void Progress(int percent) override { isStopped_ = !host_.Progress(percent); }
+    bool UserBreak() override { return isStopped_; }
+
+    // Asked for the first faulty element only: the others are like it.
+    bool BreakDxf(const CQvError& error) override
+    {
+        host_.Log(error.GetMessage());
+        return !std::exchange(wasAsked_, true) &&
+               host_.Ask(error.GetMessage() + CoreText(6057), Choices::YesNo, Answer::No) == Answer::Yes;
+    }
+
+    // Fills would hide the map.
+    CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override { return {}; }
+    CQvError ImportHatchEntity(const CQvDxfHatchEntity&) override { return {}; }
+
+    CQvError ImportTextEntity(const CQvDxfTextEntity& text) override
+    {
+        constexpr std::size_t longestText = 63;
+        CPrimText made;
+        made.text = text.text.substr(0, longestText);
+        made.position = text.position;
+        if (text.height > 0)
+            made.height = text.height;
+        made.angle = text.rotation;
+        made.horizontalAlignment = HorizontalCode(text.horizontal);
+        made.verticalAlignment = VerticalCode(text);
+        Add(std::move(made), text);
+        return {};
+    }
+
+    CQvError ImportPolylineEntity(const CQvDxfPolylineEntity& line) override
+    {
+        constexpr int plain = 1, smooth = 3;
+        CPrimPolyline made;
+        made.points = line.points;
+        made.kind = line.form == CQvDxfPolylineEntity::Form::Curve ? smooth : plain;
+        made.width = WidthOf(line, line.width);
+        made.pattern = PatternOf(line);
+        Add(std::move(made), line);
+        return {};
+    }
+
+    CQvError ImportBlockInsertEntity(const CQvDxfBlockInsertEntity& insert) override
+    {
+        if (insert.name.empty()) {
+            CPrimPoint point;
+            point.style = 1;
+            point.position = insert.position;
+            Add(std::move(point), insert);
+            return {};
+        }
+        const def_symbol* symbol = SymbolOf(insert.name);
+        const bool isKnown = symbol != nullptr;
+        if (!isKnown)
+            symbol = OwnSymbol(database_.GetRegister().GetCommonSymbolDef(UnknownSymbol));
+        if (symbol) {
+            CPrimBlock block;
+            block.style = 2;
+            block.style2 = -1;
+            block.position = insert.position;
+            block.block = symbol;
+            block.angle = insert.rotation;
+            block.scaleX = insert.xFactor;
+            block.scaleY = insert.yFactor;
+            Add(std::move(block), insert);
+        }
+        return isKnown ? CQvError() : CQvError(Format(CommonText(6017), insert.name)).SetErrFileAndLine();
+    }
+
+private:
+    template <typename Element>
+    void Add(Element element, const CQvDxfGraphEntity& entity)
+    {
+        if (!HasPlace(element)) {
+            ++report.misplaced;
+            return;
+        }
+        element.colour = ColourOf(entity);
+        element.layer = database_.Drawing().FindOrAddLayer(std::string(DxfLayerStart) + entity.layer);
+        database_.Drawing().Add(std::move(element));
+        ++report.added;
+    }
+
+    Colour ColourOf(const CQvDxfGraphEntity& entity) const
+    {
+        if (entity.colour == Colour{0xFFFFFF})
+            return MaskingColour;
+        if (entity.colour != InheritedColour)
+            return entity.colour;
+        const CQvDxfLayerTable* layer = Definitions().layers.Find(entity.layer);
+        return layer ? layer->colour : Colour{0};
+    }
+
+    double WidthOf(const CQvDxfGraphEntity& entity, double own) const
+    {
+        constexpr double widest = 300; // millimetres of paper; more is a mistake
+        double width = std::max(entity.lineWidth, own);
+        if (width <= 0) {
+            const CQvDxfLayerTable* layer = Definitions().layers.Find(entity.layer);
+            width = layer ? layer->lineWidth : DefaultLineWidth();
+        }
+        return std::clamp(width, 0.0, widest);
+    }
+
+    const LINEPATTERNDEFSTC* PatternOf(const CQvDxfGraphEntity& entity)
+    {
+        std::string name = entity.lineName;
+        if (EqualNoCase(name, "BYLAYER")) {
+            const CQvDxfLayerTable* layer = Definitions().layers.Find(entity.layer);
+            name = layer ? layer->lineName : std::string();
+        }
+        const CQvDxfLineType* type = name.empty() ? nullptr : Definitions().lineTypes.Find(name);
+        if (!type)
+            return nullptr;
+        constexpr double largestScale = 1e6;
+        const double scale = std::clamp(std::abs(entity.lineScale), 0.0, largestScale);
+        if (scale != 1)
+            name += Format("_%i", static_cast<int>(scale * 100));
+        name = ToUpper(DxfName(name));
+        JobDrawing& drawing = database_.Drawing();
+        if (const LINEPATTERNDEFSTC* known = drawing.FindLinePattern(name))
+            return known;
+        return drawing.AddLinePattern({name, DashesOf(*type, scale)});
+    }
+
+    // Elements of the drawing stand on symbols of its own, which do not change with the map scale.
+    const def_symbol* OwnSymbol(const def_symbol* symbol)
+    {
+        if (!symbol)
+            return nullptr;
+        JobDrawing& drawing = database_.Drawing();
+        const def_symbol* own = drawing.FindBlockDef(symbol->name);
+        return own ? own : drawing.AddBlockDef(*symbol);
+    }
+
+    const def_symbol* SymbolOf(std::string_view name)
+    {
+        if (const def_symbol* known = GetSymbolDef(database_, name))
+            return OwnSymbol(known);
+        const CQvDxfBlock* block = Definitions().blocks.Find(name);
+        return block ? database_.Drawing().AddBlockDef(SymbolFromBlock(*block)) : nullptr;
+    }
+
+    CGDatabase& database_;
+    OperationHost& host_;
+    bool isStopped_ = false;
+    bool wasAsked_ = false;
+};
+
+} // namespace
+
+Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::path& path, OperationHost& host)
+{
+    host.BeginStep("Import pliku DXF");
+    CGDatabase::Transaction transaction(database);
+    CQvVedraDxfImportMngr reader(path, database, host);
+    CQvError error = reader.LoadDxf();
+    if (error.IsError())
+        return error.SetErrFileAndLine();
+    transaction.Commit();
+    return {reader.report, std::move(error)};
+}
+
+} // namespace qv

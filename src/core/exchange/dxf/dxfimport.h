@@ -1,0 +1,23 @@
+// Lays a drawing under the map: lines, texts, points and symbols on layers of their own. No map objects are made of it.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "core/exchange/dxf/dxflayers.h"
+
+#include <filesystem>
+
+namespace qv {
+
+class OperationHost;
+
+struct DxfImportReport
+{
+    std::size_t added = 0;
+    std::size_t misplaced = 0; // lie where no map can show them
+};
+
+// Of a drawing that is damaged at its end, what stands before stays, and a warning tells of it. The user may keep what
+// there is when an element cannot be used; a stopped import takes itself back.
+Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::path& path, OperationHost& host);
+
+} // namespace qv

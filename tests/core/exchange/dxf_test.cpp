@@ -1,0 +1,183 @@
+// Drawings of a job, and drawings laid under its map.
+#include "core/attributes/attributes.h"
+#include "core/exchange/dxf/dxfexport.h"
+#include "core/exchange/dxf/dxfimport.h"
+#include "jobfixture.h"
+#include "qvcommon/dxf/dxfimportmngr.h"
+#include "qvcommon/dxf/dxfoutput.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+#include <gmock/gmock.h>
+#include <set>
+
+using testing::SizeIs;
+
+namespace {
+
+class EvenLetters : public qv::TextMeasure
+{
+public:
+    double Width(std::string_view text, double height) const override
+    {
+        return 0.6 * height * static_cast<double>(text.size());
+    }
+};
+
+// Counts what stands on each layer.
+class LayerCounter : public CQvDxfImportMngr
+{
+public:
+    using CQvDxfImportMngr::CQvDxfImportMngr;
+    using CQvDxfImportMngr::Definitions;
+    std::multiset<std::string> lines, fills, texts, symbols;
+
+protected:
+    static CQvError Count(std::multiset<std::string>& layers, const CQvDxfGraphEntity& entity)
+    {
+        layers.insert(entity.layer);
+        return {};
+    }
+    CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override { return {}; }
+    CQvError ImportHatchEntity(const CQvDxfHatchEntity& hatch) override { return Count(fills, hatch); }
+    CQvError ImportTextEntity(const CQvDxfTextEntity& text) override { return Count(texts, text); }
+    CQvError ImportPolylineEntity(const CQvDxfPolylineEntity& line) override { return Count(lines, line); }
+    CQvError ImportBlockInsertEntity(const CQvDxfBlockInsertEntity& insert) override { return Count(symbols, insert); }
+};
+
+class DxfTest : public JobTest
+{
+protected:
+    std::vector<OBJHANDLE> FillJob()
+    {
+        MapObject stone(*codes->GetCodeByName("GEPPGD"), {5700000, 6500000});
+        static_cast<void>(SetAttrValue(database, stone, "_number", "12"));
+        const OBJHANDLE corner = database.AddObject(stone);
+        MapObject parcel = Shape("GESDZI", {corner, AddCorner(5700050, 6500000), AddCorner(5700050, 6500040), corner});
+        static_cast<void>(SetAttrValue(database, parcel, "_number", "17/3"));
+        return {corner, database.AddObject(parcel)};
+    }
+
+    CQvError Export(std::span<const OBJHANDLE> objects, const qv::DxfExportOptions& options = {})
+    {
+        return qv::ExportDxf(database, objects, path, options, EvenLetters(), host);
+    }
+
+    qv::Result<qv::DxfImportReport> Import(std::string_view pairs)
+    {
+        qv::DxfOutput out;
+        out.Pairs(pairs);
+        EXPECT_FALSE(qv::WriteWholeFile(path, out.GetText()).IsError());
+        return qv::ImportDxf(database, path, host);
+    }
+
+    template <typename Element>
+    std::vector<Element> Drawn() const
+    {
+        std::vector<Element> all;
+        for (const PRIMHANDLE handle : database.Drawing().Elements())
+            if (const auto* element = std::get_if<Element>(database.Drawing().Find(handle)))
+                all.push_back(*element);
+        return all;
+    }
+
+    std::filesystem::path path = folder / "a.dxf";
+};
+
+} // namespace
+
+TEST_F(DxfTest, EveryCodeHasItsLayers)
+{
+    const std::vector<OBJHANDLE> objects = FillJob();
+    ASSERT_FALSE(Export(objects).IsError());
+    LayerCounter drawing(path);
+    ASSERT_EQ(drawing.LoadDxf().GetCode(), 0);
+    EXPECT_EQ(drawing.lines.count("GESDZI"), 1U);
+    EXPECT_EQ(drawing.symbols.count("GEPPGD"), 1U);
+    EXPECT_EQ(drawing.texts.count("GESDZI_O"), 1U);
+    EXPECT_EQ(drawing.fills.count("GESDZI_O"), 1U); // hides what lies below the label
+    EXPECT_EQ(drawing.Definitions().layers.Find("GESDZI")->colour, codes->GetCodeByName("GESDZI")->settings.colour);
+
+    qv::DxfExportOptions official;
+    official.usesRegulationNames = official.transparentObjects = official.transparentLabels = true;
+    ASSERT_FALSE(Export(objects, official).IsError());
+    LayerCounter other(path);
+    ASSERT_EQ(other.LoadDxf().GetCode(), 0);
+    const std::string name = codes->GetCodeByName("GESDZI")->additionalCodes.at(0).code;
+    EXPECT_EQ(other.lines.count(name), 1U);
+    EXPECT_EQ(other.texts.count(name + "_O"), 1U);
+    EXPECT_THAT(other.fills, testing::IsEmpty());
+}
+
+TEST_F(DxfTest, AStoppedExportLeavesNoFile)
+{
+    const std::vector<OBJHANDLE> objects = FillJob();
+    ImpatientHost impatient(0);
+    EXPECT_TRUE(qv::ExportDxf(database, objects, path, {}, EvenLetters(), impatient).IsCancelled());
+    EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST_F(DxfTest, ADrawingLiesUnderTheMapOnItsOwnLayers)
+{
+    const auto [report, error] =
+        Import("0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 Dashed|70 0|49 0.5|49 0|49 -0.25|0 ENDTAB|"
+               "0 TABLE|2 LAYER|0 LAYER|2 Road|62 1|6 dashed|370 35|70 0|0 ENDTAB|0 ENDSEC|"
+               "0 SECTION|2 BLOCKS|0 BLOCK|2 tree|10 0|20 0|0 LINE|62 0|10 0|20 0|11 1|21 0|0 ENDBLK|0 ENDSEC|"
+               "0 SECTION|2 ENTITIES|0 LINE|8 Road|10 1|20 2|11 3|21 4|0 LINE|8 Road|48 0.5|10 1|20 2|11 3|21 4|"
+               "0 TEXT|8 0|10 1|20 2|40 3|1 a|72 4|0 INSERT|8 0|2 Tree|10 1|20 2|0 POINT|8 0|10 1e20|20 1|"
+               "0 SOLID|8 0|10 0|20 0|11 1|21 0|12 0|22 1|0 ENDSEC|0 EOF");
+    ASSERT_EQ(error.GetCode(), 0) << error.GetMessage();
+    EXPECT_EQ(report.added, 4U);
+    EXPECT_EQ(report.misplaced, 1U);
+
+    const auto lines = Drawn<CPrimPolyline>();
+    ASSERT_THAT(lines, SizeIs(2));
+    EXPECT_EQ(lines[0].layer->name, "DXF_Road");
+    EXPECT_EQ(lines[0].colour, qv::Colour::FromRgb(255, 0, 0));
+    EXPECT_EQ(lines[0].width, 0.35);
+    EXPECT_EQ(lines[0].pattern->dashes, (std::vector{0.5, 0.01, 0.01, 0.25}));
+    EXPECT_EQ(lines[1].pattern->name, "DASHED_50");
+    EXPECT_EQ(Drawn<CPrimText>().at(0).horizontalAlignment, 2);
+    EXPECT_EQ(Drawn<CPrimBlock>().at(0).block->size, 1);
+}
+
+TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
+{
+    const std::string lines =
+        "0 SECTION|2 ENTITIES|0 LINE|8 0|10 1|20 2|11 3|21 4|0 INSERT|2 nowhere|10 1|20 1|0 ENDSEC";
+    ImpatientHost impatient(2);
+    qv::DxfOutput out;
+    out.Pairs(lines);
+    ASSERT_FALSE(qv::WriteWholeFile(path, out.GetText()).IsError());
+    EXPECT_TRUE(qv::ImportDxf(database, path, impatient).error.IsCancelled());
+    EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
+    EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
+    // One unknown block costs only itself.
+    EXPECT_EQ(Import(lines).value.added, 1U);
+}
+
+TEST_F(DxfTest, LayersChangeAllAtOnce)
+{
+    static_cast<void>(
+        Import("0 SECTION|2 ENTITIES|0 LINE|8 A|62 1|10 1|20 2|11 3|21 4|0 LINE|8 B|62 3|10 1|20 2|11 3|21 4|"
+               "0 LINE|8 C|62 5|10 1|20 2|11 3|21 4|0 ENDSEC"));
+    qv::DxfLayers layers(database);
+    ASSERT_THAT(layers.GetRows(), SizeIs(3));
+    EXPECT_EQ(layers.GetRows()[1].ShownName(), "B");
+    EXPECT_FALSE(layers.IsChanged());
+    const std::size_t both[] = {0, 1}, first[] = {0}, third[] = {2};
+    EXPECT_EQ(layers.CommonColour(both), qv::Colour{0});
+    EXPECT_EQ(layers.CommonColour(first), qv::Colour::FromRgb(255, 0, 0));
+    layers.ToggleRemoval(first);
+    layers.SetColour(both, qv::Colour{0x123456}); // the removed one is left out
+    layers.SetVisible(third, false);
+    EXPECT_EQ(layers.GetRows()[0].colour, qv::Colour::FromRgb(255, 0, 0));
+    EXPECT_THAT(Drawn<CPrimPolyline>(), SizeIs(3));
+
+    EXPECT_THAT(layers.Apply(database), SizeIs(3));
+    const auto lines = Drawn<CPrimPolyline>();
+    ASSERT_THAT(lines, SizeIs(2));
+    EXPECT_EQ(lines[0].colour, qv::Colour{0x123456});
+    EXPECT_FALSE(lines[1].layer->visible);
+    EXPECT_THAT(database.Drawing().Layers(), SizeIs(2));
+}
