@@ -4,6 +4,7 @@
 #include "gui/editing/lists/checkobjsdefdlg.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/objectstates.h"
+#include "gui/exchange/dxfcommands.h"
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
@@ -30,4 +31,5 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterCodeChange(place);
     RegisterFieldBook(place);
     RegisterNetwork(place);
+    RegisterDxfCommands(place);
 }

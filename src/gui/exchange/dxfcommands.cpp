@@ -1,0 +1,113 @@
+#include "gui/exchange/dxfcommands.h"
+
+#include "core/exchange/dxf/dxfexport.h"
+#include "core/exchange/dxf/dxfimport.h"
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/exchange/dxflayersdlg.h"
+#include "gui/shell/workplace.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+
+#include <QStatusBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QvFileType drawings{u"Pliki w formacie DXF"_s, u"dxf"_s};
+
+// --- Export
+
+qv::DxfExportOptions OptionsOf(const qv::Workplace& place, CTesseraView& view)
+{
+    const DocumentSettings& settings = place.Document().GetSettings();
+    const QFont& font = view.GetSettings().font;
+    qv::DxfExportOptions options;
+    options.transparentObjects = settings.showTransparentObjects;
+    options.transparentLabels = settings.showTransparentLabels;
+    options.map.pointNames = settings.showPointNames;
+    options.map.pointNameHeight = settings.pointNameHeight;
+    options.font = FromQt(font.family());
+    options.isItalic = font.italic();
+    return options;
+}
+
+std::filesystem::path ProposedName(const CTesseraDoc& document)
+{
+    std::filesystem::path name = document.GetPath();
+    return name.empty() ? document.GetSettings().jobsFolder : name.replace_extension("dxf");
+}
+
+void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
+{
+    if (objects.empty()) {
+        QvMessageBox(u"Nie wybrano żadnych obiektów!"_s);
+        return;
+    }
+    const auto answer = QvSaveFile({.title = u"Podaj nazwę pliku w formacie DXF"_s,
+                                    .types = {drawings},
+                                    .proposed = ProposedName(place.Document())});
+    if (!answer)
+        return;
+    qv::DxfExportOptions options = OptionsOf(place, place.View());
+    options.usesRegulationNames = QvAskYesNo(u"Czy nazwy warstw generować wg rozporządzeń?"_s, QvButton::No);
+    CQvError error;
+    {
+        const auto host = place.MakeHost(u"Eksport DXF"_s);
+        error = qv::ExportDxf(place.Database(), objects, answer->file, options, *place.View().GetTextMeasure(), *host);
+    }
+    if (error.GetCode() == 0)
+        place.Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects.size()));
+    DisplayError(error);
+}
+
+void ChooseAndExport(qv::Workplace& place, RunningToken running)
+{
+    const CodeTypes drawn = CodeType::Point | CodeType::Line | CodeType::Area | CodeType::Text;
+    SelectObjectsFor(place, std::move(running),
+                     {.limits = {.codeTypes = drawn.ToBits()},
+                      .title = u"Wybór obiektów do eksportu w formacie DXF"_s,
+                      .chosen = [&place](const std::vector<OBJHANDLE>& objects) { ExportObjects(place, objects); }});
+}
+
+// --- Import
+
+void ImportDrawing(qv::Workplace& place)
+{
+    const auto path = QvOpenFile({.title = u"Wybierz plik w formacie DXF"_s,
+                                  .types = {drawings},
+                                  .proposed = place.Document().GetSettings().jobsFolder});
+    if (!path)
+        return;
+    const bool wasEmpty = place.Database().GetWholeExtent().IsEmpty() && place.Database().Drawing().Elements().empty();
+    qv::Result<qv::DxfImportReport> result = [&] {
+        const auto host = place.MakeHost(u"Import DXF"_s);
+        return qv::ImportDxf(place.Database(), *path, *host);
+    }();
+    const auto [added, misplaced] = result.value;
+    if (added > 0)
+        place.Document().SetDocModified();
+    place.View().Refresh();
+    if (wasEmpty && added > 0) // the drawing may lie anywhere
+        place.View().ZoomAll();
+    if (!result.IsError())
+        place.Frame().statusBar()->showMessage(u"Gotowe! (wczytano %1 elementów rysunku)"_s.arg(added));
+    if (!result.IsError() && misplaced > 0)
+        result.error.Merge(CQvError::Warning(
+            FromQt(u"Pominięto elementy rysunku leżące poza obszarem, który może pokazać mapa: %1."_s.arg(misplaced))));
+    DisplayError(result.error);
+}
+
+} // namespace
+
+void qv::RegisterDxfCommands(Workplace& place)
+{
+    CommandTable& commands = place.Commands();
+    commands.SetHandler(Command::ImportDxf, {.run = [&place] { ImportDrawing(place); }});
+    commands.SetHandler(Command::ExportDxf,
+                        {.run = [&place](RunningToken running) { ChooseAndExport(place, std::move(running)); },
+                         .needs = CommandNeed::CoordinateSystem});
+    commands.SetHandler(Command::DxfLayers,
+                        {.run = [&place] { CDxfLayersDlg(place.Document(), &place.Frame()).exec(); }});
+}

@@ -1,0 +1,10 @@
+// Drawings in DXF: chosen objects go into one, and others are laid under the map.
+#pragma once
+
+namespace qv {
+
+class Workplace;
+
+void RegisterDxfCommands(Workplace& place);
+
+} // namespace qv
