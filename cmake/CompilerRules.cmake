@@ -2,7 +2,9 @@
 
 find_program(QV_CCACHE ccache)
 if(QV_CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${QV_CCACHE})
+  # Compiled headers change only with the files that they were made from.
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${QV_CCACHE})
 endif()
 
 find_program(QV_MOLD mold)

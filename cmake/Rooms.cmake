@@ -45,6 +45,9 @@ function(qv_program_per_folder prefix result)
     target_include_directories(${QV_TARGET} PRIVATE ${CMAKE_CURRENT_SOURCE_DIR}/${folder})
     string(REGEX REPLACE "/.*" "" room ${folder})
     target_link_libraries(${QV_TARGET} PRIVATE qv::${room})
+    if(COMMAND qv_program_headers)
+      qv_program_headers(${QV_TARGET} ${room})
+    endif()
     if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/needs.cmake)
       include(${CMAKE_CURRENT_SOURCE_DIR}/${folder}/needs.cmake)
     endif()
@@ -58,4 +61,15 @@ function(qv_moc target)
   set_target_properties(${target} PROPERTIES AUTOMOC ON)
   # Ninja does not start the moc again for a new header, but a new file always comes through here.
   file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+endfunction()
+
+# The headers that nearly every file of a target reads are compiled once. Only headers of other houses stand here, so
+# that an edit never compiles everything again.
+function(qv_usual_headers target)
+  target_precompile_headers(${target} PRIVATE
+    <algorithm> <array> <cmath> <cstdint> <filesystem> <functional> <map> <memory> <optional> <span> <string>
+    <string_view> <unordered_map> <utility> <vector> ${ARGN})
+  # No two compilations of them give the same bytes: the compiler cache goes by what they are made from.
+  string(SHA256 made "${ARGN};${CMAKE_CXX_COMPILER_VERSION};${Qt6_VERSION};${CMAKE_BUILD_TYPE};${CMAKE_CXX_FLAGS_DEBUG}")
+  file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum ${made})
 endfunction()
