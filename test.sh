@@ -1,12 +1,12 @@
 #!/usr/bin/env bash
-# Builds everything and runs all tests: first as users get them, then under the sanitizers.
+# Builds everything and runs all tests under the sanitizers, and the program's own once more as users get it.
 set -euo pipefail
 cd "$(dirname "$0")"
 . cmake/prepare.sh
 
 install_packages
-build release build
 build sanitizers build/sanitizers
+build release build QVOrvexODGiK test_gui_program
 export UBSAN_OPTIONS=print_stacktrace=1
 ctest --test-dir build/sanitizers --timeout 600 --output-on-failure -j "$(nproc)"
-ctest --test-dir build --timeout 600 --output-on-failure -j "$(nproc)"
+ctest --test-dir build --timeout 600 --output-on-failure -R '^test_gui_program$'
