@@ -22,12 +22,12 @@ DetailRow Describe(const CGDatabase& database, const MapObject& object, const FI
 
 } // namespace
 
-std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObject& object)
+std::vector<ValuePlace> CollectValuePlaces(const MapObject& object)
 {
     std::vector<FieldCount> fields = CollectAttrFields(object);
     std::erase_if(fields,
                   [](const FieldCount& one) { return qv::FindRecordField(one.field->name) == qv::RecordField::Code; });
-    std::vector<DetailRow> rows;
+    std::vector<ValuePlace> places;
     for (auto first = fields.begin(); first != fields.end();) {
         const std::string& group = first->field->group;
         const auto last = group.empty() ? first + 1 : std::find_if(first, fields.end(), [&](const FieldCount& one) {
@@ -35,8 +35,16 @@ std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObjec
         });
         for (std::uint32_t occurrence = 0; occurrence < first->count; ++occurrence)
             for (auto one = first; one != last; ++one)
-                rows.push_back(Describe(database, object, *one->field, occurrence));
+                places.push_back({one->field, occurrence});
         first = last;
     }
+    return places;
+}
+
+std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObject& object)
+{
+    std::vector<DetailRow> rows;
+    for (const auto& [field, occurrence] : CollectValuePlaces(object))
+        rows.push_back(Describe(database, object, *field, occurrence));
     return rows;
 }

@@ -12,5 +12,12 @@ struct DetailRow
     std::string value;
 };
 
-// Repetitions of a group of fields stand together, each with its number.
+struct ValuePlace
+{
+    const FIELDDEFSTC* field = nullptr;
+    std::uint32_t occurrence = 0;
+};
+// Where the object has values, but its code. Repetitions of a group of fields stand together.
+std::vector<ValuePlace> CollectValuePlaces(const MapObject& object);
+// Repetitions of a group have their number.
 std::vector<DetailRow> DescribeObject(const CGDatabase& database, const MapObject& object);

@@ -9,7 +9,11 @@ namespace {
 constexpr int pointExists = 4;
 constexpr std::string_view boundaryPoints = "Punkty graniczne";
 
-std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const MapObject& object, std::string_view field)
+// Whether another object is compared with this one.
+using Counts = std::function<bool(OBJHANDLE other)>;
+
+std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const MapObject& object, std::string_view field,
+                                            const Counts& counts)
 {
     std::vector<const MapObject*> found;
     const std::string_view number = object.ValueOf(field);
@@ -18,7 +22,7 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
     for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == "NRI")) {
         const MapObject* other = database.GetObjectByHandle(handle);
         // The index takes small and capital letters as one.
-        if (handle != object.handle && other->ValueOf(field) == number)
+        if (counts(handle) && other->ValueOf(field) == number)
             found.push_back(other);
     }
     return found;
@@ -51,14 +55,14 @@ bool HasSameVertices(const MapObject& a, const MapObject& b)
     return isSame(a.Parts().visible, b.Parts().visible) && isSame(a.Parts().primary, b.Parts().primary);
 }
 
-bool HasTwinLine(const CGDatabase& database, const MapObject& line)
+bool HasTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
 {
     if (line.Parts().visible.empty())
         return false;
     const OBJHANDLE start(ObjectKind::Point, line.TopologyVertices().front().point);
     return std::ranges::any_of(database.FindObjectsOnPoint(start, OBJSEL::Lines), [&](OBJHANDLE handle) {
         const MapObject& other = *database.GetObjectByHandle(handle);
-        return handle != line.handle && other.code == line.code && HasSameVertices(line, other);
+        return counts(handle) && other.code == line.code && HasSameVertices(line, other);
     });
 }
 
@@ -85,23 +89,24 @@ CQvError Describe(qv::Flags<Duplicate> kinds)
 
 } // namespace
 
-FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object)
+FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object, const Counts& isOther)
 {
+    const Counts counts = [&](OBJHANDLE other) { return other != object.handle && (!isOther || isOther(other)); };
     const ObjectKind kind = object.Kind();
     if (kind < ObjectKind::Point || object.IsVertexPoint() || (kind == ObjectKind::Point && object.position.IsNull()))
         return {};
     qv::Flags<Duplicate> found;
-    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number");
-    const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI");
+    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number", counts);
+    const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI", counts);
     found.Set(Duplicate::Number, !byNumber.empty());
     found.Set(Duplicate::PreviousNumber, !byPrevious.empty());
     if (kind == ObjectKind::Point)
         found.Set(Duplicate::Position, HasPointNear(database, object.position, [&](const MapObject& point) {
-                      return point.handle != object.handle && ShareTheirPlaces(*point.code, *object.code);
+                      return counts(point.handle) && ShareTheirPlaces(*point.code, *object.code);
                   }));
     const bool hasNumber = !object.ValueOf("_number").empty() || !object.ValueOf("NRI").empty();
     if (kind == ObjectKind::Line && hasNumber)
-        found.Set(Duplicate::Shape, HasTwinLine(database, object));
+        found.Set(Duplicate::Shape, HasTwinLine(database, object, counts));
     if (kind == ObjectKind::Area)
         found.Set(Duplicate::Shape, HasTwinArea(byNumber, object) || HasTwinArea(byPrevious, object));
     return {found, Describe(found)};

@@ -3,6 +3,8 @@
 
 #include "core/database/gdatabase.h"
 
+#include <functional>
+
 enum class Duplicate : std::uint8_t
 {
     Number = 0x1,
@@ -17,8 +19,9 @@ struct FoundDuplicates
     qv::Flags<Duplicate> kinds;
     CQvError error; // says all of them
 };
-// The object may be an edited copy; it is not compared with its own record.
-FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object);
+// The object may be an edited copy; it is not compared with its own record, nor with those that do not count.
+FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object,
+                                      const std::function<bool(OBJHANDLE other)>& counts = {});
 
 // An error when an active point, other than a plain vertex point, lies there already.
 CQvError CheckPointExists(const CGDatabase& database, const CQvPoint2& position);

@@ -48,7 +48,15 @@ void CGDatabase::Transaction::Commit()
     notice.changed = std::move(changes.changed);
     notice.removed = std::move(changes.removed);
     notice.jobData = jobBefore.has_value();
+    notice.onlyDrafts = content.ConcernsOnlyDrafts(notice);
     content.Notify(notice);
+}
+
+bool CGDatabase::Content::ConcernsOnlyDrafts(const ChangeNotice& notice) const
+{
+    const auto isDraft = [this](OBJHANDLE handle) { return draftPoints.contains(handle); };
+    return !draftPoints.empty() && notice.changed.empty() && !notice.jobData &&
+           std::ranges::all_of(notice.added, isDraft) && std::ranges::all_of(notice.removed, isDraft);
 }
 
 void CGDatabase::Content::Notify(const ChangeNotice& notice) const

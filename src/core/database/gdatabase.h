@@ -47,6 +47,7 @@ struct ChangeNotice
     std::vector<OBJHANDLE> removed; // no longer live
     bool everything = false;        // a job was opened or closed: the lists are empty then
     bool jobData = false;
+    bool onlyDrafts = false; // see AddDraftPoint: nothing that would have to be saved
 };
 
 // How AddObject treats an object that the store would rather not take.
@@ -54,6 +55,13 @@ struct AddMode
 {
     bool refuseDuplicates = false; // a line or area that stands there already
     bool checkPosition = false;    // a point that CheckObjectCoordinates refuses
+};
+
+// Which "_modification_date" a changed object gets. A file tells with it which of two versions is the newer one.
+enum class ChangeDate : std::uint8_t
+{
+    Now,
+    AsGiven
 };
 
 class CGDatabase
@@ -149,8 +157,19 @@ public:
     // come later, by their common identifier.
     OBJHANDLE AddOriginalVersion(MapObject original);
     OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
-    // Writes an edited copy back over the object it was made from, keeping the original version.
-    CQvError CommitObjectChange(MapObject edited);
+    // A vertex point of an edit that is not finished. While only such points come and go, the job counts as unchanged.
+    // One that stands there already is used again; then `isNew` is false.
+    struct DraftPoint
+    {
+        OBJHANDLE point;
+        bool isNew = false;
+    };
+    DraftPoint AddDraftPoint(const CQvPoint2& position, AddMode mode = {});
+    // The edit is over: those that nothing stands on go, the others are points like any other.
+    void SettleDraftPoints(std::span<const OBJHANDLE> points);
+    // Writes an edited copy back over the object it was made from, keeping the original version. Without tracking a
+    // date stays as it is.
+    CQvError CommitObjectChange(MapObject edited, ChangeDate date = ChangeDate::Now);
     // Labels and symbols of the object stand elsewhere from now on; its data stay as they are. Without `isMarked` the
     // centre does not hear of it.
     CQvError CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC> labels, std::vector<SYMBPLACESTC> symbols,

@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <typeindex>
+#include <unordered_set>
 
 // An operation is a transaction of its own, or a part of the open one. It checks everything before its first
 // change, so inside an open one it needs no way back.
@@ -74,10 +75,12 @@ struct CGDatabase::Content
     // The relations of objects from before the first edit of a partner changed them. Such an edit makes no original
     // version; one that is made later needs them.
     std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> relationsBefore;
+    std::unordered_set<OBJHANDLE> draftPoints;
 
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
     const MapObject* FindLive(OBJHANDLE handle) const;
     void Notify(const ChangeNotice& notice) const;
+    bool ConcernsOnlyDrafts(const ChangeNotice& notice) const;
 
     void SetNow(MapObject& object, std::string_view field);
 

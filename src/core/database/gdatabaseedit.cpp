@@ -170,6 +170,28 @@ OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
     return code ? AddObject(MapObject(*code, position), mode) : OBJHANDLE();
 }
 
+CGDatabase::DraftPoint CGDatabase::AddDraftPoint(const CQvPoint2& position, AddMode mode)
+{
+    const std::size_t before = TableSize(ObjectKind::Point);
+    Operation operation = content_->Begin();
+    const OBJHANDLE point = AddVertexPoint(position, mode);
+    const bool isNew = point && point.Index() >= before;
+    if (isNew)
+        content_->draftPoints.insert(point);
+    operation.Commit();
+    return {point, isNew};
+}
+
+void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
+{
+    Operation operation = content_->Begin();
+    for (const OBJHANDLE point : points)
+        content_->EraseIfUnused(point);
+    operation.Commit();
+    for (const OBJHANDLE point : points)
+        content_->draftPoints.erase(point);
+}
+
 OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 {
     Content& content = *content_;
@@ -270,7 +292,7 @@ void CGDatabase::Content::MeasureAgain()
 
 // --- Changing
 
-CQvError CGDatabase::CommitObjectChange(MapObject edited)
+CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
 {
     Content& content = *content_;
     const MapObject* stored = content.FindLive(edited.handle);
@@ -296,7 +318,8 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited)
         DropOwnDrawing(edited, GetScaleName());
     if (!edited.IsVertexPoint()) {
         content.Refresh(edited);
-        if (edited.ValueOf("_modification_date").empty())
+        const bool isStamped = content.tracksChanges && date == ChangeDate::Now;
+        if (isStamped || edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }
     if (isMoved)
@@ -341,7 +364,6 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
         return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
     MapObject moved = *stored;
     moved.position = position;
-    SetFieldText(*this, moved, "_modification_date", {}); // gets the present one
     return CommitObjectChange(std::move(moved));
 }
 

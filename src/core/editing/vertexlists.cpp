@@ -47,6 +47,17 @@ Edges SplitEdges(const Vertices& list)
     return edges;
 }
 
+std::vector<Vertices> SplitContours(const Vertices& list)
+{
+    std::vector<Vertices> contours;
+    for (const VERTSTC& vertex : list) {
+        if (contours.empty() || vertex.flags.HasAny(ContourStart))
+            contours.emplace_back();
+        contours.back().push_back(vertex);
+    }
+    return contours;
+}
+
 Vertices Reversed(const Vertices& list)
 {
     const Edges edges = SplitEdges(list);

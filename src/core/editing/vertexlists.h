@@ -21,6 +21,9 @@ struct Edges
 // The two marked edges of an outline, each with its own mark only; a vertex of both stands in both.
 Edges SplitEdges(const Vertices& list);
 
+// One list for each contour; all but the first begin at a marked vertex.
+std::vector<Vertices> SplitContours(const Vertices& list);
+
 // The same shape run through the other way; twice gives the list back.
 Vertices Reversed(const Vertices& list);
 

@@ -180,7 +180,7 @@ CQvError qv::ImportSession::CommitWithDrawing(MapObject next)
     const OBJHANDLE handle = next.handle;
     const auto drawing = next.Parts().ownPrimitives;
     const std::vector<SYMBPLACESTC> places = next.Parts().symbolPlacements;
-    if (CQvError error = database_.CommitObjectChange(std::move(next)); error.IsError())
+    if (CQvError error = database_.CommitObjectChange(std::move(next), ChangeDate::AsGiven); error.IsError())
         return error;
     MapObject stored = *database_.GetLiveObject(handle);
     if (!drawing || stored.Parts().ownPrimitives)

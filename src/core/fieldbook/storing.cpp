@@ -30,38 +30,53 @@ bool HasNumberField(const CGDatabase& database, const CODESTC& code, std::string
     return field && field->type == FieldType::Real;
 }
 
-void SetHeight(const CGDatabase& database, MapObject& object, const REGISTERDATA_STC& record)
+class PointMaker
 {
-    if (!qv::NumberIn(record.h)) {
-        RemoveAttrValue(object, "_H");
-        return;
-    }
-    const bool isUpper =
-        (record.heightSource == RegisterHeight::Upper || record.heightSource == RegisterHeight::HAndUpper) &&
-        HasNumberField(database, *object.code, "RZG");
-    const bool isLower = record.heightSource == RegisterHeight::Lower && HasNumberField(database, *object.code, "RZD");
-    if (isUpper)
-        SetAttrValue(database, object, "RZG", record.h);
-    if (isLower)
-        SetAttrValue(database, object, "RZD", record.h);
-    if ((!isUpper && !isLower) || record.heightSource == RegisterHeight::HAndUpper)
-        SetAttrValue(database, object, "_H", record.h);
-}
+public:
+    PointMaker(const CGDatabase& database, std::string_view jobNumber) : database_(database), jobNumber_(jobNumber) {}
 
-MapObject ToObject(const CGDatabase& database, const REGISTERDATA_STC& record, std::string_view jobNumber)
-{
-    const CODESTC& code = *database.GetRegister().GetCodeByName(record.code);
-    MapObject object(code, PlaceOf(record));
-    SetHeight(database, object, record);
-    SetAttrValue(database, object, database.GetRegister().GetCodeFieldDef("NRI", &code) ? "NRI" : "_number",
-                 record.number);
-    const JobData& job = database.GetJob();
-    SetAttrValue(database, object, "_s.Jednostka_ewidencyjna.n", job.cadastralUnit);
-    SetAttrValue(database, object, "_s.Obręb.n"_pl, job.cadastralPrecinct);
-    SetAttrValue(database, object, "_s.Arkusz_ewidencyjny.n", job.cadastralSheet);
-    SetJobNumberAttr(database, object, jobNumber);
-    return object;
-}
+    // `isWhole` turns false when the code has no field for a value of the record.
+    MapObject Make(const REGISTERDATA_STC& record, bool& isWhole) const
+    {
+        const CGCodeRegister& codes = database_.GetRegister();
+        const CODESTC& code = *codes.GetCodeByName(record.code);
+        MapObject object(code, PlaceOf(record));
+        const char* number = codes.GetCodeFieldDef("NRI", &code) ? "NRI" : "_number";
+        isWhole = SetHeight(object, record);
+        isWhole &= Set(object, number, record.number);
+        const JobData& job = database_.GetJob();
+        Set(object, "_s.Jednostka_ewidencyjna.n", job.cadastralUnit);
+        Set(object, "_s.Obręb.n"_pl, job.cadastralPrecinct);
+        Set(object, "_s.Arkusz_ewidencyjny.n", job.cadastralSheet);
+        SetJobNumberAttr(database_, object, jobNumber_);
+        return object;
+    }
+
+private:
+    bool Set(MapObject& object, std::string_view field, std::string_view value) const
+    {
+        return SetAttrValue(database_, object, field, value) != SetResult::Refused || value.empty();
+    }
+
+    bool SetHeight(MapObject& object, const REGISTERDATA_STC& record) const
+    {
+        if (!qv::NumberIn(record.h))
+            return true;
+        const bool isBoth = record.heightSource == RegisterHeight::HAndUpper;
+        const bool isUpper =
+            (isBoth || record.heightSource == RegisterHeight::Upper) && HasNumberField(database_, *object.code, "RZG");
+        const bool isLower =
+            record.heightSource == RegisterHeight::Lower && HasNumberField(database_, *object.code, "RZD");
+        bool isSet = isUpper && Set(object, "RZG", record.h);
+        isSet |= isLower && Set(object, "RZD", record.h);
+        if (isBoth || (!isUpper && !isLower))
+            isSet |= Set(object, "_H", record.h);
+        return isSet;
+    }
+
+    const CGDatabase& database_;
+    std::string_view jobNumber_;
+};
 
 } // namespace
 
@@ -73,7 +88,8 @@ CQvError qv::CheckMeasuredCodes(const CGDatabase& database, const Observations& 
         if (!IsToStore(record))
             continue;
         if (record.code.empty())
-            return CQvError(CoreText(textNoCode)).SetErrFileAndLine();
+            return CQvError(CoreText(textNoCode), "Zaznacz je na liście i nadaj im kod przyciskiem 'Zmień'."_pl)
+                .SetErrFileAndLine();
         const CODESTC* code = database.GetRegister().GetCodeByName(record.code, CodeRight::Insert);
         if (!code || CodeTypeToKind(code->type) != ObjectKind::Point)
             return CQvError(CoreText(textUnknownCode), "'" + record.code + "'").SetErrFileAndLine();
@@ -96,6 +112,7 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
     for (const REGISTERDATA_STC& record : records)
         if (record.stored && !record.number.empty())
             points.insert(PointKey(record.code, record.number));
+    const PointMaker maker(database, storing.jobNumber);
     CGDatabase::Transaction transaction(database);
     for (std::size_t i = 0; i < records.size(); ++i) {
         REGISTERDATA_STC& record = records[i];
@@ -103,7 +120,8 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
         if (!IsToStore(record) || (!record.number.empty() && points.contains(key)) ||
             (storing.skipSimilar && CheckPointExists(database, PlaceOf(record)).IsError()))
             continue;
-        MapObject object = ToObject(database, record, storing.jobNumber);
+        bool isWhole = true;
+        MapObject object = maker.Make(record, isWhole);
         if (const CQvError error = CheckObjectCoordinates(database, object); error.IsError()) {
             result.refused.push_back({i, error});
             continue;
@@ -112,6 +130,8 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
         record.stored = true;
         points.insert(key);
         result.stored.push_back(i);
+        if (!isWhole)
+            result.shortened.push_back(i);
     }
     transaction.Commit();
     return result;

@@ -29,6 +29,7 @@ struct StoredFieldBook
         CQvError error;
     };
     std::vector<Refusal> refused;
+    std::vector<std::size_t> shortened; // stored without number or height, which the code has no field for
 };
 
 // As one change of the job. Records already marked as stored, and further ones of a point with a number, are passed

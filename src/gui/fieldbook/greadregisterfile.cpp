@@ -463,6 +463,11 @@ CQvError CGReadRegisterFile::Apply()
     Report(result.stored);
     DisplayError(methods_.Save(), {.parent = this});
     isListTyped_ = false;
+    if (!result.shortened.empty())
+        QvMessageBox(
+            qv::Format("Punktów zapisanych bez numeru lub wysokości: %i.\nIch kod nie ma pola na tę wartość."_pl,
+                       result.shortened.size()),
+            {.icon = QvIcon::Warning, .parent = this});
     if (result.refused.empty())
         return {};
     ListChanged(SelectedRecords(), true);

@@ -2,7 +2,9 @@
 
 #include "gui/map/hittest.h"
 #include "gui/map/outlines.h"
+#include "qvcommon/text/qttext.h"
 
+#include <QPaintEngine>
 #include <QPainter>
 
 #include <algorithm>
@@ -400,6 +402,18 @@ void ItemPainter::DrawOne(const TextItem& item)
     QTransform place = QTransform::fromTranslate(position.x(), position.y());
     place.rotateRadians(item.angle);
     place.translate(left, down);
+    if (style_.onPaper && painter_.paintEngine()->type() != QPaintEngine::Raster) {
+        // Real letters can be searched for and copied in the document.
+        const double size = style_.font->Size(height);
+        place.scale(size, size);
+        painter_.save();
+        painter_.setPen(QColor(Visible(item.colour)));
+        painter_.setFont(style_.font->Font());
+        painter_.setTransform(place, true);
+        painter_.drawText(QPointF(), ToQt(item.text));
+        painter_.restore();
+        return;
+    }
     const QBrush brush(QColor(Visible(item.colour)), isSelected_ ? Qt::Dense4Pattern : Qt::SolidPattern);
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing);

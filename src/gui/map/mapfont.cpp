@@ -44,6 +44,11 @@ MapFont::MapFont(const QFont& font) : font_(font)
     emPerHeight_ = above > 0 ? (metrics.descent() + above) / above : 1.28;
 }
 
+double MapFont::Size(double height) const
+{
+    return height * emPerHeight_ / drawnSize;
+}
+
 double MapFont::Width(std::string_view text, double height) const
 {
     double width = 0;

@@ -19,6 +19,8 @@ public:
     explicit MapFont(const QFont& font);
 
     const QFont& Font() const { return font_; }
+    // By how much letters of that font are enlarged for a text of this height.
+    double Size(double height) const;
     double Width(std::string_view text, double height) const override;
 
     // The outlines of a text of this height, from its left end on the baseline, to be filled with the winding rule.

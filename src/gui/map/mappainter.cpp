@@ -32,18 +32,18 @@ class PicturePainter
 {
 public:
     PicturePainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
-                   const MapStyle& style, const std::atomic<bool>* cancelled)
-        : items_(painter, toDevice, area, style), picture_(picture), style_(style), cancelled_(cancelled),
+                   const MapStyle& style, const PaintProgress& progress)
+        : items_(painter, toDevice, area, style), picture_(picture), style_(style), progress_(progress),
           smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
     {
     }
 
-    void DrawObjects()
+    bool DrawObjects()
     {
         std::vector<const DrawnObject*> selected;
         for (const DrawnObject& object : picture_.objects) {
-            if (IsCancelled())
-                return;
+            if (!GoesOn())
+                return false;
             items_.Begin(object.key.object);
             if (object.key.kind == DrawKind::Blanking)
                 Blank(*object.list);
@@ -60,22 +60,29 @@ public:
             DrawAll(object->key.object, object->list->body);
         if (picture_.drawing)
             DrawAll({}, picture_.drawing->body);
+        return true;
     }
 
-    void DrawLabels()
+    bool DrawLabels()
     {
         if (!style_.transparentLabels)
             ForEachLabelled([this](const DrawnObject& object) {
                 for (const FillItem& mask : object.list->labelMasks)
                     items_.Mask(mask);
             });
-        ForEachLabelled([this](const DrawnObject& object) { DrawAll(object.key.object, object.list->labels); });
+        bool goesOn = true;
+        ForEachLabelled([&](const DrawnObject& object) {
+            if (goesOn = goesOn && GoesOn(); goesOn)
+                DrawAll(object.key.object, object.list->labels);
+        });
         if (picture_.drawing)
             DrawAll({}, picture_.drawing->labels);
+        return goesOn;
     }
 
 private:
-    bool IsCancelled() const { return cancelled_ && cancelled_->load(std::memory_order_relaxed); }
+    // Every object is drawn and then labelled.
+    bool GoesOn() { return !progress_ || progress_(double(drawn_++) / double(2 * picture_.objects.size())); }
     bool IsTiny(const CQvRect& extent) const
     {
         return extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_;
@@ -112,22 +119,22 @@ private:
     ItemPainter items_;
     const MapPicture& picture_;
     const MapStyle& style_;
-    const std::atomic<bool>* cancelled_;
+    const PaintProgress& progress_;
+    std::size_t drawn_ = 0;
     const double smallest_; // metres
 };
 
 } // namespace
 
-void PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
-              const MapStyle& style, const std::atomic<bool>* cancelled)
+bool PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
+              const MapStyle& style, const PaintProgress& progress)
 {
     const Colour ground = style.background;
     painter.fillRect(area, QColor(ground.Red(), ground.Green(), ground.Blue()));
     for (const auto& raster : picture.rasters)
         raster->Draw(painter, toDevice, area, style);
-    PicturePainter objects(painter, toDevice, area, picture, style, cancelled);
-    objects.DrawObjects();
-    objects.DrawLabels();
+    PicturePainter objects(painter, toDevice, area, picture, style, progress);
+    return objects.DrawObjects() && objects.DrawLabels();
 }
 
 void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,

@@ -7,7 +7,7 @@
 
 #include <QRectF>
 
-#include <atomic>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -23,9 +23,12 @@ struct MapPicture
     std::vector<std::shared_ptr<const MapRaster>> rasters; // the first lies lowest
 };
 
-// `area` is the part of the device that needs drawing. Gives up early once `cancelled` is set.
-void PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
-              const MapStyle& style, const std::atomic<bool>* cancelled = nullptr);
+// Asked at every object, with the part that is drawn; the painter gives up when it says no.
+using PaintProgress = std::function<bool(double part)>;
+
+// `area` is the part of the device that needs drawing. False: given up.
+bool PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
+              const MapStyle& style, const PaintProgress& progress = {});
 
 // Items alone, for signs over the map.
 void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,

@@ -66,6 +66,13 @@ void CTesseraView::SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> 
     tiles_.SetRasters(std::move(rasters));
 }
 
+qv::MapPicture CTesseraView::GetPicture(const CQvRect& part) const
+{
+    if (!source_)
+        return {{}, nullptr, rasters_};
+    return {source_->Query(part), source_->GetDrawing(), rasters_};
+}
+
 void CTesseraView::SetMapScale(CQvBaseScale::QvScales scale)
 {
     mapScale_ = scale;

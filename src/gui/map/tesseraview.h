@@ -40,6 +40,9 @@ public:
     void ChangeDocumentSettings(const DocumentSettings& settings) { emit documentSettingsChanged(settings); }
     const qv::ViewSettings& GetSettings() const { return settings_; }
     void SetSettings(const qv::ViewSettings& settings);
+    // Everything in a part of the map, and how it is drawn now: for paper and pictures in files.
+    qv::MapPicture GetPicture(const CQvRect& part) const;
+    const qv::MapStyle& GetStyle() const { return *style_; }
     // Measures as the map is drawn.
     std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return style_->font; }
 

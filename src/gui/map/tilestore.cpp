@@ -199,7 +199,8 @@ void TileStore::Start(const Key& key)
             if (!*cancelled) {
                 image = QImage(tileSize, tileSize, QImage::Format_RGB32);
                 QPainter painter(&image);
-                PaintMap(painter, toDevice, QRectF(image.rect()), *picture, *style, cancelled.get());
+                PaintMap(painter, toDevice, QRectF(image.rect()), *picture, *style,
+                         [&](double) { return !cancelled->load(std::memory_order_relaxed); });
             }
             if (*cancelled)
                 image = {};

@@ -122,7 +122,8 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     register_ = std::move(codeRegister);
     database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
     database_->AddListener([this](const ChangeNotice& notice) {
-        SetDocModified();
+        if (!notice.onlyDrafts)
+            SetDocModified();
         emit objectsChanged(notice);
     });
     path_ = path;

@@ -3,23 +3,67 @@
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qv::clip {
 
 namespace {
 
+// Each edge answers for the places that are nearer to it than to its neighbours: a strip between the bisectors of the
+// corners at its ends. Where these meet before the strip has its full width, it ends in a point. The strips of a way
+// bent more tightly than it is wide get short in this way, and hardly ever cross.
 struct Edge
 {
+    CQvPoint2 start;
     CQvPoint2 direction; // of length 1
     double length;
+    double lean = 0;  // of the border at the start of the strip, towards the edge, for each metre of width
+    double reach = 0; // the width that the strip attains
+
+    CQvPoint2 Side() const { return {-direction.y, direction.x}; }
+    CQvPoint2 Tip() const
+    {
+        const CQvPoint2 side = Side();
+        return {start.x + reach * (side.x + lean * direction.x), start.y + reach * (side.y + lean * direction.y)};
+    }
 };
 
-Edge EdgeBetween(const CQvPoint2& from, const CQvPoint2& to)
+struct Turn
 {
-    const CQvPoint2 way = Difference(from, to);
-    const double length = std::sqrt(Dot(way, way));
-    return {{way.x / length, way.y / length}, length};
+    Turn(const Edge& before, const Edge& after)
+        : right(Cross(before.direction, after.direction)), ahead(Dot(before.direction, after.direction))
+    {
+    }
+
+    // Corners on the other side need no arc, and nearly straight ones are as round without it.
+    bool IsRound() const { return right <= 0 && ahead < std::cos(UsualArcStep); }
+    double Lean() const
+    {
+        constexpr double hairpin = 1e-12;
+        return IsRound() ? 0 : right / std::max(1 + ahead, hairpin);
+    }
+
+    double right; // sine and cosine
+    double ahead;
+};
+
+std::vector<Edge> EdgesOf(std::span<const CQvPoint2> way, double distance)
+{
+    std::vector<Edge> edges;
+    edges.reserve(way.size());
+    for (std::size_t i = 0; i < way.size(); ++i) {
+        const CQvPoint2 along = Difference(way[i], way[i + 1 < way.size() ? i + 1 : 0]);
+        const double length = std::sqrt(Dot(along, along));
+        edges.push_back({way[i], {along.x / length, along.y / length}, length});
+    }
+    for (std::size_t i = 0; i < edges.size(); ++i)
+        edges[i].lean = Turn(edges[i == 0 ? edges.size() - 1 : i - 1], edges[i]).Lean();
+    for (std::size_t i = 0; i < edges.size(); ++i) {
+        const double narrowing = edges[i].lean + edges[i + 1 < edges.size() ? i + 1 : 0].lean;
+        edges[i].reach = narrowing * distance > edges[i].length ? edges[i].length / narrowing : distance;
+    }
+    return edges;
 }
 
 class Follower
@@ -27,34 +71,26 @@ class Follower
 public:
     explicit Follower(double distance) : distance_(distance) {}
 
-    void PassCorner(const CQvPoint2& corner, const Edge& before, const Edge& after)
+    void PassCorner(const Edge& before, const Edge& after)
     {
-        const double rightTurn = Cross(before.direction, after.direction);
-        const double ahead = Dot(before.direction, after.direction);
-        const CQvPoint2 sideBefore = Side(before);
-        const CQvPoint2 sideAfter = Side(after);
-        // Both edges cover the place that this corner cuts off, if they are long enough.
-        const double needed = distance_ * rightTurn;
-        const bool isInnerCorner = rightTurn > 0 && ahead >= 0 && before.length >= needed && after.length >= needed;
-        const bool isNearlyStraight = rightTurn <= 0 && ahead >= std::cos(UsualArcStep);
-        if (isInnerCorner || isNearlyStraight) {
-            const double reach = 1 / (1 + ahead);
-            Add(corner, {(sideBefore.x + sideAfter.x) * reach, (sideBefore.y + sideAfter.y) * reach});
-            return;
+        const Turn turn(before, after);
+        const CQvPoint2 sideBefore = before.Side();
+        const CQvPoint2 sideAfter = after.Side();
+        if (before.reach < distance_)
+            result.push_back(before.Tip());
+        if (turn.IsRound()) {
+            Add(after.start, sideBefore);
+            AddArc(after.start, sideBefore, std::atan2(std::abs(turn.right), turn.ahead));
+            Add(after.start, sideAfter);
+        } else if (before.reach == distance_ || after.reach == distance_) {
+            const double scale = 1 / (1 + turn.ahead);
+            Add(after.start, {(sideBefore.x + sideAfter.x) * scale, (sideBefore.y + sideAfter.y) * scale});
         }
-        Add(corner, sideBefore);
-        if (rightTurn > 0)
-            Add(corner, {0, 0});
-        else
-            AddArc(corner, sideBefore, std::atan2(std::abs(rightTurn), ahead));
-        Add(corner, sideAfter);
     }
 
     QvPoints2 result;
 
 private:
-    static CQvPoint2 Side(const Edge& edge) { return {-edge.direction.y, edge.direction.x}; }
-
     void Add(const CQvPoint2& corner, const CQvPoint2& side)
     {
         result.emplace_back(corner.x + distance_ * side.x, corner.y + distance_ * side.y);
@@ -80,14 +116,11 @@ private:
 
 QvPoints2 BesideWay(std::span<const CQvPoint2> way, double distance)
 {
+    const std::vector<Edge> edges = EdgesOf(way, distance);
     Follower follower(distance);
     follower.result.reserve(2 * way.size());
-    Edge before = EdgeBetween(way.back(), way.front());
-    for (std::size_t i = 0; i < way.size(); ++i) {
-        const Edge after = EdgeBetween(way[i], way[i + 1 < way.size() ? i + 1 : 0]);
-        follower.PassCorner(way[i], before, after);
-        before = after;
-    }
+    for (std::size_t i = 0; i < edges.size(); ++i)
+        follower.PassCorner(edges[i == 0 ? edges.size() - 1 : i - 1], edges[i]);
     return std::move(follower.result);
 }
 

@@ -28,7 +28,10 @@ TEST_F(FieldBookStoringTest, EveryPointIsStoredOnce)
                              Point("STONE", "", "10", "10"),
                              Point("STONE", "", "20", "20"),
                              {.kind = RegisterKind::Station, .code = "STONE", .number = "S", .x = "3", .y = "3"}};
-    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre(0, 2, 3));
+    records[2].h = "101.5";
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    EXPECT_THAT(result.stored, ElementsAre(0, 2, 3));
+    EXPECT_THAT(result.shortened, ElementsAre(2)) << "stones have no height";
     EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre());
     const auto found = database.FindByNumber(Code("STONE"), "1");
     ASSERT_THAT(found, SizeIs(1));

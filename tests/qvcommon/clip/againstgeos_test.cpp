@@ -91,14 +91,13 @@ TEST_F(AgainstGeos, ZonesOfLinesAndAreas)
         const bool isLine = i % 2 == 0;
         const PO_POLYGON shape = isLine ? PO_POLYGON{{random_.Contour(National, 100, random_.Whole(2, 60))}}
                                         : random_.Area(National, 100, random_.Whole(5, 60));
-        QvPoints3 points = POGetPointArr(shape);
-        if (isLine)
-            points = QvPoints3(shape[0].vertices.begin(), shape[0].vertices.end());
+        const QvPoints2& first = shape[0].vertices;
+        const QvPoints3 points = isLine ? QvPoints3(first.begin(), first.end()) : POGetPointArr(shape);
         const double width = std::pow(10, random_.Between(-2, 2)) * (isLine || i % 4 == 1 ? 1 : -1);
-        const double area =
-            Geos::Area(Geos::Zone(isLine ? Geos::FromLine(shape[0].vertices) : Geos::FromPolygon(shape), width));
-        const double found = GMPolyArea(GMBuffer(std::array{points}, width));
-        EXPECT_NEAR(found, area, 0.002 * std::max(area, GMPolyArea(points)) + 1e-3)
+        const auto zone = Geos::Zone(isLine ? Geos::FromLine(first) : Geos::FromPolygon(shape), width);
+        // Both replace arcs by chords, each in its own way.
+        const double tolerance = 0.002 * std::abs(width) * Geos::Length(zone) + 1e-3;
+        EXPECT_NEAR(GMPolyArea(GMBuffer(std::array{points}, width)), Geos::Area(zone), tolerance)
             << "shape " << i << " width " << width;
     }
 }

@@ -42,6 +42,8 @@ TEST(Buffer, HasTheAreaOfTheZone)
         {"smaller area", {square}, -1, 64},
         {"area left open", {{{0, 0, VertexFlag::FirstEdge}, {10, 0}, {10, 10}, {0, 10}}}, -1, 64},
         {"area with hole", {square + Box(4, 4, 6, 6, Hole)}, -1, 64 - 12 - Pi},
+        {"area whose hole closes", {Box(0, 0, 50, 50) + Box(20, 20, 30, 30, Hole)}, 7, 2500 + 1400 + 49 * Pi},
+        {"area that vanishes", {square}, -7, 0},
         {"apart", {{{0, 0}}, {}, {{100, 0}}, {{200, 0}}}, 1, 3 * Pi},
     };
     for (const auto& [what, geometries, width, area] : cases)

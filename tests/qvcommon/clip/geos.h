@@ -82,6 +82,12 @@ public:
         return geometry && GEOSArea(geometry.get(), &area) ? area : -1;
     }
 
+    static double Length(const Geometry& geometry)
+    {
+        double length = 0;
+        return geometry && GEOSLength(geometry.get(), &length) ? length : -1;
+    }
+
 private:
     static void Complain(const char* format, ...)
     {

@@ -1,12 +1,8 @@
 #include "gui/editing/lists/changeobjectcode.h"
 
-#include "core/attributes/attributes.h"
-#include "core/attributes/defaultvalues.h"
-#include "core/checks/modification.h"
-#include "core/checks/objectanalysis.h"
 #include "core/editing/codechange.h"
 #include "core/editing/objectchanges.h"
-#include "core/register/offices.h"
+#include "core/editing/objectedit.h"
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/register/gselectcode.h"
@@ -28,18 +24,15 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
 {
     if (object.code == &code)
         return {};
-    const auto check = [&](const MapObject& edited) {
-        const CQvError fault = CheckObjectDefinition(database, edited, ObjectDefinition).error;
-        return fault.IsError() ? fault : CheckObjectModification(database, edited);
-    };
     CGDatabase::Transaction transaction(database); // may bring new vertex points
-    qv::Result<MapObject> changed = ChangeObjectCode(database, object, code, check);
+    qv::Result<MapObject> changed = ChangeObjectCode(
+        database, object, code, [&](const MapObject& edited) { return qv::FindEditFault(database, edited); });
     if (changed.IsError())
         return changed.error;
-    RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
-    if (database.GetRegister().GetOffice() == qv::PortalOffice)
-        StampJobNumber(database, changed.value);
-    CQvError outcome = database.CommitObjectChange(std::move(changed.value));
+    qv::ObjectEdit edit(database);
+    edit.Begin(object.handle);
+    edit.Change(qv::EditedPart::Object, [&](MapObject& copy) { copy = std::move(changed.value); });
+    CQvError outcome = edit.Commit().error;
     if (!outcome.IsError())
         transaction.Commit();
     return outcome;

@@ -20,6 +20,13 @@ std::filesystem::path PathFor(const CTesseraDoc& document)
     return folder / qv::PathFromQt(u"Raport z metod kartowania - %1 %2.html"_s.arg(job, day));
 }
 
+// A folder that cannot be read counts as empty; writing tells what is wrong with it.
+bool Exists(const std::filesystem::path& file)
+{
+    std::error_code ignored;
+    return std::filesystem::exists(file, ignored);
+}
+
 CQvReport NewReport()
 {
     return CQvReport("Raport z metod kartowania");
@@ -28,7 +35,7 @@ CQvReport NewReport()
 } // namespace
 
 CGMethodCommon::CGMethodCommon(const CTesseraDoc& document)
-    : document_(document), path_(PathFor(document)), isExtended_(std::filesystem::exists(path_)), report_(NewReport())
+    : document_(document), path_(PathFor(document)), isExtended_(Exists(path_)), report_(NewReport())
 {
 }
 

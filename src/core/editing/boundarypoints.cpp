@@ -1,0 +1,133 @@
+#include "core/editing/boundarypoints.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/checks/modification.h"
+#include "core/checks/objectanalysis.h"
+#include "core/editing/vertexlists.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+constexpr std::size_t fewestInRing = 4; // a triangle and its first point again
+
+std::vector<VERTSTC>& BoundaryOf(MapObject& object)
+{
+    ObjectParts& parts = object.EditParts();
+    return parts.primary.empty() ? parts.visible : parts.primary;
+}
+
+CQvError Refusal(const CGDatabase& database, const MapObject& object, const char* reason)
+{
+    return CQvError(std::string(reason) + "\n" + object.code->name + " " + database.GetObjectName(object));
+}
+
+// Without the arcs that the vertex takes part in: they would bend over the next vertices.
+void StraightenArcsAt(qv::Vertices& contour, std::size_t vertex, bool isRing)
+{
+    const std::size_t count = contour.size() - isRing;
+    for (std::size_t back = 1; back <= 2 && back < count; ++back)
+        if (vertex >= back || isRing)
+            contour[(vertex + count - back) % count].flags.Set(VertexFlag::ArcStart, false);
+}
+
+qv::Vertices WithoutPoint(qv::Vertices contour, std::uint32_t point)
+{
+    const bool isRing = contour.size() > 1 && contour.front().point == contour.back().point;
+    const VertexFlags start = contour.front().flags & ContourStart;
+    const VertexFlags end = contour.back().flags;
+    for (std::size_t i = 0; i < contour.size() - isRing; ++i)
+        if (contour[i].point == point)
+            StraightenArcsAt(contour, i, isRing);
+    if (isRing)
+        contour.pop_back();
+    std::erase_if(contour, [point](const VERTSTC& vertex) { return vertex.point == point; });
+    // What led to the point and back has become a place where the line stands still.
+    contour.erase(std::ranges::unique(contour, {}, &VERTSTC::point).begin(), contour.end());
+    if (contour.empty())
+        return contour;
+    contour.front().flags |= start;
+    if (isRing)
+        contour.push_back({contour.front().point, end & edgeMarks});
+    return contour;
+}
+
+bool IsOnArc(const qv::Vertices& list, std::size_t side)
+{
+    return list[side].flags.Has(VertexFlag::ArcStart) || (side > 0 && list[side - 1].flags.Has(VertexFlag::ArcStart));
+}
+
+} // namespace
+
+qv::Result<MapObject> qv::TakePointOut(const CGDatabase& database, const MapObject& object, OBJHANDLE point)
+{
+    MapObject changed = object;
+    std::vector<VERTSTC>& boundary = BoundaryOf(changed);
+    Vertices rest;
+    for (const Vertices& contour : SplitContours(boundary)) {
+        const Vertices shorter = WithoutPoint(contour, point.Index());
+        if (shorter.size() < contour.size() && object.Kind() == ObjectKind::Area && shorter.size() < fewestInRing)
+            return Refusal(database, object, "Bez tego punktu obiekt straciłby kontur."_pl);
+        rest.insert(rest.end(), shorter.begin(), shorter.end());
+    }
+    boundary = std::move(rest);
+    if (CQvError fault = CheckObjectDefinition(database, changed, AnalysisPart::Geometry).error; fault.IsError())
+        return fault;
+    return changed;
+}
+
+qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const MapObject& object, OBJHANDLE from,
+                                           OBJHANDLE to, std::span<const OBJHANDLE> points)
+{
+    MapObject changed = object;
+    std::vector<VERTSTC>& boundary = BoundaryOf(changed);
+    const Vertices before = std::exchange(boundary, {});
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        boundary.push_back(before[i]);
+        if (i + 1 == before.size() || before[i + 1].flags.HasAny(ContourStart))
+            continue;
+        const std::uint32_t start = before[i].point, end = before[i + 1].point;
+        const bool isForward = start == from.Index() && end == to.Index();
+        if (!isForward && (start != to.Index() || end != from.Index()))
+            continue;
+        if (IsOnArc(before, i))
+            return Refusal(database, object, "Nie można dodać punktów do łuku."_pl);
+        const VertexFlags flags =
+            (before[i].flags & VertexFlag::Gap) | (before[i].flags & before[i + 1].flags & edgeMarks);
+        std::vector<OBJHANDLE> ordered(points.begin(), points.end());
+        if (!isForward)
+            std::ranges::reverse(ordered);
+        for (const OBJHANDLE point : ordered)
+            boundary.push_back({point.Index(), flags});
+    }
+    if (CQvError fault = CheckObjectDefinition(database, changed, AnalysisPart::Geometry).error; fault.IsError())
+        return fault;
+    return changed;
+}
+
+CQvError qv::ChangeBoundary(CGDatabase& database, std::span<const OBJHANDLE> objects, const BoundaryChange& change)
+{
+    CGDatabase::Transaction together(database);
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object)
+            return CQvError("Jednego z obiektów nie ma już w pracy."_pl);
+        Result<MapObject> changed = change(*object);
+        if (changed.IsError())
+            return changed.error;
+        if (CQvError refusal = CheckObjectModification(database, changed.value); refusal.IsError())
+            return refusal;
+        RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
+        if (database.GetRegister().GetOffice() == PortalOffice)
+            StampJobNumber(database, changed.value);
+        if (CQvError error = database.CommitObjectChange(std::move(changed.value)); error.IsError())
+            return error;
+    }
+    together.Commit();
+    return {};
+}

@@ -1,0 +1,369 @@
+#include "core/editing/objectdivision.h"
+
+#include "core/database/geometry.h"
+#include "qvcommon/clip/subtraction.h"
+#include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/inpoly.h"
+#include "qvcommon/geometry/intersection.h"
+#include "qvcommon/geometry/lines.h"
+#include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/tolerances.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace {
+
+constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
+
+} // namespace
+
+// --- Points and contours
+
+bool qv::ObjectDivision::Coincide(const Vertex& a, const Vertex& b)
+{
+    return CQvPoint3(a.place).EqualsXY(b.place, SamePlace);
+}
+
+std::optional<std::size_t> qv::ObjectDivision::IndexOf(const Contour& contour, const Vertex& vertex)
+{
+    const auto found =
+        std::ranges::find_if(contour.vertices, [&](const Vertex& other) { return Coincide(other, vertex); });
+    return found == contour.vertices.end() ? std::nullopt
+                                           : std::optional(static_cast<std::size_t>(found - contour.vertices.begin()));
+}
+
+// The height carries the point through the subtraction.
+QvPoints3 qv::ObjectDivision::ToPoints(const Contour& contour)
+{
+    QvPoints3 points;
+    for (const Vertex& vertex : contour.vertices)
+        points.emplace_back(vertex.place.x, vertex.place.y, vertex.point, vertex.flags);
+    return points;
+}
+
+qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided)
+    : database_(database), divided_(divided), kind_(divided.Kind())
+{
+    const MapObject& object = *database.GetLiveObject(divided);
+    const std::vector<VERTSTC>& vertices = object.Parts().visible;
+    outline_ = VerticesToPolyline(database, vertices, kind_, UsualArcStep);
+    for (const VERTSTC& vertex : vertices) {
+        const MapObject* point = database.GetVertexPoint(vertex);
+        if (contours_.empty() || vertex.flags.HasAny(ContourStart))
+            contours_.emplace_back();
+        if (point)
+            contours_.back().vertices.push_back(
+                {point->position, static_cast<std::int32_t>(vertex.point), vertex.flags});
+    }
+    std::erase_if(contours_, [](const Contour& contour) { return contour.vertices.empty(); });
+    contoursBefore_ = contours_;
+}
+
+CQvError qv::ObjectDivision::CheckObject(const MapObject& object)
+{
+    const ObjectParts& parts = object.Parts();
+    const bool hasEdges = !parts.visible.empty() && parts.visible.front().flags.HasAny(edgeMarks);
+    if (object.Kind() == ObjectKind::Line && (hasEdges || !parts.primary.empty()))
+        return CQvError("Nie można dzielić obiektu liniowego, który ma krawędzie lub jego geometria jest rozbita na "
+                        "pierwotną i widoczną!"_pl);
+    return {};
+}
+
+QvPoints2 qv::ObjectDivision::GetLine() const
+{
+    QvPoints2 line;
+    std::ranges::transform(line_, std::back_inserter(line), &Vertex::place);
+    return line;
+}
+
+std::vector<QvPoints2> qv::ObjectDivision::GetContours() const
+{
+    std::vector<QvPoints2> contours;
+    for (const Contour& contour : contours_)
+        std::ranges::transform(contour.vertices, std::back_inserter(contours.emplace_back()), &Vertex::place);
+    return contours;
+}
+
+// --- The dividing line
+
+// The vertex becomes the one that stands there, or a new one on the side where it lies: in every contour, since parts
+// share their sides.
+bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const
+{
+    for (const Contour& contour : contours)
+        if (const auto index = IndexOf(contour, vertex)) {
+            vertex = contour.vertices[*index];
+            vertex.flags = {};
+            return true;
+        }
+    bool isOnBoundary = false;
+    for (Contour& contour : contours) {
+        std::vector<Vertex>& vertices = contour.vertices;
+        for (std::size_t i = 1; i < vertices.size(); ++i) {
+            const bool isOnArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) ||
+                                 (i > 1 && vertices[i - 2].flags.Has(VertexFlag::ArcStart));
+            const CQvPoint2 &from = vertices[i - 1].place, &to = vertices[i].place;
+            if (isOnArc || !GMCheckPntInLineSect(from, to, vertex.place, database_.GetSettings().checkPrecision))
+                continue;
+            // A place beside the side would bend it; a point of the job stays where it is.
+            if (vertex.point < 0)
+                vertex.place = GMPointProjectionOnSegment(from, to, vertex.place, false).point;
+            Vertex inserted = vertex;
+            inserted.flags =
+                (vertices[i - 1].flags & VertexFlag::Gap) | (vertices[i - 1].flags & vertices[i].flags & edgeMarks);
+            vertices.insert(vertices.begin() + static_cast<std::ptrdiff_t>(i), inserted);
+            isOnBoundary = true;
+            break;
+        }
+    }
+    return isOnBoundary;
+}
+
+bool qv::ObjectDivision::CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
+{
+    const Vertex &from = line[line.size() - 2], &to = line.back();
+    const auto isEnd = [&](const Vertex& vertex) { return Coincide(vertex, from) || Coincide(vertex, to); };
+    for (const Contour& contour : contours)
+        for (std::size_t i = 1; i < contour.vertices.size(); ++i) {
+            const Vertex &a = contour.vertices[i - 1], &b = contour.vertices[i];
+            if (!isEnd(a) && !isEnd(b) &&
+                GMInters(from.place, to.place, a.place, b.place, GMLineMode::Segments).meeting == GMMeeting::Crossing)
+                return true;
+        }
+    return false;
+}
+
+bool qv::ObjectDivision::AreNeighbours(const std::vector<Contour>& contours, const Vertex& a, const Vertex& b) const
+{
+    for (const Contour& contour : contours)
+        for (std::size_t i = 1; i < contour.vertices.size(); ++i) {
+            const Vertex &from = contour.vertices[i - 1], &to = contour.vertices[i];
+            if ((Coincide(from, a) && Coincide(to, b)) || (Coincide(from, b) && Coincide(to, a)))
+                return true;
+        }
+    return false;
+}
+
+// Along a hole the line may run; left, the hole lies behind it.
+bool qv::ObjectDivision::ReturnsToContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
+{
+    const Vertex& last = line.back();
+    if (std::any_of(line.begin(), line.end() - 1, [&](const Vertex& vertex) { return Coincide(vertex, last); }))
+        return true;
+    if (line.size() == 2 || AreNeighbours(contours, line[line.size() - 2], last))
+        return false;
+    return std::ranges::any_of(contours, [&](const Contour& contour) {
+        return IndexOf(contour, last) && std::any_of(line.begin() + 1, line.end() - 1, [&](const Vertex& inner) {
+                   return IndexOf(contour, inner).has_value();
+               });
+    });
+}
+
+CQvError qv::ObjectDivision::CheckLine(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
+{
+    if (line.size() < 2)
+        return {};
+    const Vertex &from = line[line.size() - 2], &to = line.back();
+    if (CrossesContour(contours, line))
+        return CQvError("Krawędź podziału krzyżuje się z krawędzią dzielonego obiektu!"_pl);
+    if (Coincide(from, to))
+        return CQvError("Powtórzony punkt!"_pl);
+    if (line.size() == 2 && AreNeighbours(contours, from, to))
+        return CQvError("Zła kolejność punktów!"_pl);
+    if (ReturnsToContour(contours, line))
+        return CQvError("Błędnie wybrany punkt!"_pl);
+    if (GMInPoly(outline_, Middle(from.place, to.place), SamePlace) == GMPosition::Outside)
+        return CQvError("Nieprawidłowa linia podziału! Linia poza obszarem obiektu!"_pl);
+    return {};
+}
+
+std::optional<std::size_t> qv::ObjectDivision::FindCutContour(const std::vector<Contour>& contours,
+                                                              const std::vector<Vertex>& line) const
+{
+    if (!IsArea())
+        return 0;
+    if (line.size() < 2)
+        return {};
+    const CQvPoint2 inner =
+        line.size() == 2 ? Middle(line.front().place, line.back().place) : line[line.size() - 2].place;
+    for (std::size_t i = 0; i < contours.size(); ++i)
+        if (IndexOf(contours[i], line.front()) && IndexOf(contours[i], line.back()) &&
+            GMInPoly(GMArcPoly2Poly(ToPoints(contours[i]), UsualArcStep), inner, SamePlace) != GMPosition::Outside)
+            return i;
+    return {};
+}
+
+CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point)
+{
+    std::vector<Contour> contours = contours_;
+    std::vector<Vertex> line = line_;
+    Vertex vertex{position, point ? static_cast<std::int32_t>(point.Index()) : -1, {}};
+    const bool isOnBoundary = SnapToBoundary(contours, vertex);
+    if (line.empty() && !isOnBoundary)
+        return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl);
+    line.push_back(vertex);
+    if (CQvError fault = CheckLine(contours, line); fault.IsError())
+        return fault;
+    const auto cut = FindCutContour(contours, line);
+    // An arc is held by three points and keeps its form only as a whole.
+    for (const Contour& contour : contours) {
+        const auto index = line.size() == 1 || cut ? IndexOf(contour, vertex) : std::nullopt;
+        if (index && *index > 0 && contour.vertices[*index - 1].flags.Has(VertexFlag::ArcStart))
+            return CQvError("Łuk można dzielić tylko na jego końcach!"_pl);
+    }
+    if (!IsArea() && (Coincide(vertex, contours[0].vertices.front()) || Coincide(vertex, contours[0].vertices.back())))
+        return CQvError("Błędnie wybrany punkt!"_pl);
+    contours_ = std::move(contours);
+    line_ = std::move(line);
+    cutContour_ = cut;
+    return {};
+}
+
+void qv::ObjectDivision::DropLine()
+{
+    contours_ = contoursBefore_;
+    line_.clear();
+    cutContour_.reset();
+}
+
+// --- Cutting
+
+struct qv::ObjectDivision::Cutter
+{
+    std::vector<Vertex> a, b;
+
+    // What begins at the last vertex of a stretch is now the dividing line.
+    static void EndStretch(std::vector<Vertex>& vertices)
+    {
+        vertices.back().flags = vertices.back().flags.Without(sideMarks);
+    }
+
+    void CutLine(const std::vector<Vertex>& vertices, std::size_t at)
+    {
+        a.assign(vertices.begin(), vertices.begin() + static_cast<std::ptrdiff_t>(at) + 1);
+        EndStretch(a);
+        b.assign(vertices.begin() + static_cast<std::ptrdiff_t>(at), vertices.end());
+    }
+
+    // `cut` leads from the ring's vertex `from` to its later vertex `to`.
+    void CutRing(const std::vector<Vertex>& ring, std::size_t from, std::size_t to, std::vector<Vertex> cut)
+    {
+        const auto at = [&](std::size_t index) { return ring.begin() + static_cast<std::ptrdiff_t>(index); };
+        const VertexFlags edges = ring[from].flags & ring[to].flags & edgeMarks;
+        for (Vertex& vertex : cut)
+            vertex.flags = edges;
+        a.assign(ring.begin(), at(from) + 1);
+        EndStretch(a);
+        a.insert(a.end(), cut.begin() + 1, cut.end() - 1);
+        a.insert(a.end(), at(to), ring.end());
+        b.assign(at(from), at(to) + 1);
+        EndStretch(b);
+        b.insert(b.end(), cut.rbegin() + 1, cut.rend());
+        for (std::vector<Vertex>* part : {&a, &b}) {
+            for (Vertex& vertex : *part)
+                vertex.flags = vertex.flags.Without(ContourStart);
+            part->front().flags |= VertexFlag::OuterContour;
+        }
+    }
+};
+
+CQvError qv::ObjectDivision::Cut()
+{
+    if (!cutContour_)
+        return CQvError("Ostatni punkt linii dzielącej musi należeć do obiektu!"_pl);
+    std::vector<Contour> contours = contours_;
+    const Contour cut = contours[*cutContour_];
+    contours.erase(contours.begin() + static_cast<std::ptrdiff_t>(*cutContour_));
+    Cutter cutter;
+    std::size_t from = *IndexOf(cut, line_.front()), to = *IndexOf(cut, line_.back());
+    if (IsArea()) {
+        std::vector<Vertex> line = line_;
+        if (to < from) {
+            std::swap(from, to);
+            std::ranges::reverse(line);
+        }
+        cutter.CutRing(cut.vertices, from, to, std::move(line));
+    } else {
+        cutter.CutLine(cut.vertices, from);
+    }
+    int nextPart = nextPart_;
+    Contour a{std::move(cutter.a), nextPart++}, b{std::move(cutter.b), nextPart++};
+    if (IsArea())
+        if (CQvError error = PlaceInnerContours(contours, cut.part, a, b); error.IsError())
+            return error;
+    for (const Contour* part : {&a, &b}) {
+        // A hole that was cut out may have left the part in pieces.
+        for (const Vertex& vertex : part->vertices) {
+            if (&vertex == &part->vertices.front() || vertex.flags.HasAny(ContourStart))
+                contours.push_back({{}, &vertex == &part->vertices.front() ? part->part : nextPart++});
+            contours.back().vertices.push_back(vertex);
+        }
+    }
+    nextPart_ = nextPart;
+    contours_ = contoursBefore_ = std::move(contours);
+    line_.clear();
+    cutContour_.reset();
+    return {};
+}
+
+// Holes go with the part that they lie in. One that the dividing line has touched is no hole any more: it is cut out of
+// the outline.
+CQvError qv::ObjectDivision::PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a,
+                                                Contour& b) const
+{
+    constexpr double SmallestArea = 0.01;
+    for (std::size_t i = contours.size(); i-- > 0;) {
+        if (contours[i].part != formerPart)
+            continue;
+        const QvPoints3 inner = ToPoints(contours[i]);
+        for (Contour* part : {&a, &b}) {
+            const QvPoints3 outline = ToPoints(*part);
+            const QvPoints3 round = GMArcPoly2Poly(outline, UsualArcStep);
+            std::size_t inside = 0, outside = 0, shared = 0;
+            for (std::size_t vertex = 0; vertex + 1 < inner.size(); ++vertex) {
+                const GMPosition position = GMInPoly(round, inner[vertex], SamePlace);
+                inside += position == GMPosition::Inside;
+                outside += position == GMPosition::Outside;
+                shared += position == GMPosition::AtVertex;
+            }
+            if (inside == 0 && (outside > 0 || GMPolyIntArea(round, inner) <= SmallestArea))
+                continue;
+            if (shared < 2 || HasArcs(inner)) {
+                contours[i].part = part->part;
+                break;
+            }
+            const Result<QvPoints3> rest = GMSubStcFromStc(outline, inner);
+            if (rest.IsError())
+                return rest.error;
+            part->vertices.clear();
+            for (const CQvPoint3& point : rest.value)
+                part->vertices.push_back({point, static_cast<std::int32_t>(std::lround(point.z)), point.flags});
+            contours.erase(contours.begin() + static_cast<std::ptrdiff_t>(i));
+            break;
+        }
+    }
+    return {};
+}
+
+std::optional<std::vector<std::vector<VERTSTC>>> qv::ObjectDivision::MakeParts(const PointMaker& makePoint) const
+{
+    std::map<int, std::vector<VERTSTC>> parts;
+    for (const Contour& contour : contours_)
+        for (const Vertex& vertex : contour.vertices) {
+            const OBJHANDLE point = vertex.point >= 0
+                                        ? OBJHANDLE(ObjectKind::Point, static_cast<std::uint32_t>(vertex.point))
+                                        : makePoint(vertex.place);
+            if (!point)
+                return {};
+            parts[contour.part].push_back({point.Index(), vertex.flags});
+        }
+    std::vector<std::vector<VERTSTC>> result;
+    for (auto& [number, vertices] : parts)
+        result.push_back(std::move(vertices));
+    return result;
+}

@@ -1,0 +1,77 @@
+// Dividing a line or an area: the points of the dividing line are tried one after another, and every complete line cuts
+// one part in two. The job hears of nothing before the parts are stored.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "qvcommon/base/result.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <vector>
+
+namespace qv {
+
+class ObjectDivision
+{
+public:
+    using PointMaker = std::function<OBJHANDLE(const CQvPoint2& position)>;
+
+    ObjectDivision(const CGDatabase& database, OBJHANDLE divided);
+    // Whether this command can divide the object at all.
+    static CQvError CheckObject(const MapObject& object);
+
+    // Tries the next point of the dividing line. An error tells why it does not fit; the line stays as it was.
+    CQvError AddPoint(const CQvPoint2& position, OBJHANDLE point = {});
+    // The line leads from boundary to boundary of one part. A line object is cut by a single point.
+    bool IsLineComplete() const { return cutContour_.has_value(); }
+    void DropLine();
+    // Cuts the part in two, and a new line can begin. After an error nothing has changed.
+    CQvError Cut();
+
+    OBJHANDLE GetDivided() const { return divided_; }
+    QvPoints2 GetLine() const;
+    std::vector<QvPoints2> GetContours() const;
+    // The vertices of each part, on points that `makePoint` gives where there are none yet. Nothing when it fails.
+    std::optional<std::vector<std::vector<VERTSTC>>> MakeParts(const PointMaker& makePoint) const;
+
+private:
+    struct Vertex
+    {
+        CQvPoint2 place;
+        std::int32_t point = -1; // in the point table; none yet
+        VertexFlags flags;
+    };
+    struct Contour
+    {
+        std::vector<Vertex> vertices; // of an area with the first one again at the end
+        int part = 0;
+    };
+    struct Cutter;
+
+    static bool Coincide(const Vertex& a, const Vertex& b);
+    static std::optional<std::size_t> IndexOf(const Contour& contour, const Vertex& vertex);
+    static QvPoints3 ToPoints(const Contour& contour);
+
+    bool IsArea() const { return kind_ == ObjectKind::Area; }
+    bool SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const;
+    CQvError CheckLine(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
+    bool CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
+    bool AreNeighbours(const std::vector<Contour>& contours, const Vertex& a, const Vertex& b) const;
+    bool ReturnsToContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
+    std::optional<std::size_t> FindCutContour(const std::vector<Contour>& contours,
+                                              const std::vector<Vertex>& line) const;
+    CQvError PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a, Contour& b) const;
+
+    const CGDatabase& database_;
+    OBJHANDLE divided_;
+    ObjectKind kind_;
+    QvPoints3 outline_; // as it was, with arcs as chords
+    std::vector<Contour> contours_;
+    std::vector<Contour> contoursBefore_; // the line was begun
+    std::vector<Vertex> line_;
+    std::optional<std::size_t> cutContour_;
+    int nextPart_ = 1;
+};
+
+} // namespace qv

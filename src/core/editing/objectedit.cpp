@@ -1,0 +1,258 @@
+#include "core/editing/objectedit.h"
+
+#include "core/attributes/defaultvalues.h"
+#include "core/checks/duplicates.h"
+#include "core/checks/modification.h"
+#include "core/coretext.h"
+#include "core/database/positioncheck.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+
+namespace {
+
+// What the program computes changes without anybody's edit.
+bool IsEdited(const ATTRVALSTC& value)
+{
+    return !value.field->flags.Has(FieldFlag::NotEditable);
+}
+
+template <typename Entry, typename Wanted, typename Same>
+bool HaveSameEntries(const std::vector<Entry>& a, const std::vector<Entry>& b, Wanted isWanted, Same isSame)
+{
+    const auto isIn = [&](const std::vector<Entry>& list) {
+        return [&](const Entry& entry) {
+            return !isWanted(entry) ||
+                   std::ranges::any_of(list, [&](const Entry& other) { return isSame(entry, other); });
+        };
+    };
+    return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
+}
+
+bool SayTheSame(const MapObject& a, const MapObject& b)
+{
+    const ObjectParts &first = a.Parts(), &second = b.Parts();
+    const auto all = [](const auto&) { return true; };
+    const auto sameValue = [](const ATTRVALSTC& x, const ATTRVALSTC& y) {
+        return x.value == y.value && x.field == y.field && x.occurrence == y.occurrence;
+    };
+    const auto sameReason = [](const NILREASONSTC& x, const NILREASONSTC& y) {
+        return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
+    };
+    return a.code == b.code && a.active == b.active && a.position == b.position && first.visible == second.visible &&
+           first.primary == second.primary &&
+           HaveSameEntries(first.attributes, second.attributes, IsEdited, sameValue) &&
+           HaveSameEntries(first.nilReasons, second.nilReasons, all, sameReason) &&
+           HaveSameEntries(first.relations, second.relations, all, std::equal_to());
+}
+
+CQvError CheckRight(const CGDatabase& database, const MapObject& edited)
+{
+    return edited.handle ? CheckObjectModification(database, edited)
+                         : database.CheckObjectRights(edited, CodeRight::Insert);
+}
+
+} // namespace
+
+CQvError qv::FindEditFault(const CGDatabase& database, const MapObject& edited)
+{
+    CQvError fault = CheckObjectDefinition(database, edited, ObjectDefinition).error;
+    return fault.IsError() ? fault : CheckRight(database, edited);
+}
+
+qv::ObjectEdit::ObjectEdit(CGDatabase& database) : database_(database) {}
+
+qv::ObjectEdit::~ObjectEdit()
+{
+    listeners_->clear(); // whoever listens may be gone in part
+    End();
+}
+
+// --- Beginning and end
+
+bool qv::ObjectEdit::Begin(OBJHANDLE stored)
+{
+    const MapObject* object = database_.GetLiveObject(stored);
+    if (!object)
+        return false;
+    MapObject copy = *object; // the end of the last edit may move the records
+    End();
+    Take(std::move(copy));
+    return true;
+}
+
+void qv::ObjectEdit::BeginNew(MapObject object)
+{
+    End();
+    object.handle = object.original = {};
+    Take(std::move(object));
+}
+
+void qv::ObjectEdit::Take(MapObject object)
+{
+    start_ = object;
+    copy_ = std::move(object);
+    touched_ = {};
+    Tell(EditedPart::Object);
+}
+
+void qv::ObjectEdit::End()
+{
+    companions_.clear();
+    copy_ = start_ = {};
+    SettlePoints();
+}
+
+void qv::ObjectEdit::SettlePoints()
+{
+    if (const std::vector<OBJHANDLE> points = std::exchange(points_, {}); !points.empty())
+        database_.SettleDraftPoints(points);
+}
+
+// --- The copy
+
+bool qv::ObjectEdit::IsModified() const
+{
+    return !SayTheSame(copy_, start_);
+}
+
+bool qv::ObjectEdit::IsOutdated() const
+{
+    const MapObject* stored = database_.GetLiveObject(copy_.handle);
+    return stored && copy_.handle && !SayTheSame(*stored, start_);
+}
+
+void qv::ObjectEdit::Tell(EditedParts parts)
+{
+    touched_ |= parts;
+    // A listener may end subscriptions, its own too.
+    const auto listeners = listeners_;
+    std::vector<int> numbers;
+    for (const auto& [number, listener] : *listeners)
+        numbers.push_back(number);
+    for (const int number : numbers)
+        if (const auto found = listeners->find(number); found != listeners->end())
+            Listener(found->second)(parts);
+}
+
+qv::ObjectEdit::Subscription qv::ObjectEdit::Listen(Listener listener)
+{
+    const int number = ++lastListener_;
+    listeners_->emplace(number, std::move(listener));
+    return {this, [listeners = listeners_, number](const void*) { listeners->erase(number); }};
+}
+
+OBJHANDLE qv::ObjectEdit::AddPoint(const CQvPoint2& position, AddMode mode)
+{
+    const auto [point, isNew] = database_.AddDraftPoint(position, mode);
+    if (isNew)
+        points_.push_back(point);
+    return point;
+}
+
+// --- Checking
+
+bool qv::ObjectEdit::IsReplaced(OBJHANDLE object) const
+{
+    return std::ranges::any_of(companions_, [&](const Companion& companion) { return companion.replaced == object; });
+}
+
+std::vector<qv::EditFinding> qv::ObjectEdit::Check() const
+{
+    std::vector<EditFinding> findings;
+    if (const CQvError twice =
+            CheckObjectDuplicates(database_, copy_, [this](OBJHANDLE other) { return !IsReplaced(other); }).error;
+        twice.IsError())
+        findings.push_back({EditFinding::Of::Duplicates, twice});
+    const AnalysisFinding fault = CheckObjectDefinition(database_, copy_, ObjectDefinition);
+    if (fault.error.GetCode() != 0)
+        findings.push_back({EditFinding::Of::Definition, fault.error, fault.position});
+    if (fault.error.IsError())
+        return findings;
+    if (const CQvError refusal = CheckRight(database_, copy_); refusal.IsError())
+        findings.push_back({EditFinding::Of::Rights, refusal});
+    return findings;
+}
+
+CQvError qv::ObjectEdit::FindFault() const
+{
+    return FindEditFault(database_, copy_);
+}
+
+// --- Storing
+
+// Labels were moved, or the object selected, while the copy lay in a window: that is none of its business.
+void qv::ObjectEdit::KeepOthersWork()
+{
+    const MapObject& stored = *database_.GetLiveObject(copy_.handle);
+    copy_.flags = stored.flags;
+    if (touched_.Has(EditedPart::Placements))
+        return;
+    const ObjectParts& parts = stored.Parts();
+    ObjectParts& mine = copy_.EditParts();
+    mine.descriptionPlacements = parts.descriptionPlacements;
+    mine.symbolPlacements = parts.symbolPlacements;
+    mine.ownPrimitives = parts.ownPrimitives;
+}
+
+// Another edit that was given up may have taken a vertex point with it that this one uses, too.
+void qv::ObjectEdit::ReplaceLostPoints()
+{
+    const auto isLost = [this](const VERTSTC& vertex) {
+        const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
+        return point && point->IsVertexPoint() && !point->IsLive();
+    };
+    for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
+        if (std::ranges::none_of(copy_.Parts().*list, isLost))
+            continue;
+        for (VERTSTC& vertex : copy_.EditParts().*list)
+            if (isLost(vertex)) {
+                const CQvPoint2 place =
+                    database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point))->position;
+                vertex.point = database_.AddVertexPoint(place).Index();
+            }
+    }
+}
+
+CQvError qv::ObjectEdit::Store()
+{
+    ReplaceLostPoints();
+    if (database_.GetRegister().GetOffice() == PortalOffice)
+        StampJobNumber(database_, copy_);
+    if (copy_.handle) {
+        KeepOthersWork();
+        return database_.CommitObjectChange(copy_);
+    }
+    copy_.handle = database_.AddObject(copy_, {.checkPosition = true});
+    if (copy_.handle)
+        return {};
+    CQvError reason = copy_.Kind() == ObjectKind::Point ? CheckObjectCoordinates(database_, copy_) : CQvError();
+    return reason.IsError() ? reason : CQvError("Nie można zapisać obiektu: jego punktów nie ma w pracy."_pl);
+}
+
+qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)
+{
+    const MapObject before = copy_;
+    if (before.handle && !database_.GetLiveObject(before.handle))
+        return CQvError(CoreText(1160)).SetErrFileAndLine();
+    if (outdated == Outdated::Refuse && IsOutdated())
+        return CQvError("Obiekt zmienił się od czasu, gdy rozpoczęto jego edycję."_pl).SetErrFileAndLine();
+
+    CGDatabase::Transaction transaction(database_);
+    CQvError error = Store();
+    for (const Companion& companion : companions_)
+        if (!error.IsError())
+            error = companion.run(database_);
+    if (error.IsError()) {
+        copy_ = before;
+        return error.SetErrFileAndLine();
+    }
+    const OBJHANDLE handle = copy_.handle;
+    companions_.clear();
+    SettlePoints();
+    transaction.Commit();
+    Take(*database_.GetObjectByHandle(handle));
+    return handle;
+}

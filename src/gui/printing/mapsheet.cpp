@@ -1,0 +1,136 @@
+#include "gui/printing/mapsheet.h"
+
+#include "core/operationhost.h"
+#include "gui/map/tesseraview.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QBuffer>
+#include <QPainter>
+#include <QPrinter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+constexpr double millimetresInInch = 25.4;
+
+double WidthOf(const CQvRect& area)
+{
+    return area.maxY - area.minY;
+}
+
+double HeightOf(const CQvRect& area)
+{
+    return area.maxX - area.minX;
+}
+
+MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet)
+{
+    MapStyle style = view.GetStyle();
+    style.background = {0xFFFFFF};
+    style.pixelRatio = 1;
+    style.lineWidths = true;
+    style.onPaper = true;
+    style.blackAndWhite = sheet.blackAndWhite;
+    style.selected = nullptr;
+    return style;
+}
+
+// `size`: of the paper in device pixels. The painter's origin is the upper left corner.
+bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, double scale, QSizeF size,
+           OperationHost& host)
+{
+    const MapStyle style = StyleOf(view, sheet);
+    const double height = size.height() / scale, width = size.width() / scale;
+    const CQvRect shown{sheet.area.minX, sheet.area.minY, sheet.area.minX + height, sheet.area.minY + width};
+    const double reach = ReachBeyondExtent(style, scale) / scale;
+    const MapPicture picture =
+        view.GetPicture({shown.minX - reach, shown.minY - reach, shown.maxX + reach, shown.maxY + reach});
+    const QRectF paper(QPointF(), size);
+    painter.setClipRect(paper);
+    return PaintMap(painter, {{shown.maxX, shown.minY}, scale}, paper, picture, style,
+                    [&](double part) { return host.Progress(part * 100); });
+}
+
+// Along the diagonal, as large as fits.
+void PaintStamp(QPainter& painter, QSizeF size, const std::string& text)
+{
+    if (text.empty())
+        return;
+    QFont font(QStringLiteral("Arial"));
+    font.setBold(true);
+    font.setPixelSize(100);
+    QPainterPath letters;
+    letters.addText(0, 0, font, ToQt(text));
+    const QRectF box = letters.boundingRect();
+    const double angle = std::atan2(size.height(), size.width());
+    const double turnedWidth = box.width() * std::cos(angle) + box.height() * std::sin(angle);
+    const double turnedHeight = box.width() * std::sin(angle) + box.height() * std::cos(angle);
+    const double scale = std::min(size.width() / turnedWidth, size.height() / turnedHeight);
+    QTransform place = QTransform::fromTranslate(size.width() / 2, size.height() / 2);
+    place.rotateRadians(-angle);
+    place.scale(scale, scale);
+    place.translate(-box.center().x(), -box.center().y());
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.fillPath(place.map(letters), QColor(196, 196, 196, 100));
+}
+
+} // namespace
+
+CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
+{
+    QPainter painter;
+    if (!painter.begin(&printer))
+        return CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl);
+    const QSizeF page = printer.pageRect(QPrinter::DevicePixel).size();
+    const double scale = sheet.metresPerMillimetre > 0
+                             ? printer.resolution() / millimetresInInch / sheet.metresPerMillimetre
+                             : std::min(page.width() / WidthOf(sheet.area), page.height() / HeightOf(sheet.area));
+    const QSizeF size = QSizeF(WidthOf(sheet.area) * scale, HeightOf(sheet.area) * scale).boundedTo(page);
+    if (!Paint(painter, view, sheet, scale, size, host)) {
+        printer.abort();
+        return CQvError::Cancelled();
+    }
+    PaintStamp(painter, size, sheet.stamp);
+    painter.end();
+    return printer.printerState() == QPrinter::Error
+               ? CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl)
+               : CQvError();
+}
+
+Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
+{
+    constexpr double dotsInInch = 300;
+    constexpr int dotsInMetre = 11811;
+    constexpr double largestSide = 32767; // the painter counts no further
+    const double scale = dotsInInch / millimetresInInch / sheet.metresPerMillimetre;
+    const double width = std::floor(WidthOf(sheet.area) * scale + 0.5);
+    const double height = std::floor(HeightOf(sheet.area) * scale + 0.5);
+    const bool fits = width <= largestSide && height <= largestSide;
+    QImage image(fits ? QSize(int(width), int(height)) : QSize(), QImage::Format_RGB32);
+    if (image.isNull())
+        return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
+    QPainter painter(&image);
+    if (!Paint(painter, view, sheet, scale, image.size(), host))
+        return CQvError::Cancelled();
+    painter.end();
+    image.setDotsPerMeterX(dotsInMetre);
+    image.setDotsPerMeterY(dotsInMetre);
+    return image;
+}
+
+CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image)
+{
+    QByteArray content;
+    QBuffer buffer(&content);
+    if (!buffer.open(QIODevice::WriteOnly) || !image.save(&buffer, "PNG"))
+        return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
+    return WriteWholeFile(file, {content.constData(), std::size_t(content.size())}).SetErrFileAndLine();
+}
+
+} // namespace qv

@@ -1,0 +1,167 @@
+#include "../database/databasefixture.h"
+#include "../database/vertextext.h"
+#include "core/database/geometry.h"
+#include "core/editing/objectdivision.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+using qv::ObjectDivision;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ObjectDivisionTest : public DatabaseTest
+{
+public:
+    // A square of 100 m with a hole of 20 m in its middle.
+    ObjectDivisionTest()
+    {
+        for (const CQvPoint2 at :
+             {CQvPoint2{0, 0}, {0, 100}, {100, 100}, {100, 0}, {40, 40}, {40, 60}, {60, 60}, {60, 40}})
+            AddCorner(at.x, at.y);
+    }
+
+    ObjectDivision Begin(std::string_view code, const std::string& vertices)
+    {
+        MapObject object(Code(code));
+        object.EditParts().visible = VerticesOf(vertices);
+        return {database, database.AddObject(std::move(object))};
+    }
+
+    // The first refusal, or an empty text when the line is taken whole.
+    static std::string Draw(ObjectDivision& division, std::initializer_list<CQvPoint2> line)
+    {
+        for (const CQvPoint2& point : line)
+            if (const CQvError refusal = division.AddPoint(point); refusal.IsError())
+                return refusal.GetMessage();
+        return "";
+    }
+
+    std::vector<MapObject> Parts(const ObjectDivision& division)
+    {
+        std::vector<MapObject> parts;
+        const auto lists =
+            division.MakeParts([this](const CQvPoint2& place) { return database.AddVertexPoint(place); });
+        for (const std::vector<VERTSTC>& list : lists.value()) {
+            MapObject part(*Get(division.GetDivided()).code);
+            part.EditParts().visible = list;
+            parts.push_back(qv::Normalized(database, std::move(part)));
+        }
+        return parts;
+    }
+
+    std::vector<double> Areas(const ObjectDivision& division)
+    {
+        std::vector<double> areas;
+        for (const MapObject& part : Parts(division))
+            areas.push_back(GetObjectArea(database, part).value);
+        return areas;
+    }
+};
+
+TEST_F(ObjectDivisionTest, ALineFromBoundaryToBoundaryMakesTwoParts)
+{
+    ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0");
+    EXPECT_EQ(Draw(division, {{50, 0}}), "");
+    EXPECT_FALSE(division.IsLineComplete());
+    EXPECT_EQ(Draw(division, {{50, 50}, {100, 50}}), "");
+    ASSERT_TRUE(division.IsLineComplete());
+    EXPECT_FALSE(division.Cut().IsError());
+    EXPECT_THAT(Areas(division), ElementsAre(7500, 2500));
+    // The second line goes through one of the parts, from the first line on.
+    EXPECT_EQ(Draw(division, {{50, 25}, {0, 25}}), "");
+    division.DropLine();
+    EXPECT_EQ(Draw(division, {{50, 50}, {0, 50}}), "");
+    EXPECT_FALSE(division.Cut().IsError());
+    EXPECT_THAT(Areas(division), testing::UnorderedElementsAre(2500, 2500, 5000));
+    EXPECT_EQ(TextOf(Get(division.GetDivided()).Parts().visible), "0+ 1 2 3 0");
+}
+
+TEST_F(ObjectDivisionTest, HolesGoWithTheirPartOrBecomeItsBoundary)
+{
+    struct Case
+    {
+        std::initializer_list<CQvPoint2> line;
+        std::vector<double> areas;
+    };
+    for (const Case& c :
+         {Case{{{0, 20}, {100, 20}}, {2000, 7600}}, Case{{{0, 40}, {40, 40}, {60, 40}, {100, 40}}, {4000, 5600}},
+          Case{{{0, 0}, {40, 40}, {40, 60}, {60, 60}, {100, 100}}, {4800, 4800}}}) {
+        ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0 4- 5 6 7 4");
+        EXPECT_EQ(Draw(division, c.line), "");
+        const CQvError error = division.Cut();
+        EXPECT_FALSE(error.IsError()) << error.GetMessage();
+        EXPECT_THAT(Areas(division), testing::UnorderedElementsAreArray(c.areas));
+        EXPECT_FALSE(database.EraseObject(division.GetDivided(), false).IsError());
+    }
+}
+
+TEST_F(ObjectDivisionTest, PointsThatDoNotFitAreRefused)
+{
+    struct Case
+    {
+        const char* vertices;
+        std::initializer_list<CQvPoint2> line;
+        const char* refusal;
+    };
+    constexpr const char* WithHole = "0+ 1 2 3 0 4- 5 6 7 4";
+    for (const Case& c :
+         {Case{WithHole, {{20, 20}}, "zbyt daleko"}, Case{WithHole, {{0, 50}, {100, 50}}, "krzy"},
+          Case{WithHole, {{0, 0}, {0, 100}}, "kolejno"}, Case{WithHole, {{0, 0}, {20, 10}, {20, 10}}, "Powt"},
+          Case{WithHole, {{0, 0}, {20, 10}, {30, 30}, {20, 10}}, "wybrany punkt"},
+          Case{WithHole, {{0, 0}, {40, 40}, {30, 50}, {40, 60}}, "wybrany punkt"},
+          Case{WithHole, {{0, 0}, {-20, 50}}, "poza obszarem"}, Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}}) {
+        ObjectDivision division = Begin("PARCEL", c.vertices);
+        const QvPoints2 before = division.GetLine();
+        EXPECT_THAT(Draw(division, c.line), HasSubstr(c.refusal));
+        EXPECT_EQ(division.GetLine().size(), c.line.size() - 1);
+        EXPECT_FALSE(division.IsLineComplete());
+        EXPECT_TRUE(division.Cut().IsError());
+        EXPECT_FALSE(database.EraseObject(division.GetDivided(), false).IsError());
+    }
+}
+
+TEST_F(ObjectDivisionTest, ALineIsCutAtOnePoint)
+{
+    ObjectDivision division = Begin("FENCE", "0 1* 2 3");
+    EXPECT_THAT(Draw(division, {{0, 0}}), HasSubstr("wybrany punkt"));
+    EXPECT_EQ(Draw(division, {{0, 100}}), "");
+    EXPECT_FALSE(division.Cut().IsError());
+    const std::vector<MapObject> parts = Parts(division);
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_EQ(TextOf(parts[0].Parts().visible), "0 1");
+    EXPECT_EQ(TextOf(parts[1].Parts().visible), "1* 2 3");
+    MapObject edged(Code("FENCE"));
+    edged.EditParts().visible = VerticesOf("0a 1a");
+    EXPECT_TRUE(ObjectDivision::CheckObject(edged).IsError());
+}
+
+TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)
+{
+    std::mt19937 random(11);
+    const auto edgePoint = [&](std::size_t side) {
+        const double along = 1 + random() % 98;
+        return side == 0   ? CQvPoint2{0, along}
+               : side == 1 ? CQvPoint2{along, 100}
+               : side == 2 ? CQvPoint2{100, along}
+                           : CQvPoint2{along, 0};
+    };
+    int cuts = 0;
+    for (int round = 0; round < 60; ++round) {
+        ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0 4- 5 6 7 4");
+        for (int i = 0; i < 4; ++i) {
+            const std::size_t side = random() % 4;
+            const bool isTaken = Draw(division, {edgePoint(side), edgePoint((side + 1 + random() % 3) % 4)}).empty();
+            if (!isTaken || !division.IsLineComplete() || division.Cut().IsError())
+                division.DropLine();
+            else
+                ++cuts;
+        }
+        double sum = 0;
+        for (const double area : Areas(division))
+            sum += area;
+        EXPECT_NEAR(sum, 9600, 1e-6);
+        EXPECT_FALSE(database.EraseObject(division.GetDivided(), false).IsError());
+    }
+    EXPECT_GT(cuts, 30);
+}
