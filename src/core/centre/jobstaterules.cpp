@@ -1,0 +1,129 @@
+#include "core/centre/jobstaterules.h"
+
+#include "core/database/gdatabase.h"
+#include "core/database/jobbinding.h"
+#include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
+
+#include <array>
+#include <utility>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto timeForDelivery = 12h;
+
+enum : int
+{
+    VerificationPassed = 1,
+    ControlPassed = 4
+};
+
+constexpr ObjectFlags exportedChange =
+    ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
+
+constexpr std::array<std::pair<ObjectFlag, ObjectFlag>, 3> exportedAndChanged = {
+    {{ObjectFlag::ChangedExported, ObjectFlag::Changed},
+     {ObjectFlag::RelationChangedExported, ObjectFlag::RelationChanged},
+     {ObjectFlag::GraphicExported, ObjectFlag::Graphic}}};
+
+void AcceptExported(CGDatabase& database)
+{
+    std::vector<OBJHANDLE> exported;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(exportedChange))
+            exported.push_back(object.handle);
+    });
+    for (const OBJHANDLE object : exported)
+        database.SetObjectFlags(object, exportedChange, ObjectFlag::Accepted);
+}
+
+} // namespace
+
+const char* qv::GetKergStateName(int state)
+{
+    static constexpr std::array names = {"",
+                                         "weryfikacja pozytywna",
+                                         "weryfikacja negatywna",
+                                         "złożona do weryfikacji"_pl,
+                                         "kontrola pozytywna",
+                                         "kontrola negatywna",
+                                         "złożona do kontroli"_pl,
+                                         "nic nie złożono"_pl,
+                                         "zakończona"_pl};
+    return state > 0 && state < static_cast<int>(names.size()) ? names[static_cast<std::size_t>(state)] : "";
+}
+
+bool qv::IsRejected(const CentreState& state)
+{
+    return state.stage >= 0 && (state.state == JobState::VerificationFailed || state.state == JobState::ControlFailed);
+}
+
+qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& reported, const CQvDateTime& submission,
+                                   const CQvDateTime& now)
+{
+    StateReaction reaction;
+    reaction.endsCorrection = !IsRejected(reported);
+    if (known.state == JobState::Unknown)
+        return reaction;
+    const bool isNew = reported != known;
+    const int state = reported.state;
+    if (state == VerificationPassed || state == ControlPassed)
+        reaction.takesExported = reaction.endsSubmission = isNew;
+    else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
+        reaction.asksForCorrection = true;
+        reaction.endsSubmission = isNew;
+    } else if (state == JobState::InVerification || state == JobState::InControl)
+        reaction.endsSubmission = true;
+    if (!submission.IsNull() && !reaction.endsSubmission) {
+        const auto passed = now - submission;
+        reaction.returnsExported = passed && *passed >= timeForDelivery;
+    }
+    return reaction;
+}
+
+std::string qv::CorrectionQuestion(int state)
+{
+    return state == JobState::VerificationFailed ? "Weryfikacja została zakończona negatywnie.\n"
+                                                   "Czy ustawić tryb poprawy etapu pracy geodezyjnej?"_pl
+                                                 : "Kontrola została zakończona negatywnie.\n"
+                                                   "Czy ustawić tryb poprawy etapu pracy geodezyjnej?"_pl;
+}
+
+std::string qv::LateDeliveryMessage(int officeIndex)
+{
+    return officeIndex == PortalOffice
+               ? "Wyeksportowane dane do PRX nie zostały złożone na Portalu w ciągu 12 godzin.\n"
+                 "Przy ponownym eksporcie zostaną wydane wszystkie obiekty zmodyfikowane i wprowadzone."_pl
+               : "Plik eksportu nie został dostarczony do ODGiK w ciągu 12 godzin.\n"
+                 "Przy ponownym eksporcie zostaną wydane wszystkie obiekty zmodyfikowane i wprowadzone."_pl;
+}
+
+void qv::ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects)
+{
+    CGDatabase::Transaction together(database);
+    if (reaction.takesExported)
+        AcceptExported(database);
+    if (reaction.returnsExported)
+        for (const auto& [exported, changed] : exportedAndChanged) {
+            std::vector<OBJHANDLE> objects;
+            database.ForEachObject(OBJSEL::All, [&, mark = exported](const MapObject& object) {
+                if (object.flags.Has(mark))
+                    objects.push_back(object.handle);
+            });
+            for (const OBJHANDLE object : objects)
+                database.SetObjectFlags(object, exported, changed);
+        }
+    JobData job = database.GetJob();
+    job.stage = reported.stage;
+    job.state = reported.state;
+    if (reaction.endsSubmission)
+        job.lastSubmission.SetNull();
+    database.SetJob(std::move(job));
+    if (reaction.asksForCorrection && corrects)
+        database.SetExportState(true);
+    if (reaction.endsCorrection)
+        database.SetExportState(false);
+    together.Commit();
+}

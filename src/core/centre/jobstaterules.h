@@ -1,0 +1,45 @@
+// What it means for a job that the documentation centre reports another stage or state of it.
+#pragma once
+
+#include "core/database/jobdata.h"
+
+#include <string>
+
+class CGDatabase;
+
+namespace qv {
+
+struct CentreState
+{
+    int stage = -1; // none
+    int state = 0;  // see JobState
+
+    friend bool operator==(const CentreState&, const CentreState&) = default;
+};
+
+// For the user; empty for a state that the centre does not have.
+const char* GetKergStateName(int state);
+bool IsRejected(const CentreState& state);
+
+// What a report of the centre leads to, in the order of the fields.
+struct StateReaction
+{
+    bool takesExported = false;     // exported objects count as accepted from now on
+    bool asksForCorrection = false; // the user says whether the stage is corrected now
+    bool endsSubmission = false;    // the centre has the export, or has answered it
+    bool returnsExported = false;   // nobody delivered the export in time: its objects count as changed again
+    bool endsCorrection = false;
+};
+
+// The first state that a job gets changes nothing but the state.
+StateReaction ReactToState(const CentreState& known, const CentreState& reported, const CQvDateTime& submission,
+                           const CQvDateTime& now);
+
+// Questions and messages of a reaction.
+std::string CorrectionQuestion(int state);
+std::string LateDeliveryMessage(int officeIndex);
+
+// Stores the state and carries the reaction out; `corrects` is the user's answer.
+void ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects);
+
+} // namespace qv

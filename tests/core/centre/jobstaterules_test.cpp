@@ -1,0 +1,48 @@
+// What the centre reports of a job changes its objects once, and in time.
+#include "core/centre/jobstaterules.h"
+
+#include <gmock/gmock.h>
+
+using qv::CentreState;
+
+namespace {
+
+std::string Told(const qv::StateReaction& reaction)
+{
+    std::string text;
+    for (const auto& [holds, word] :
+         {std::pair(reaction.takesExported, "accepted"), std::pair(reaction.asksForCorrection, "asks"),
+          std::pair(reaction.endsSubmission, "answered"), std::pair(reaction.returnsExported, "late"),
+          std::pair(reaction.endsCorrection, "corrected")})
+        if (holds)
+            text += (text.empty() ? "" : " ") + std::string(word);
+    return text;
+}
+
+} // namespace
+
+TEST(JobStateRules, ReactToEveryStateOnce)
+{
+    const CQvDateTime none, now("2026-05-06 20:00:00"), fresh("2026-05-06 08:00:01"), old("2026-05-06 08:00:00");
+    const struct
+    {
+        CentreState known, reported;
+        CQvDateTime submission;
+        const char* reaction;
+    } cases[] = {
+        {{-1, 0}, {2, 1}, old, "corrected"}, // the first report
+        {{1, 3}, {1, 1}, fresh, "accepted answered corrected"},
+        {{1, 1}, {1, 1}, none, "corrected"},
+        {{1, 1}, {2, 1}, none, "accepted answered corrected"},
+        {{1, 3}, {1, 2}, none, "asks answered"},
+        {{1, 2}, {1, 2}, fresh, "asks"}, // again, until it is corrected
+        {{1, 2}, {-1, 2}, none, "asks answered corrected"},
+        {{1, 7}, {1, 6}, old, "answered corrected"},
+        {{1, 7}, {1, 7}, fresh, "corrected"},
+        {{1, 7}, {1, 7}, old, "late corrected"},
+        {{1, 2}, {1, 2}, old, "asks late"},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(Told(ReactToState(one.known, one.reported, one.submission, now)), one.reaction)
+            << one.known.state << " -> " << one.reported.state;
+}
