@@ -47,7 +47,7 @@ struct ChangeNotice
     std::vector<OBJHANDLE> removed; // no longer live
     bool everything = false;        // a job was opened or closed: the lists are empty then
     bool jobData = false;
-    bool onlyDrafts = false; // see AddDraftPoint: nothing that would have to be saved
+    bool onlyDrafts = false; // see CollectDraftPoints: nothing that would have to be saved
 };
 
 // How AddObject treats an object that the store would rather not take.
@@ -157,14 +157,9 @@ public:
     // come later, by their common identifier.
     OBJHANDLE AddOriginalVersion(MapObject original);
     OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
-    // A vertex point of an edit that is not finished. While only such points come and go, the job counts as unchanged.
-    // One that stands there already is used again; then `isNew` is false.
-    struct DraftPoint
-    {
-        OBJHANDLE point;
-        bool isNew = false;
-    };
-    DraftPoint AddDraftPoint(const CQvPoint2& position, AddMode mode = {});
+    // The plain vertex points that `edit` adds belong to an edit that is not finished: while only such points come and
+    // go, the job counts as unchanged. Gives them.
+    std::vector<OBJHANDLE> CollectDraftPoints(const std::function<void()>& edit);
     // The edit is over: those that nothing stands on go, the others are points like any other.
     void SettleDraftPoints(std::span<const OBJHANDLE> points);
     // Writes an edited copy back over the object it was made from, keeping the original version. Without tracking a

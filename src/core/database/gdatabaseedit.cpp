@@ -170,16 +170,18 @@ OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
     return code ? AddObject(MapObject(*code, position), mode) : OBJHANDLE();
 }
 
-CGDatabase::DraftPoint CGDatabase::AddDraftPoint(const CQvPoint2& position, AddMode mode)
+std::vector<OBJHANDLE> CGDatabase::CollectDraftPoints(const std::function<void()>& edit)
 {
+    std::vector<OBJHANDLE> drafts;
     const std::size_t before = TableSize(ObjectKind::Point);
     Operation operation = content_->Begin();
-    const OBJHANDLE point = AddVertexPoint(position, mode);
-    const bool isNew = point && point.Index() >= before;
-    if (isNew)
-        content_->draftPoints.insert(point);
+    edit();
+    for (std::size_t i = before; i < TableSize(ObjectKind::Point); ++i)
+        if (const MapObject* point = Slot(ObjectKind::Point, i); point->IsVertexPoint() && point->IsLive())
+            drafts.push_back(point->handle);
+    content_->draftPoints.insert(drafts.begin(), drafts.end());
     operation.Commit();
-    return {point, isNew};
+    return drafts;
 }
 
 void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)

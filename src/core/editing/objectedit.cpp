@@ -124,6 +124,12 @@ bool qv::ObjectEdit::IsOutdated() const
     return stored && copy_.handle && !SayTheSame(*stored, start_);
 }
 
+void qv::ObjectEdit::Change(EditedParts parts, const std::function<void(MapObject& copy)>& change)
+{
+    CollectPoints([&] { change(copy_); });
+    Tell(parts);
+}
+
 void qv::ObjectEdit::Tell(EditedParts parts)
 {
     touched_ |= parts;
@@ -146,10 +152,22 @@ qv::ObjectEdit::Subscription qv::ObjectEdit::Listen(Listener listener)
 
 OBJHANDLE qv::ObjectEdit::AddPoint(const CQvPoint2& position, AddMode mode)
 {
-    const auto [point, isNew] = database_.AddDraftPoint(position, mode);
-    if (isNew)
-        points_.push_back(point);
+    OBJHANDLE point;
+    CollectPoints([&] { point = database_.AddVertexPoint(position, mode); });
     return point;
+}
+
+void qv::ObjectEdit::CollectPoints(const std::function<void()>& edit)
+{
+    const std::vector<OBJHANDLE> added = database_.CollectDraftPoints(edit);
+    points_.insert(points_.end(), added.begin(), added.end());
+}
+
+// What is replaced twice goes once.
+void qv::ObjectEdit::AddCompanion(Companion companion)
+{
+    if (!companion.replaced || !IsReplaced(companion.replaced))
+        companions_.push_back(std::move(companion));
 }
 
 // --- Checking

@@ -83,18 +83,14 @@ public:
     // The stored object says something else than when the copy was made. Reload with Begin, or overwrite.
     bool IsOutdated() const;
 
-    // `change` gets the working copy; the listeners hear of the parts that it touched.
-    template <typename Edit>
-    void Change(EditedParts parts, Edit change)
-    {
-        change(copy_);
-        Tell(parts);
-    }
+    // `change` gets the working copy; the listeners hear of the parts that it touched. Vertex points that it adds to
+    // the job belong to the edit.
+    void Change(EditedParts parts, const std::function<void(MapObject& copy)>& change);
     [[nodiscard]] Subscription Listen(Listener listener);
 
     // One that stands there already is used again. None: refused, see AddMode.
     OBJHANDLE AddPoint(const CQvPoint2& position, AddMode mode = {});
-    void AddCompanion(Companion companion) { companions_.push_back(std::move(companion)); }
+    void AddCompanion(Companion companion);
 
     // What the user should hear before the copy is stored: warnings, then at most one error, which ends the check.
     std::vector<EditFinding> Check() const;
@@ -117,6 +113,7 @@ private:
     void KeepOthersWork();
     void ReplaceLostPoints();
     void SettlePoints();
+    void CollectPoints(const std::function<void()>& edit);
 
     CGDatabase& database_;
     MapObject start_; // as the copy was made

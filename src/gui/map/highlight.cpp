@@ -29,25 +29,36 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
         return;
     }
     std::vector<DisplayItem> items;
-    for (const OBJHANDLE handle : objects) {
-        const MapObject* object = database.GetObjectByHandle(handle);
-        if (!object)
-            continue;
-        if (handle.Kind() == ObjectKind::Point && !object->position.IsNull()) {
-            items.emplace_back(FigureItem{MarkFigure, object->position, colour, true});
-            places_.emplace_back().Include(object->position);
-        } else if (handle.Kind() == ObjectKind::Line || handle.Kind() == ObjectKind::Area) {
-            StrokeItem outline;
-            outline.points = VerticesToPolyline(database, object->Parts().visible, handle.Kind(), 0);
-            if (outline.points.empty())
-                continue;
-            for (const CQvPoint3& point : outline.points)
-                (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Include(point);
-            outline.pen = {colour, markWidth, {}};
-            items.emplace_back(std::move(outline));
-        }
-    }
+    for (const OBJHANDLE handle : objects)
+        if (const MapObject* object = database.GetObjectByHandle(handle))
+            AddMark(items, database, *object, colour);
     mark_ = view.AddMark(std::move(items));
+}
+
+Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour)
+    : view_(&view)
+{
+    std::vector<DisplayItem> items;
+    AddMark(items, database, object, colour);
+    mark_ = view.AddMark(std::move(items));
+}
+
+void Highlight::AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object,
+                        Colour colour)
+{
+    if (object.Kind() == ObjectKind::Point && !object.position.IsNull()) {
+        items.emplace_back(FigureItem{MarkFigure, object.position, colour, true});
+        places_.emplace_back().Include(object.position);
+    } else if (object.Kind() >= ObjectKind::Line) {
+        StrokeItem outline;
+        outline.points = VerticesToPolyline(database, object.Parts().visible, object.Kind(), 0);
+        if (outline.points.empty())
+            return;
+        for (const CQvPoint3& point : outline.points)
+            (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Include(point);
+        outline.pen = {colour, markWidth, {}};
+        items.emplace_back(std::move(outline));
+    }
 }
 
 Highlight::~Highlight()

@@ -14,6 +14,8 @@ class Highlight
 {
 public:
     Highlight(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects, Colour colour);
+    // An edited copy, as it would stand on the map.
+    Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour);
     ~Highlight();
     Highlight(const Highlight&) = delete;
     Highlight& operator=(const Highlight&) = delete;
@@ -22,6 +24,8 @@ public:
     void BringIntoView(bool always = false);
 
 private:
+    void AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object, Colour colour);
+
     QPointer<CTesseraView> view_;
     int mark_ = 0; // none: the objects are dotted
     std::vector<CQvRect> places_;

@@ -9,6 +9,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QApplication>
+#include <QDialog>
 
 #include <algorithm>
 #include <unordered_set>
@@ -250,17 +251,24 @@ qv::MapQuestion<bool> qv::MapAsker::Look(std::vector<OBJHANDLE> objects, QString
 {
     if (!place_ || !owner_)
         return MapQuestion<bool>(nullptr);
-    return MapQuestion<bool>([place = place_, owner = owner_, objects = std::move(objects),
-                              prompt = std::move(prompt)](const Wait<bool>& wait) {
-        auto shown = std::make_shared<Highlight>(place->View(), place->Database(), objects,
-                                                 place->Document().GetSettings().markColour);
-        shown->BringIntoView();
-        *wait->Given() = true;
-        place->View().WaitForClick(prompt, owner, [wait, shown]() mutable {
-            shown.reset();
-            wait->End();
+    auto shown = std::make_shared<Highlight>(place_->View(), place_->Database(), objects,
+                                             place_->Document().GetSettings().markColour);
+    shown->BringIntoView();
+    return Look(std::move(shown), std::move(prompt));
+}
+
+qv::MapQuestion<bool> qv::MapAsker::Look(std::shared_ptr<Highlight> shown, QString prompt) const
+{
+    if (!place_ || !owner_)
+        return MapQuestion<bool>(nullptr);
+    return MapQuestion<bool>(
+        [place = place_, owner = owner_, shown = std::move(shown), prompt = std::move(prompt)](const Wait<bool>& wait) {
+            *wait->Given() = true;
+            place->View().WaitForClick(prompt, owner, [wait, shown]() mutable {
+                shown.reset();
+                wait->End();
+            });
         });
-    });
 }
 
 qv::Suspended::Suspended(QWidget& dialog)
@@ -268,9 +276,17 @@ qv::Suspended::Suspended(QWidget& dialog)
     for (QWidget* window = dialog.window(); window && window->inherits("QDialog");
          window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
         if (window->isVisible()) {
-            hidden_.push_back({window, window->saveGeometry()}); // some desktops place a window anew
-            window->hide();
+            for (QDialog* companion : window->findChildren<QDialog*>())
+                if (companion->isVisible())
+                    Hide(*companion); // does not go with its parent on every desktop
+            Hide(*window);
         }
+}
+
+void qv::Suspended::Hide(QWidget& window)
+{
+    hidden_.push_back({&window, window.saveGeometry()}); // some desktops place a window anew
+    window.hide();
 }
 
 qv::Suspended::~Suspended()

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/selection/areaselection.h"
+#include "gui/map/highlight.h"
 #include "gui/picks/mapsteps.h"
 #include "gui/picks/pickedpoint.h"
 #include "gui/shell/workplace.h"
@@ -74,6 +75,8 @@ public:
     MapQuestion<std::optional<double>> PickAngle(QString prompt, CQvPoint2 pivot, QvPoints2 outline = {}) const;
     // Shows the objects until the user has looked; true unless they are gone.
     MapQuestion<bool> Look(std::vector<OBJHANDLE> objects, QString prompt = {}) const;
+    // The same for what the caller highlights in its own way.
+    MapQuestion<bool> Look(std::shared_ptr<Highlight> shown, QString prompt = {}) const;
 
 private:
     template <typename Answer>
@@ -103,6 +106,8 @@ private:
         QPointer<QWidget> window;
         QByteArray placement;
     };
+    void Hide(QWidget& window);
+
     std::vector<Hidden> hidden_;
 };
 

@@ -4,6 +4,7 @@
 #include "gui/editing/lists/checkobjsdefdlg.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/objectstates.h"
+#include "gui/editing/record/record.h"
 #include "gui/exchange/dxfcommands.h"
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/map/getcoord.h"
@@ -25,6 +26,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterUpdateCheck(place);
     RegisterDrawingCommands(place);
     RegisterGridCrossLabels(place);
+    RegisterRecord(place);
     RegisterObjectStates(place);
     RegisterMultiEditObj(place);
     RegisterObjectAnalysis(place);

@@ -1,7 +1,9 @@
 #include "gui/shell/documentdrawing.h"
 
+#include "core/database/geometry.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -111,6 +113,23 @@ double qv::UprightAngle(double angle)
     constexpr double pi = std::numbers::pi;
     const double inTurn = std::fmod(std::fmod(angle, 2 * pi) + 2 * pi, 2 * pi);
     return inTurn >= pi ? inTurn - pi : inTurn;
+}
+
+std::optional<JobDrawing::Element> qv::MarkOf(const CGDatabase& database, const MapObject& object, Colour colour)
+{
+    constexpr int cross = 2;
+    constexpr double width = -3; // pixels
+    constexpr double arcStep = 5 * qv::Degree;
+    switch (object.Kind()) {
+    case ObjectKind::Point:
+        return CPrimPoint{{colour}, cross, object.position};
+    case ObjectKind::Line:
+    case ObjectKind::Area:
+        return CPrimPolyline{
+            {colour}, VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), arcStep), 1, width};
+    default:
+        return {};
+    }
 }
 
 void qv::RegisterDrawingCommands(qv::Workplace& place)

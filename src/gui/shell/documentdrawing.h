@@ -2,8 +2,9 @@
 // lines. Each lies on a layer by which it is found again.
 #pragma once
 
-#include "core/database/jobdrawing.h"
+#include "core/database/gdatabase.h"
 
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -23,6 +24,9 @@ std::vector<PRIMHANDLE> AddToDrawing(CTesseraDoc& document, std::string_view lay
                                      std::vector<JobDrawing::Element> elements);
 void RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements);
 void RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer);
+
+// The outline of a line or area, a cross on a point; nothing for an object without a place.
+std::optional<JobDrawing::Element> MarkOf(const CGDatabase& database, const MapObject& object, Colour colour);
 
 // The same line of writing, turned so that nobody reads it upside down.
 double UprightAngle(double angle);

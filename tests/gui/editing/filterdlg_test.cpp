@@ -63,8 +63,8 @@ public:
     {
         Choose(field);
         Press(*this, comparison);
-        Edit().setText(value);
-        List().setEditText(value);
+        for (auto* line : findChild<QWidget*>(u"value"_s)->findChildren<QLineEdit*>())
+            line->setText(value);
         Press(*this, u"&Dodaj"_s);
     }
     void ChooseNilReason(int index) const { Find<QToolButton>(u"nilReasons"_s).menu()->actions().at(index)->trigger(); }
@@ -130,7 +130,7 @@ TEST_F(FilterDlgTest, AReasonTakesThePlaceOfTheValue)
     QUERYSTC query = Query("SELECT * FROM \"Houses\"");
     Filter dialog(database, {}, {&query});
     dialog.Choose(u"Kind"_s);
-    EXPECT_TRUE(dialog.Edit().isHidden());
+    EXPECT_FALSE(dialog.List().isHidden());
     dialog.ChooseNilReason(2);
     EXPECT_FALSE(dialog.Edit().isHidden());
     EXPECT_TRUE(dialog.Edit().isReadOnly());

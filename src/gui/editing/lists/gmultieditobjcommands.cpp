@@ -1,7 +1,6 @@
 // What the commands of the list do to the selected objects.
 #include "core/attributes/attributes.h"
 #include "core/checks/objectanalysis.h"
-#include "core/database/geometry.h"
 #include "core/editing/objectchanges.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/gdescerror.h"
@@ -9,7 +8,6 @@
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/lists/reportdlg.h"
 #include "gui/shell/documentdrawing.h"
-#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
@@ -46,23 +44,6 @@ CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object, Anal
                 fault.GetCode() != 0)
                 findings.push_back(std::move(fault));
     return findings;
-}
-
-std::optional<JobDrawing::Element> MarkOf(const CGDatabase& database, const MapObject& object, qv::Colour colour)
-{
-    constexpr int cross = 2;
-    constexpr double width = -3; // pixels
-    constexpr double arcStep = 5 * qv::Degree;
-    switch (object.Kind()) {
-    case ObjectKind::Point:
-        return CPrimPoint{{colour}, cross, object.position};
-    case ObjectKind::Line:
-    case ObjectKind::Area:
-        return CPrimPolyline{
-            {colour}, VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), arcStep), 1, width};
-    default:
-        return {};
-    }
 }
 
 } // namespace
@@ -193,7 +174,7 @@ void CGMultiEditObj::MarkOnMap()
     const CGDatabase& database = document_.Database();
     std::vector<JobDrawing::Element> marks;
     for (const OBJHANDLE object : selected_)
-        if (auto mark = MarkOf(database, *database.GetLiveObject(object), document_.GetSettings().markColour))
+        if (auto mark = qv::MarkOf(database, *database.GetLiveObject(object), document_.GetSettings().markColour))
             marks.push_back(std::move(*mark));
     qv::AddToDrawing(document_, qv::MarkLayer, std::move(marks));
 }

@@ -6,18 +6,15 @@
 #include "core/attributes/units.h"
 #include "core/register/coderegister.h"
 #include "gui/editing/selection/filtersortdlg.h"
+#include "gui/shell/services/fieldeditor.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/controls/menubutton.h"
-#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QButtonGroup>
-#include <QCompleter>
 #include <QLabel>
-#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
@@ -27,8 +24,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr int longestValue = 4000; // what a saved query may hold
 
 // Whether a condition means the same in two tables.
 bool SameField(const FIELDDEFSTC& a, const FIELDDEFSTC& b)
@@ -62,16 +57,6 @@ bool CanFind(const QUERYSTC& query, const CODESTC& code)
     if (query.category)
         return code.table && code.table->category == query.category;
     return query.table->identifier.empty() || code.table == query.table;
-}
-
-bool IsDate(const FIELDDEFSTC& field)
-{
-    return field.type == FieldType::Date || field.type == FieldType::DateTime;
-}
-
-bool IsList(const FIELDDEFSTC& field)
-{
-    return field.type == FieldType::List || field.type == FieldType::Dictionary;
 }
 
 } // namespace
@@ -131,17 +116,7 @@ void CFilterDlg::MakeControls()
     operators_->button(static_cast<int>(QueryOperator::Equal))->setChecked(true);
 
     valueLabel_ = Make<QLabel>("valueLabel", u"&Wartość:"_s);
-    valueEdit_ = Make<QLineEdit>("valueEdit");
-    valueEdit_->setMaxLength(longestValue);
-    valueList_ = Make<CQvComboBox>("valueList");
-    valueList_->setEditable(true);
-    valueList_->setInsertPolicy(QComboBox::NoInsert);
-    valueList_->lineEdit()->setMaxLength(longestValue);
-    // Completed in place, the beginning of a value could not be asked for.
-    valueList_->completer()->setCompletionMode(QCompleter::PopupCompletion);
-    valueList_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    valueList_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    valueDate_ = Make<CQvDateTimeCtrl>("valueDate", CQvDateTimeCtrl::Date, true);
+    value_ = Make<qv::FieldEditor>("value");
     unit_ = Make<QLabel>("unit");
     nilReasons_ = Make<CQvMenuButton>("nilReasons", CQvMenuButton::DropDown);
     nilReasons_->setText(u"V"_s);
@@ -158,8 +133,7 @@ void CFilterDlg::MakeControls()
 
     conditions_->setAccessibleName(u"Warunki"_s);
     fields_->setAccessibleName(u"Atrybut"_s);
-    for (QWidget* control : std::initializer_list<QWidget*>{valueEdit_, valueList_, valueDate_})
-        control->setAccessibleName(u"Wartość"_s);
+    value_->setAccessibleName(u"Wartość"_s);
     nilReasons_->setAccessibleName(u"Powód braku wartości"_s);
 }
 
@@ -178,7 +152,7 @@ void CFilterDlg::LayOut()
                    sign(QueryOperator::Greater));
     comparison.Row(sign(QueryOperator::GreaterOrEqual), sign(QueryOperator::NotEqual), sign(QueryOperator::Like));
     parts[1].Row(valueLabel_);
-    parts[1].Row(valueEdit_, valueList_, valueDate_, unit_, nilReasons_);
+    parts[1].Row(value_, unit_, nilReasons_);
     parts[1].Row(connectors_->button(static_cast<int>(QueryConnector::And)),
                  connectors_->button(static_cast<int>(QueryConnector::Or)), add_);
     form.Buttons({MakeOk(), MakeCancel()});
@@ -196,20 +170,19 @@ NILREASON CFilterDlg::CurrentNilReason() const
     return field && field->flags.Has(FieldFlag::NilReasons) ? nilReason_ : NILREASON::None;
 }
 
-QStringList CFilterDlg::OfferedValues(const FIELDDEFSTC& field) const
+std::vector<std::string> CFilterDlg::OfferedValues(const FIELDDEFSTC& field) const
 {
-    QStringList texts;
+    std::vector<std::string> texts;
     if (field.type == FieldType::Dictionary) {
         const auto tables = query_.category ? query_.category->tables : std::vector{query_.table};
-        for (const std::string& value : CollectFieldValues(database_, field, tables))
-            texts.append(ToQt(value));
+        texts = CollectFieldValues(database_, field, tables);
     } else if (field.name == "_code" && !allowedCodes_.empty()) {
         for (const int number : allowedCodes_)
             if (const CODESTC* code = database_.GetRegister().GetCodeByNumber(number); code && CanFind(query_, *code))
-                texts.append(ToQt(code->name + " - " + code->description));
+                texts.push_back(code->name + " - " + code->description);
     } else {
         for (const FIELDVALUESTC& allowed : field.values)
-            texts.append(ToQt(ListValueText(allowed.value, allowed.description)));
+            texts.push_back(ListValueText(allowed.value, allowed.description));
     }
     return texts;
 }
@@ -219,37 +192,18 @@ void CFilterDlg::ShowValueControl()
     const FIELDDEFSTC* field = CurrentField();
     if (!field)
         return;
-    const NILREASON nilReason = CurrentNilReason();
-    const bool hasReason = nilReason != NILREASON::None;
-    QWidget* shown = valueEdit_;
-    if (!hasReason && IsDate(*field))
-        shown = valueDate_;
-    else if (!hasReason && IsList(*field))
-        shown = valueList_;
-
-    valueEdit_->setText(hasReason ? ToQt(NilReasonLabel(nilReason)) : QString());
-    valueEdit_->setReadOnly(hasReason);
-    valueList_->clear();
-    if (shown == valueList_)
-        valueList_->addItems(OfferedValues(*field));
-    valueList_->setCurrentIndex(-1);
-    valueList_->clearEditText();
-    valueDate_->SetFormat(field->type == FieldType::DateTime ? CQvDateTimeCtrl::DateAndTime : CQvDateTimeCtrl::Date);
-    valueDate_->SetDateTime({});
+    value_->SetField(*field, [this, field] { return OfferedValues(*field); });
+    value_->Complete();
+    value_->SetNilReason(CurrentNilReason());
     unit_->setText(ToQt(UnitName(field->unit)));
-
-    for (QWidget* control : std::initializer_list<QWidget*>{valueEdit_, valueList_, valueDate_})
-        control->setVisible(control == shown);
-    unit_->setVisible(shown == valueEdit_ && field->unit != 0);
+    unit_->setVisible(field->unit != 0 && CurrentNilReason() == NILREASON::None);
     nilReasons_->setVisible(field->flags.Has(FieldFlag::NilReasons));
-    valueLabel_->setBuddy(shown);
+    valueLabel_->setBuddy(value_);
 }
 
 std::optional<std::string> CFilterDlg::ReadValue(const FIELDDEFSTC& field) const
 {
-    if (IsDate(field))
-        return valueDate_->GetDateTime().ToText();
-    std::string text = FromQt(IsList(field) ? valueList_->currentText() : valueEdit_->text());
+    std::string text = value_->GetText();
     if (field.type != FieldType::Real || text.empty())
         return text;
     std::string withPoint = text;
@@ -286,7 +240,7 @@ void CFilterDlg::AddCondition()
         std::optional<std::string> value = ReadValue(*field);
         if (!value) {
             DisplayError(CQvError("Wartość pola "_pl + field->label + " musi być liczbą."_pl));
-            valueEdit_->setFocus();
+            value_->setFocus();
             return;
         }
         condition.value = std::move(*value);

@@ -7,14 +7,15 @@
 
 #include <optional>
 
-class CQvComboBox;
-class CQvDateTimeCtrl;
 class CQvMenuButton;
 class QButtonGroup;
 class QLabel;
-class QLineEdit;
 class QListWidget;
 class QPushButton;
+
+namespace qv {
+class FieldEditor;
+}
 
 class CFilterDlg : public CGDialog
 {
@@ -37,7 +38,7 @@ private:
     const FIELDDEFSTC* CurrentField() const;
     // Asked for in place of a value; only some fields know reasons.
     NILREASON CurrentNilReason() const;
-    QStringList OfferedValues(const FIELDDEFSTC& field) const;
+    std::vector<std::string> OfferedValues(const FIELDDEFSTC& field) const;
     void ShowValueControl();
     // Nothing when the user typed no number where one is needed.
     std::optional<std::string> ReadValue(const FIELDDEFSTC& field) const;
@@ -61,9 +62,7 @@ private:
     QListWidget* fields_;
     QButtonGroup* operators_;
     QLabel* valueLabel_;
-    QLineEdit* valueEdit_;
-    CQvComboBox* valueList_;
-    CQvDateTimeCtrl* valueDate_;
+    qv::FieldEditor* value_;
     QLabel* unit_;
     CQvMenuButton* nilReasons_;
     QButtonGroup* connectors_;

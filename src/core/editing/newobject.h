@@ -1,0 +1,19 @@
+// What an object has before the user types anything: the place and number of the job, and the user's defaults.
+#pragma once
+
+#include "core/attributes/attributeconfig.h"
+#include "core/attributes/defaultvalues.h"
+
+namespace qv {
+
+// Values that are there already stay.
+MapObject WithJobData(const CGDatabase& database, MapObject object);
+MapObject PreparedNew(const CGDatabase& database, MapObject object, const CAttributeConfigInterface& config,
+                      const DefaultAttrValues& defaults);
+// Another one of the same code. It takes over only what the user wants kept.
+MapObject NextAfter(const MapObject& stored, const CAttributeConfigInterface& config);
+
+// Where the centre files objects by job and locality, an edited one gets those of the open job.
+MapObject WithOfficeData(const CGDatabase& database, MapObject object);
+
+} // namespace qv

@@ -1,0 +1,39 @@
+#include "core/editing/removal.h"
+
+#include "core/coretext.h"
+
+#include <algorithm>
+
+CQvError qv::CheckRemoval(const CGDatabase& database, const MapObject& object, Removal how)
+{
+    return how == Removal::Remove ? database.CheckRemoveObject(object) : database.CheckEraseObject(object, true);
+}
+
+CQvError qv::TakeOut(CGDatabase& database, OBJHANDLE handle, Removal how, bool withPoints)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    if (!object)
+        return CQvError(CoreText(1160)).SetErrFileAndLine();
+    if (CQvError refusal = CheckRemoval(database, *object, how); refusal.IsError())
+        return refusal;
+    std::vector<OBJHANDLE> points;
+    if (withPoints)
+        for (const VERTSTC& vertex : object->Parts().visible)
+            points.emplace_back(ObjectKind::Point, vertex.point);
+    std::ranges::sort(points);
+    points.erase(std::ranges::unique(points).begin(), points.end());
+
+    CGDatabase::Transaction transaction(database);
+    const auto takeOut = [&](OBJHANDLE one) {
+        return how == Removal::Remove ? database.RemoveObject(one) : database.EraseObject(one);
+    };
+    if (CQvError error = takeOut(handle); error.IsError())
+        return error;
+    for (const OBJHANDLE point : points)
+        if (const MapObject* there = database.GetLiveObject(point);
+            there && there->active && !CheckRemoval(database, *there, how).IsError())
+            if (CQvError error = takeOut(point); error.IsError())
+                return error;
+    transaction.Commit();
+    return {};
+}

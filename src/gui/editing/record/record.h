@@ -1,0 +1,43 @@
+// The record of an object: its attributes, vertices and relations, to see, enter and change. Every window opens it
+// here.
+//
+//     qv::OpenRecord(place, {.mode = qv::RecordMode::Edit, .object = handle, .opener = this});
+//     qv::OpenRecord(place, {.mode = qv::RecordMode::Complete, .prepared = point, .opener = this,
+//                            .closed = [this](bool isStored) { ... }});
+#pragma once
+
+#include "core/editing/objectedit.h"
+#include "gui/editing/record/recordmodes.h"
+#include "gui/shell/workplace.h"
+
+#include <functional>
+#include <vector>
+
+namespace qv {
+
+struct RecordRequest
+{
+    RecordMode mode = RecordMode::View;
+    OBJHANDLE object = {};       // View, Edit, Remove, Erase: of the job
+    MapObject prepared = {};     // Complete, Enter: at least with its code; View: an object that is not in the job
+    std::vector<int> codes = {}; // Enter: the user may change to these, by number; empty: to all
+    bool offersAuto = false;     // for points: "Auto" goes on without showing the record
+
+    QWidget* opener = nullptr; // the record goes with it, and hides it while the map is used
+
+    // Complete: takes the finished object in place of the job; after an error the record stays open with it. Without
+    // this function the object is added to the job.
+    std::function<CQvError(const MapObject& object, bool isAuto)> store = {};
+    // Complete, Enter, Edit: after each object that went into the job.
+    std::function<void(OBJHANDLE object)> stored = {};
+    // Once, at the end. False: the user gave up, or the job was closed.
+    std::function<void(bool isDone)> closed = {};
+};
+
+// The record closes itself. `running` is kept until then.
+void OpenRecord(Workplace& place, RecordRequest request, RunningToken running = {});
+
+// "Według kodu...", "Zmień obiekt...", "Usuń obiekt...", "Kasuj obiekt..." and "O obiekcie...".
+void RegisterRecord(Workplace& place);
+
+} // namespace qv

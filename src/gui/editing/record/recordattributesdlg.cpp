@@ -1,0 +1,307 @@
+#include "gui/editing/record/recordattributesdlg.h"
+
+#include "core/attributes/attributes.h"
+#include "core/database/geometry.h"
+#include "core/editing/diffobjectengine.h"
+#include "core/editing/objectparts.h"
+#include "core/editing/removal.h"
+#include "core/editing/vertexedit.h"
+#include "core/register/coderegister.h"
+#include "gui/editing/record/attributefields.h"
+#include "gui/editing/record/objectattributesuserconfigdlg.h"
+#include "gui/map/highlight.h"
+#include "gui/shell/documentdrawing.h"
+#include "gui/shell/services/recordmoredlg.h"
+#include "gui/shell/services/report.h"
+#include "qvcommon/text/polish.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/menubutton.h"
+#include "qvcontrols/dialogs/errordlg.h"
+
+#include <QApplication>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto pointsAndTexts =
+    static_cast<std::uint32_t>(CodeType::Point) | static_cast<std::uint32_t>(CodeType::Text);
+constexpr auto linesAndAreas = static_cast<std::uint32_t>(CodeType::Line) | static_cast<std::uint32_t>(CodeType::Area);
+
+// Of which kind another object must be for its parts to fit.
+std::uint32_t TypesLike(const MapObject& object)
+{
+    switch (object.Kind()) {
+    case ObjectKind::Point:
+        return pointsAndTexts;
+    case ObjectKind::Line:
+    case ObjectKind::Area:
+        return linesAndAreas;
+    default:
+        return static_cast<std::uint32_t>(object.code->type);
+    }
+}
+
+} // namespace
+
+CRecordAttributesDlg::CRecordAttributesDlg(qv::RecordFrame& record, QWidget* parent)
+    : RecordPage(record, parent), form_(record.Edit())
+{
+    MakeControls();
+    LayOut();
+    connect(show_, &QPushButton::clicked, this,
+            [this] { Look(Object(), Place().Document().GetSettings().markColour, false); });
+    connect(zoom_, &QPushButton::clicked, this,
+            [this] { Look(Object(), Place().Document().GetSettings().markColour, true); });
+    connect(pick_, &QPushButton::clicked, this, [this] { PickPlace(); });
+    connect(copy_, &QPushButton::clicked, this, [this] { CopyFromObject(); });
+    connect(configure_, &QPushButton::clicked, this, &CRecordAttributesDlg::Configure);
+    connect(changes_, &CQvMenuButton::commandChosen, this, [this](int command) { Run(static_cast<Change>(command)); });
+}
+
+void CRecordAttributesDlg::MakeControls()
+{
+    icon_ = new QLabel(this);
+    code_ = new QLineEdit(this);
+    code_->setObjectName(u"code"_s);
+    code_->setReadOnly(true);
+    code_->setFocusPolicy(Qt::ClickFocus);
+    fields_ = new qv::AttributeFields(
+        form_, [this](const FIELDDEFSTC& field) { return Beginning(field); }, this);
+    fields_->setObjectName(u"fields"_s);
+    const auto button = [this](const char* name, const QString& text, const QString& tip) {
+        auto* made = new QPushButton(text, this);
+        made->setObjectName(QLatin1StringView(name));
+        made->setToolTip(tip);
+        made->setAutoDefault(false);
+        return made;
+    };
+    show_ = button("show", u"&Pokaż>"_s, u"Pokaż obiekt na mapie"_s);
+    zoom_ = button("zoom", u"&Zoom>"_s, u"Pokaż obiekt w powiększeniu"_s);
+    pick_ = button("pick", u"&Graficznie>"_s, u"Wskaż położenie na mapie"_s);
+    copy_ = button("copy", u"&Skopiuj>"_s, u"Przejmij dane wskazanego obiektu"_s);
+    changes_ = new CQvMenuButton(CQvMenuButton::Split, this);
+    changes_->setObjectName(u"changes"_s);
+    changes_->setToolTip(u"Porównaj z obiektem sprzed zmian"_s);
+    changes_->AddCommand(static_cast<int>(Change::Show), u"&Pokaż>"_s);
+    changes_->AddCommand(static_cast<int>(Change::Mark), u"&Zaznacz>"_s);
+    changes_->AddCommand(static_cast<int>(Change::Differences), u"&Różnice..."_s);
+    changes_->AddCommand(static_cast<int>(Change::RevertGeometry), u"&Wycofaj zmiany geometrii"_s);
+    changes_->SetMenuItemCmdID(static_cast<int>(Change::Show));
+    configure_ = button("configure", u"Konf. atryb."_s, u"Wybierz, które atrybuty są widoczne"_s);
+}
+
+void CRecordAttributesDlg::LayOut()
+{
+    auto* grid = new QGridLayout(this);
+    auto* heading = new QHBoxLayout;
+    heading->addWidget(icon_);
+    heading->addWidget(new QLabel(u"Kod:"_s, this));
+    heading->addWidget(code_, 1);
+    grid->addLayout(heading, 0, 0, 1, 2);
+    int line = 1;
+    for (QWidget* button : std::initializer_list<QWidget*>{show_, zoom_, pick_, copy_, changes_, configure_}) {
+        button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+        grid->addWidget(button, line++, 1);
+    }
+    grid->addWidget(fields_, 1, 0, line, 1);
+    grid->setRowStretch(line, 1);
+    grid->setColumnStretch(0, 1);
+    setFocusProxy(fields_);
+}
+
+// --- The form
+
+std::string CRecordAttributesDlg::Beginning(const FIELDDEFSTC& field) const
+{
+    if (!Edit().IsNew())
+        return {};
+    if (qv::EqualNoCase(field.name, "_X"))
+        return Place().Document().GetXEntryPrefix().value_or(std::string());
+    if (qv::EqualNoCase(field.name, "_Y"))
+        return Place().Document().GetYEntryPrefix().value_or(std::string());
+    return {};
+}
+
+void CRecordAttributesDlg::BuildForm()
+{
+    form_.Build(CAttributeConfigInterface(Database().GetRegister()), IsEditable());
+    fields_->ShowForm();
+}
+
+void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
+{
+    if (parts.Has(qv::EditedPart::Object)) {
+        const CODESTC& code = *Object().code;
+        icon_->setPixmap(icons_.Get(Object()).pixmap(16, 16));
+        code_->setText(ToQt(code.name + " - " + code.description));
+        code_->setCursorPosition(0);
+        BuildForm();
+        UpdateButtons();
+        fields_->FocusFirst();
+        return;
+    }
+    if (parts.Has(qv::EditedPart::Vertices) && IsEditable())
+        ChangeObject(qv::EditedPart::Values, [this](MapObject& object) { RefreshMeasures(Database(), object); });
+    fields_->ShowValues();
+}
+
+void CRecordAttributesDlg::UpdateButtons()
+{
+    const ObjectKind kind = Object().Kind();
+    const bool hasGeometry = kind != ObjectKind::Info;
+    show_->setEnabled(hasGeometry);
+    zoom_->setEnabled(hasGeometry);
+    pick_->setEnabled(IsEditable() && kind == ObjectKind::Point);
+    copy_->setEnabled(IsEditable() && hasGeometry);
+    changes_->setVisible(!Edit().IsNew());
+    changes_->setEnabled(Original());
+    changes_->EnableMenuItem(static_cast<int>(Change::RevertGeometry), IsEditable() && hasGeometry);
+}
+
+bool CRecordAttributesDlg::CommitFields()
+{
+    if (!IsEditable())
+        return true;
+    CatchUp();
+    return fields_->Commit();
+}
+
+void CRecordAttributesDlg::FocusFault()
+{
+    fields_->FocusFault();
+}
+
+void CRecordAttributesDlg::ShowFault(const qv::EditFinding&)
+{
+    fields_->FocusFirst();
+}
+
+// --- The map
+
+qv::MapSteps CRecordAttributesDlg::Look(MapObject object, qv::Colour colour, bool zooms)
+{
+    const auto shown = std::make_shared<qv::Highlight>(Place().View(), Database(), object, colour);
+    const qv::Suspended hidden(*window());
+    shown->BringIntoView(zooms);
+    co_await Map().Look(shown);
+}
+
+qv::MapSteps CRecordAttributesDlg::PickPlace()
+{
+    const qv::Suspended hidden(*window());
+    qv::PointAsk ask;
+    ask.prompt = u"Wskaż xy lub punkt:"_s;
+    ask.from = Object().position;
+    const std::optional<qv::PickedPoint> picked = co_await Map().PickPoint(ask);
+    if (picked)
+        Edit().Change(qv::EditedPart::Values, [&](MapObject& object) { object.position = picked->Place(Database()); });
+}
+
+qv::MapSteps CRecordAttributesDlg::CopyFromObject()
+{
+    const qv::Suspended hidden(*window());
+    qv::ObjectAsk ask;
+    ask.prompt = u"Wskaż obiekt"_s;
+    ask.filter.codeTypes = TypesLike(Object());
+    std::optional<OBJHANDLE> picked = co_await Map().PickObject(ask);
+    while (picked && *picked == Object().handle) {
+        QApplication::beep();
+        ask.prompt = u"To jest edytowany obiekt. Wskaż inny obiekt"_s;
+        picked = co_await Map().PickObject(ask);
+    }
+    if (const MapObject* source = picked ? Database().GetLiveObject(*picked) : nullptr) {
+        TakeParts(*source);
+        OfferToDrop(*source);
+    }
+}
+
+void CRecordAttributesDlg::TakeParts(const MapObject& source)
+{
+    constexpr auto all =
+        ObjectPart::Number | ObjectPart::Values | ObjectPart::Geometry | ObjectPart::Relations | ObjectPart::JobNumber;
+    Edit().Change(qv::EditedPart::Values | qv::EditedPart::Vertices | qv::EditedPart::Relations,
+                  [&](MapObject& object) { object = CopyObjectParts(Database(), std::move(object), source, all); });
+    BuildForm();
+}
+
+// The copy exists only in this window yet, so its source goes no sooner than the copy is stored.
+void CRecordAttributesDlg::OfferToDrop(const MapObject& source)
+{
+    const bool isOwn = source.flags.Has(ObjectFlag::Entered);
+    const qv::Removal how = isOwn ? qv::Removal::Erase : qv::Removal::Remove;
+    if (qv::CheckRemoval(Database(), source, how).IsError())
+        return;
+    const QString question = isOwn ? u"Czy skasować skopiowany obiekt?"_s : u"Czy usunąć skopiowany obiekt?"_s;
+    if (QvAskYesNo(question + u"\nStanie się to razem z zapisaniem edytowanego obiektu."_s, QvButton::No))
+        Edit().AddCompanion(
+            {[object = source.handle, how](CGDatabase& database) { return qv::TakeOut(database, object, how); },
+             source.handle});
+}
+
+void CRecordAttributesDlg::Configure()
+{
+    const TABLESTC* table = Object().code->table;
+    if (!table || !CommitFields())
+        return FocusFault();
+    CAttributeConfigInterface config(Database().GetRegister());
+    std::vector<AttributeDisplay> rows = config.GetDisplayData(table->name);
+    if (CObjectAttributesUserConfigDlg(table->name, config, rows, window()).exec() == QDialog::Accepted)
+        BuildForm();
+}
+
+// --- The version from before the changes
+
+const MapObject* CRecordAttributesDlg::Original() const
+{
+    return Object().original ? Database().GetLiveObject(Object().original) : nullptr;
+}
+
+void CRecordAttributesDlg::Run(Change command)
+{
+    const MapObject* original = Original();
+    if (!original)
+        return;
+    const qv::Colour colour = Place().Document().GetSettings().auxiliaryMarkColour;
+    switch (command) {
+    case Change::Show:
+        if (QApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
+            CRecordMoreDlg::Show(Place().Document(), original->handle, window());
+        else
+            Look(*original, colour, false);
+        break;
+    case Change::Mark:
+        if (auto mark = qv::MarkOf(Database(), *original, colour))
+            qv::AddToDrawing(Place().Document(), qv::MarkLayer, std::move(*mark));
+        break;
+    case Change::Differences:
+        if (const auto [page, error] = WriteComparison(Database(), *original, Object()); error.IsError())
+            DisplayError(error, {.parent = window()});
+        else
+            qv::ShowReport(page);
+        break;
+    case Change::RevertGeometry:
+        RevertGeometry(*original);
+        break;
+    }
+}
+
+void CRecordAttributesDlg::RevertGeometry(const MapObject& original)
+{
+    if (!IsEditable() || original.Kind() != Object().Kind())
+        return;
+    Edit().Change(qv::EditedPart::Vertices | qv::EditedPart::Values, [&](MapObject& object) {
+        if (object.Kind() == ObjectKind::Point) {
+            object.position = original.position;
+            SetAttrValue(Database(), object, "_H", original.ValueOf("_H"));
+            return;
+        }
+        qv::VertexEdit vertices(Database(), object,
+                                [this](const CQvPoint2& place) { return Database().AddVertexPoint(place); });
+        vertices.RevertGeometry();
+    });
+}

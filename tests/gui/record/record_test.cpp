@@ -1,0 +1,214 @@
+// The record of an object, as the surveyor uses it.
+#include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
+#include "gui/editing/record/attributefields.h"
+#include "gui/editing/record/recorddlg.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using qv::RecordMode;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Record : public testing::Test
+{
+protected:
+    Record()
+    {
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        program.Frame().resize(900, 700);
+        program.Frame().show();
+        point = database().AddObject(NewPoint({5701000, 6498000}, "100"));
+    }
+
+    CGDatabase& database() { return program.Database(); }
+    const MapObject& Get(OBJHANDLE handle) { return *database().GetLiveObject(handle); }
+    MapObject NewPoint(const CQvPoint2& place, const char* number)
+    {
+        MapObject made(*program.Document().Register().GetCodeByName("GUPGZA"), place);
+        SetAttrValue(database(), made, "_number", number);
+        return made;
+    }
+
+    CRecordDlg* Open(qv::RecordRequest request)
+    {
+        request.closed = [this](bool isDone) { closed.push_back(isDone); };
+        request.stored = [this](OBJHANDLE object) { stored.push_back(object); };
+        OpenRecord(program, std::move(request));
+        return Last();
+    }
+    CRecordDlg* Last()
+    {
+        const auto all = program.Frame().findChildren<CRecordDlg*>();
+        return all.isEmpty() ? nullptr : all.last();
+    }
+    static qv::FieldEditor& Field(CRecordDlg& record, const QString& name)
+    {
+        return *record.findChild<qv::FieldEditor*>(name);
+    }
+    static void Type(CRecordDlg& record, const QString& field, const QString& text)
+    {
+        auto* line = Field(record, field).findChild<QLineEdit*>();
+        line->setFocus();
+        line->selectAll();
+        QTest::keyClicks(line, text);
+    }
+    static QPushButton& Ok(CRecordDlg& record) { return *record.findChild<QPushButton*>(u"ok"_s); }
+    void ClickMap(const CQvPoint2& place)
+    {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(place));
+    }
+    void FinishDeletions() { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+    OBJHANDLE point;
+    std::vector<bool> closed;
+    std::vector<OBJHANDLE> stored;
+};
+
+} // namespace
+
+TEST_F(Record, LooksAndActsAsItsModeRightsAndObjectSay)
+{
+    const OBJHANDLE removed = database().AddObject(NewPoint({5701010, 6498000}, "101"));
+    ASSERT_FALSE(database().RemoveObject(removed).IsError());
+    for (const OBJHANDLE object : {point, removed}) // one's own objects may always be changed
+        database().SetObjectFlags(object, ObjectFlag::Entered, {});
+    CodeSettings& rights = *program.Document().Register().GetSettings(Get(point).code);
+    for (const qv::RecordModeRow& mode : qv::RecordModes) {
+        if (mode.IsNew() || mode.PicksObjects())
+            continue;
+        for (const bool isRemoved : {false, true})
+            for (const bool hasRight : {false, true}) {
+                rights.rights = hasRight ? CodeRights::FromBits(0xFF000000) : CodeRights();
+                CRecordDlg* record = Open({.mode = mode.mode, .object = isRemoved ? removed : point});
+                ASSERT_TRUE(record);
+                const bool looksOnly = mode.action == qv::RecordAction::Look;
+                EXPECT_EQ(Ok(*record).text(), mode.button.toString());
+                EXPECT_EQ(Ok(*record).isEnabled(), looksOnly || (hasRight && !isRemoved));
+                EXPECT_EQ(record->IsEditable(), mode.action == qv::RecordAction::Store && hasRight && !isRemoved);
+                EXPECT_EQ(record->windowTitle(), u" %1 - %2"_s.arg(mode.title, ToQt(Get(point).code->table->name)));
+                QCoreApplication::processEvents();
+                EXPECT_EQ(boxes.texts.size(), !looksOnly && !hasRight && !isRemoved ? 1U : 0U);
+                boxes.texts.clear();
+                record->reject();
+                FinishDeletions();
+            }
+    }
+    EXPECT_EQ(std::ranges::count(closed, true), 0);
+}
+
+TEST_F(Record, StoresWhatWasTypedOrLeadsToWhatIsWrong)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    Type(*record, u"_number"_s, u"7"_s);
+    EXPECT_EQ(Get(point).ValueOf("_number"), "100");
+    Type(*record, u"_H"_s, u"wysoko"_s);
+    Ok(*record).click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Błędna wartość!")));
+    EXPECT_TRUE(record->isVisible());
+    EXPECT_TRUE(stored.empty());
+    EXPECT_EQ(Field(*record, u"_H"_s).GetText(), "wysoko"); // nothing typed is lost
+
+    Type(*record, u"_H"_s, u"101,5"_s);
+    Ok(*record).click();
+    EXPECT_THAT(stored, ElementsAre(point));
+    EXPECT_THAT(closed, ElementsAre(true));
+    EXPECT_EQ(Get(point).ValueOf("_number"), "7");
+    EXPECT_EQ(Get(point).ValueOf("_H"), "101.5");
+}
+
+TEST_F(Record, TheSecondOfTwoAsksBeforeItReplacesTheFirst)
+{
+    CRecordDlg* first = Open({.mode = RecordMode::Edit, .object = point});
+    CRecordDlg* second = Open({.mode = RecordMode::Edit, .object = point});
+    ASSERT_NE(first, second);
+    Type(*first, u"_number"_s, u"1"_s);
+    Type(*second, u"_number"_s, u"2"_s);
+    Ok(*first).click();
+    boxes.answer = QvButton::Yes; // read again
+    Ok(*second).click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("zmieniono w innym oknie")));
+    EXPECT_EQ(Field(*second, u"_number"_s).GetText(), "1");
+    EXPECT_EQ(Get(point).ValueOf("_number"), "1");
+    Type(*second, u"_number"_s, u"3"_s);
+    Ok(*second).click();
+    EXPECT_EQ(Get(point).ValueOf("_number"), "3");
+}
+
+TEST_F(Record, EntersPointAfterPointUntilThePickIsEnded)
+{
+    program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});
+    CRecordDlg* record = Open({.mode = RecordMode::Enter, .prepared = MapObject(*Get(point).code), .offersAuto = true});
+    record->findChild<QCheckBox*>(u"auto"_s)->setChecked(true);
+    const std::size_t before = database().CountObjects(OBJSEL::Points);
+    boxes.answer = QvButton::Ok;
+    Ok(*record).click();
+    EXPECT_FALSE(record->isVisible());
+    ClickMap({5701003, 6498003});
+    ClickMap({5701006, 6498006});
+    EXPECT_EQ(stored.size(), 2U);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_TRUE(record->isVisible());
+    EXPECT_EQ(database().CountObjects(OBJSEL::Points), before + 2);
+    record->reject();
+    EXPECT_THAT(closed, ElementsAre(false));
+}
+
+TEST_F(Record, PicksEndOnceWhicheverWay)
+{
+    const auto begin = [&] { return Open({.mode = RecordMode::EditPicked}); };
+    QPointer<CRecordDlg> record = begin();
+    EXPECT_FALSE(record->isVisible());
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    FinishDeletions();
+    EXPECT_FALSE(record);
+    EXPECT_THAT(closed, ElementsAre(false));
+
+    program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});
+    record = begin();
+    ClickMap({5701000, 6498000});
+    ASSERT_TRUE(record->isVisible());
+    Type(*record, u"_number"_s, u"8"_s);
+    Ok(*record).click(); // and on to the next one
+    EXPECT_FALSE(record->isVisible());
+    EXPECT_EQ(Get(point).ValueOf("_number"), "8");
+    program.Document().NewJob();
+    FinishDeletions();
+    EXPECT_FALSE(record);
+    EXPECT_EQ(closed.size(), 2U);
+    EXPECT_TRUE(program.View().Commands().Commands().empty());
+}
+
+TEST_F(Record, RemovesAnObjectWithOrWithoutItsPoints)
+{
+    const auto fence = [&](double north) {
+        MapObject line(*program.Document().Register().GetCodeByName("GELULI"));
+        for (const double east : {0.0, 5.0})
+            line.EditParts().visible.push_back(
+                {database().AddVertexPoint({5701000 + north, 6498100 + east}).Index(), {}});
+        return database().AddObject(line);
+    };
+    for (const QvButton answer : {QvButton::Cancel, QvButton::No, QvButton::Yes}) {
+        const OBJHANDLE line = fence(static_cast<double>(answer));
+        CRecordDlg* record = Open({.mode = RecordMode::Remove, .object = line});
+        boxes.answer = answer;
+        Ok(*record).click();
+        EXPECT_EQ(Get(line).active, answer == QvButton::Cancel);
+        EXPECT_EQ(database().GetVertexPoint(Get(line).Parts().visible.front())->active, answer != QvButton::Yes);
+        record->reject();
+        FinishDeletions();
+    }
+}
