@@ -96,12 +96,13 @@ TEST_F(Record, LooksAndActsAsItsModeRightsAndObjectSay)
                 CRecordDlg* record = Open({.mode = mode.mode, .object = isRemoved ? removed : point});
                 ASSERT_TRUE(record);
                 const bool looksOnly = mode.action == qv::RecordAction::Look;
+                const bool isRefused = !hasRight || mode.action == qv::RecordAction::Erase; // never what the centre has
                 EXPECT_EQ(Ok(*record).text(), mode.button.toString());
-                EXPECT_EQ(Ok(*record).isEnabled(), looksOnly || (hasRight && !isRemoved));
+                EXPECT_EQ(Ok(*record).isEnabled(), looksOnly || (!isRefused && !isRemoved));
                 EXPECT_EQ(record->IsEditable(), mode.action == qv::RecordAction::Store && hasRight && !isRemoved);
                 EXPECT_EQ(record->windowTitle(), u" %1 - %2"_s.arg(mode.title, ToQt(Get(point).code->table->name)));
                 QCoreApplication::processEvents();
-                EXPECT_EQ(boxes.texts.size(), !looksOnly && !hasRight && !isRemoved ? 1U : 0U);
+                EXPECT_EQ(boxes.texts.size(), !looksOnly && isRefused && !isRemoved ? 1U : 0U);
                 boxes.texts.clear();
                 record->reject();
                 FinishDeletions();
