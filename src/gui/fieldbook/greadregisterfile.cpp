@@ -2,7 +2,6 @@
 
 #include "core/coretext.h"
 #include "core/fieldbook/completion.h"
-#include "core/fieldbook/fieldbookreport.h"
 #include "core/fieldbook/merging.h"
 #include "core/fieldbook/tacheometry.h"
 #include "core/register/offices.h"
@@ -23,7 +22,6 @@
 #include <QStatusBar>
 
 #include <algorithm>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -47,57 +45,6 @@ bool HasStations(const qv::Observations& records)
 {
     return std::ranges::any_of(records,
                                [](const REGISTERDATA_STC& record) { return record.kind == RegisterKind::Station; });
-}
-
-// What all the records have in common; fields in which they differ are empty.
-REGISTERDATA_STC SharedValues(const qv::Observations& records, const std::vector<int>& selected)
-{
-    REGISTERDATA_STC shared;
-    const auto share = [&](auto field) {
-        const auto& first = records[static_cast<std::size_t>(selected.front())].*field;
-        if (std::ranges::all_of(selected, [&](int i) { return records[static_cast<std::size_t>(i)].*field == first; }))
-            shared.*field = first;
-    };
-    share(&REGISTERDATA_STC::kind);
-    share(&REGISTERDATA_STC::code);
-    share(&REGISTERDATA_STC::distKind);
-    share(&REGISTERDATA_STC::vertKind);
-    share(&REGISTERDATA_STC::heightSource);
-    share(&REGISTERDATA_STC::targetHeight);
-    share(&REGISTERDATA_STC::instrHeight);
-    return shared;
-}
-
-// Takes over what was chosen or typed.
-void TakeGiven(REGISTERDATA_STC& record, const REGISTERDATA_STC& given)
-{
-    const auto take = [&](auto field) {
-        if (given.*field != REGISTERDATA_STC().*field)
-            record.*field = given.*field;
-    };
-    take(&REGISTERDATA_STC::kind);
-    take(&REGISTERDATA_STC::code);
-    take(&REGISTERDATA_STC::distKind);
-    take(&REGISTERDATA_STC::vertKind);
-    take(&REGISTERDATA_STC::heightSource);
-    take(&REGISTERDATA_STC::targetHeight);
-    take(&REGISTERDATA_STC::instrHeight);
-}
-
-CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& result)
-{
-    constexpr std::size_t named = 20;
-    std::string points;
-    for (std::size_t i = 0; i < std::min(named, result.refused.size()); ++i) {
-        const REGISTERDATA_STC& record = records[result.refused[i].record];
-        points += qv::Format("'%s' '%s': %s\n", record.code, record.number, result.refused[i].error.GetMessage());
-    }
-    if (result.refused.size() > named)
-        points += "...\n";
-    return CQvError(qv::Format("Zapisano punktów: %i.\nNie zapisano punktów: %i. Pozostały na liście."_pl,
-                               result.stored.size(), result.refused.size()),
-                    points)
-        .SetErrFileAndLine();
 }
 
 } // namespace
@@ -351,145 +298,4 @@ void CGReadRegisterFile::UpdateButtons()
     compute_->setEnabled(!records_.empty());
     complete_->setEnabled(!records_.empty());
     store_->setEnabled(isComputed_);
-}
-
-void CGReadRegisterFile::AddRecord()
-{
-    const std::vector<int> selected = list_->GetSelected();
-    const int place = records_.empty() || selected.empty() ? static_cast<int>(records_.size()) : selected.front();
-    const REGISTERDATA_STC empty{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::HAndUpper};
-    CGDataRegister dialog(document_, empty, RegisterField::All, this);
-    if (dialog.exec() != Accepted)
-        return;
-    records_.insert(records_.begin() + place, dialog.GetRecord());
-    isListTyped_ = true;
-    ListChanged({place + 1}, false);
-}
-
-void CGReadRegisterFile::ChangeRecords()
-{
-    const std::vector<int> selected = SelectedRecords();
-    if (selected.size() == 1)
-        ChangeOne(static_cast<std::size_t>(selected.front()));
-    else if (!selected.empty())
-        ChangeSeveral(selected);
-}
-
-void CGReadRegisterFile::ChangeOne(std::size_t i)
-{
-    REGISTERDATA_STC& record = records_[i];
-    CGDataRegister dialog(document_, record, RegisterField::All, this);
-    if (dialog.exec() != Accepted)
-        return;
-    REGISTERDATA_STC changed = dialog.GetRecord();
-    const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
-    changed.computed = record.computed && !isPlaceTyped;
-    isListTyped_ |= changed != record;
-    record = std::move(changed);
-    ListChanged({static_cast<int>(i)}, false);
-}
-
-void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
-{
-    using enum RegisterField;
-    REGISTERFIELDMASK_STC offered = Kind | Code | HeightSource;
-    if (!format_->isCoordinates)
-        offered |= DistKind | VertKind | TargetHeight | InstrHeight;
-    CGDataRegister dialog(document_, SharedValues(records_, selected), offered, this);
-    if (dialog.exec() != Accepted)
-        return;
-    const REGISTERDATA_STC& given = dialog.GetRecord();
-    const auto changes = [&](int i) {
-        const std::string& code = records_[static_cast<std::size_t>(i)].code;
-        return !given.code.empty() && !code.empty() && code != given.code;
-    };
-    const auto changed = std::ranges::count_if(selected, changes);
-    if (changed > 0 &&
-        !QvAskYesNo(u"Wybrane punkty (%1) będą miały zmieniony kod obiektu.\nKontynuować?"_s.arg(changed)))
-        return;
-    for (const int i : selected)
-        TakeGiven(records_[static_cast<std::size_t>(i)], given);
-    isListTyped_ = true;
-    ListChanged(selected, isComputed_ && format_->isCoordinates);
-}
-
-void CGReadRegisterFile::DeleteRecords()
-{
-    std::vector<int> selected = SelectedRecords();
-    const std::unordered_set<int> deleted(selected.begin(), selected.end());
-    qv::Observations kept;
-    for (std::size_t i = 0; i < records_.size(); ++i)
-        if (!deleted.contains(static_cast<int>(i)))
-            kept.push_back(std::move(records_[i]));
-    records_ = std::move(kept);
-    isListTyped_ = !records_.empty();
-    ListChanged({}, false);
-}
-
-// --- Storing
-
-std::optional<bool> CGReadRegisterFile::AsksToStoreSimilar()
-{
-    if (!qv::AreThereSimilarPoints(document_.Database(), records_))
-        return true;
-    switch (QvMessageBox(
-        u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
-        {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}, .parent = this})) {
-    case QvButton::Yes:
-        return true;
-    case QvButton::No:
-        return false;
-    default:
-        return std::nullopt;
-    }
-}
-
-CQvError CGReadRegisterFile::Apply()
-{
-    if (!isComputed_) {
-        compute_->setFocus();
-        return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();
-    }
-    CGDatabase& database = document_.Database();
-    if (CQvError error = qv::CheckMeasuredCodes(database, records_); error.IsError())
-        return error.SetErrFileAndLine();
-    const std::optional<bool> storesSimilar = AsksToStoreSimilar();
-    if (!storesSimilar)
-        return CQvError::Cancelled();
-
-    const CQvWaitCursor wait;
-    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
-        database, records_, {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar});
-    Report(result.stored);
-    DisplayError(methods_.Save(), {.parent = this});
-    isListTyped_ = false;
-    if (!result.shortened.empty())
-        QvMessageBox(
-            qv::Format("Punktów zapisanych bez numeru lub wysokości: %i.\nIch kod nie ma pola na tę wartość."_pl,
-                       result.shortened.size()),
-            {.icon = QvIcon::Warning, .parent = this});
-    if (result.refused.empty())
-        return {};
-    ListChanged(SelectedRecords(), true);
-    return Refused(records_, result);
-}
-
-QString CGReadRegisterFile::WhatWasStored() const
-{
-    const auto stored = std::ranges::count_if(records_, &REGISTERDATA_STC::stored);
-    return u"Zapisano punktów: %1. Raport: %2"_s.arg(stored).arg(qv::PathToQt(methods_.GetReportPath()));
-}
-
-void CGReadRegisterFile::Report(const std::vector<std::size_t>& stored)
-{
-    CQvReport& report = methods_.StartReportEntry();
-    qv::BeginFieldBookReport(report, format_->Name());
-    auto next = stored.begin();
-    for (std::size_t i = 0; i < records_.size(); ++i) {
-        const bool isStoredNow = next != stored.end() && *next == i;
-        const bool isStorable = records_[i].kind == RegisterKind::Measured && qv::HasCoordinates(records_[i]);
-        if (isStoredNow || !isStorable)
-            qv::AddReportRow(report, records_[i], document_.GetSettings().coordinateDecimals);
-        next += isStoredNow;
-    }
 }

@@ -1,0 +1,121 @@
+// How observations come into the list, change and go.
+#include "gui/fieldbook/greadregisterfile.h"
+#include "gui/fieldbook/observationlist.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What all the records have in common; fields in which they differ are empty.
+REGISTERDATA_STC SharedValues(const qv::Observations& records, const std::vector<int>& selected)
+{
+    REGISTERDATA_STC shared;
+    const auto share = [&](auto field) {
+        const auto& first = records[static_cast<std::size_t>(selected.front())].*field;
+        if (std::ranges::all_of(selected, [&](int i) { return records[static_cast<std::size_t>(i)].*field == first; }))
+            shared.*field = first;
+    };
+    share(&REGISTERDATA_STC::kind);
+    share(&REGISTERDATA_STC::code);
+    share(&REGISTERDATA_STC::distKind);
+    share(&REGISTERDATA_STC::vertKind);
+    share(&REGISTERDATA_STC::heightSource);
+    share(&REGISTERDATA_STC::targetHeight);
+    share(&REGISTERDATA_STC::instrHeight);
+    return shared;
+}
+
+// Takes over what was chosen or typed.
+void TakeGiven(REGISTERDATA_STC& record, const REGISTERDATA_STC& given)
+{
+    const auto take = [&](auto field) {
+        if (given.*field != REGISTERDATA_STC().*field)
+            record.*field = given.*field;
+    };
+    take(&REGISTERDATA_STC::kind);
+    take(&REGISTERDATA_STC::code);
+    take(&REGISTERDATA_STC::distKind);
+    take(&REGISTERDATA_STC::vertKind);
+    take(&REGISTERDATA_STC::heightSource);
+    take(&REGISTERDATA_STC::targetHeight);
+    take(&REGISTERDATA_STC::instrHeight);
+}
+
+} // namespace
+
+void CGReadRegisterFile::AddRecord()
+{
+    const std::vector<int> selected = list_->GetSelected();
+    const int place = records_.empty() || selected.empty() ? static_cast<int>(records_.size()) : selected.front();
+    const REGISTERDATA_STC empty{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::HAndUpper};
+    CGDataRegister dialog(document_, empty, RegisterField::All, this);
+    if (dialog.exec() != Accepted)
+        return;
+    records_.insert(records_.begin() + place, dialog.GetRecord());
+    isListTyped_ = true;
+    ListChanged({place + 1}, false);
+}
+
+void CGReadRegisterFile::ChangeRecords()
+{
+    const std::vector<int> selected = SelectedRecords();
+    if (selected.size() == 1)
+        ChangeOne(static_cast<std::size_t>(selected.front()));
+    else if (!selected.empty())
+        ChangeSeveral(selected);
+}
+
+void CGReadRegisterFile::ChangeOne(std::size_t i)
+{
+    REGISTERDATA_STC& record = records_[i];
+    CGDataRegister dialog(document_, record, RegisterField::All, this);
+    if (dialog.exec() != Accepted)
+        return;
+    REGISTERDATA_STC changed = dialog.GetRecord();
+    const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
+    changed.computed = record.computed && !isPlaceTyped;
+    isListTyped_ |= changed != record;
+    record = std::move(changed);
+    ListChanged({static_cast<int>(i)}, false);
+}
+
+void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
+{
+    using enum RegisterField;
+    REGISTERFIELDMASK_STC offered = Kind | Code | HeightSource;
+    if (!format_->isCoordinates)
+        offered |= DistKind | VertKind | TargetHeight | InstrHeight;
+    CGDataRegister dialog(document_, SharedValues(records_, selected), offered, this);
+    if (dialog.exec() != Accepted)
+        return;
+    const REGISTERDATA_STC& given = dialog.GetRecord();
+    const auto changes = [&](int i) {
+        const std::string& code = records_[static_cast<std::size_t>(i)].code;
+        return !given.code.empty() && !code.empty() && code != given.code;
+    };
+    const auto changed = std::ranges::count_if(selected, changes);
+    if (changed > 0 &&
+        !QvAskYesNo(u"Wybrane punkty (%1) będą miały zmieniony kod obiektu.\nKontynuować?"_s.arg(changed)))
+        return;
+    for (const int i : selected)
+        TakeGiven(records_[static_cast<std::size_t>(i)], given);
+    isListTyped_ = true;
+    ListChanged(selected, isComputed_ && format_->isCoordinates);
+}
+
+void CGReadRegisterFile::DeleteRecords()
+{
+    std::vector<int> selected = SelectedRecords();
+    const std::unordered_set<int> deleted(selected.begin(), selected.end());
+    qv::Observations kept;
+    for (std::size_t i = 0; i < records_.size(); ++i)
+        if (!deleted.contains(static_cast<int>(i)))
+            kept.push_back(std::move(records_[i]));
+    records_ = std::move(kept);
+    isListTyped_ = !records_.empty();
+    ListChanged({}, false);
+}

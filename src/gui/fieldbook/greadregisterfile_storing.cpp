@@ -1,0 +1,102 @@
+// The measured points on their way into the job and the day's report.
+#include "core/fieldbook/fieldbookreport.h"
+#include "gui/fieldbook/greadregisterfile.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/cursors.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& result)
+{
+    constexpr std::size_t named = 20;
+    std::string points;
+    for (std::size_t i = 0; i < std::min(named, result.refused.size()); ++i) {
+        const REGISTERDATA_STC& record = records[result.refused[i].record];
+        points += qv::Format("'%s' '%s': %s\n", record.code, record.number, result.refused[i].error.GetMessage());
+    }
+    if (result.refused.size() > named)
+        points += "...\n";
+    return CQvError(qv::Format("Zapisano punktów: %i.\nNie zapisano punktów: %i. Pozostały na liście."_pl,
+                               result.stored.size(), result.refused.size()),
+                    points)
+        .SetErrFileAndLine();
+}
+
+} // namespace
+
+std::optional<bool> CGReadRegisterFile::AsksToStoreSimilar()
+{
+    if (!qv::AreThereSimilarPoints(document_.Database(), records_))
+        return true;
+    switch (QvMessageBox(
+        u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
+        {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}, .parent = this})) {
+    case QvButton::Yes:
+        return true;
+    case QvButton::No:
+        return false;
+    default:
+        return std::nullopt;
+    }
+}
+
+CQvError CGReadRegisterFile::Apply()
+{
+    if (!isComputed_) {
+        compute_->setFocus();
+        return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();
+    }
+    CGDatabase& database = document_.Database();
+    if (CQvError error = qv::CheckMeasuredCodes(database, records_); error.IsError())
+        return error.SetErrFileAndLine();
+    const std::optional<bool> storesSimilar = AsksToStoreSimilar();
+    if (!storesSimilar)
+        return CQvError::Cancelled();
+
+    const CQvWaitCursor wait;
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
+        database, records_, {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar});
+    Report(result.stored);
+    DisplayError(methods_.Save(), {.parent = this});
+    isListTyped_ = false;
+    if (!result.shortened.empty())
+        QvMessageBox(
+            qv::Format("Punktów zapisanych bez numeru lub wysokości: %i.\nIch kod nie ma pola na tę wartość."_pl,
+                       result.shortened.size()),
+            {.icon = QvIcon::Warning, .parent = this});
+    if (result.refused.empty())
+        return {};
+    ListChanged(SelectedRecords(), true);
+    return Refused(records_, result);
+}
+
+QString CGReadRegisterFile::WhatWasStored() const
+{
+    const auto stored = std::ranges::count_if(records_, &REGISTERDATA_STC::stored);
+    return u"Zapisano punktów: %1. Raport: %2"_s.arg(stored).arg(qv::PathToQt(methods_.GetReportPath()));
+}
+
+void CGReadRegisterFile::Report(const std::vector<std::size_t>& stored)
+{
+    CQvReport& report = methods_.StartReportEntry();
+    qv::BeginFieldBookReport(report, format_->Name());
+    auto next = stored.begin();
+    for (std::size_t i = 0; i < records_.size(); ++i) {
+        const bool isStoredNow = next != stored.end() && *next == i;
+        const bool isStorable = records_[i].kind == RegisterKind::Measured && qv::HasCoordinates(records_[i]);
+        if (isStoredNow || !isStorable)
+            qv::AddReportRow(report, records_[i], document_.GetSettings().coordinateDecimals);
+        next += isStoredNow;
+    }
+}
