@@ -96,7 +96,7 @@ void DxfOutput::Colour(qv::Colour colour)
     }
     if (colour == DxfWhite) {
         Integer(62, whiteIndex);
-        Integer(420, 0xFFFFFF);
+        Integer(420, DxfPaperWhite);
         return;
     }
     if (colour != lastColour_) {

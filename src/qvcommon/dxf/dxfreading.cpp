@@ -57,7 +57,7 @@ void ReadCommonPart(CQvDxfGraphEntity& entity, const DxfPair& pair, bool& hasTru
         entity.lineName = pair.Is(6, "BYBLOCK") ? "BYLAYER" : ToUpper(DxfName(pair.value));
         break;
     case 420:
-        entity.colour = ChangeColorRGB(pair.Integer());
+        entity.colour = pair.Integer() == DxfPaperWhite ? DxfWhite : ChangeColorRGB(pair.Integer());
         hasTrueColour = true;
         break;
     case 62:

@@ -7,6 +7,9 @@
 double Deg2Rad(double degrees);
 double Rad2Deg(double azimuth);
 
+// What masks are written in. Programs that draw pure white in black, so that it is seen on white paper, leave this one.
+inline constexpr int DxfPaperWhite = 0xFEFEFE;
+
 // Files from 2004 on hold colours as 0x00RRGGBB, others as an index of a fixed palette.
 int ChangeColorRGB(qv::Colour colour);
 qv::Colour ChangeColorRGB(int trueColour);

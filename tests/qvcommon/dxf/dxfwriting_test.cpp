@@ -70,6 +70,7 @@ TEST_F(DxfWriting, EveryKindOfElementComesBack)
     symbol.yFactor = 3;
     symbol.rotation = 2;
     CQvDxfHatchEntity circle;
+    circle.colour = qv::DxfWhite;
     circle.outline = {{north, east, VertexFlag::ArcStart}, {north + 4, east}, {north, east}};
     CQvDxfAreaEntity area;
     area.points = {{0, 0, 1}, {0, 9, 1}, {9, 9, 1}, {9, 0, 1}};
@@ -99,6 +100,7 @@ TEST_F(DxfWriting, EveryKindOfElementComesBack)
     const auto fills = reader.All<CQvDxfHatchEntity>();
     ASSERT_THAT(fills, SizeIs(1));
     EXPECT_THAT(fills[0].outline, SizeIs(5)); // two halves
+    EXPECT_EQ(fills[0].colour, qv::DxfWhite);
     EXPECT_EQ(reader.All<CQvDxfAreaEntity>().at(0).faces, area.faces);
 }
 
