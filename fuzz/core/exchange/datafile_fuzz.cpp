@@ -4,6 +4,7 @@
 // With the environment variable QV_FUZZ_SEEDS the program writes files of a small job into that folder first, for the
 // fuzzer to begin with.
 #include "core/attributes/attributes.h"
+#include "core/exchange/dxf/dxfimport.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/presentation/mapcontent.h"
@@ -84,7 +85,7 @@ Bench& TheBench()
     return bench;
 }
 
-constexpr const char* names[] = {"job.pqf", "job.stq", "job.pqv", "sealed.pqv"};
+constexpr const char* names[] = {"job.pqf", "job.stq", "job.pqv", "sealed.pqv", "job.wsd", "job.dxf"};
 
 std::string Sealed(std::string text)
 {
@@ -161,7 +162,7 @@ void WriteSeeds(const std::filesystem::path& folder)
     CGDatabase database(*bench.codes);
     database.SetJob(bench.job);
     FillJob(database);
-    for (char i = 0; i < 4; ++i) {
+    for (char i = 0; i < 5; ++i) {
         std::string content;
         const std::filesystem::path path = bench.folder / names[static_cast<int>(i)];
         static_cast<void>(qv::SaveJobFile(database, path, {}, bench.host));
@@ -192,6 +193,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         content = Sealed(std::move(content));
     const std::filesystem::path path = bench.folder / names[format], again = bench.folder / "again.pqf";
     static_cast<void>(qv::WriteWholeFile(path, content));
+    if (format == 5) {
+        CGDatabase database(*bench.codes);
+        database.SetJob(bench.job);
+        static_cast<void>(qv::ImportDxf(database, path, bench.host));
+        ShowMap(database);
+        static_cast<void>(qv::SaveJobFile(database, again, {}, bench.host));
+        return 0;
+    }
     if (format == 0 || format == 3) {
         const qv::OpenedJob job = qv::OpenJobFile(
             path, {}, [&](const qv::CodeSetWish& wish) { return bench.Choose(wish); }, bench.host);

@@ -85,11 +85,12 @@ void ImportDrawing(qv::Workplace& place)
         const auto host = place.MakeHost(u"Import DXF"_s);
         return qv::ImportDxf(place.Database(), *path, *host);
     }();
-    const auto [added, misplaced] = result.value;
+    const auto [added, misplaced, extent] = result.value;
     if (added > 0)
         place.Document().SetDocModified();
     place.View().Refresh();
-    if (wasEmpty && added > 0) // the drawing may lie anywhere
+    // The drawing may lie anywhere.
+    if (added > 0 && (wasEmpty || !place.View().GetWindow().Overlaps(extent)))
         place.View().ZoomAll();
     if (!result.IsError())
         place.Frame().statusBar()->showMessage(u"Gotowe! (wczytano %1 elementów rysunku)"_s.arg(added));

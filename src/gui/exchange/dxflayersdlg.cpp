@@ -7,6 +7,7 @@
 
 #include <QCheckBox>
 #include <QHBoxLayout>
+#include <QPixmap>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -49,6 +50,9 @@ public:
             cell.colour = palette().color(QPalette::Disabled, QPalette::Text);
         } else if (column == Colour) {
             cell.background = QColor(row.colour.Red(), row.colour.Green(), row.colour.Blue());
+            QPixmap sample(16, 16); // is seen also while the row is selected
+            sample.fill(cell.background);
+            cell.icon = sample;
             constexpr int dark = 135;
             cell.colour = qGray(cell.background.rgb()) < dark ? Qt::white : Qt::black;
         }

@@ -143,10 +143,22 @@ private:
             ++report.misplaced;
             return;
         }
+        IncludeInExtent(element);
         element.colour = ColourOf(entity);
         element.layer = database_.Drawing().FindOrAddLayer(std::string(DxfLayerStart) + entity.layer);
         database_.Drawing().Add(std::move(element));
         ++report.added;
+    }
+
+    void IncludeInExtent(const CPrimPolyline& line)
+    {
+        for (const CQvPoint3& point : line.points)
+            report.extent.Include(point);
+    }
+    template <typename Placed>
+    void IncludeInExtent(const Placed& element)
+    {
+        report.extent.Include(element.position);
     }
 
     Colour ColourOf(const CQvDxfGraphEntity& entity) const

@@ -14,6 +14,7 @@ struct DxfImportReport
 {
     std::size_t added = 0;
     std::size_t misplaced = 0; // lie where no map can show them
+    CQvRect extent;
 };
 
 // Of a drawing that is damaged at its end, what stands before stays, and a warning tells of it. The user may keep what
