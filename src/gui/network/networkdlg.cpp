@@ -58,7 +58,7 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     MakePages();
     LayOut();
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
-    resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 30);
+    resize(fontMetrics().averageCharWidth() * 170, fontMetrics().height() * 32);
     Sync();
 }
 

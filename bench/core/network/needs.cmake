@@ -1,0 +1,2 @@
+# The networks of the tests of the computation.
+target_include_directories(${QV_TARGET} PRIVATE ${PROJECT_SOURCE_DIR}/tests/qvcommon/survey)
