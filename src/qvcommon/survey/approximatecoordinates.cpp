@@ -32,6 +32,7 @@ public:
         qv::JoinStations(state_);
         if (!RunStages())
             return CQvError::Cancelled();
+        KeepGivenPlaces();
         QvApproximateCoordinates result{std::move(state_.positions), std::move(state_.deviations), {}, false};
         const bool hasDeviations = std::ranges::any_of(
             result.deviations, [](const QvNetworkDeviation& deviation) { return deviation.kind != Kind::Unchecked; });
@@ -104,6 +105,14 @@ private:
             return "  ** BEZ ELEMENTOW NADLICZBOWYCH";
         }
         return network_.points[point].isFixed ? "   PUNKT NAWIĄZANIA"_pl : "";
+    }
+
+    // What the observations leave open may have been typed by the user.
+    void KeepGivenPlaces()
+    {
+        for (std::size_t i = 0; i < state_.positions.size(); ++i)
+            if (!state_.IsKnown(i))
+                state_.positions[i] = network_.points[i].position;
     }
 
     std::size_t CountKnown() const

@@ -30,7 +30,7 @@ struct QvApproximateCoordinates
     bool AreComplete() const;
 };
 
-// Fixed points keep their coordinates, those of other points are not used. A negative distance is no measurement but a
-// first guess of a length. Fails when points are not determined or nothing ties the network.
+// Fixed points keep their coordinates, and so do other points that the observations leave open. A negative distance is
+// no measurement but a first guess of a length. Fails when points are not determined or nothing ties the network.
 qv::Result<QvApproximateCoordinates> ApproximateCoordinates(const QvNetwork& network,
                                                             const QvNetworkListener& listener = {});

@@ -3,6 +3,7 @@
 #include "qvcommon/text/codepage.h"
 #include "randomnetwork.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 namespace {
@@ -123,6 +124,17 @@ TEST(ApproximateCoordinates, AreTheBeginningOfAnAdjustment)
     for (std::size_t i = 0; i < made.truth.size(); ++i)
         EXPECT_LT(GMVectLen(adjusted.points[i].position, made.truth[i]), 0.05);
     EXPECT_NEAR(adjusted.unitError, 1, 0.15);
+
+    // All observations together determine two coordinates of every new point.
+    double shares = 0;
+    const auto add = [&](const auto& observations, const auto& results) {
+        for (std::size_t i = 0; i < observations.size(); ++i)
+            shares += std::pow(results[i].adjustedError / adjusted.unitError / observations[i].meanError, 2);
+    };
+    add(made.network.distances, adjusted.distances);
+    add(made.network.angles, adjusted.angles);
+    const auto fixed = std::ranges::count(made.network.points, true, &QvNetworkPoint::isFixed);
+    EXPECT_NEAR(shares, 2.0 * static_cast<double>(std::ssize(made.truth) - fixed), 0.05);
 }
 
 TEST(ApproximateCoordinates, OfAGroupWithoutTieStayUnsetAndHarmNoOther)
@@ -146,6 +158,9 @@ TEST(ApproximateCoordinates, AreNotGuessed)
     const auto [result, error] = ApproximateCoordinates(made.Distance(1, 3).Distance(2, 3).network);
     ASSERT_FALSE(error.IsError());
     EXPECT_TRUE(result.positions[2].IsNull());
+    // What the user gives stays.
+    made.network.points[2].position = {299, 251};
+    EXPECT_EQ(ApproximateCoordinates(made.network).value.positions[2], (CQvPoint2{299, 251}));
     // A direction decides.
     made.Angle(2, 1, 3).ExpectFound(1e-4);
 }
