@@ -1,0 +1,205 @@
+#include "core/centre/centrepackage.h"
+
+#include "core/checks/objectanalysis.h"
+#include "core/database/jobbinding.h"
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvmd5.h"
+#include "qvcommon/files/qvzip.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QTemporaryDir>
+
+#include <algorithm>
+#include <array>
+#include <unordered_set>
+#include <utility>
+
+namespace {
+
+constexpr ObjectFlags exportedChange =
+    ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
+constexpr ObjectFlags changeOfData = ObjectFlag::Changed | ObjectFlag::ChangedExported | ObjectFlag::RelationChanged |
+                                     ObjectFlag::RelationChangedExported;
+
+constexpr std::array<std::pair<ObjectFlag, ObjectFlag>, 3> changedAndExported = {
+    {{ObjectFlag::Changed, ObjectFlag::ChangedExported},
+     {ObjectFlag::RelationChanged, ObjectFlag::RelationChangedExported},
+     {ObjectFlag::Graphic, ObjectFlag::GraphicExported}}};
+
+// The databases of the centre, by the categories of their codes.
+struct PackagePart
+{
+    const char* suffix;
+    std::vector<std::string_view> categories;
+    std::vector<OBJHANDLE> objects = {};
+};
+
+std::vector<PackagePart> PartsOfPackage(bool isSplit)
+{
+    if (!isSplit)
+        return {{"_DoOsr", {}}};
+    return {{"_EGiB_DoOsr", {"EGiB", "Proj. EGiB"}},
+            {"_GESUT_DoOsr", {"GESUT", "Proj. GESUT"}},
+            {"_PRPOG_BDSOG_DoOsr", {"PRPOG i BDSOG", "Proj. BDSOG"}},
+            {"_BDOT500_DoOsr", {"BDOT500", "Proj. BDOT500"}},
+            {"_InnaBD_DoOsr", {}}};
+}
+
+const CATEGORYSTC* CategoryOf(const MapObject& object)
+{
+    return object.code->table ? object.code->table->category : nullptr;
+}
+
+// Changed points of other databases go along with the lines and areas that stand on them.
+void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& objects)
+{
+    std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
+    const std::size_t own = objects.size();
+    for (std::size_t i = 0; i < own; ++i) {
+        const MapObject& object = *database.GetObjectByHandle(objects[i]);
+        if (object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area)
+            continue;
+        for (const auto* list : {&object.Parts().visible, &object.Parts().primary})
+            for (const VERTSTC& vertex : *list) {
+                const MapObject* point = database.GetVertexPoint(vertex);
+                if (point && !point->IsVertexPoint() && CategoryOf(*point) != CategoryOf(object) &&
+                    point->flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::Graphic) &&
+                    known.insert(point->handle).second)
+                    objects.push_back(point->handle);
+            }
+    }
+}
+
+std::vector<PackagePart> Distribute(const CGDatabase& database, const std::vector<OBJHANDLE>& objects, bool isSplit)
+{
+    std::vector<PackagePart> parts = PartsOfPackage(isSplit);
+    for (const OBJHANDLE handle : objects) {
+        const CATEGORYSTC* category = CategoryOf(*database.GetObjectByHandle(handle));
+        const auto part = std::ranges::find_if(parts, [category](const PackagePart& one) {
+            return category && std::ranges::find(one.categories, category->name) != one.categories.end();
+        });
+        (part == parts.end() ? parts.back() : *part).objects.push_back(handle);
+    }
+    if (isSplit)
+        for (PackagePart& part : parts)
+            AddForeignPoints(database, part.objects);
+    std::erase_if(parts, [](const PackagePart& part) { return part.objects.empty(); });
+    return parts;
+}
+
+CQvError WriteControlFile(const std::filesystem::path& data, const std::filesystem::path& control,
+                          const std::string& time)
+{
+    const std::string digest = CQvMD5::MD5File(data);
+    if (digest.empty())
+        return CQvError(qv::Format("Nie można utworzyć pliku kontrolnego '%s'."_pl, qv::TextFromPath(control)))
+            .SetErrFileAndLine();
+    return qv::WriteWholeFile(control, time + '\n' + digest + CQvMD5::MD5String(time) + '\n');
+}
+
+// One database with its control file, added to the archive.
+CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::PackageOptions& options,
+                 const std::filesystem::path& folder, CQvZip& archive, qv::OperationHost& host)
+{
+    std::filesystem::path data = folder / options.name, control = data;
+    data += std::string(part.suffix) + ".pqv";
+    control += std::string(part.suffix) + ".txt";
+    CQvError error =
+        SaveJobFile(database, data, {.keepBackup = false, .isForCentre = true, .selection = part.objects}, host);
+    if (!error.IsError())
+        error = WriteControlFile(data, control, options.time.ToText());
+    for (const auto& file : {data, control})
+        if (!error.IsError())
+            error = archive.AddFile(qv::TextFromPath(file.filename()), file);
+    return error;
+}
+
+void MarkExported(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
+{
+    for (const OBJHANDLE handle : objects)
+        for (const auto& [changed, exported] : changedAndExported)
+            if (database.GetObjectByHandle(handle)->flags.Has(changed))
+                database.SetObjectFlags(handle, changed, exported);
+}
+
+} // namespace
+
+std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
+{
+    std::vector<OBJHANDLE> all = objects;
+    all.insert(all.end(), onlyRedrawn.begin(), onlyRedrawn.end());
+    return all;
+}
+
+qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& database, const BlockProgress& progress)
+{
+    const ObjectFlags wanted = IsRejected(database.GetJob()) ? exportedChange : exportedChange | AnyChange;
+    ChangesForCentre changes;
+    std::vector<OBJHANDLE> present;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        // What was made and removed here never existed for the centre.
+        if (!object.code->settings.rights.Has(CodeRight::Further1) || !object.flags.HasAny(wanted) ||
+            (object.flags.Has(ObjectFlag::Entered) && !object.active))
+            return;
+        (object.flags.HasAny(changeOfData) ? changes.objects : changes.onlyRedrawn).push_back(object.handle);
+        if (object.active)
+            present.push_back(object.handle);
+    });
+    const bool isPortal = database.GetRegister().GetOffice() == PortalOffice;
+    if (changes.IsEmpty())
+        return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,
+                               isPortal ? "PRX" : "ODGiK"))
+            .SetErrFileAndLine();
+    const auto faulty = AnalyseObjects(database, present, ObjectDefinition, progress);
+    if (!faulty)
+        return CQvError::Cancelled();
+    if (std::ranges::any_of(*faulty, [](const FaultyObject& object) { return !object.isWarning; }))
+        return CQvError("Nie wykonano eksportu z powodu błędów w eksportowanych obiektach.\n"
+                        "Należy uruchomić analizę obiektów i poprawić błędy."_pl)
+            .SetErrFileAndLine();
+    return changes;
+}
+
+qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, const std::vector<OBJHANDLE>& objects,
+                                                         const PackageOptions& options, OperationHost& host)
+{
+    const CQvError unavailable = CanAutoUpdate(database.GetJob());
+    if (IsBoundToJob(database.GetJob()) && unavailable.IsError())
+        return unavailable;
+    const QTemporaryDir made; // the parts must stay until the archive is closed
+    if (!made.isValid())
+        return CQvError("Nie można utworzyć folderu tymczasowego."_pl, FromQt(made.errorString())).SetErrFileAndLine();
+    const std::filesystem::path folder = PathFromQt(made.path());
+    std::filesystem::path name = options.name;
+    name += "_DoOsr.zip";
+
+    CGDatabase::Transaction together(database); // takes back the time and the marks when anything fails
+    JobData job = database.GetJob();
+    job.lastSubmission = options.time;
+    database.SetJob(std::move(job));
+    CQvZip archive;
+    CQvError error = archive.Create(folder / name);
+    const std::vector<PackagePart> parts = Distribute(database, objects, options.isSplit);
+    for (const PackagePart& part : parts)
+        if (!error.IsError())
+            error = AddPart(database, part, options, folder, archive, host);
+    if (!error.IsError() && IsBoundToJob(database.GetJob()))
+        MarkExported(database, objects);
+    if (!error.IsError())
+        error = archive.Close();
+    std::string bytes;
+    if (!error.IsError())
+        error = ReadWholeFile(folder / name, bytes);
+    if (!error.IsError())
+        error = WriteWholeFile(options.folder / name, bytes); // an older archive stays until this one is complete
+    if (error.IsError())
+        return error;
+    together.Commit();
+    return options.folder / name;
+}

@@ -1,0 +1,79 @@
+// The package for the documentation centre holds what is new and changed, or nothing of it was written.
+#include "../exchange/jobfixture.h"
+#include "core/centre/centrepackage.h"
+#include "qvcommon/files/qvmd5.h"
+#include "qvcommon/files/qvzip.h"
+#include "qvcommon/files/safefile.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class CentrePackage : public JobTest
+{
+protected:
+    CentrePackage()
+    {
+        codes->ResetCodeRights(true);
+        database.SetChangeTracking(false); // as the centre sent them
+        for (int i = 0; i < 3; ++i) {
+            MapObject point(*codes->GetCodeByName("GEPADR"));
+            point.position = {5700000.0 + i, 6500000.0 + i};
+            Set(point, "_identifier", "PL.1." + std::to_string(i + 1)); // else it counts as made here
+            points.push_back(database.AddObject(std::move(point)));
+        }
+        database.SetChangeTracking(true);
+    }
+    std::vector<std::string> Entries(const std::filesystem::path& archive)
+    {
+        CQvZip zip;
+        EXPECT_FALSE(zip.Open(archive).IsError());
+        std::vector<std::string> names;
+        for (int i = 0; i < zip.GetNoItems().value; ++i)
+            names.push_back(zip.GetZipItemData(i).value.name);
+        return names;
+    }
+
+    const CQvDateTime time = CQvDateTime("2026-12-01 10:00:00");
+    std::vector<OBJHANDLE> points;
+};
+
+} // namespace
+
+TEST_F(CentrePackage, HoldsWhatWasChanged)
+{
+    EXPECT_TRUE(qv::CollectChangesForCentre(database).IsError()); // nothing to hand back
+    ASSERT_FALSE(database.MovePoint(points[1], {5700010, 6500010}).IsError());
+    database.SetObjectFlags(points[2], {}, ObjectFlag::Graphic);
+
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, ElementsAre(points[1]));
+    EXPECT_THAT(changes.value.onlyRedrawn, ElementsAre(points[2]));
+
+    const auto archive = WriteCentrePackage(database, changes.value.objects, {folder, "Robota", time}, host);
+    ASSERT_FALSE(archive.IsError()) << archive.error.GetMessage();
+    EXPECT_THAT(Entries(archive.value), ElementsAre("Robota_DoOsr.pqv", "Robota_DoOsr.txt"));
+    EXPECT_EQ(database.GetJob().lastSubmission, time);
+
+    CQvZip zip;
+    ASSERT_FALSE(zip.Open(archive.value).IsError());
+    std::string control;
+    const auto data = zip.UnzipItemIntoFolder(0, folder), text = zip.UnzipItemIntoFolder(1, folder);
+    ASSERT_FALSE(qv::ReadWholeFile(text.value, control).IsError());
+    EXPECT_EQ(control,
+              "2026-12-01 10:00:00\n" + CQvMD5::MD5File(data.value) + CQvMD5::MD5String("2026-12-01 10:00:00") + "\n");
+}
+
+TEST_F(CentrePackage, LeavesEverythingAsItWasWhenItFails)
+{
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    const auto archive = WriteCentrePackage(database, {points[0]}, {folder / "missing", "Robota", time}, host);
+    EXPECT_TRUE(archive.IsError());
+    EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
+    EXPECT_TRUE(database.GetObjectByHandle(points[0])->flags.Has(ObjectFlag::Changed));
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
+}
