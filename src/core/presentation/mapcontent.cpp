@@ -95,6 +95,8 @@ struct MapContent::Content
     std::vector<OBJHANDLE> Affected(const ChangeNotice& notice) const;
     // Gives the part of the map that looks different now.
     CQvRect DeriveAnew(const std::vector<OBJHANDLE>& objects);
+    std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
+    void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
 };
 
 // --- Entries
@@ -241,6 +243,44 @@ CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
     return part;
 }
 
+std::vector<OBJHANDLE> MapContent::Content::ObjectsOf(std::span<const CODESTC* const> codes) const
+{
+    std::vector<OBJHANDLE> objects;
+    for (const CODESTC* code : codes)
+        for (const OBJHANDLE handle : database.GetObjectsOfCode(*code)) {
+            objects.push_back(handle);
+            if (const OBJHANDLE original = database.GetObjectByHandle(handle)->original)
+                objects.push_back(original);
+        }
+    return objects;
+}
+
+// With the texts that the labels have now.
+void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels)
+{
+    const std::uint32_t place = PlaceOf(object);
+    if (place == None)
+        return;
+    auto presentation =
+        std::make_unique<ObjectPresentation>(BuildPresentation(database, *database.GetObjectByHandle(object)));
+    for (OBJDESCSTC& label : presentation->labels) {
+        const auto arranged = std::ranges::find_if(labels, [&](const OBJDESCSTC& old) {
+            return old.definition == label.definition && old.number == label.number;
+        });
+        if (arranged == labels.end())
+            continue;
+        label.position = arranged->position;
+        label.angle = arranged->angle;
+        label.leader = arranged->leader;
+        label.horizontalAlignment = arranged->horizontalAlignment;
+        label.verticalAlignment = arranged->verticalAlignment;
+    }
+    presentations[object] = std::move(presentation);
+    withTemporaryLabels.insert(object);
+    entries[place].list = nullptr;
+    MakeLists(std::array{place});
+}
+
 // --- MapContent
 
 MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMeasure> measure)
@@ -282,6 +322,22 @@ CQvRect MapContent::Update(const ChangeNotice& notice)
         return before;
     }
     return content.DeriveAnew(content.Affected(notice));
+}
+
+CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
+{
+    const std::vector<OBJHANDLE> objects = content_->ObjectsOf(codes);
+    std::vector<std::pair<OBJHANDLE, std::vector<OBJDESCSTC>>> arranged;
+    for (const OBJHANDLE object : objects)
+        if (content_->withTemporaryLabels.contains(object))
+            arranged.emplace_back(object, GetPresentation(object).labels);
+    CQvRect part = content_->DeriveAnew(objects);
+    for (const auto& [object, labels] : arranged) {
+        content_->ArrangeAgain(object, labels);
+        if (const auto list = GetList(object))
+            part.Include(list->extent);
+    }
+    return part;
 }
 
 CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)

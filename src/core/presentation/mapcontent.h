@@ -9,6 +9,7 @@
 #include "core/presentation/objectpresentation.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace qv {
@@ -25,6 +26,9 @@ public:
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
     CQvRect Update(const ChangeNotice& notice);
+    // The codes are shown in another way: other colours and names, or not at all. Labels that were arranged for this
+    // map only stay where they are. Gives the part that looks different now.
+    CQvRect UpdateCodes(std::span<const CODESTC* const> codes);
     // After a change of scale, code set, or of what codes and layers are visible.
     void Reset();
 

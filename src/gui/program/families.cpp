@@ -9,7 +9,10 @@
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
+#include "gui/measuring/graphinfo.h"
 #include "gui/network/networkdlg.h"
+#include "gui/printing/printparamdlg.h"
+#include "gui/register/gvisibilityobjects.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gridcrosslabels.h"
@@ -31,6 +34,9 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterMultiEditObj(place);
     RegisterObjectAnalysis(place);
     RegisterCodeChange(place);
+    RegisterMeasuring(place);
+    RegisterPrinting(place);
+    RegisterObjectVisibility(place);
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterDxfCommands(place);

@@ -1,5 +1,6 @@
 #include "gui/register/gselectcode.h"
 
+#include "gui/register/descriptionwords.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
@@ -100,22 +101,6 @@ QTreeWidgetItem* AddItem(QTreeWidgetItem* parent, const QString& text, const QSt
     item->setIcon(0, icon);
     item->setData(0, rowRole, static_cast<int>(row));
     return item;
-}
-
-QStringList Words(const QString& text)
-{
-    static const QRegularExpression separators(u"[ ,()]"_s);
-    return text.split(separators, Qt::SkipEmptyParts);
-}
-
-// Whether each of the words begins one of the description.
-bool Describes(const std::string& description, const QStringList& words)
-{
-    const QStringList described = Words(ToQt(description));
-    return std::ranges::all_of(words, [&](const QString& word) {
-        return std::ranges::any_of(described,
-                                   [&](const QString& whole) { return whole.startsWith(word, Qt::CaseInsensitive); });
-    });
 }
 
 // What is typed next replaces the text from `start` on. The cursor stays there, so that long texts show their
@@ -372,7 +357,7 @@ void CGSelectCode::FollowTyping(const QString& typed)
 
 void CGSelectCode::FindNext()
 {
-    const QStringList words = Words(words_->text());
+    const QStringList words = qv::DescriptionWords(words_->text());
     if (words.isEmpty())
         return;
     const QTreeWidgetItem* current = tree_->currentItem();
@@ -380,7 +365,7 @@ void CGSelectCode::FindNext()
     const int count = static_cast<int>(rows_.size());
     for (int i = 0; i < count; ++i) {
         const int row = (start + i) % count;
-        if (IsShown(row) && Describes(rows_[row].code->description, words))
+        if (IsShown(row) && qv::Describes(rows_[row].code->description, words))
             return Choose(row);
     }
 }

@@ -26,6 +26,10 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
         view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(document_.Database().GetJob().mapScale));
         view_.Refresh();
     });
+    connect(&document, &CTesseraDoc::codesLookDifferent, this, [this](const std::vector<const CODESTC*>& codes) {
+        if (const CQvRect changed = content_->UpdateCodes(codes); !changed.IsEmpty())
+            view_.Refresh(changed);
+    });
     connect(&document, &CTesseraDoc::settingsChanged, this,
             [this] { view_.SetDocumentSettings(document_.GetSettings()); });
     connect(&view, &CTesseraView::documentSettingsChanged, &document, &CTesseraDoc::SetSettings);

@@ -306,6 +306,21 @@ CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegiste
     return {};
 }
 
+void CTesseraDoc::ChangeCodeLooks(const std::vector<CodeLook>& looks)
+{
+    std::vector<const CODESTC*> codes;
+    for (const CodeLook& look : looks)
+        if (CodeSettings* settings = register_->GetSettings(look.code)) {
+            const CodeRights rights = settings->rights;
+            *settings = look.settings;
+            settings->rights = rights;
+            register_->ApplyDescriptionVisibility(look.code);
+            codes.push_back(look.code);
+        }
+    if (!codes.empty())
+        emit codesLookDifferent(codes);
+}
+
 void CTesseraDoc::PresentIn(int scaleBit)
 {
     if (database_->GetJob().mapScale != scaleBit) {

@@ -91,6 +91,13 @@ public:
     CQvError ChangeMapScale(int scaleBit);
     // Another code set for the open job; objects keep their codes by name. Nothing changes on failure.
     CQvError ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegister, int scaleBit);
+    // How objects of a code are shown from now on.
+    struct CodeLook
+    {
+        const CODESTC* code;
+        CodeSettings settings;
+    };
+    void ChangeCodeLooks(const std::vector<CodeLook>& looks);
     // The coordinate system and the centre of a job, chosen once.
     void SetFoundation(const CQvUcs& ucs, int officeIndex);
 
@@ -103,6 +110,7 @@ signals:
     // These elements of the job's drawing came, went or look different.
     void drawingChanged(const std::vector<JobDrawing::Element>& elements);
     void presentationChanged(); // another scale, code set or visibility: everything looks different
+    void codesLookDifferent(const std::vector<const CODESTC*>& codes);
     void settingsChanged();
     void stateChanged();                                 // name or modified
     void jobFileUsed(const std::filesystem::path& path); // opened or saved under this name

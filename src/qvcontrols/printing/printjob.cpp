@@ -29,6 +29,8 @@ void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& p
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(documentName);
+    if (options.prepare)
+        options.prepare(printer);
     QPrintDialog dialog(&printer, ParentFor(parent));
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, options.hasSelection);
@@ -36,10 +38,13 @@ void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& p
         RunPrint(parent, printer, print);
 }
 
-void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print)
+void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print,
+                      const PrintOptions& options)
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(documentName);
+    if (options.prepare)
+        options.prepare(printer);
     QPrintPreviewDialog dialog(&printer, ParentFor(parent));
     dialog.setWindowTitle(u"Podgląd wydruku"_s);
     QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog,

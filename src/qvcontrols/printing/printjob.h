@@ -15,10 +15,12 @@ using PrintPages = std::function<bool(QPrinter&)>;
 struct PrintOptions
 {
     bool hasSelection = false; // offers to print only what is selected; QPrinter::printRange tells the choice
+    std::function<void(QPrinter&)> prepare = {}; // sets the paper, say, before the user is asked
 };
 
 void Print(QWidget* parent, const QString& documentName, const PrintPages& print, const PrintOptions& options = {});
 // The preview can go on to print.
-void PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print);
+void PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print,
+                  const PrintOptions& options = {});
 
 } // namespace qv

@@ -1,0 +1,376 @@
+#include "gui/printing/printparamdlg.h"
+
+#include "gui/picks/singlewindow.h"
+#include "gui/shell/ucslists.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/printing/printjob.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPageSetupDialog>
+#include <QPrinter>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum class Part : std::uint8_t
+{
+    Window,
+    Screen,
+    Everything
+};
+
+// As the user left it, until the program ends.
+struct Choice
+{
+    bool fitsPage = false;
+    Part part = Part::Window;
+    CQvRect window;
+    bool blackAndWhite = true;
+    QPageLayout page{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF()};
+};
+Choice choice;
+
+constexpr double millimetresInCentimetre = 10;
+
+const std::array<const char*, 4> cornerNames = {"X min", "X max", "Y min", "Y max"};
+
+double& Corner(CQvRect& window, std::size_t field)
+{
+    double* const corners[] = {&window.minX, &window.maxX, &window.minY, &window.maxY};
+    return *corners[field];
+}
+
+std::optional<double> NumberOf(const QLineEdit& edit)
+{
+    return qv::ParseReal(FromQt(edit.text().trimmed().replace(u',', u'.')));
+}
+
+QvPoints2 OutlineOf(const CQvRect& window)
+{
+    return {{window.minX, window.minY},
+            {window.maxX, window.minY},
+            {window.maxX, window.maxY},
+            {window.minX, window.maxY},
+            {window.minX, window.minY}};
+}
+
+void SetUp(qv::Workplace& place)
+{
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setPageLayout(choice.page);
+    QPageSetupDialog dialog(&printer, &place.Frame());
+    dialog.setWindowTitle(u"Ustawienia wydruku"_s);
+    if (dialog.exec() == QDialog::Accepted)
+        choice.page = printer.pageLayout();
+}
+
+} // namespace
+
+CPrintParamDlg::CPrintParamDlg(qv::Workplace& place)
+    : MapDialog(place, 1258, "printMap", u"Parametry wydruku"_s, &place.Frame(), Command::Print), view_(&place.View())
+{
+    // Another job may lie elsewhere.
+    if (choice.window.IsEmpty() || !choice.window.Overlaps(place.View().GetSource()->GetWholeExtent()))
+        choice.window = place.View().GetWindow();
+    MakeControls();
+    LayOut();
+    (choice.fitsPage ? fit_ : inScale_)->setChecked(true);
+    const std::array parts = {window_, screen_, everything_};
+    parts[std::size_t(choice.part)]->setChecked(true);
+    blackAndWhite_->setChecked(choice.blackAndWhite);
+    const JobData& job = place.Database().GetJob();
+    qv::FillScaleCombo(*scale_, job.ucs, job.mapScale);
+    Connect();
+    FillWindow();
+}
+
+CPrintParamDlg::~CPrintParamDlg()
+{
+    if (view_ && outline_ != 0)
+        view_->RemoveMark(outline_);
+}
+
+void CPrintParamDlg::MakeControls()
+{
+    fit_ = Make<QRadioButton>("fit", u"Dopasuj"_s);
+    inScale_ = Make<QRadioButton>("inScale", u"Skala:"_s);
+    scale_ = Make<QComboBox>("scale");
+    window_ = Make<QRadioButton>("window", u"Okno"_s);
+    screen_ = Make<QRadioButton>("screen", u"Ekran"_s);
+    everything_ = Make<QRadioButton>("everything", u"Wszystko"_s);
+    width_ = Make<QLineEdit>("width");
+    height_ = Make<QLineEdit>("height");
+    for (QLineEdit* size : {width_, height_})
+        size->setMinimumWidth(fontMetrics().averageCharWidth() * 9);
+    pick_ = Make<QPushButton>("pick", u"&Wskaż graficznie>"_s);
+    move_ = Make<QPushButton>("move", u"Przes&uń>"_s);
+    for (std::size_t i = 0; i < corners_.size(); ++i)
+        corners_[i] = Make<QLineEdit>(std::array{"minX", "maxX", "minY", "maxY"}[i]);
+    blackAndWhite_ = Make<QCheckBox>("blackAndWhite", u"Wydruk &czarno-biały"_s);
+    const std::array texts = {u"P&odgląd"_s, u"&Drukuj"_s, u"Do &pliku"_s, u"Do &schowka"_s};
+    for (std::size_t i = 0; i < outputs_.size(); ++i) {
+        outputs_[i] = Make<QPushButton>(std::array{"preview", "print", "toFile", "toClipboard"}[i], texts[i]);
+        connect(outputs_[i], &QPushButton::clicked, this, [this, i] { Start(Output(i)); });
+    }
+    outputs_[std::size_t(Output::Printer)]->setDefault(true);
+}
+
+void CPrintParamDlg::LayOut()
+{
+    const auto exclusive = [this](std::initializer_list<QAbstractButton*> buttons) {
+        auto* group = new QButtonGroup(this);
+        for (QAbstractButton* button : buttons)
+            group->addButton(button);
+    };
+    exclusive({fit_, inScale_});
+    exclusive({window_, screen_, everything_});
+    qv::Form form(this);
+    qv::Form scale = form.Group(u"Skala"_s);
+    scale.Row(fit_, inScale_, scale_);
+    qv::Form area = form.Group(u"Obszar:"_s);
+    area.Row(window_, screen_, everything_);
+    area.Row(pick_, move_);
+    area.Row(u"X min.:"_s, corners_[0], new QLabel(u"X max.:"_s), corners_[1]);
+    area.Row(u"Y min.:"_s, corners_[2], new QLabel(u"Y max.:"_s), corners_[3]);
+    form.Row(u"Rozmiar wydruku (szerokość x wysokość):"_s, width_, new QLabel(u"x"_s), height_, new QLabel(u"cm"_s));
+    form.Row(blackAndWhite_);
+    form.Buttons({outputs_[0], outputs_[3], outputs_[2], outputs_[1], MakeCancel()});
+    for (std::size_t i = 0; i < corners_.size(); ++i)
+        corners_[i]->setAccessibleName(QString::fromLatin1(cornerNames[i]));
+    height_->setAccessibleName(u"Wysokość wydruku"_s);
+}
+
+void CPrintParamDlg::Connect()
+{
+    for (QRadioButton* button : {fit_, inScale_, window_, screen_, everything_})
+        connect(button, &QRadioButton::toggled, this, &CPrintParamDlg::Refresh);
+    connect(scale_, &QComboBox::currentIndexChanged, this, &CPrintParamDlg::Refresh);
+    connect(blackAndWhite_, &QCheckBox::toggled, this, [](bool isOn) { choice.blackAndWhite = isOn; });
+    for (std::size_t i = 0; i < corners_.size(); ++i)
+        connect(corners_[i], &QLineEdit::editingFinished, this, [this, i] { TakeTyped(i); });
+    connect(width_, &QLineEdit::editingFinished, this, &CPrintParamDlg::TakeSize);
+    connect(height_, &QLineEdit::editingFinished, this, &CPrintParamDlg::TakeSize);
+    connect(pick_, &QPushButton::clicked, this, &CPrintParamDlg::PickWindow);
+    connect(move_, &QPushButton::clicked, this, &CPrintParamDlg::MoveWindow);
+    connect(&Place().View(), &CTesseraView::viewChanged, this, &CPrintParamDlg::Refresh);
+}
+
+void CPrintParamDlg::FillWindow()
+{
+    constexpr int decimals = 3;
+    for (std::size_t i = 0; i < corners_.size(); ++i)
+        corners_[i]->setText(ToQt(qv::FormatFixed(Corner(choice.window, i), decimals)));
+    Refresh();
+}
+
+void CPrintParamDlg::TakeTyped(std::size_t field)
+{
+    if (const std::optional<double> typed = NumberOf(*corners_[field]))
+        Corner(choice.window, field) = *typed;
+    Refresh();
+}
+
+// The window keeps its middle and gets the size on paper.
+void CPrintParamDlg::TakeSize()
+{
+    const auto resize = [this](const QLineEdit& edit, const QString& shown, double& from, double& to) {
+        const std::optional<double> typed = edit.text() == shown ? std::nullopt : NumberOf(edit);
+        if (!typed || *typed <= 0)
+            return;
+        const double missing = *typed * millimetresInCentimetre * MetresPerMillimetre() - (to - from);
+        from -= missing / 2;
+        to += missing / 2;
+    };
+    resize(*width_, shownWidth_, choice.window.minY, choice.window.maxY);
+    resize(*height_, shownHeight_, choice.window.minX, choice.window.maxX);
+    FillWindow();
+}
+
+double CPrintParamDlg::MetresPerMillimetre() const
+{
+    if (fit_->isChecked())
+        return 0;
+    const auto scale = static_cast<CQvBaseScale::QvScales>(scale_->currentData().toUInt());
+    return CQvScale::GetScaleDenom(scale) / 1000.0;
+}
+
+CQvRect CPrintParamDlg::Area() const
+{
+    if (window_->isChecked())
+        return choice.window;
+    if (screen_->isChecked())
+        return Place().View().GetWindow();
+    CQvRect whole = Place().View().GetSource()->GetWholeExtent();
+    constexpr double margin = 2;
+    if (!whole.IsEmpty())
+        whole = {whole.minX - margin, whole.minY - margin, whole.maxX + margin, whole.maxY + margin};
+    return whole;
+}
+
+QLineEdit* CPrintParamDlg::FindMissing() const
+{
+    if (window_->isChecked())
+        for (QLineEdit* edit : corners_)
+            if (!NumberOf(*edit))
+                return edit;
+    return nullptr;
+}
+
+void CPrintParamDlg::Refresh()
+{
+    choice.fitsPage = fit_->isChecked();
+    choice.part = window_->isChecked() ? Part::Window : screen_->isChecked() ? Part::Screen : Part::Everything;
+    const bool hasWindow = window_->isChecked(), hasScale = inScale_->isChecked();
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{pick_, move_, corners_[0], corners_[1], corners_[2], corners_[3]})
+        control->setEnabled(hasWindow);
+    for (QWidget* control : {width_, height_})
+        control->setEnabled(hasWindow && hasScale);
+    for (QWidget* control : std::initializer_list<QWidget*>{scale_, outputs_[std::size_t(Output::File)],
+                                                            outputs_[std::size_t(Output::Clipboard)]})
+        control->setEnabled(hasScale);
+
+    const CQvRect area = Area();
+    const double perCentimetre = MetresPerMillimetre() * millimetresInCentimetre;
+    const bool isKnown = perCentimetre > 0 && !area.IsEmpty() && !FindMissing();
+    const auto size = [&](double metres) {
+        return isKnown ? ToQt(qv::FormatFixed(metres / perCentimetre, 1)) : QString();
+    };
+    shownWidth_ = size(area.maxY - area.minY);
+    shownHeight_ = size(area.maxX - area.minX);
+    width_->setText(shownWidth_);
+    height_->setText(shownHeight_);
+    ShowOutline();
+}
+
+void CPrintParamDlg::ShowOutline()
+{
+    if (outline_ != 0)
+        Place().View().RemoveMark(std::exchange(outline_, 0));
+    if (!window_->isChecked() || choice.window.IsEmpty())
+        return;
+    QvPoints3 line;
+    for (const CQvPoint2& corner : OutlineOf(choice.window))
+        line.emplace_back(corner);
+    constexpr double width = -3; // pixels
+    outline_ = Place().View().AddMark({qv::StrokeItem{line, {Document().GetSettings().markColour, width}}});
+}
+
+qv::MapSteps CPrintParamDlg::PickWindow()
+{
+    const qv::Suspended hidden(*this);
+    const qv::MapAsker map = Map();
+    const std::optional<CQvRect> window = co_await map.PickWindow(u"Wskaż okno"_s);
+    if (window && !window->IsEmpty())
+        choice.window = *window;
+    FillWindow();
+}
+
+qv::MapSteps CPrintParamDlg::MoveWindow()
+{
+    const qv::Suspended hidden(*this);
+    const qv::MapAsker map = Map();
+    const QString prompt = u"Wskaż %1 punkt wektora przesunięcia"_s;
+    qv::PlaceAsk ask{.prompt = prompt.arg(u"1."_s)};
+    const auto from = co_await map.PickPlace(ask);
+    if (!from)
+        co_return;
+    ask.prompt = prompt.arg(u"2."_s);
+    ask.from = from->place;
+    ask.shape = OutlineOf(choice.window);
+    const auto to = co_await map.PickPlace(ask);
+    if (!to)
+        co_return;
+    const double north = to->place.x - from->place.x, east = to->place.y - from->place.y;
+    const CQvRect& old = choice.window;
+    choice.window = {old.minX + north, old.minY + east, old.maxX + north, old.maxY + east};
+    FillWindow();
+}
+
+void CPrintParamDlg::Start(Output output)
+{
+    if (QLineEdit* missing = FindMissing()) {
+        const QString text = missing->text().trimmed().isEmpty() ? u"Nie uzupełniono pola %1."_s
+                                                                 : u"Nieprawidłowa wartość danej w polu %1."_s;
+        qv::LeadTo(missing);
+        QvMessageBox(text.arg(missing->accessibleName()), {.icon = QvIcon::Warning, .parent = this});
+        return;
+    }
+    const CQvRect area = Area();
+    if (area.IsEmpty() || area.minX >= area.maxX || area.minY >= area.maxY) {
+        QvMessageBox(u"W wybranym obszarze nie ma czego drukować."_s, {.icon = QvIcon::Warning, .parent = this});
+        return;
+    }
+    qv::MapSheet sheet{
+        .area = area, .metresPerMillimetre = MetresPerMillimetre(), .blackAndWhite = blackAndWhite_->isChecked()};
+    if (output == Output::Preview || output == Output::Printer)
+        sheet.stamp = Database().GetJob().printStamp;
+    if (Run(output, sheet) && output != Output::Preview)
+        close();
+}
+
+bool CPrintParamDlg::Run(Output output, const qv::MapSheet& sheet)
+{
+    if (output == Output::Preview || output == Output::Printer)
+        return Print(sheet, output == Output::Preview);
+    std::optional<QvFileAnswer> file;
+    if (output == Output::File) {
+        file = QvSaveFile({.title = u"Podaj nazwę pliku w formacie PNG"_s,
+                           .types = {{u"Pliki w formacie PNG"_s, u"png"_s}},
+                           .proposed = Document().GetSettings().jobsFolder,
+                           .parent = this});
+        if (!file)
+            return false;
+    }
+    const auto host = Place().MakeHost(u"Rysowanie mapy"_s);
+    host->BeginStep("Rysowanie mapy");
+    const auto [image, error] = qv::DrawMapSheet(Place().View(), sheet, *host);
+    CQvError outcome = error;
+    if (!error.IsError() && file)
+        outcome = qv::SaveMapSheet(file->file, image);
+    else if (!error.IsError())
+        QApplication::clipboard()->setImage(image);
+    DisplayError(outcome, {.parent = this});
+    return !outcome.IsError();
+}
+
+bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
+{
+    bool isPrinted = false;
+    const auto print = [&](QPrinter& printer) {
+        const auto host = Place().MakeHost(u"Drukowanie mapy"_s);
+        host->BeginStep("Drukowanie mapy");
+        const CQvError error = qv::PrintMapSheet(printer, Place().View(), sheet, *host);
+        isPrinted = !error.IsError();
+        return isPrinted || error.IsCancelled();
+    };
+    const qv::PrintOptions options{.prepare = [](QPrinter& printer) { printer.setPageLayout(choice.page); }};
+    const QString name = ToQt(Document().GetName());
+    if (isPreview)
+        qv::PreviewPrint(this, name, print, options);
+    else
+        qv::Print(this, name, print, options);
+    return isPrinted;
+}
+
+void qv::RegisterPrinting(Workplace& place)
+{
+    place.Commands().SetHandler(Command::Print, {.run = [&place](RunningToken running) {
+                                    OpenSingle<CPrintParamDlg>(place, std::move(running));
+                                }});
+    place.Commands().SetHandler(Command::PrintSetup, {.run = [&place] { SetUp(place); }});
+}

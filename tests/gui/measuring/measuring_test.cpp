@@ -1,0 +1,106 @@
+#include "../shell/shellfixture.h"
+#include "gui/measuring/checkstructuredlg.h"
+#include "gui/measuring/graphinfo.h"
+#include "gui/picks/singlewindow.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using qv::Measured;
+using testing::IsEmpty;
+
+namespace {
+
+class Measuring : public testing::Test
+{
+protected:
+    Measuring()
+    {
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        program.Frame().resize(900, 700);
+        program.Frame().show();
+        QCoreApplication::processEvents(); // the view gets its size
+        const CQvRect whole = program.View().GetSource()->GetWholeExtent();
+        origin = {std::round(whole.minX) - 500, std::round(whole.minY) - 500}; // nothing lies there
+        program.View().ZoomToRect({origin.x - 10, origin.y - 10, origin.x + 10, origin.y + 10});
+    }
+    void Click(double north, double east)
+    {
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {},
+                          program.View().MapToScreen({origin.x + north, origin.y + east}));
+    }
+    static double Value(const QWidget* window, const QString& name)
+    {
+        return window->findChild<QLineEdit*>(name)->text().toDouble();
+    }
+    CGraphInfo* Open(Measured kind) { return qv::OpenModeless<CGraphInfo>(nullptr, program, kind, Command::Length); }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+    CQvPoint2 origin;
+};
+
+} // namespace
+
+TEST(Measurement, AddsAndSubtracts)
+{
+    qv::Measurement length(Measured::Length, {});
+    for (const CQvPoint2& point : {CQvPoint2{0, 0}, CQvPoint2{0, 10}})
+        length.AddPoint(point);
+    EXPECT_DOUBLE_EQ(length.Total({3, 14}).value, 15) << "the pointer is the next point";
+    length.SetSign(-1);
+    EXPECT_DOUBLE_EQ(length.Total().value, 10);
+    length.AddOutline({CQvPoint3(CQvPoint2{0, 0}), CQvPoint3(CQvPoint2{4, 0})});
+    EXPECT_DOUBLE_EQ(length.Total().value, 6);
+
+    qv::Measurement area(Measured::Area, {});
+    for (const CQvPoint2& point : {CQvPoint2{0, 0}, CQvPoint2{3, 0}, CQvPoint2{0, 4}})
+        area.AddPoint(point);
+    EXPECT_DOUBLE_EQ(area.Total().value, 6);
+    area.Clear();
+    EXPECT_EQ(area.Total().value, 0);
+}
+
+TEST_F(Measuring, FollowsThePointer)
+{
+    CGraphInfo* window = Open(Measured::Length);
+    Click(0, 0);
+    QTest::mouseMove(&program.View(), program.View().MapToScreen({origin.x, origin.y + 5}));
+    EXPECT_NEAR(Value(window, u"value"_s), 5, 0.1);
+    EXPECT_NEAR(Value(window, u"azimuth"_s), 100, 1);
+    Click(0, 5);
+    Click(5, 5);
+    EXPECT_NEAR(Value(window, u"value"_s), 10, 0.1);
+    const QPointer<CGraphInfo> first = window;
+    Open(Measured::Area); // takes over the map
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(first);
+}
+
+TEST_F(Measuring, WindowsLookRight)
+{
+    for (const auto& [name, kind] :
+         {std::pair(u"dlugosc"_s, Measured::Length), std::pair(u"wspolrzedne"_s, Measured::Coordinates)})
+        EXPECT_THAT(
+            qv::test::CheckLook(name, [&] { return std::make_unique<CGraphInfo>(program, kind, Command::Length); }),
+            IsEmpty());
+    EXPECT_THAT(qv::test::CheckLook(u"struktura"_s, [&] { return std::make_unique<CGCheckStructure>(program); }),
+                IsEmpty());
+}
+
+TEST_F(Measuring, MarksTheEdgesOfTheMosaic)
+{
+    auto* window = qv::OpenModeless<CGCheckStructure>(nullptr, program);
+    window->findChild<QAbstractButton*>(u"byGroup"_s)->click();
+    auto* groups = window->findChild<QListWidget*>(u"groups"_s);
+    groups->findItems(u"Działki ewidencyjne"_s, Qt::MatchExactly).front()->setSelected(true);
+    const std::uint64_t before = program.Database().Drawing().Revision();
+    window->accept();
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_NE(program.Database().Drawing().Revision(), before);
+}

@@ -1,0 +1,86 @@
+#include "../shell/shellfixture.h"
+#include "gui/printing/printparamdlg.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QClipboard>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class PrintDialog : public testing::Test
+{
+protected:
+    PrintDialog()
+    {
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        program.Frame().resize(900, 700);
+        program.Frame().show();
+        middle = program.View().ScreenToMap({300, 300});
+        dialog = qv::OpenModeless<CPrintParamDlg>(nullptr, program);
+        for (const QString& usual : {u"inScale"_s, u"window"_s}) // the last test may have left others
+            Click(usual);
+        Type(u"minX"_s, middle.x - 25);
+        Type(u"maxX"_s, middle.x + 25);
+        Type(u"minY"_s, middle.y - 50);
+        Type(u"maxY"_s, middle.y + 50);
+    }
+    QLineEdit& Edit(const QString& name) const { return *dialog->findChild<QLineEdit*>(name); }
+    void Type(const QString& name, double value) const { Type(name, QString::number(value, 'f', 3)); }
+    void Type(const QString& name, const QString& text) const
+    {
+        Edit(name).setText(text);
+        emit Edit(name).editingFinished();
+    }
+    void Click(const QString& name) const { dialog->findChild<QAbstractButton*>(name)->click(); }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+    CQvPoint2 middle;
+    QPointer<CPrintParamDlg> dialog;
+};
+
+} // namespace
+
+TEST_F(PrintDialog, TellsTheSizeOnPaperAndTakesIt)
+{
+    EXPECT_EQ(Edit(u"width"_s).text(), u"20.0"_s); // 1:500
+    EXPECT_EQ(Edit(u"height"_s).text(), u"10.0"_s);
+    Type(u"height"_s, u"20"_s);
+    EXPECT_NEAR(Edit(u"minX"_s).text().toDouble(), middle.x - 50, 0.01);
+    EXPECT_NEAR(Edit(u"maxX"_s).text().toDouble(), middle.x + 50, 0.01);
+    Click(u"fit"_s);
+    EXPECT_FALSE(dialog->findChild<QPushButton*>(u"toFile"_s)->isEnabled());
+}
+
+TEST_F(PrintDialog, RefusesWhatIsNoNumber)
+{
+    Type(u"maxX"_s, u"12a"_s);
+    Click(u"toClipboard"_s);
+    Type(u"maxX"_s, u""_s);
+    Click(u"toClipboard"_s);
+    EXPECT_THAT(boxes.texts, ElementsAre("Nieprawidłowa wartość danej w polu X max.", "Nie uzupełniono pola X max."));
+    EXPECT_TRUE(dialog->isVisible());
+}
+
+TEST_F(PrintDialog, PutsThePictureIntoTheClipboard)
+{
+    Click(u"toClipboard"_s);
+    EXPECT_EQ(QApplication::clipboard()->image().size(), QSize(2362, 1181));
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_FALSE(dialog && dialog->isVisible());
+}
+
+TEST_F(PrintDialog, LooksRight)
+{
+    EXPECT_THAT(qv::test::CheckLook(u"wydruk"_s, [&] { return std::make_unique<CPrintParamDlg>(program); }), IsEmpty());
+}
