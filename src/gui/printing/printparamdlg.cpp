@@ -40,7 +40,7 @@ struct Choice
     Part part = Part::Window;
     CQvRect window;
     bool blackAndWhite = true;
-    QPageLayout page{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF()};
+    QPageLayout page{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter};
 };
 Choice choice;
 
