@@ -1,8 +1,8 @@
 #include "gui/editing/lists/gmultieditobj.h"
 
-#include "gui/shell/services/recordmoredlg.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
+#include "gui/shell/services/recordmoredlg.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -110,7 +110,6 @@ CGMultiEditObj::~CGMultiEditObj()
     SaveColumns(list_->GetColumns());
 }
 
-// Commands without a function are shown, but cannot be chosen yet.
 void CGMultiEditObj::MakeCommands()
 {
     using Window = CGMultiEditObj;
@@ -123,7 +122,7 @@ void CGMultiEditObj::MakeCommands()
     } rows[] = {
         {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystko z listy", Need::Rows, &Window::SelectAll},
         {"object-info", u"&Więcej", u"Więcej o obiekcie", Need::OneSelected, &Window::ShowDetails},
-        {"edit-object", u"&Zmień", u"Zmień obiekty", Need::Selected, nullptr},
+        {"edit-object", u"&Zmień", u"Zmień obiekty", Need::SelectedAndWorkplace, &Window::Change},
         {"change-code", u"Zmień kod", u"Zmień kod obiektom", Need::SelectedOfOneKind, &Window::ChangeCode},
         {"revert-object", u"Wy&cofaj zmianę", u"Wycofaj zmianę obiektów", Need::Selected, &Window::Revert},
         {"remove-object", u"&Usuń", u"Usuń obiekty", Need::Selected, &Window::Remove},
@@ -140,12 +139,16 @@ void CGMultiEditObj::MakeCommands()
         action->setObjectName(name);
         action->setToolTip(row.tip.toString());
         action->setEnabled(false);
-        if (!row.run)
-            continue;
         connect(action, &QAction::triggered, this, row.run);
         commands_.push_back({action, row.need});
     }
     FindCommand("show-objects")->setCheckable(true);
+}
+
+void CGMultiEditObj::SetWorkplace(qv::Workplace& place)
+{
+    place_ = &place;
+    TakeSelection();
 }
 
 QAction* CGMultiEditObj::FindCommand(const char* name) const
@@ -234,6 +237,8 @@ void CGMultiEditObj::TakeSelection()
             return selected_.size() == 1;
         case Need::Selected:
             return !selected_.empty();
+        case Need::SelectedAndWorkplace:
+            return place_ && !selected_.empty();
         case Need::SelectedOfOneKind:
             return !selected_.empty() && std::ranges::all_of(selected_, [this](OBJHANDLE object) {
                 return object.Kind() == selected_.front().Kind();
@@ -296,8 +301,10 @@ void CGMultiEditObj::RefreshHighlight()
 CGMultiEditObj* OpenMultiEditObj(qv::Workplace& place, const std::vector<OBJHANDLE>& objects, CGMultiEditObj::Mode mode,
                                  const QString& title)
 {
-    return qv::OpenModeless<CGMultiEditObj>(std::make_shared<RunningCommand>(place.Running(), CommandOf(mode)),
-                                            place.Document(), place.View(), objects, mode, title, &place.Frame());
+    auto* list = qv::OpenModeless<CGMultiEditObj>(std::make_shared<RunningCommand>(place.Running(), CommandOf(mode)),
+                                                  place.Document(), place.View(), objects, mode, title, &place.Frame());
+    list->SetWorkplace(place);
+    return list;
 }
 
 void qv::RegisterMultiEditObj(qv::Workplace& place)

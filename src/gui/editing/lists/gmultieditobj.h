@@ -35,13 +35,17 @@ public:
                    Mode mode = Mode::Edit, const QString& title = {}, QWidget* parent = nullptr);
     ~CGMultiEditObj() override;
 
+    // Without a workplace the list opens no records.
+    void SetWorkplace(qv::Workplace& place);
+
 private:
     enum class Need : std::uint8_t
     {
         Rows,
         OneSelected,
         Selected,
-        SelectedOfOneKind
+        SelectedOfOneKind,
+        SelectedAndWorkplace
     };
     struct ListCommand
     {
@@ -70,6 +74,8 @@ private:
     void FollowFaults();
 
     // These leave selected what they could not change.
+    void Change();
+    void CarryOver(const MapObject& before, const std::vector<OBJHANDLE>& others);
     void ChangeCode();
     void Remove();
     void Restore();
@@ -81,6 +87,7 @@ private:
     void PrintList();
 
     const Mode mode_;
+    qv::Workplace* place_ = nullptr;
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends
     QLabel* count_;

@@ -1,16 +1,22 @@
 // What the commands of the list do to the selected objects.
 #include "core/attributes/attributes.h"
+#include "core/checks/duplicates.h"
 #include "core/checks/objectanalysis.h"
+#include "core/editing/carriedchanges.h"
 #include "core/editing/objectchanges.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/gdescerror.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/lists/reportdlg.h"
+#include "gui/editing/record/record.h"
 #include "gui/shell/documentdrawing.h"
+#include "gui/shell/gquestion.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
+
+#include <QTimer>
 
 #include <algorithm>
 #include <unordered_set>
@@ -58,6 +64,60 @@ void CGMultiEditObj::ShowLeft(const Objects& left, const QString& message, const
         QvMessageBox(message.arg(left.size()) + reasons, {.icon = QvIcon::Warning, .parent = this});
     else if (mode_ == Mode::Analysis)
         CGDescError::CloseOpen();
+}
+
+// The first selected object in its record; then, when the user wants it, the same changes in the others.
+void CGMultiEditObj::Change()
+{
+    const MapObject* first = selected_.empty() ? nullptr : document_.Database().GetLiveObject(selected_.front());
+    if (!first || !place_)
+        return;
+    qv::RecordRequest request{.mode = qv::RecordMode::Edit, .object = first->handle};
+    request.opener = this;
+    request.stored = [this, before = *first, others = Objects(selected_.begin() + 1, selected_.end())](OBJHANDLE) {
+        // The record is still open, and its questions come first.
+        QTimer::singleShot(0, this, [this, before, others] { CarryOver(before, others); });
+    };
+    OpenRecord(*place_, std::move(request));
+}
+
+void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
+{
+    CGDatabase& database = document_.Database();
+    const MapObject* after = database.GetLiveObject(before.handle);
+    if (!after || others.empty())
+        return;
+    const qv::CarriedChanges changes = qv::FindChanges(database, before, *after);
+    if (changes.IsEmpty() ||
+        QvMessageBox(u"Czy dokonać zmian we wszystkich zaznaczonych obiektach?\n"_s + ToQt(changes.Describe()) +
+                         u"\nPozostałe zaznaczone obiekty: %1."_s.arg(others.size()),
+                     {.title = u"Edycja"_s,
+                      .icon = QvIcon::Warning,
+                      .buttons = {QvButton::Yes, QvButton::No},
+                      .defaultButton = QvButton::No,
+                      .parent = this}) != QvButton::Yes)
+        return;
+    bool forAll = false, isStopped = false;
+    auto answer = CGQuestion::Answer::Ignore;
+    const auto accepts = [&](const MapObject& changed) {
+        const auto [kinds, twice] = CheckObjectDuplicates(database, changed);
+        if (!changes.HasNumber() || !kinds.Has(Duplicate::Number))
+            return CQvError();
+        if (!forAll)
+            answer = CGQuestion::Ask(CQvError::Warning(twice.GetMessage()), forAll, this);
+        isStopped = answer == CGQuestion::Answer::Abort;
+        return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
+    };
+    const auto tellOthers = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel});
+    const Objects changed = qv::ChangeObjects(
+        database, others,
+        [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
+        [&](const CQvError& refusal) {
+            const bool wasAsked = answer != CGQuestion::Answer::Ignore;
+            return !isStopped && (wasAsked || tellOthers(refusal));
+        });
+    list_->SortAgain();
+    list_->SelectObjects(Without(others, changed));
 }
 
 void CGMultiEditObj::ChangeCode()

@@ -84,14 +84,14 @@ void CRecordAttributesDlg::MakeControls()
     zoom_ = button("zoom", u"&Zoom>"_s, u"Pokaż obiekt w powiększeniu"_s);
     pick_ = button("pick", u"&Graficznie>"_s, u"Wskaż położenie na mapie"_s);
     copy_ = button("copy", u"&Skopiuj>"_s, u"Przejmij dane wskazanego obiektu"_s);
-    changes_ = new CQvMenuButton(CQvMenuButton::Split, this);
+    changes_ = new CQvMenuButton(CQvMenuButton::DropDown, this);
+    changes_->setText(u"Zmiany"_s);
     changes_->setObjectName(u"changes"_s);
     changes_->setToolTip(u"Porównaj z obiektem sprzed zmian"_s);
     changes_->AddCommand(static_cast<int>(Change::Show), u"&Pokaż>"_s);
     changes_->AddCommand(static_cast<int>(Change::Mark), u"&Zaznacz>"_s);
     changes_->AddCommand(static_cast<int>(Change::Differences), u"&Różnice..."_s);
     changes_->AddCommand(static_cast<int>(Change::RevertGeometry), u"&Wycofaj zmiany geometrii"_s);
-    changes_->SetMenuItemCmdID(static_cast<int>(Change::Show));
     configure_ = button("configure", u"Konf. atryb."_s, u"Wybierz, które atrybuty są widoczne"_s);
 }
 

@@ -11,6 +11,7 @@
 
 #include <QComboBox>
 #include <QGridLayout>
+#include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
 
@@ -82,6 +83,7 @@ void CRecordRelObjsDlg::MakeControls()
          {{.title = u"Relacja"_s, .width = 240}, [this](const Row& row) { return RelationCell(row); }}},
         this);
     list_->setObjectName(u"relations"_s);
+    list_->horizontalHeader()->setStretchLastSection(true);
     relation_ = new QComboBox(this);
     relation_->setObjectName(u"relation"_s);
     relationLabel_ = new QLabel(u"&Relacja:"_s, this);
@@ -178,7 +180,9 @@ ListCell CRecordRelObjsDlg::RelationCell(const Row& row) const
     if (row.kind == Row::Kind::Partner)
         return {relations_.LabelOf(Object().Parts().relations[row.index])};
     const RELATIONSTC* relation = RelationOf(row);
-    return {row.kind == Row::Kind::Reason && relation ? relations_.LabelOf(*relation) : std::string()};
+    ListCell cell{relation ? relations_.LabelOf(*relation) : std::string()};
+    cell.italic = row.kind == Row::Kind::Add; // not yet
+    return cell;
 }
 
 void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)

@@ -145,6 +145,11 @@ void qv::FieldEditor::ShowControl()
         Show(list_);
     } else {
         Edit()->setReadOnly(isText);
+        // A value that only shows lies on the ground of the window.
+        QPalette colours = palette();
+        if (isText)
+            colours.setColor(QPalette::Base, colours.color(QPalette::Window));
+        edit_->setPalette(colours);
         Show(edit_);
     }
 }

@@ -1,0 +1,1 @@
+target_include_directories(${QV_TARGET} PRIVATE ${PROJECT_SOURCE_DIR}/bench/core/database)

@@ -1,0 +1,80 @@
+#include "core/editing/carriedchanges.h"
+
+#include "core/attributes/attributes.h"
+#include "core/editing/objectedit.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace {
+
+template <typename List, typename TextOf>
+std::string Joined(const List& list, TextOf textOf)
+{
+    std::string text;
+    for (const auto& one : list)
+        text += (text.empty() ? "" : ", ") + textOf(one);
+    return text;
+}
+
+} // namespace
+
+bool qv::CarriedChanges::HasNumber() const
+{
+    return std::ranges::any_of(values, [](const Value& value) { return EqualNoCase(value.field->name, "_number"); });
+}
+
+std::string qv::CarriedChanges::Describe() const
+{
+    std::string text;
+    if (!values.empty())
+        text = "Zmienione pola: " + Joined(values, [](const Value& value) { return value.field->label; }) + ".";
+    if (!relations.empty())
+        text += std::string(text.empty() ? "" : "\n") + "Zmienione relacje z wartościami specjalnymi 'voidable': "_pl +
+                Joined(relations, [](const MissingRelation& one) { return one.relation->name; }) + ".";
+    return text;
+}
+
+qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& before, const MapObject& after)
+{
+    CarriedChanges changes;
+    for (const FIELDDEFSTC& field : after.code->table->fields) {
+        if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable))
+            continue;
+        const auto textOf = [&](const MapObject& object) {
+            return FormatAttrValue(database, object, field.name, 0, true);
+        };
+        const NILREASON reason = ObjGetNilReason(after, field.name);
+        if (textOf(before) != textOf(after) || ObjGetNilReason(before, field.name) != reason)
+            changes.values.push_back({&field, reason == NILREASON::None ? textOf(after) : std::string(), reason});
+    }
+    for (const NILREASONSTC& entry : after.Parts().nilReasons)
+        if (entry.relation && ObjGetNilReason(before, entry.relation->name) != entry.reason)
+            changes.relations.push_back({entry.relation, entry.reason});
+    return changes;
+}
+
+CQvError qv::CarryOver(CGDatabase& database, const CarriedChanges& changes, OBJHANDLE object,
+                       const std::function<CQvError(const MapObject& changed)>& accepts)
+{
+    ObjectEdit edit(database);
+    if (!edit.Begin(object))
+        return CQvError("Obiekt skasowany.").SetErrFileAndLine();
+    if (CQvError refused = database.CheckObjectRights(edit.Object(), CodeRight::Edit); refused.IsError())
+        return refused;
+    edit.Change(EditedPart::Values | EditedPart::Relations, [&](MapObject& copy) {
+        for (const CarriedChanges::Value& value : changes.values)
+            if (value.reason == NILREASON::None)
+                SetAttrChecked(database, copy, value.field->name, value.text);
+            else
+                SetNilReason(database, copy, value.field->name, value.reason);
+        for (const CarriedChanges::MissingRelation& one : changes.relations)
+            if (CGCodeRegister::CanHaveNilReason(*copy.code, *one.relation))
+                SetNilReason(database, copy, one.relation->name, one.reason);
+    });
+    if (CQvError refused = accepts(edit.Object()); refused.IsError())
+        return refused;
+    return edit.Commit().error;
+}
