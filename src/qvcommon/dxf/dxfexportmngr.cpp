@@ -5,11 +5,13 @@
 #include "qvcommon/dxf/dxftables.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/geometry/measures.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/texttable.h"
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 using qv::CommonText;
 
@@ -40,6 +42,38 @@ private:
     std::uint64_t last_;
 };
 
+// Of its points; letters and symbols reach a little further.
+CQvRect ExtentOf(const CQvDxfEntity& entity)
+{
+    return std::visit(
+        [](const auto& one) {
+            using Entity = std::decay_t<decltype(one)>;
+            CQvRect extent;
+            if constexpr (requires { one.position; })
+                extent.Include(one.position);
+            else if constexpr (std::is_same_v<Entity, CQvDxfHatchEntity>)
+                extent = GMPolyBoundaryRect(one.outline);
+            else if constexpr (requires { one.points; })
+                extent = GMPolyBoundaryRect(one.points);
+            return extent;
+        },
+        entity);
+}
+
+void WriteExtent(qv::DxfOutput& out, const CQvRect& extent)
+{
+    if (extent.IsEmpty()) {
+        out.Pairs("9 $EXTMIN|10 1E+20|20 1E+20|30 1E+20|9 $EXTMAX|10 -1E+20|20 -1E+20|30 -1E+20");
+        return;
+    }
+    out.Text(9, "$EXTMIN");
+    out.Point(10, extent.minX, extent.minY);
+    out.Real(30, 0);
+    out.Text(9, "$EXTMAX");
+    out.Point(10, extent.maxX, extent.maxY);
+    out.Real(30, 0);
+}
+
 } // namespace
 
 CQvDxfExportMngr::CQvDxfExportMngr(std::filesystem::path file, const Options& options)
@@ -65,13 +99,15 @@ CQvError CQvDxfExportMngr::WriteDxf()
         for (CQvDxfBlock& block : definitions_.blocks)
             qv::ExchangeAxes(block);
     qv::DxfOutput definitions;
-    qv::WriteDxfTables(definitions, definitions_);
+    qv::WriteDxfTables(definitions, definitions_, extent_);
     const auto handles =
         static_cast<std::uint64_t>(std::ranges::count(definitions.GetText(), qv::DxfHandleMark)) + lastFixedHandle;
     const std::uint64_t firstOfEntities = std::max(lastHandleBefore, handles);
 
     qv::DxfOutput frame;
     frame.Pairs(qv::dxfframe::HeaderStart);
+    WriteExtent(frame, extent_);
+    frame.Pairs(qv::dxfframe::HeaderMiddle);
     frame.Text(9, "$HANDSEED");
     frame.Text(5, qv::Format("%X", firstOfEntities + entities_.CountHandles() + 1));
     frame.Pairs(qv::dxfframe::HeaderEnd);
@@ -109,6 +145,7 @@ CQvError CQvDxfExportMngr::CreateEntities()
         std::visit([this](auto& one) { Prepare(one); }, entity);
         if (options_.axes == qv::DxfAxes::Drawing)
             qv::ExchangeAxes(entity);
+        extent_.Include(ExtentOf(entity));
         text.Clear();
         qv::WriteDxfEntity(text, entity);
         entities_.Add(options_.sortsByLevel ? qv::DrawingOrderOf(entity) : qv::DxfDrawingOrder(), text.GetText());

@@ -6,6 +6,7 @@
 #include "qvcommon/dxf/dxfaxes.h"
 #include "qvcommon/dxf/dxfdefinitions.h"
 #include "qvcommon/dxf/dxfspool.h"
+#include "qvcommon/geometry/qvrect.h"
 
 #include <filesystem>
 #include <optional>
@@ -68,4 +69,5 @@ private:
     qv::DxfDefinitions definitions_;
     qv::DxfSpool entities_;
     CQvPoint2 hatchAnchor_;
+    CQvRect extent_;
 };

@@ -6,8 +6,11 @@
 
 namespace qv::dxfframe {
 
-extern const std::string_view HeaderStart; // the next free handle stands between both halves
+extern const std::string_view HeaderStart;  // the extent of the drawing follows
+extern const std::string_view HeaderMiddle; // the next free handle follows
 extern const std::string_view HeaderEnd;
+extern const std::string_view ViewStart;  // the middle of the view follows
+extern const std::string_view ViewMiddle; // its height follows
 extern const std::string_view TablesStart;
 extern const std::string_view LayerTable;
 extern const std::string_view LayerZero;

@@ -28,8 +28,9 @@ class TableWriter
 public:
     TableWriter(DxfOutput& out, const DxfDefinitions& definitions) : out_(out), definitions_(definitions) {}
 
-    void Write()
+    void Write(const CQvRect& extent)
     {
+        WriteView(extent);
         out_.Pairs(dxfframe::TablesStart);
         for (const CQvDxfLineType& lineType : definitions_.lineTypes)
             if (!EqualNoCase(lineType.name, "CONTINUOUS"))
@@ -55,6 +56,17 @@ public:
     }
 
 private:
+    void WriteView(const CQvRect& extent)
+    {
+        constexpr double widthPerHeight = 1.935010482180293, margin = 1.05;
+        const CQvRect shown = extent.IsEmpty() ? CQvRect{0, 0, 1, 1} : extent;
+        const double height = std::max(shown.maxX - shown.minX, (shown.maxY - shown.minY) / widthPerHeight);
+        out_.Pairs(dxfframe::ViewStart);
+        out_.Point(12, (shown.minX + shown.maxX) / 2, (shown.minY + shown.maxY) / 2);
+        out_.Pairs(dxfframe::ViewMiddle);
+        out_.Real(40, height > 0 ? height * margin : 1);
+    }
+
     void Begin(std::string_view type, std::string_view table, std::string_view subclass, std::string_view name)
     {
         out_.Text(0, type);
@@ -248,9 +260,9 @@ private:
 
 } // namespace
 
-void WriteDxfTables(DxfOutput& out, const DxfDefinitions& definitions)
+void WriteDxfTables(DxfOutput& out, const DxfDefinitions& definitions, const CQvRect& extent)
 {
-    TableWriter(out, definitions).Write();
+    TableWriter(out, definitions).Write(extent);
 }
 
 } // namespace qv

@@ -3,9 +3,11 @@
 
 #include "qvcommon/dxf/dxfdefinitions.h"
 #include "qvcommon/dxf/dxfoutput.h"
+#include "qvcommon/geometry/qvrect.h"
 
 namespace qv {
 
-void WriteDxfTables(DxfOutput& out, const DxfDefinitions& definitions);
+// Whoever opens the drawing sees its whole `extent`.
+void WriteDxfTables(DxfOutput& out, const DxfDefinitions& definitions, const CQvRect& extent);
 
 } // namespace qv

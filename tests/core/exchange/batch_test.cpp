@@ -108,7 +108,10 @@ TEST_F(BatchTest, OnlyTheChosenObjectsAreWritten)
 
     // The point that it stands on comes along in its own lines.
     CGDatabase empty(*codes);
-    ASSERT_FALSE(qv::ImportFile(empty, path, host).error.IsError());
+    const auto [report, error] = qv::ImportFile(empty, path, host);
+    ASSERT_FALSE(error.IsError()) << error.GetMessage();
+    EXPECT_EQ(report.found, 2U);
+    EXPECT_EQ(report.loaded, 2U);
     EXPECT_EQ(empty.CountObjects(OBJSEL::Areas), 1U);
     EXPECT_EQ(empty.CountObjects(OBJSEL::Points), 1U);
     EXPECT_EQ(empty.FindByNumber(*codes->GetCodeByName("GEPPGD"), "12").size(), 1U);

@@ -131,6 +131,15 @@ TEST_F(DxfWriting, HandlesAreGivenInTheOrderOfTheFile)
     EXPECT_THAT(file_.Content(), HasSubstr(Pair("  5", "30D43"))); // the next free one
 }
 
+TEST_F(DxfWriting, TheFirstViewShowsTheWholeDrawing)
+{
+    writer.entities = {Line(0)}; // from (1, 2) to (3, 4), x to the north
+    WriteAndRead();
+    EXPECT_THAT(file_.Content(), HasSubstr(Pair("  9", "$EXTMAX") + Pair(" 10", "4.000000000000000") +
+                                           Pair(" 20", "3.000000000000000")));
+    EXPECT_THAT(file_.Content(), HasSubstr(Pair(" 12", "3.000000000000000") + Pair(" 22", "2.000000000000000")));
+}
+
 TEST_F(DxfWriting, WhatIsNotDefinedIsDrawnPlainly)
 {
     CQvDxfPolylineEntity line = Line(0);

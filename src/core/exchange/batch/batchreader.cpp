@@ -53,7 +53,7 @@ public:
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
             log_.Add(missing);
         ReadingReport report;
-        report.found = content.objects.size();
+        report.found = content.objects.size() + pointsOfLines_;
         report.loaded = session_.CountLoaded();
         return report;
     }
@@ -81,6 +81,7 @@ private:
             if (CQvError error = session_.Store(reader_.ReadPoint(object, point)); error.IsError())
                 return error;
             vertex.known = find();
+            ++pointsOfLines_;
         }
         if (!vertex.known && vertex.position.IsNull()) {
             constexpr int noPoint = 123;
@@ -95,6 +96,7 @@ private:
     ReadingLog& log_;
     BatchObjectReader reader_;
     ImportSession session_;
+    std::size_t pointsOfLines_ = 0; // that are no objects of the file themselves
 };
 
 ImportPolicy PolicyFor(bool isImport)
