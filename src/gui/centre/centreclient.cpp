@@ -1,0 +1,188 @@
+#include "gui/centre/centreclient.h"
+
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QFile>
+#include <QHostAddress>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QNetworkReply>
+#include <QTimer>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::chrono::minutes patience(2);
+constexpr qint64 longestAnswer = 1 << 20;          // of JSON
+constexpr qint64 largestArchive = qint64(4) << 30; // as the program unpacks at most
+constexpr int troubleOnTheWay = 1000;              // added to the library's numbers, which begin at 1
+
+bool IsThisComputer(const QUrl& address)
+{
+    return address.host() == "localhost"_L1 || QHostAddress(address.host()).isLoopback();
+}
+
+// What is wrong with an answer, or nothing.
+template <typename Answer>
+bool TakeFailure(const QNetworkReply& reply, Answer& answer)
+{
+    if (reply.error() == QNetworkReply::NoError)
+        return false;
+    answer.code = troubleOnTheWay + static_cast<int>(reply.error());
+    answer.message = FromQt(reply.errorString());
+    return true;
+}
+
+template <typename Answer>
+QJsonObject ReadAnswer(QNetworkReply& reply, Answer& answer)
+{
+    if (TakeFailure(reply, answer))
+        return {};
+    const QJsonDocument document = QJsonDocument::fromJson(reply.readAll());
+    const QJsonValue code = document["code"_L1];
+    if (!code.isDouble()) {
+        answer.code = troubleOnTheWay;
+        answer.message = "Niezrozumiała odpowiedź ośrodka."_pl;
+        return {};
+    }
+    answer.code = code.toInt(troubleOnTheWay);
+    answer.message = FromQt(document["message"_L1].toString());
+    return document.object();
+}
+
+// Ends a reply that grows beyond what the protocol allows.
+void LimitSize(QNetworkReply& reply, qint64 limit)
+{
+    QObject::connect(&reply, &QNetworkReply::downloadProgress, &reply, [&reply, limit](qint64 received, qint64) {
+        if (received > limit)
+            reply.abort();
+    });
+}
+
+} // namespace
+
+qv::CentreClient::CentreClient(OpenWayConsent consent, QObject* parent) : QObject(parent), consent_(std::move(consent))
+{
+    network_.setTransferTimeout(static_cast<int>(std::chrono::milliseconds(patience).count()));
+}
+
+qv::CentreClient::~CentreClient()
+{
+    Cancel();
+}
+
+QNetworkReply* qv::CentreClient::Post(const JobAtCentre& job, const QString& question, QJsonObject fields,
+                                      const std::function<void(const CentreAnswer&)>& refused)
+{
+    const QUrl address(ToQt(job.address) + question, QUrl::StrictMode);
+    const bool isSafe = address.scheme() == "https"_L1 || (address.scheme() == "http"_L1 && IsThisComputer(address));
+    if (!isSafe && (address.scheme() != "http"_L1 || address.host().isEmpty() || !consent_(address.host()))) {
+        const std::string reason = "Adres ośrodka nie może być użyty: "_pl + job.address;
+        QTimer::singleShot(0, this, [refused, reason] { refused({CentreCode::Failed, reason}); });
+        return nullptr;
+    }
+    QNetworkRequest request(address);
+    request.setHeader(QNetworkRequest::ContentTypeHeader, u"application/json; charset=utf-8"_s);
+    // An answer from elsewhere would not be the centre's.
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+    fields["protocol"_L1] = 1;
+    fields["job"_L1] = ToQt(job.number);
+    return network_.post(request, QJsonDocument(fields).toJson(QJsonDocument::Compact));
+}
+
+void qv::CentreClient::AskState(const JobAtCentre& job, std::function<void(const StateAnswer&)> answered)
+{
+    QNetworkReply* reply = Post(job, u"/state"_s, {}, [answered](const CentreAnswer& refusal) {
+        answered({refusal, {}});
+    });
+    if (!reply)
+        return;
+    LimitSize(*reply, longestAnswer);
+    connect(reply, &QNetworkReply::finished, this, [reply, answered = std::move(answered)] {
+        reply->deleteLater();
+        StateAnswer answer;
+        const QJsonObject fields = ReadAnswer(*reply, answer);
+        answer.state = {fields["stage"_L1].toInt(-1), fields["state"_L1].toInt()};
+        answered(answer);
+    });
+}
+
+void qv::CentreClient::RequestChanges(const JobAtCentre& job, const ChangesWish& wish,
+                                      std::function<void(const TaskAnswer&)> answered)
+{
+    constexpr int lengthPrefix = 4; // Qt's own, which a zlib stream does not have
+    const QByteArray packed =
+        qCompress(reinterpret_cast<const uchar*>(wish.objects.data()), qsizetype(wish.objects.size()))
+            .sliced(lengthPrefix);
+    QNetworkReply* reply = Post(job, u"/changes"_s,
+                                {{u"material"_s, job.materialCode},
+                                 {u"since"_s, ToQt(wish.since)},
+                                 {u"objects"_s, QString::fromLatin1(packed.toBase64())}},
+                                [answered](const CentreAnswer& refusal) {
+                                    answered({refusal, {}, {}});
+                                });
+    if (!reply)
+        return;
+    LimitSize(*reply, longestAnswer);
+    connect(reply, &QNetworkReply::finished, this, [reply, answered = std::move(answered)] {
+        reply->deleteLater();
+        TaskAnswer answer;
+        const QJsonObject fields = ReadAnswer(*reply, answer);
+        answer.task = FromQt(fields["task"_L1].toString());
+        answer.date = FromQt(fields["date"_L1].toString());
+        answered(answer);
+    });
+}
+
+void qv::CentreClient::FetchChanges(const JobAtCentre& job, const std::string& task, const std::filesystem::path& file,
+                                    std::function<void(const FileAnswer&)> answered)
+{
+    QNetworkReply* reply = Post(job, u"/file"_s, {{u"task"_s, ToQt(task)}}, [answered](const CentreAnswer& refusal) {
+        answered({refusal, {}});
+    });
+    if (!reply)
+        return;
+    LimitSize(*reply, largestArchive);
+    const auto isArchive = [reply] {
+        return reply->header(QNetworkRequest::ContentTypeHeader).toString().startsWith("application/zip"_L1);
+    };
+    // Large archives go to the disk as they come.
+    auto* archive = new QFile(PathToQt(file), reply);
+    const auto keep = [reply, archive, isArchive] {
+        if (!isArchive())
+            return true;
+        const QByteArray bytes = reply->readAll();
+        return (archive->isOpen() || archive->open(QIODevice::WriteOnly)) && archive->write(bytes) == bytes.size();
+    };
+    connect(reply, &QNetworkReply::readyRead, reply, [reply, keep] {
+        if (!keep())
+            reply->abort();
+    });
+    connect(reply, &QNetworkReply::finished, this, [=, answered = std::move(answered)] {
+        reply->deleteLater();
+        FileAnswer answer;
+        if (!isArchive()) {
+            ReadAnswer(*reply, answer);
+        } else if (!keep() || !archive->flush()) {
+            answer = {{troubleOnTheWay, FromQt(archive->errorString())}, {}};
+        } else if (!TakeFailure(*reply, answer)) {
+            archive->close();
+            answer.code = CentreCode::Done;
+            answer.date = reply->rawHeader("State-Date").toStdString();
+        }
+        answered(answer);
+    });
+}
+
+void qv::CentreClient::Cancel()
+{
+    for (QNetworkReply* reply : network_.findChildren<QNetworkReply*>()) {
+        reply->disconnect();
+        reply->abort();
+        reply->deleteLater();
+    }
+}
