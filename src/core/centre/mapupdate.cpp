@@ -1,0 +1,259 @@
+#include "core/centre/mapupdate.h"
+
+#include "core/database/gdatabase.h"
+#include "core/database/jobbinding.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/files/folders.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvzip.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr std::size_t longestIdentifier = 32;
+constexpr std::size_t longestTask = 63;
+constexpr std::uint64_t highestRatio = 200; // of unpacked to packed; map data reach about 20
+
+std::filesystem::path TokenFile(std::filesystem::path jobFile)
+{
+    return jobFile += ".token";
+}
+
+std::string ReadTask(const std::filesystem::path& jobFile)
+{
+    std::string text;
+    if (qv::ReadWholeFile(TokenFile(jobFile), text, 4096).IsError())
+        return {};
+    text = text.substr(0, std::min(text.find_first_of("\r\n"), longestTask));
+    const std::size_t first = text.find_first_not_of(' ');
+    return first == text.npos ? std::string() : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+void ForgetTask(const std::filesystem::path& jobFile)
+{
+    std::error_code missing;
+    std::filesystem::remove(TokenFile(jobFile), missing);
+}
+
+std::string ListObjects(const CGDatabase& database)
+{
+    std::string list;
+    database.ForEachObject(OBJSEL::All, [&list](const MapObject& object) {
+        const std::string_view identifier = object.ValueOf("_identifier"), version = object.ValueOf("_version_number"),
+                               counter = object.ValueOf("_counter");
+        if (object.flags.Has(ObjectFlag::Entered) || identifier.empty() || identifier.size() > longestIdentifier ||
+            version.empty() || counter.empty())
+            return;
+        if (!list.empty())
+            list += '\n';
+        for (const std::string_view piece :
+             {identifier, std::string_view(","), version, std::string_view(","), counter})
+            list += piece;
+    });
+    return list;
+}
+
+// Nothing for a name that is none, or that a system keeps for a device.
+std::string PlainFileName(std::string_view entry)
+{
+    static constexpr std::array<std::string_view, 4> devices = {"con", "prn", "aux", "nul"};
+    const std::string name(entry.substr(entry.find_last_of("/\\:") + 1));
+    std::string stem = name.substr(0, name.find('.'));
+    std::ranges::transform(stem, stem.begin(), [](char letter) {
+        return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+    });
+    const bool isPort = stem.size() == 4 && (stem.starts_with("com") || stem.starts_with("lpt"));
+    const bool hasControls = std::ranges::any_of(name, [](unsigned char letter) { return letter < ' '; });
+    return stem.empty() || isPort || hasControls || std::ranges::find(devices, stem) != devices.end() ? "" : name;
+}
+
+bool IsUpdateFile(std::string_view name)
+{
+    constexpr std::string_view ending = ".pqv";
+    return name.size() > ending.size() &&
+           std::ranges::equal(name.substr(name.size() - ending.size()), ending,
+                              [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a - 'A' + 'a' : a) == b; });
+}
+
+std::filesystem::path FreeName(const std::filesystem::path& folder, const std::string& name)
+{
+    const std::filesystem::path wanted = folder / qv::PathFromText(name);
+    std::filesystem::path path = wanted;
+    for (int i = 2; std::filesystem::exists(std::filesystem::symlink_status(path)); ++i)
+        path = folder / (wanted.stem().string() + " (" + std::to_string(i) + ")" + wanted.extension().string());
+    return path;
+}
+
+} // namespace
+
+qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file)
+{
+    const JobData& job = database.GetJob();
+    return {file,
+            {job.serviceAddress, job.jobIdentifier, job.materialCode},
+            {job.lastUpdate.ToText(), ListObjects(database)},
+            job.state,
+            database.GetRegister().GetOffice()};
+}
+
+bool qv::HasPendingRequest(const std::filesystem::path& jobFile)
+{
+    return !ReadTask(jobFile).empty();
+}
+
+qv::MapUpdate::MapUpdate(CentreService& service, MapUpdateJob job, Way way, Listener listener, MapUpdatePace pace)
+    : service_(service), job_(std::move(job)), way_(way), listener_(std::move(listener)), pace_(pace)
+{
+    timer_.setSingleShot(true);
+    timer_.callOnTimeout([this] { Fetch(); });
+}
+
+qv::MapUpdate::~MapUpdate()
+{
+    service_.Cancel();
+    std::error_code missing;
+    if (!archive_.empty())
+        std::filesystem::remove(archive_, missing);
+}
+
+void qv::MapUpdate::Start()
+{
+    if (way_ == Way::WithoutState)
+        AskForChanges();
+    else
+        service_.AskState(job_.centre, [this](const StateAnswer& answer) { StateAnswered(answer); });
+}
+
+void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
+{
+    if (answer.code != CentreCode::Done) {
+        Fail(Format("Błąd pobierania stanu i etapu KERGu z %s (%i)."_pl,
+                    job_.officeIndex == PortalOffice ? "PRX" : "ODGiK", answer.code),
+             answer.message);
+        return;
+    }
+    listener_.stateKnown(answer.state);
+    const int state = answer.state.state;
+    if (way_ == Way::StateOnly)
+        End({.kind = MapUpdateOutcome::Kind::StateOnly});
+    else if (state == JobState::Unknown || state == JobState::InVerification || state == JobState::InControl ||
+             state == JobState::Closed)
+        Fail(Format("Nie można uruchomić zadania pobrania pliku różnicowego, gdyż praca geodezyjna w ODGiK ma "
+                    "status '%s'."_pl,
+                    GetKergStateName(state)));
+    else
+        AskForChanges();
+}
+
+void qv::MapUpdate::AskForChanges()
+{
+    const auto temporary = QvGetTmpFileName(job_.file.parent_path(), "", "tmp");
+    if (temporary.IsError()) {
+        End({.error = temporary.error});
+        return;
+    }
+    archive_ = temporary.value;
+    task_ = ReadTask(job_.file);
+    if (!task_.empty()) {
+        Wait(pace_.resumed);
+        return;
+    }
+    service_.RequestChanges(job_.centre, job_.wish, [this](const TaskAnswer& answer) {
+        if (answer.code != CentreCode::Done) {
+            Answered(answer, answer.date);
+            return;
+        }
+        task_ = answer.task.substr(0, std::min(answer.task.find_first_of("\r\n"), longestTask));
+        if (CQvError error = WriteWholeFile(TokenFile(job_.file), task_); error.IsError())
+            End({.error = std::move(error)});
+        else
+            Wait(pace_.usual);
+    });
+}
+
+void qv::MapUpdate::Wait(std::chrono::milliseconds time)
+{
+    if (listener_.stepBegun)
+        listener_.stepBegun("Oczekiwanie na dane do aktualizacji mapy..."_pl);
+    timer_.start(time);
+}
+
+void qv::MapUpdate::Fetch()
+{
+    if (listener_.stepBegun)
+        listener_.stepBegun("Pobieranie aktualizacji mapy..."_pl);
+    service_.FetchChanges(job_.centre, task_, archive_, [this](const FileAnswer& answer) {
+        if (answer.code == CentreCode::NotReady) {
+            Wait(pace_.usual);
+            return;
+        }
+        if (answer.code != CentreCode::Done) {
+            Answered(answer, answer.date);
+            return;
+        }
+        const auto changes = UnpackChanges(archive_, job_.file.parent_path());
+        if (changes.IsError()) { // the task stays, so that a full disk costs no delivery
+            End({.error = changes.error});
+            return;
+        }
+        ForgetTask(job_.file);
+        End({.kind = MapUpdateOutcome::Kind::Delivered, .changes = changes.value, .date = answer.date});
+    });
+}
+
+// Everything but a task or an archive.
+void qv::MapUpdate::Answered(const CentreAnswer& answer, const std::string& date)
+{
+    if (answer.code == CentreCode::NoChanges || answer.code == CentreCode::TimeLimit ||
+        answer.code == CentreCode::Failed)
+        ForgetTask(job_.file);
+    if (answer.code == CentreCode::NoChanges)
+        End({.kind = MapUpdateOutcome::Kind::Current, .date = date});
+    else if (answer.code == CentreCode::TimeLimit)
+        Fail("Przekroczono limit czasu na pobranie pliku różnicowego."_pl, answer.message);
+    else
+        Fail(Format("Błąd pobierania aktualizacji mapy z %s (%i)."_pl,
+                    job_.officeIndex == PortalOffice ? "PRX" : "ODGiK", answer.code),
+             answer.message);
+}
+
+void qv::MapUpdate::Fail(std::string message, std::string explanation)
+{
+    End({.error = CQvError(message, explanation).SetErrFileAndLine()});
+}
+
+void qv::MapUpdate::End(MapUpdateOutcome outcome)
+{
+    const auto ended = listener_.ended; // it may delete this
+    ended(outcome);
+}
+
+qv::Result<std::filesystem::path> qv::UnpackChanges(const std::filesystem::path& archive,
+                                                    const std::filesystem::path& folder)
+{
+    CQvZip zip;
+    if (CQvError error = zip.Open(archive); error.IsError())
+        return error;
+    const auto count = zip.GetNoItems();
+    for (int i = 0; i < count.value; ++i) {
+        const auto entry = zip.GetZipItemData(i);
+        if (entry.IsError() || entry.value.isLink)
+            continue;
+        const std::string name = PlainFileName(entry.value.name);
+        if (!IsUpdateFile(name))
+            continue;
+        const std::filesystem::path target = FreeName(folder, name);
+        const std::uint64_t limit =
+            std::min(CQvZip::UnpackedSizeLimit, highestRatio * std::max<std::uint64_t>(entry.value.compressedSize, 1));
+        if (CQvError error = zip.UnzipItem(i, target, limit); error.IsError())
+            return error;
+        return target;
+    }
+    return CQvError("Archiwum z ośrodka nie zawiera pliku aktualizacji."_pl).SetErrFileAndLine();
+}
