@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/editing/objectparts.h"
+#include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
@@ -10,6 +11,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 namespace {
@@ -32,6 +34,22 @@ bool IsNewer(const MapObject& next, const MapObject& stored)
 {
     constexpr std::string_view date = "_modification_date";
     return next.ValueOf(date) > stored.ValueOf(date);
+}
+
+bool HasSameVersion(const MapObject& next, const MapObject& stored)
+{
+    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
+                               [&](std::string_view field) {
+                                   const std::string_view value = next.ValueOf(field);
+                                   return !value.empty() && value == stored.ValueOf(field);
+                               });
+}
+
+// The addresses of a place and a street come from the addresses themselves, which an update may not hold.
+bool IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
+{
+    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
+           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
 }
 
 } // namespace
@@ -58,10 +76,13 @@ CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right)
     return database_.CheckObjectRights(active, right);
 }
 
-void qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
+CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
+    if (policy_.isUpdate)
+        return error;
     log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
     LeaveOut();
+    return {};
 }
 
 // The plain points that were made for an object are of no use without it.
@@ -88,18 +109,21 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     }
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
     const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : database_.FindByIdentifier(identifier);
-    if (!imported.error.IsError() && stored && !IsNewer(imported.object, *stored)) {
+    const auto isKnown = [&] {
+        return policy_.isUpdate ? HasSameVersion(imported.object, *stored) : !IsNewer(imported.object, *stored);
+    };
+    if (!imported.error.IsError() && stored && isKnown()) {
         known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)});
         return {};
     }
     if (!imported.error.IsError())
         imported.error = ResolveVertices(imported);
-    if (imported.error.IsError()) {
-        Reject(imported, imported.error);
-        return {};
-    }
+    if (imported.error.IsError())
+        return Reject(imported, imported.error);
     if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
         imported.object = Normalized(database_, std::move(imported.object));
+    if (policy_.isUpdate && stored && stored->flags.Has(ObjectFlag::Changed))
+        return Merge(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
 
@@ -132,10 +156,8 @@ void qv::ImportSession::StampDates(MapObject& object) const
 
 CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacement)
 {
-    if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError()) {
-        Reject(imported, refused);
-        return {};
-    }
+    if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
+        return Reject(imported, refused);
     if (policy_.tracksChanges)
         StampDates(imported.object);
     const OBJHANDLE handle = database_.AddObject(std::move(imported.object), policy_.addMode);
@@ -145,6 +167,8 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         return {};
     }
     ++loaded_;
+    if (policy_.isUpdate)
+        changed_.push_back(handle);
     known_[imported.name] = {handle};
     if ((isReplacement && policy_.bringsRelations) || !imported.relations.empty())
         openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
@@ -168,9 +192,28 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
     loaded_ += !isCounted;
+    if (policy_.isUpdate)
+        changed_.push_back(handle);
     known_[imported.name] = {handle};
     if (policy_.bringsRelations)
         openRelations_.push_back({handle, true, std::move(imported.relations)});
+    return {};
+}
+
+// The surveyor's own changes are not lost: he says what of both versions holds.
+CQvError qv::ImportSession::Merge(const MapObject& stored, ImportedObject& imported)
+{
+    KeepHiddenNumbers(imported.object, stored);
+    imported.object = CopyObjectParts(database_, std::move(imported.object), stored, ObjectPart::Relations);
+    const OBJHANDLE handle = stored.handle;
+    database_.SetObjectFlags(handle, ObjectFlag::Entered, {});
+    CQvError error = MergeObjectData(database_, handle, std::move(imported.object),
+                                     [this](VersionMerge& merge) { return host_.ChooseVersions(merge); });
+    database_.SetChangeTracking(policy_.tracksChanges);
+    if (error.IsError())
+        return error;
+    ++loaded_;
+    known_[imported.name] = {handle};
     return {};
 }
 
@@ -223,6 +266,12 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
 
 void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
 {
+    if (policy_.isUpdate) {
+        std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
+            return IsRelationReplacedOnUpdate(object.code->name, entry.relation->name);
+        });
+        return;
+    }
     std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
         const MapObject* other = database_.GetLiveObject(entry.other);
         const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
@@ -235,8 +284,10 @@ std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object
     const CGCodeRegister& codes = database_.GetRegister();
     const RELATIONSTC* relation = codes.GetRelation(wanted.name);
     const auto known = known_.find(wanted.other);
-    const MapObject* other = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
-    if (!relation || !other)
+    const MapObject* other = known != known_.end() ? database_.GetLiveObject(known->second.handle)
+                             : policy_.isUpdate    ? database_.FindByIdentifier(wanted.other) // came earlier
+                                                   : nullptr;
+    if (!relation || !other || (policy_.isUpdate && !IsRelationReplacedOnUpdate(object.code->name, relation->name)))
         return std::nullopt;
     const auto isAllowed = [&](bool otherIsFirst) {
         return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
@@ -271,7 +322,7 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
         if (!isNew)
             continue;
         entries.push_back(*entry);
-        if (known_.at(wanted.other).isUnchanged)
+        if (const auto known = known_.find(wanted.other); known != known_.end() && known->second.isUnchanged)
             untouched.push_back(entry->other);
     }
     std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
@@ -326,7 +377,7 @@ void qv::ImportSession::StoreOriginals()
         if (isOutdated || database_.FindByIdentifier(identifier, true))
             continue;
         if (const CQvError error = ResolveVertices(original); error.IsError()) {
-            Reject(original, error);
+            static_cast<void>(Reject(original, error)); // the live object is there nevertheless
             continue;
         }
         AddRelations(original.object, original.relations);

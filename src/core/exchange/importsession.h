@@ -67,6 +67,8 @@ struct ImportPolicy
     ObjectFlags keptFlags;
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
+    // The centre's changes since the last update: versions tell what changed, and nothing may be left out.
+    bool isUpdate = false;
 };
 
 class ImportSession
@@ -86,6 +88,8 @@ public:
     std::size_t CountLoaded() const { return loaded_; }
     // False when an object of the file is missing now.
     bool TookAll() const { return tookAll_; }
+    // By an update, without those that the surveyor merged himself.
+    const std::vector<OBJHANDLE>& Changed() const { return changed_; }
 
 private:
     struct Known
@@ -120,7 +124,9 @@ private:
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError CommitWithDrawing(MapObject next);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
-    void Reject(const ImportedObject& imported, const CQvError& error);
+    CQvError Merge(const MapObject& stored, ImportedObject& imported);
+    // An error ends the import.
+    CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut();
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
@@ -143,6 +149,7 @@ private:
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
     std::vector<OBJHANDLE> madePoints_;     // plain ones, for the object that is being stored
     std::optional<bool> makesPoints_;       // the user's answer
+    std::vector<OBJHANDLE> changed_;
     std::size_t loaded_ = 0;
     bool tookAll_ = true;
 };

@@ -35,6 +35,8 @@ struct ReadingReport
     std::size_t found = 0;
     std::size_t loaded = 0;
     std::filesystem::path log; // beside the file; empty when there was nothing to log
+    // Of an update from the centre: what is new or was changed without the surveyor, for him to look at.
+    std::vector<OBJHANDLE> changed = {};
 };
 
 struct OpenedJob

@@ -15,7 +15,7 @@ namespace qv {
 struct ObjectLines
 {
     std::string_view text;
-    std::size_t line = 0; // of the head, counted from 1
+    std::size_t line = 0;     // of the head, counted from 1
     bool isPointLike = false; // it needs no other object
 };
 // `text` begins behind the line that opens the section of the objects.

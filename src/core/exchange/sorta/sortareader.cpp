@@ -7,6 +7,7 @@
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
 #include "core/exchange/sorta/sortafile.h"
+#include "core/exchange/sorta/updatesteps.h"
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "core/register/offices.h"
@@ -146,6 +147,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
         return outcome;
     outcome.isComplete = session.TookAll();
     outcome.report.loaded = session.CountLoaded();
+    outcome.report.changed = session.Changed();
     if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
         log.Add(missing);
     return outcome;
@@ -266,6 +268,73 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
     return job;
 }
 
+// --- Updating
+
+qv::ImportPolicy PolicyForUpdate()
+{
+    qv::ImportPolicy policy;
+    policy.tracksChanges = policy.normalizesVertices = false;
+    policy.trustsNames = true;
+    policy.isUpdate = true;
+    return policy;
+}
+
+qv::Result<JobData> JobAfterUpdate(const SortaFile& file, const CGDatabase& database)
+{
+    const qv::SortaHeader& header = file.header;
+    JobData job = database.GetJob();
+    if (CQvError error = CheckSystem(header, database.GetRegister()); error.IsError())
+        return error;
+    if (!qv::EqualNoCase(header.Value(qv::SortaKey::Ucs), job.ucs.GetName()))
+        return UcsError(header);
+    JobData sent;
+    qv::TakeCentreData(sent, header);
+    if (sent.jobIdentifier != job.jobIdentifier)
+        return qv::HeaderError("Niezgodny identyfikator pracy geodezyjnej pliku aktualizacji."_pl);
+    if (sent.materialCode != job.materialCode)
+        return qv::HeaderError("Niezgodny kod materiału pliku aktualizacji."_pl);
+    if (!job.lastUpdate.IsNull() && !(job.lastUpdate < sent.lastExport))
+        return qv::HeaderError("Plik aktualizacji jest już nieaktualny."_pl);
+    job.lastUpdate = sent.lastExport;
+    if (header.hasAddresses) {
+        job.addresses = header.addresses;
+        DropForeignAddresses(job, database.GetRegister().GetOffice());
+    }
+    return job;
+}
+
+// All of it or nothing.
+qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile& file, qv::OperationHost& host,
+                                           qv::ReadingLog& log)
+{
+    qv::Result<JobData> job = JobAfterUpdate(file, database);
+    if (job.IsError())
+        return job.error.SetErrFileAndLine();
+    CGDatabase::Transaction transaction(database);
+    database.SetJob(std::move(job.value));
+    Outcome outcome = ReadInto(database, file, PolicyForUpdate(), host, log);
+    if (outcome.error.IsError())
+        return outcome.error.SetErrFileAndLine();
+    const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted);
+    if (erased.IsError())
+        return erased.error;
+    std::vector<OBJHANDLE>& changed = outcome.report.changed;
+    if (file.header.hasAddresses) {
+        const auto poorer = qv::FitToAddresses(database);
+        if (poorer.IsError())
+            return poorer.error;
+        changed.insert(changed.end(), poorer.value.begin(), poorer.value.end());
+    }
+    std::ranges::sort(changed);
+    changed.erase(std::ranges::unique(changed).begin(), changed.end());
+    std::erase_if(changed, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
+    transaction.Commit();
+    host.ShowMessage(CQvError(qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
+                                                erased.value, file.header.hasAddresses ? qv::CoreText(1320) : ""),
+                              {}, 0));
+    return std::move(outcome.report);
+}
+
 } // namespace
 
 qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const DatabaseSettings& settings,
@@ -331,8 +400,8 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     if (CQvError error = ParseHeader(file); error.IsError())
         return error.SetErrFileAndLine();
     if (file.IsUpdate())
-        return qv::HeaderError(file.isSealed ? "Aktualizacja różnicowa nie jest obsługiwana."_pl
-                                             : "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
+        return file.isSealed ? ImportUpdate(database, file, host, log)
+                             : qv::HeaderError("Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
     Result<JobData> job = JobAfterImport(file, database, host);
     if (job.IsError())
         return job.error.SetErrFileAndLine();

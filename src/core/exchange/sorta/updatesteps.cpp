@@ -1,0 +1,95 @@
+#include "core/exchange/sorta/updatesteps.h"
+
+#include "core/attributes/attributes.h"
+#include "qvcommon/text/polish.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::string_view placeField = "MJS.n", streetField = "ULI.n";
+
+struct Tracking
+{
+    explicit Tracking(CGDatabase& database) : database(database) { database.SetChangeTracking(false); }
+    ~Tracking() { database.SetChangeTracking(true); }
+    Tracking(const Tracking&) = delete;
+    Tracking& operator=(const Tracking&) = delete;
+    CGDatabase& database;
+};
+
+const CCityStreetsDictionary* FindPlace(const JobData& job, std::string_view name)
+{
+    const auto place = std::ranges::find_if(
+        job.addresses, [name](const CCityStreetsDictionary& one) { return qv::EqualNoCase(one.city, name); });
+    return place == job.addresses.end() ? nullptr : &*place;
+}
+
+// Gives whether a value was lost.
+bool Fit(const CGDatabase& database, MapObject& object)
+{
+    const std::string place(object.ValueOf(placeField)), street(object.ValueOf(streetField));
+    const CCityStreetsDictionary* known = FindPlace(database.GetJob(), place);
+    if (!known) {
+        RemoveAttrValue(object, placeField);
+        RemoveAttrValue(object, streetField);
+        return true;
+    }
+    if (known->city != place)
+        static_cast<void>(SetAttrValue(database, object, placeField, known->city));
+    if (street.empty())
+        return false;
+    const auto same =
+        std::ranges::find_if(known->streets, [&](const std::string& one) { return qv::EqualNoCase(one, street); });
+    if (same == known->streets.end())
+        RemoveAttrValue(object, streetField);
+    else if (*same != street)
+        static_cast<void>(SetAttrValue(database, object, streetField, *same));
+    return same == known->streets.end();
+}
+
+} // namespace
+
+qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers)
+{
+    const Tracking off(database);
+    std::vector<OBJHANDLE> objects;
+    for (const std::string_view identifier : identifiers)
+        if (const MapObject* object = database.FindByIdentifier(identifier))
+            objects.push_back(object->handle);
+    // Points last: what stands on them may go, too.
+    std::ranges::stable_partition(objects, [](OBJHANDLE one) { return one.Kind() != ObjectKind::Point; });
+    std::size_t erased = 0;
+    for (const OBJHANDLE object : objects) {
+        if (!database.GetLiveObject(object))
+            continue;
+        if (object.Kind() == ObjectKind::Point)
+            database.ReleasePoint(object);
+        if (CQvError error = database.EraseObject(object); error.IsError())
+            return error.SetErrFileAndLine();
+        ++erased;
+    }
+    return erased;
+}
+
+qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)
+{
+    const Tracking off(database);
+    std::vector<MapObject> fitted;
+    std::vector<OBJHANDLE> poorer;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.IsVertexPoint() || object.ValueOf(placeField).empty())
+            return;
+        MapObject copy = object;
+        const bool lost = Fit(database, copy);
+        if (lost)
+            poorer.push_back(object.handle);
+        if (copy.ValueOf(placeField) != object.ValueOf(placeField) ||
+            copy.ValueOf(streetField) != object.ValueOf(streetField))
+            fitted.push_back(std::move(copy));
+    });
+    for (MapObject& object : fitted)
+        if (CQvError error = database.CommitObjectChange(std::move(object)); error.IsError())
+            return error.SetErrFileAndLine();
+    return poorer;
+}

@@ -1,0 +1,21 @@
+// What an update from the centre does besides bringing objects: it takes away those that the centre no longer has, and
+// fits addresses to the names that places and streets have now.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "qvcommon/base/result.h"
+
+#include <string_view>
+#include <vector>
+
+namespace qv {
+
+// Lines and areas keep their shape when a point below them goes. Identifiers that the job does not have are passed
+// over. Gives the number of erased objects.
+Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers);
+
+// A place or street that the job's addresses do not name is dropped from an object, one that is written otherwise gets
+// the present spelling. Gives the objects that lost a value.
+Result<std::vector<OBJHANDLE>> FitToAddresses(CGDatabase& database);
+
+} // namespace qv

@@ -1,0 +1,139 @@
+// Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
+#include "core/attributes/attributes.h"
+#include "core/editing/versionmerge.h"
+#include "jobfixture.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/text/codepage.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class UpdateImport : public JobTest
+{
+protected:
+    struct Host : qv::SilentHost
+    {
+        void ShowMessage(const CQvError& message) override { told = message.GetMessage(); }
+        bool ChooseVersions(qv::VersionMerge&) override
+        {
+            ++merges;
+            return !givesUp;
+        }
+        std::string told;
+        int merges = 0;
+        bool givesUp = false;
+    };
+
+    UpdateImport()
+    {
+        codes->ResetCodeRights(true);
+        JobData job = database.GetJob();
+        job.serviceAddress = "https://odgik.example";
+        job.materialCode = 7;
+        job.takesUpdates = true;
+        job.lastExport = job.lastUpdate = CQvDateTime("2026-11-05 10:30:00");
+        database.SetJob(job);
+        for (const char* name : {"A", "B", "C"})
+            AddFromCentre(database, name, "1", 5700000 + name[0]);
+        centre.SetJob(job);
+    }
+
+    void AddFromCentre(CGDatabase& target, const std::string& name, const char* version, double x)
+    {
+        MapObject point(*codes->GetCodeByName("GEPADR"));
+        point.position = {x, 6500000};
+        for (const auto& [field, value] : {std::pair<const char*, std::string>{"_identifier", "PL." + name},
+                                           {"_version_number", version},
+                                           {"_counter", version},
+                                           {"_number", name}})
+            Set(point, field, value);
+        target.SetChangeTracking(false);
+        ASSERT_TRUE(target.AddObject(std::move(point)));
+        target.SetChangeTracking(true);
+    }
+
+    // What the centre has, as an update file.
+    void WriteUpdate(const std::string& deleted = {}, const char* time = "2026-12-01 08:00:00")
+    {
+        JobData job = centre.GetJob();
+        job.lastExport = CQvDateTime(time);
+        job.lastUpdate = {};
+        centre.SetJob(job);
+        ASSERT_FALSE(qv::SaveJobFile(centre, folder / "raw.pqv", {}, host).IsError());
+        std::string text;
+        ASSERT_FALSE(qv::ReadWholeFile(folder / "raw.pqv", text).IsError());
+        text.resize(text.rfind(qv::ChecksumMarker));
+        std::erase(text, '\r'); // comes back with the seal
+        const std::string mark = "AktualizacjaRóżnicowa=0"_pl;
+        ASSERT_NE(text.find(mark), text.npos);
+        text.replace(text.find(mark), mark.size(), "AktualizacjaRóżnicowa=1"_pl);
+        text.insert(text.find("[OBIEKTY]"), "[SKASOWANE]\n" + deleted + "\n");
+        qv::ChecksummedFile sealed(folder / "update.pqv");
+        ASSERT_FALSE(sealed.Open().IsError());
+        sealed.Write(text);
+        ASSERT_FALSE(sealed.Commit().IsError());
+    }
+    qv::Result<qv::ReadingReport> Import() { return qv::ImportFile(database, folder / "update.pqv", user); }
+    const MapObject* Find(const char* identifier) { return database.FindByIdentifier(identifier); }
+
+    CGDatabase centre{*codes};
+    Host user;
+};
+
+} // namespace
+
+TEST_F(UpdateImport, BringsWhatIsNewChangedAndGone)
+{
+    AddFromCentre(centre, "A", "1", 5700900); // the same version: whatever stands there, the job has it
+    AddFromCentre(centre, "B", "2", 5700500);
+    AddFromCentre(centre, "D", "1", 5700600);
+    WriteUpdate("I=PL.C\nI=PL.X");
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+    EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A');
+    EXPECT_EQ(Find("PL.B")->position.x, 5700500);
+    EXPECT_EQ(Find("PL.C"), nullptr);
+    ASSERT_TRUE(Find("PL.D"));
+    EXPECT_THAT(report.value.changed, ElementsAre(Find("PL.B")->handle, Find("PL.D")->handle));
+    EXPECT_EQ(database.CountChangedObjects(), 0U); // the centre knows all this
+    EXPECT_EQ(database.GetJob().lastUpdate.ToText(), "2026-12-01 08:00:00");
+    EXPECT_THAT(user.told, HasSubstr("skasowano 1"));
+    EXPECT_TRUE(Import().IsError()); // the same file again is out of date
+}
+
+TEST_F(UpdateImport, AsksWhereTheSurveyorChangedAnObjectToo)
+{
+    const OBJHANDLE changed = Find("PL.A")->handle;
+    ASSERT_FALSE(database.MovePoint(changed, {5700111, 6500000}).IsError());
+    AddFromCentre(centre, "A", "2", 5700222);
+    AddFromCentre(centre, "D", "1", 5700600);
+    WriteUpdate();
+    user.givesUp = true;
+    EXPECT_TRUE(Import().error.IsCancelled());
+    EXPECT_EQ(Find("PL.D"), nullptr); // all or nothing
+    EXPECT_EQ(Find("PL.A")->position.x, 5700111);
+    EXPECT_EQ(database.GetJob().lastUpdate.ToText(), "2026-11-05 10:30:00");
+
+    user.givesUp = false;
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+    EXPECT_EQ(user.merges, 2);
+    EXPECT_EQ(Find("PL.A")->handle, changed);
+    EXPECT_EQ(Find("PL.A")->position.x, 5700222); // nothing was chosen, so the centre's version holds
+    EXPECT_EQ(Find("PL.A")->ValueOf("_version_number"), "2");
+}
+
+TEST_F(UpdateImport, RefusesWhatBelongsToAnotherJob)
+{
+    JobData job = centre.GetJob();
+    job.jobIdentifier = "KRG.1";
+    centre.SetJob(job);
+    AddFromCentre(centre, "D", "1", 5700600);
+    WriteUpdate();
+    EXPECT_TRUE(Import().IsError());
+    EXPECT_EQ(Find("PL.D"), nullptr);
+}
