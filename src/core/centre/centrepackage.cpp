@@ -103,15 +103,32 @@ CQvError WriteControlFile(const std::filesystem::path& data, const std::filesyst
     return qv::WriteWholeFile(control, time + '\n' + digest + CQvMD5::MD5String(time) + '\n');
 }
 
+// The parts of a package are no news of their own.
+class PartHost : public qv::SilentHost
+{
+public:
+    explicit PartHost(qv::OperationHost& host) : host_(host) {}
+    void BeginStep(std::string_view title) override { host_.BeginStep(title); }
+    bool Progress(double percent) override { return host_.Progress(percent); }
+    qv::Answer Ask(std::string_view question, qv::Choices choices, qv::Answer defaultAnswer) override
+    {
+        return host_.Ask(question, choices, defaultAnswer);
+    }
+
+private:
+    qv::OperationHost& host_;
+};
+
 // One database with its control file, added to the archive.
 CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::PackageOptions& options,
                  const std::filesystem::path& folder, CQvZip& archive, qv::OperationHost& host)
 {
+    PartHost quiet(host);
     std::filesystem::path data = folder / options.name, control = data;
     data += std::string(part.suffix) + ".pqv";
     control += std::string(part.suffix) + ".txt";
     CQvError error =
-        SaveJobFile(database, data, {.keepBackup = false, .isForCentre = true, .selection = part.objects}, host);
+        SaveJobFile(database, data, {.keepBackup = false, .isForCentre = true, .selection = part.objects}, quiet);
     if (!error.IsError())
         error = WriteControlFile(data, control, options.time.ToText());
     for (const auto& file : {data, control})

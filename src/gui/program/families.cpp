@@ -1,5 +1,6 @@
 #include "gui/program/families.h"
 
+#include "gui/centre/centreexchange.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/checkobjsdefdlg.h"
 #include "gui/editing/lists/gmultieditobj.h"
@@ -40,4 +41,5 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterDxfCommands(place);
+    RegisterCentreExchange(place);
 }

@@ -105,8 +105,20 @@ bool CMainFrame::eventFilter(QObject* receiver, QEvent* event)
 
 void CMainFrame::SetTitle(const QString& officePhrase, const QString& jobName, bool modified)
 {
-    setWindowTitle(u"%1[*] - PLANORIS 7 Orvex%2"_s.arg(jobName, officePhrase));
+    title_ = u"%1[*] - PLANORIS 7 Orvex%2"_s.arg(jobName, officePhrase);
+    ShowTitle();
     setWindowModified(modified);
+}
+
+void CMainFrame::SetActivity(const QString& activity)
+{
+    activity_ = activity;
+    ShowTitle();
+}
+
+void CMainFrame::ShowTitle()
+{
+    setWindowTitle(activity_.isEmpty() ? title_ : u"%1 (%2)"_s.arg(title_, activity_));
 }
 
 void CMainFrame::SetAutoSaveInterval(int minutes)

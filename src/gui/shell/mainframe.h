@@ -22,6 +22,8 @@ public:
 
     // Shows the program, the documentation centre, the job, and whether it has unsaved changes.
     void SetTitle(const QString& officePhrase, const QString& jobName, bool modified);
+    // What goes on in the background, behind the title; empty: nothing.
+    void SetActivity(const QString& activity);
     // Every so many minutes while there is unsaved work; 0 switches it off.
     void SetAutoSaveInterval(int minutes);
     void SetRecentJobs(const QStringList& paths);
@@ -45,6 +47,9 @@ private:
     void RestoreLayout();
     void KeepLayout() const;
 
+    void ShowTitle();
+
+    QString title_, activity_;
     CommandCount running_;
     CommandTable commands_;
     StatusPanes* status_;

@@ -1,7 +1,6 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
-#include "gui/shell/centrecommands.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/services/objectlist.h"
 #include "qvcommon/files/paths.h"
@@ -386,68 +385,6 @@ TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)
     EXPECT_FALSE(database.GetLiveObject(parcel)->flags.Has(ObjectFlag::ChangedExported));
     chooseAll(Command::MarkUnchanged);
     EXPECT_FALSE(database.GetLiveObject(parcel)->flags.HasAny(AnyChange));
-}
-
-TEST_F(ProgramTest, TheCentreGetsChangesOnlyOfACurrentMap)
-{
-    CTesseraDoc& document = program.Document();
-    const CommandTable& commands = program.Frame().Commands();
-    EXPECT_FALSE(commands.GetAction(Command::ExportForCentre)->isEnabled());
-    const auto changeJob = [&](auto change) {
-        JobData job = document.Database().GetJob();
-        change(job);
-        document.Database().SetJob(std::move(job));
-    };
-    QStringList done;
-    bool isCurrent = false;
-    int state = 3;
-    qv::RegisterCentreCommands(program, {.isUpdating = [] { return false; },
-                                         .refreshJobState =
-                                             [&] {
-                                                 done.append(u"state"_s);
-                                                 changeJob([&](JobData& job) { job.state = state; });
-                                                 return CQvError();
-                                             },
-                                         .updateMap =
-                                             [&](qv::MapUpdate way) {
-                                                 done.append(way == qv::MapUpdate::AtOnce ? u"look"_s : u"update"_s);
-                                                 return isCurrent;
-                                             },
-                                         .exportChanges =
-                                             [&](const CQvDateTime& time) {
-                                                 done.append(u"export"_s);
-                                                 changeJob([&](JobData& job) { job.lastSubmission = time; });
-                                                 return true;
-                                             }});
-    const auto run = [&](Command command) {
-        done.clear();
-        boxes.clear();
-        program.Frame().Commands().Run(command);
-        return done.join(u' ');
-    };
-    EXPECT_EQ(run(Command::UpdateMap), u""_s); // the job belongs to no centre
-    changeJob([](JobData& job) {
-        job.serviceAddress = "https://example.invalid";
-        job.jobIdentifier = "GK.1.2026";
-        job.materialCode = 7;
-        job.state = 1;
-    });
-    EXPECT_EQ(run(Command::UpdateMap), u"update"_s);
-    {
-        const RunningCommand other(program.Frame().Running(), Command::Length);
-        EXPECT_EQ(run(Command::UpdateMap), u""_s);
-        EXPECT_TRUE(boxes.join(u""_s).contains(u"zakończ wszystkie uruchomione polecenia"_s));
-    }
-    EXPECT_EQ(run(Command::ExportForCentre), u"state"_s);
-    EXPECT_TRUE(boxes.join(u""_s).contains(u"weryfikacja"_s));
-    state = 1;
-    EXPECT_EQ(run(Command::ExportForCentre), u"state look"_s);
-    isCurrent = true;
-    document.SetDocModified();
-    EXPECT_EQ(run(Command::ExportForCentre), u"state look export"_s);
-    EXPECT_FALSE(document.IsModified()); // saved with the time of the submission
-    EXPECT_EQ(run(Command::ExportForCentre), u""_s);
-    EXPECT_TRUE(boxes.join(u""_s).contains(u"minęło 0 godz. i 0 min."_s));
 }
 
 TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)

@@ -1,0 +1,68 @@
+// Keeps the open job current with its documentation centre while the surveyor works, and hands back what he did.
+#pragma once
+
+#include "core/centre/centrepackage.h"
+#include "core/centre/mapupdate.h"
+#include "gui/picks/mapsteps.h"
+#include "gui/shell/workplace.h"
+
+#include <QPointer>
+
+#include <memory>
+
+class CCheckValidityOfDataDlg;
+
+namespace qv {
+
+class CentreExchange : public QObject
+{
+    Q_OBJECT
+
+public:
+    CentreExchange(Workplace& place, std::unique_ptr<CentreService> service, MapUpdatePace pace = {});
+    ~CentreExchange() override;
+
+private:
+    const JobData& Job() const;
+    int Office() const;
+    QString CentreName() const;
+
+    // --- In the background
+    void JobOpened();
+    void BeginUpdate();
+    void RunInBackground(MapUpdate::Way way);
+    void ShowOutcome(const MapUpdateOutcome& outcome);
+    // Once no command, question or long work is in the way; never when the job is another one by then.
+    void WhenFree(std::function<void()> then);
+    void TryPostponed();
+
+    // --- What both ways do to the job
+    void TakeState(const CentreState& state, bool tellsLateDelivery);
+    void TakeDate(const std::string& date);
+    void TakeChanges(const MapUpdateOutcome& outcome, bool isForExport);
+    void OfferChangedObjects(const ReadingReport& report);
+
+    // --- Handing back
+    MapSteps Export(RunningToken running);
+    void ExportEnded();
+    Result<ChangesForCentre> CollectChanges();
+    MapQuestion<StateAnswer> AskState();
+    // With a window that shows the wait and ends it.
+    MapQuestion<MapUpdateOutcome> LookForChanges();
+    MapQuestion<bool> LetExplore(std::vector<OBJHANDLE> objects);
+
+    Workplace& place_;
+    std::unique_ptr<CentreService> service_;
+    const MapUpdatePace pace_;
+    std::unique_ptr<MapUpdate> update_;
+    std::vector<std::function<void()>> postponed_;
+    QTimer free_;
+    QPointer<CCheckValidityOfDataDlg> waiting_;
+    std::shared_ptr<void> question_; // of the export; dropped with the job
+    bool isEnding_ = false;
+    std::filesystem::path asked_; // the job whose state was asked for when it was opened
+};
+
+void RegisterCentreExchange(Workplace& place);
+
+} // namespace qv

@@ -1,0 +1,152 @@
+// The whole road between a job and its centre: changes arrive while the surveyor works, the package goes out, and the
+// centre's answer reaches the objects.
+#include "../shell/shellfixture.h"
+#include "gui/centre/centreexchange.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/files/qvzip.h"
+#include "qvcommon/text/codepage.h"
+#include "standincentre.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+using testing::Contains;
+using testing::HasSubstr;
+
+namespace {
+
+class Centre : public testing::Test
+{
+protected:
+    Centre() : folder(temporary.path().toStdString()), centre(temporary.path())
+    {
+        std::filesystem::create_directory(folder / "GK.1.2026");
+        EXPECT_TRUE(centre.Listen());
+        boxes.answer = QvButton::Yes;
+        std::filesystem::copy_file(qv::DataFolder() / "Roboty/Demo.pqf", folder / "Robota.pqf");
+        std::filesystem::copy(qv::DataFolder() / "System_cfg/Demo", folder);
+        EXPECT_FALSE(program.Document().OpenJob(folder / "Robota.pqf").IsError());
+        JobData job = program.Database().GetJob();
+        job.serviceAddress = centre.Address().toStdString();
+        job.jobIdentifier = "GK.1.2026";
+        job.materialCode = 7;
+        job.state = 7;
+        job.stage = 1;
+        program.Database().SetJob(job);
+        program.Document().Register().ResetCodeRights(true);
+        Put("state.json", R"({"code":0,"stage":1,"state":7})");
+        Put("date.txt", "2026-12-30 08:00:00");
+    }
+
+    void Put(const char* name, const std::string& text)
+    {
+        ASSERT_FALSE(qv::WriteWholeFile(folder / "GK.1.2026" / name, text).IsError());
+    }
+    void PutChanges()
+    {
+        qv::ChecksummedFile file(folder / "Zmiany.pqv");
+        ASSERT_FALSE(file.Open().IsError());
+        file.Write("[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład="_pl +
+                   std::string(program.Database().GetJob().ucs.GetName()) +
+                   "\nAktualizacjaRóżnicowa=1\nAdresDoAktualizacji=x\nNumerKERG=GK.1.2026\nKodMateriału=7\n"
+                   "DataEksportu=2026-12-30 08:00:00\n[OBIEKTY]\nA,GEPADR,1,PL.N,,,\nB,,5700500,6500500,,\n"
+                   "C,_identifier=PL.N\nC,_version_number=1\nC,_counter=1\nC,_number=9\n"_pl);
+        ASSERT_FALSE(file.Commit().IsError());
+        CQvZip zip;
+        ASSERT_FALSE(zip.Create(folder / "GK.1.2026/changes.zip").IsError());
+        ASSERT_FALSE(zip.AddFile("Zmiany.pqv", folder / "Zmiany.pqv").IsError());
+        ASSERT_FALSE(zip.Close().IsError());
+        std::filesystem::remove(folder / "Zmiany.pqv");
+    }
+    bool Told(const char* text) const
+    {
+        return std::ranges::any_of(boxes.texts, [=](const std::string& one) { return one.find(text) != one.npos; });
+    }
+    void Run(Command command) { program.Commands().Run(command); }
+    OBJHANDLE ChangeSomething()
+    {
+        OBJHANDLE moved;
+        program.Database().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+            if (!moved && point.code->name == "GEPADR")
+                moved = point.handle;
+        });
+        const CQvPoint2 place = program.Database().GetObjectByHandle(moved)->position;
+        EXPECT_FALSE(program.Database().MovePoint(moved, {place.x + 1, place.y}).IsError());
+        return moved;
+    }
+    // Presses OK in the dialog of the export as soon as it is there.
+    void AcceptExport()
+    {
+        auto* timer = new QTimer(&program);
+        timer->callOnTimeout([timer] {
+            if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+                dialog && dialog->objectName() == "exportForCentre"_L1) {
+                timer->stop();
+                dialog->accept();
+            }
+        });
+        timer->start(10);
+    }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    QTemporaryDir temporary;
+    std::filesystem::path folder;
+    StandInCentre centre;
+    CTesseraApp program;
+};
+
+} // namespace
+
+TEST_F(Centre, ChangesArriveInTheBackground)
+{
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Mapa aktualna"); }));
+    EXPECT_EQ(program.Database().GetJob().lastUpdate.ToText(), "2026-12-30 08:00:00");
+
+    JobData job = program.Database().GetJob();
+    job.lastUpdate = CQvDateTime("2026-12-01 08:00:00");
+    program.Database().SetJob(job);
+    PutChanges();
+    // An earlier request is taken up again at once.
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "Robota.pqf.token", "1").IsError());
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.Database().FindByIdentifier("PL.N") != nullptr; }, 10000))
+        << boxes.texts.back();
+    EXPECT_TRUE(Told("Czy rozpocz"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "Robota.pqf.token"));
+}
+
+TEST_F(Centre, TakesThePackageAndAnswersIt)
+{
+    const OBJHANDLE changed = ChangeSomething();
+    AcceptExport();
+    Run(Command::ExportForCentre);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return std::filesystem::exists(folder / "Robota_DoOsr.zip"); }, 10000))
+        << boxes.texts.back();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.Document().IsModified(); }));
+    EXPECT_EQ(centre.Asked(), QStringList({u"/state"_s, u"/changes"_s}));
+    const auto flags = [&] { return program.Database().GetObjectByHandle(changed)->flags; };
+    EXPECT_TRUE(flags().HasAny(ObjectFlag::ChangedExported));
+    EXPECT_FALSE(Told("Gotowe!")); // one message is enough
+    Run(Command::ExportForCentre); // again within twelve hours
+    EXPECT_TRUE(Told("Wymagane jest 12 godzin"));
+
+    Put("state.json", R"({"code":0,"stage":1,"state":1})");
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return flags().Has(ObjectFlag::Accepted); }));
+    EXPECT_FALSE(flags().HasAny(ObjectFlag::ChangedExported));
+}
+
+TEST_F(Centre, IsForgottenWithItsJob)
+{
+    ChangeSomething();
+    Run(Command::ExportForCentre);
+    program.Document().NewJob(); // before the centre has answered
+    QTest::qWait(100);
+    EXPECT_FALSE(std::filesystem::exists(folder / "Robota_DoOsr.zip"));
+    EXPECT_EQ(program.Running().Running(), 0);
+}
