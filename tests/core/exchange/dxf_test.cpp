@@ -152,6 +152,7 @@ TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
     EXPECT_TRUE(qv::ImportDxf(database, path, impatient).error.IsCancelled());
     EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
     EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
+    EXPECT_THAT(database.Drawing().Layers(), testing::IsEmpty());
     // One unknown block costs only itself.
     EXPECT_EQ(Import(lines).value.added, 1U);
 }

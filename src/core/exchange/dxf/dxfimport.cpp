@@ -232,13 +232,22 @@ private:
 Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::path& path, OperationHost& host)
 {
     host.BeginStep("Import pliku DXF");
-    CGDatabase::Transaction transaction(database);
+    JobDrawing& drawing = database.Drawing();
+    const std::size_t layersBefore = drawing.Layers().size();
     CQvVedraDxfImportMngr reader(path, database, host);
-    CQvError error = reader.LoadDxf();
-    if (error.IsError())
-        return error.SetErrFileAndLine();
-    transaction.Commit();
-    return {reader.report, std::move(error)};
+    CQvError error;
+    {
+        CGDatabase::Transaction transaction(database);
+        error = reader.LoadDxf();
+        if (!error.IsError())
+            transaction.Commit();
+    }
+    if (!error.IsError())
+        return {reader.report, std::move(error)};
+    // Elements that are taken back leave their layers.
+    while (drawing.Layers().size() > layersBefore && drawing.RemoveLayer(std::string(drawing.Layers().back()->name))) {
+    }
+    return error.SetErrFileAndLine();
 }
 
 } // namespace qv
