@@ -19,7 +19,9 @@ qv::NetworkModel Read(std::string_view text)
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
-    qv::NetworkModel model = Read({reinterpret_cast<const char*>(data), size});
+    // The first file may have more digits than are written.
+    const qv::NetworkModel first = Read({reinterpret_cast<const char*>(data), size});
+    qv::NetworkModel model = Read(qv::WriteNetworkData(first, "fuzz"));
     const qv::NetworkModel again = Read(qv::WriteNetworkData(model, "fuzz"));
     if (again.FixedPoints() != model.FixedPoints() ||
         again.Rows<DIRECTIONDATA_STC>() != model.Rows<DIRECTIONDATA_STC>() ||

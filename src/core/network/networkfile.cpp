@@ -6,6 +6,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace qv {
@@ -220,7 +221,7 @@ private:
             if (field.IsText())
                 row.*field.Text() = text;
             else
-                row.*field.Value() = ParseReal(text).value_or(NotSet);
+                row.*field.Value() = std::min(NotSet, ParseReal(text).value_or(NotSet));
             if (field.IsNumber() && text.empty())
                 return {};
         }

@@ -145,7 +145,7 @@ void NetworkModel::Renumber()
 
 NetworkChange NetworkModel::CheckNumber(std::string& number) const
 {
-    number = std::string(StrTrim(number).substr(0, NetworkTextLength));
+    number = std::string(StrTrim(StrTrim(number).substr(0, NetworkTextLength)));
     if (number.empty())
         return {Outcome::Refused, CoreText(TextNoNumber)};
     return {};
