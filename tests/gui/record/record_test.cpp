@@ -193,6 +193,40 @@ TEST_F(Record, PicksEndOnceWhicheverWay)
     EXPECT_TRUE(program.View().Commands().Commands().empty());
 }
 
+TEST_F(Record, ACopiedObjectGoesNoSoonerThanItsCopyIsStored)
+{
+    program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});
+    const auto copy = [&] {
+        CRecordDlg* record = Open({.mode = RecordMode::Enter, .prepared = MapObject(*Get(point).code)});
+        boxes.answer = QvButton::Yes;
+        record->findChild<QPushButton*>(u"copy"_s)->click();
+        ClickMap({5701000, 6498000});
+        EXPECT_TRUE(record->isVisible());
+        EXPECT_EQ(Field(*record, u"_number"_s).GetText(), "100");
+        return record;
+    };
+    copy()->reject();
+    FinishDeletions();
+    EXPECT_TRUE(Get(point).IsLive());
+    boxes.texts.clear();
+    Ok(*copy()).click();
+    ASSERT_EQ(stored.size(), 1U);
+    EXPECT_EQ(boxes.texts.size(), 1U); // the original is no duplicate
+    EXPECT_FALSE(database().GetLiveObject(point));
+    EXPECT_EQ(Get(stored.front()).ValueOf("_number"), "100");
+}
+
+TEST_F(Record, TheProgramDoesNotEndOverTypedValues)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    Type(*record, u"_number"_s, u"7"_s);
+    Type(*record, u"_H"_s, u"1"_s); // leaves the first field
+    boxes.answer = QvButton::No;
+    EXPECT_FALSE(program.Frame().close());
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Porzucić")));
+    EXPECT_TRUE(record->isVisible());
+}
+
 TEST_F(Record, RemovesAnObjectWithOrWithoutItsPoints)
 {
     const auto fence = [&](double north) {

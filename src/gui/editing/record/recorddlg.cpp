@@ -14,6 +14,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QCheckBox>
+#include <QEvent>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
@@ -24,6 +25,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int refusedForRights = 234;
+constexpr qint64 minute = 60'000; // of typing is worth a question before it goes
 
 bool IsPoint(const MapObject& object)
 {
@@ -66,6 +68,7 @@ CRecordDlg::CRecordDlg(qv::Workplace& place, qv::RecordRequest request, RunningT
 {
     MakePages();
     LayOut();
+    place.Frame().installEventFilter(this);
 }
 
 CRecordDlg::~CRecordDlg()
@@ -214,7 +217,7 @@ MapObject CRecordDlg::PreparedNew(MapObject object)
 
 void CRecordDlg::ChooseNewCode()
 {
-    if (!MayDropTyped())
+    if (!MayDropTyped(minute))
         return;
     CGSelectCode catalogue(Document().Register(),
                            {.codes = request_.codes, .rights = CodeRight::Insert, .proposed = edit_.Object().code},
@@ -435,10 +438,9 @@ void CRecordDlg::ShowFault(const qv::EditFinding& finding)
 
 // --- The end
 
-bool CRecordDlg::MayDropTyped()
+bool CRecordDlg::MayDropTyped(qint64 leastTyping)
 {
-    constexpr qint64 minute = 60'000;
-    return !isEditable_ || typingTime_ < minute ||
+    return !isEditable_ || !sinceFirstChange_.isValid() || typingTime_ < leastTyping ||
            QvMessageBox(u"Porzucić wprowadzone zmiany?"_s, {.icon = QvIcon::Question,
                                                             .buttons = {QvButton::Yes, QvButton::No},
                                                             .defaultButton = QvButton::No,
@@ -447,8 +449,20 @@ bool CRecordDlg::MayDropTyped()
 
 void CRecordDlg::reject()
 {
-    if (MayDropTyped())
+    if (MayDropTyped(minute))
         done(Rejected);
+}
+
+bool CRecordDlg::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::Close || receiver != &Place().Frame() || isDone_ || !edit_.IsOpen())
+        return MapDialog::eventFilter(receiver, event);
+    for (const auto& [which, page] : pages_)
+        page->CommitFields(); // the last field, which the user has not left yet, counts as typed, too
+    if (MayDropTyped(0))
+        return false;
+    event->ignore();
+    return true;
 }
 
 void CRecordDlg::done(int result)

@@ -36,6 +36,8 @@ public:
     void accept() override;
     void reject() override;
     void done(int result) override;
+    // The program is about to end with something typed here.
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     enum class Page
@@ -77,7 +79,7 @@ private:
     bool AgreesToOverwrite();
     bool Accepts(const qv::EditFinding& finding, Hidden& hidden);
     void ShowFault(const qv::EditFinding& finding);
-    bool MayDropTyped();
+    bool MayDropTyped(qint64 leastTyping);
 
     const qv::RecordModeRow& mode_;
     qv::RecordRequest request_;

@@ -78,9 +78,9 @@ CRecordRelObjsDlg::CRecordRelObjsDlg(qv::RecordFrame& record, QWidget* parent)
 void CRecordRelObjsDlg::MakeControls()
 {
     list_ = new qv::TableList<Row>(
-        {{{.title = u"Kod"_s, .width = 100}, [this](const Row& row) { return CodeCell(row); }},
-         {{.title = u"Nazwa"_s, .width = 140}, [this](const Row& row) { return NameCell(row); }},
-         {{.title = u"Relacja"_s, .width = 240}, [this](const Row& row) { return RelationCell(row); }}},
+        {{{.title = u"Kod"_s, .width = 90}, [this](const Row& row) { return CodeCell(row); }},
+         {{.title = u"Nazwa"_s, .width = 90}, [this](const Row& row) { return NameCell(row); }},
+         {{.title = u"Relacja"_s, .width = 200}, [this](const Row& row) { return RelationCell(row); }}},
         this);
     list_->setObjectName(u"relations"_s);
     list_->horizontalHeader()->setStretchLastSection(true);
