@@ -39,7 +39,6 @@ struct CountyProgram
         CGDatabase& database = program.Database();
         if (database.Load(database.GetJob(), Bound(county.MakeObjects(), database)).IsError())
             throw std::runtime_error("The county cannot be loaded.");
-        program.Frame().show();
     }
     CTesseraApp program;
 };

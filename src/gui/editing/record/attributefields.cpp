@@ -54,6 +54,11 @@ qv::AttributeFields::AttributeFields(AttributeForm& form, Beginning beginning, Q
     connect(qApp, &QApplication::focusChanged, this, &AttributeFields::FocusMoved);
 }
 
+qv::AttributeFields::~AttributeFields()
+{
+    disconnect(qApp, nullptr, this, nullptr); // the controls lose the focus as they go
+}
+
 // --- Rows
 
 void qv::AttributeFields::ShowForm()

@@ -25,6 +25,7 @@ public:
 
     // `beginning` stands in an empty field for the user to go on with; it is no value yet.
     AttributeFields(AttributeForm& form, Beginning beginning, QWidget* parent = nullptr);
+    ~AttributeFields() override;
 
     // The form has other rows, or belongs to another object: what was typed for the last one is forgotten. Controls
     // stay when the rows are the same.
