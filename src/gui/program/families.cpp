@@ -11,6 +11,7 @@
 #include "gui/map/getcoord.h"
 #include "gui/map/mapcommands.h"
 #include "gui/measuring/graphinfo.h"
+#include "gui/methods/methods.h"
 #include "gui/network/networkdlg.h"
 #include "gui/printing/printparamdlg.h"
 #include "gui/register/gvisibilityobjects.h"
@@ -40,6 +41,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterObjectVisibility(place);
     RegisterFieldBook(place);
     RegisterNetwork(place);
+    RegisterMethods(place);
     RegisterDxfCommands(place);
     RegisterCentreExchange(place);
 }

@@ -1,0 +1,85 @@
+#include "gui/methods/codefield.h"
+
+#include "gui/register/gselectcode.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/binder.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int ofPoints = 2;
+
+} // namespace
+
+CodeField::CodeField(CGCodeRegister& codes, int kind, QWidget* parent)
+    : QWidget(parent), codes_(codes), kind_(kind), text_(new QLineEdit(this))
+{
+    auto* choose = new QPushButton(u"&Kod..."_s, this);
+    choose->setAutoDefault(false);
+    text_->setObjectName("code"_L1);
+    choose->setObjectName("chooseCode"_L1);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->addWidget(text_, 1);
+    row->addWidget(choose);
+    setFocusProxy(text_);
+    connect(choose, &QPushButton::clicked, this, &CodeField::Choose);
+    connect(text_, &QLineEdit::textEdited, this, [this](const QString& typed) {
+        const int place = text_->cursorPosition();
+        text_->setText(typed.toUpper());
+        text_->setCursorPosition(place);
+    });
+    connect(text_, &QLineEdit::textChanged, this, &CodeField::ShowFault);
+    connect(text_, &QLineEdit::editingFinished, this, [this] {
+        if (const CODESTC* code = Get())
+            Set(*code); // by its name, where a number was typed
+    });
+}
+
+const CODESTC* CodeField::Get() const
+{
+    const std::string typed = FromQt(text_->text().trimmed());
+    const auto number = qv::ParseInteger(typed);
+    const CODESTC* code = number ? codes_.GetCodeByNumber(static_cast<int>(*number), CodeRight::Insert)
+                                 : codes_.GetCodeByName(typed, CodeRight::Insert);
+    return code && (kind_ != ofPoints || code->type == CodeType::Point) ? code : nullptr;
+}
+
+void CodeField::Set(const CODESTC& code)
+{
+    text_->setText(ToQt(code.name));
+}
+
+const CODESTC* CodeField::Require()
+{
+    const CODESTC* code = Get();
+    if (code) {
+        codes_.AddRecentCode(*code);
+        return code;
+    }
+    QvMessageBox(text_->text().isEmpty() ? u"Nie uzupełniono pola 'Kod'."_s : u"Błędny kod obiektu punktowego."_s);
+    qv::LeadTo(text_);
+    text_->selectAll();
+    return nullptr;
+}
+
+void CodeField::Choose()
+{
+    CGSelectCode catalogue(codes_, {.kinds = {kind_}, .rights = CodeRight::Insert, .proposed = Get()}, window());
+    if (catalogue.exec() == QDialog::Accepted && catalogue.GetSelectedCode())
+        Set(*catalogue.GetSelectedCode());
+}
+
+void CodeField::ShowFault()
+{
+    const bool isWrong = !text_->text().isEmpty() && !Get();
+    text_->setStyleSheet(isWrong ? u"color: red"_s : QString());
+    text_->setToolTip(isWrong ? u"Nie ma takiego kodu obiektu punktowego, który można wprowadzać."_s : QString());
+}

@@ -1,0 +1,42 @@
+// The line that measurements refer to: two points of the map or free places, shown in a list and on the map.
+#pragma once
+
+#include "gui/picks/mapasker.h"
+#include "gui/picks/mapmarks.h"
+#include "qvcommon/report/qvreport.h"
+#include "qvcontrols/lists/tablelist.h"
+
+#include <optional>
+
+// Named as it is in the program's messages.
+class C2PntsListCtrl : public QWidget
+{
+    Q_OBJECT
+
+public:
+    C2PntsListCtrl(qv::Workplace& place, const QString& pickText, QWidget* parent);
+
+    // Asks for both points on the map; one click on a side of an object gives both at once.
+    qv::MapSteps StartLinePick();
+
+    bool IsComplete() const { return ends_.size() == 2; }
+    // Of a complete line, as its points stand now.
+    CQvPoint3 GetFirstPoint() const { return PointOf(ends_[0]); }
+    CQvPoint3 GetSecondPoint() const { return PointOf(ends_[1]); }
+    double Length() const;
+    // Rows with code, name and coordinates, for a report.
+    void Report(CQvReport& report, std::initializer_list<const char*> titles) const;
+
+signals:
+    void linePicked(); // also when it is gone: the user gave up
+
+private:
+    CQvPoint3 PointOf(const qv::PickedPoint& end) const; // the height is not set without one
+    std::string CodeOf(const qv::PickedPoint& end) const;
+    void Take(std::vector<qv::PickedPoint> ends);
+
+    qv::Workplace& place_;
+    std::vector<qv::PickedPoint> ends_;
+    qv::TableList<qv::PickedPoint>* list_;
+    qv::MapMarks marks_;
+};

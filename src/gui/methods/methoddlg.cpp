@@ -1,0 +1,114 @@
+#include "gui/methods/methoddlg.h"
+
+#include "core/attributes/attributes.h"
+#include "core/editing/newobject.h"
+#include "core/editing/objectparts.h"
+#include "gui/editing/record/record.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcontrols/dialogs/errordlg.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+MethodDlg::MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained)
+    : MapDialog(place, number, name, title, nullptr, explained),
+      line_(Make<C2PntsListCtrl>("measuringLine", place, u"&Wskaż punkty linii>"_s)), reports_(place.Document()),
+      computed_(place.View())
+{
+    connect(line_, &C2PntsListCtrl::linePicked, this, &MethodDlg::Follow);
+}
+
+void MethodDlg::Finish(qv::Form& form, QWidget* fields, QLineEdit* first)
+{
+    fields_ = fields;
+    first_ = first;
+    code_ = Make<CodeField>("codeField", Document().Register(), 2);
+    form.Row(u"Kod:"_s, code_);
+    form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
+    Follow();
+}
+
+void MethodDlg::Follow()
+{
+    const bool hasLine = line_->IsComplete();
+    fields_->setEnabled(hasLine);
+    code_->setEnabled(hasLine);
+    isNewLine_ = true;
+    if (hasLine)
+        LinePicked();
+}
+
+void MethodDlg::accept()
+{
+    if (!line_->IsComplete()) {
+        QvMessageBox(u"Nie uzupełniono pola 'Linia pomiarowa'."_s);
+        line_->StartLinePick();
+        return;
+    }
+    if (!Fields().Store())
+        return;
+    const CODESTC* code = code_->Require();
+    if (!code)
+        return;
+    const qv::Result<CQvPoint3> point = Compute();
+    if (point.IsError()) {
+        DisplayError(point.error);
+        return;
+    }
+    first_->setFocus(); // ready for the next one
+    first_->selectAll();
+    computed_.Show({qv::MapMarks::Point(point.value, Document().GetSettings().markColour)});
+    qv::RecordRequest request;
+    request.mode = qv::RecordMode::Complete;
+    request.prepared = NewPoint(*code, point.value);
+    request.opener = this;
+    request.stored = [this](OBJHANDLE stored) { Stored(stored); };
+    request.closed = [self = QPointer(this)](bool) {
+        if (!self)
+            return;
+        self->computed_.Clear();
+        self->show();
+    };
+    hide();
+    OpenRecord(Place(), std::move(request));
+}
+
+MapObject MethodDlg::NewPoint(const CODESTC& code, const CQvPoint3& point)
+{
+    MapObject object(code);
+    if (previous_.code)
+        object = CopyObjectParts(Database(), std::move(object), previous_,
+                                 ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    object.position = point;
+    RemoveAttrValue(object, "_H");
+    if (qv::IsSet(point.z))
+        static_cast<void>(SetAttrNumber(Database(), object, "_H", point.z)); // a code may know no height
+    return qv::WithJobData(Database(), std::move(object));
+}
+
+void MethodDlg::Stored(OBJHANDLE stored)
+{
+    const MapObject& object = *Database().GetObjectByHandle(stored);
+    previous_ = object;
+    if (std::exchange(isNewLine_, false))
+        ReportLine(reports_.StartReportEntry());
+    CQvReport& report = reports_.Report();
+    report.Row();
+    report.Cell(object.code->name);
+    report.Cell(Database().GetObjectName(object));
+    ReportMeasures(report);
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    for (const double value : {object.position.x, object.position.y})
+        report.Cell(value, decimals, {.across = CQvReport::Right});
+}
+
+void MethodDlg::ReportHead(CQvReport& report, std::initializer_list<const char*> titles)
+{
+    report.Table();
+    report.Row(CQvReport::HeaderGrey);
+    for (const char* title : titles)
+        report.Cell(title, {.isHeader = true});
+}

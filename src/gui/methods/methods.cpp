@@ -1,0 +1,24 @@
+#include "gui/methods/methods.h"
+
+#include "gui/methods/incisionlinearmethod.h"
+#include "gui/methods/measurerectangularmethod.h"
+#include "gui/methods/polemethod.h"
+#include "gui/picks/singlewindow.h"
+
+namespace {
+
+template <typename Window>
+void Register(qv::Workplace& place, Command command)
+{
+    const auto open = [&place](RunningToken running) { qv::OpenSingle<Window>(place, std::move(running)); };
+    place.Commands().SetHandler(command, {.run = open, .needs = CommandNeed::CoordinateSystem});
+}
+
+} // namespace
+
+void qv::RegisterMethods(Workplace& place)
+{
+    Register<GPoleMethod>(place, Command::PolarMethod);
+    Register<CGMeasureRectangularMethod>(place, Command::RectangularMethod);
+    Register<CGIncisionLinearMethod>(place, Command::LinearIntersection);
+}

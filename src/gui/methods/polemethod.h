@@ -1,0 +1,34 @@
+// New points from directions and distances of one station.
+#pragma once
+
+#include "gui/methods/methoddlg.h"
+#include "qvcommon/survey/fieldmethods.h"
+
+class QGroupBox;
+class QRadioButton;
+
+class GPoleMethod : public MethodDlg
+{
+    Q_OBJECT
+
+public:
+    explicit GPoleMethod(qv::Workplace& place);
+
+protected:
+    void LinePicked() override;
+    qv::Result<CQvPoint3> Compute() override;
+    void ReportLine(CQvReport& report) override;
+    void ReportMeasures(CQvReport& report) override;
+
+private:
+    QWidget* MakeHeights();
+    void FollowChoices();
+    bool IsSlope() const;
+
+    QvPolarMeasurement measured_;
+    QLineEdit *reference_, *computedLength_, *distance_, *direction_;
+    QRadioButton *horizontal_, *slope_;
+    QLineEdit *instrument_, *target_, *angle_, *difference_;
+    QRadioButton *byAngle_, *byDifference_, *elevation_, *zenith_;
+    QGroupBox* heights_;
+};
