@@ -1,7 +1,11 @@
 #include "gui/methods/methods.h"
 
+#include "gui/methods/azimuthdistanceangledlg.h"
 #include "gui/methods/incisionlinearmethod.h"
 #include "gui/methods/measurerectangularmethod.h"
+#include "gui/methods/methodintersectiondlg.h"
+#include "gui/methods/oppositemethods.h"
+#include "gui/methods/outlinemethoddlg.h"
 #include "gui/methods/polemethod.h"
 #include "gui/picks/singlewindow.h"
 
@@ -21,4 +25,9 @@ void qv::RegisterMethods(Workplace& place)
     Register<GPoleMethod>(place, Command::PolarMethod);
     Register<CGMeasureRectangularMethod>(place, Command::RectangularMethod);
     Register<CGIncisionLinearMethod>(place, Command::LinearIntersection);
+    Register<CMethodIntersectionDlg>(place, Command::LineIntersection);
+    Register<COutlineMethodDlg>(place, Command::OutlineMethod);
+    Register<COppositeMeasureRectMethod>(place, Command::StakeOutRectangular);
+    Register<COppositePoleMethod>(place, Command::StakeOutPolar);
+    Register<CAzimuthDistanceAngleDlg>(place, Command::AzimuthDistanceAngle);
 }

@@ -1,0 +1,28 @@
+#include "core/methods/azimuths.h"
+
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
+
+std::vector<qv::AzimuthRow> qv::ComputeAzimuths(std::span<const CQvPoint2> points, const CQvUcs* corrected)
+{
+    const auto isThere = [points](std::size_t i) {
+        return i < points.size() && IsSet(points[i].x) && IsSet(points[i].y);
+    };
+    std::vector<AzimuthRow> rows(points.size());
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        const CQvPoint2 &before = points[i - 1], &here = points[i];
+        if (!isThere(i - 1) || !isThere(i))
+            continue;
+        rows[i].azimuth = GMVectAngle(here, before);
+        rows[i].distance = GMVectLen(before, here);
+        if (corrected)
+            rows[i].distance -=
+                corrected->LenCorrection({(before.x + here.x) / 2, (before.y + here.y) / 2}, rows[i].distance);
+        if (!isThere(i + 1))
+            continue;
+        rows[i].angle = GMVectAngle(here, points[i + 1]) - rows[i].azimuth;
+        if (rows[i].angle < 0)
+            rows[i].angle += 2 * Pi;
+    }
+    return rows;
+}

@@ -1,0 +1,218 @@
+#include "gui/methods/azimuthdistanceangledlg.h"
+
+#include "core/exchange/filehead.h"
+#include "core/selection/areaselection.h"
+#include "gui/shell/services/report.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::string Text(double value, int decimals)
+{
+    return qv::IsSet(value) ? qv::FormatFixed(value, decimals) : std::string();
+}
+
+std::string Grads(double radians, int decimals)
+{
+    return qv::IsSet(radians) ? qv::FormatFixed(GMRad2Grad(radians), decimals) : std::string();
+}
+
+void FillDecimals(QComboBox& list, int chosen)
+{
+    QString text = u"0"_s;
+    for (int decimals = 0; decimals <= 8; ++decimals) {
+        list.addItem(text, decimals);
+        text += (decimals == 0 ? u"."_s : QString()) + QString::number(decimals + 1);
+    }
+    list.setCurrentIndex(std::clamp(chosen, 0, 8));
+}
+
+} // namespace
+
+CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
+    : MapDialog(place, 254, "azimuths", u"Azymut, odległość, kąt"_s, nullptr, Command::AzimuthDistanceAngle),
+      marks_(place.View())
+{
+    qv::Form form(this);
+    MakeList();
+    form.Row(list_);
+    auto* pick = Make<QPushButton>("pick", u"&Wskaż>"_s);
+    auto* remove = Make<QPushButton>("remove", u"&Usuń"_s);
+    form.Row(pick, remove);
+    lengthDecimals_ = Make<QComboBox>("lengthDecimals");
+    angleDecimals_ = Make<QComboBox>("angleDecimals");
+    FillDecimals(*lengthDecimals_, Decimals());
+    FillDecimals(*angleDecimals_, Document().GetSettings().angleDecimals);
+    form.Row(u"Precyzja &odległości:"_s, lengthDecimals_);
+    form.Row(u"Precyzja &kątów:"_s, angleDecimals_);
+    corrects_ = Make<QCheckBox>("corrects", u"Uwzględnij &poprawkę odwzorowawczą"_s);
+    corrects_->setChecked(true);
+    form.Row(corrects_);
+    auto* toViewer = Make<QRadioButton>("toViewer", u"Na &drukarkę"_s);
+    toFile_ = Make<QRadioButton>("toFile", u"Do p&liku"_s);
+    toViewer->setChecked(true);
+    form.Row(toViewer, toFile_);
+    form.Buttons({MakeOk(u"&Raport"_s), MakeCancel(u"&Zamknij"_s)});
+
+    connect(pick, &QPushButton::clicked, this, [this] { PickPoints(); });
+    connect(remove, &QPushButton::clicked, this, &CAzimuthDistanceAngleDlg::RemoveRows);
+    const auto canRemove = [this, remove] { remove->setEnabled(!list_->IsNoSelection()); };
+    connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, canRemove);
+    connect(list_, &CQvListCtrlEx::cellEdited, this, &CAzimuthDistanceAngleDlg::Refresh, Qt::QueuedConnection);
+    connect(corrects_, &QCheckBox::toggled, this, &CAzimuthDistanceAngleDlg::Refresh);
+    for (QComboBox* decimals : {lengthDecimals_, angleDecimals_})
+        connect(decimals, &QComboBox::currentIndexChanged, list_, [this] { list_->Refresh(); });
+    Refresh();
+    canRemove();
+    resize(760, 480);
+}
+
+void CAzimuthDistanceAngleDlg::MakeList()
+{
+    const auto number = [](const QString& title, int width) {
+        return ListColumn{.title = title, .width = width, .right = true};
+    };
+    const auto coordinate = [this](double CQvPoint2::*value) {
+        return [this, value](const CListPoint& row) { return ListCell{Text(row.point.*value, Decimals())}; };
+    };
+    const auto typed = [this](double CQvPoint2::*value) {
+        return [this, value](CListPoint& row, const std::string& text) { return TakeCoordinate(row, value, text); };
+    };
+    const auto angle = [this](double qv::AzimuthRow::*value) {
+        return [this, value](const CListPoint& row) {
+            return ListCell{Grads(row.measures.*value, angleDecimals_->currentData().toInt())};
+        };
+    };
+    using Column = qv::TableList<CListPoint>::Column;
+    std::vector<Column> columns;
+    columns.push_back(
+        {{.title = u"Kod"_s, .width = 80}, [](const CListPoint& row) { return ListCell{row.code}; }, {}, {}});
+    columns.push_back({{.title = u"Nazwa"_s, .width = 100},
+                       [](const CListPoint& row) { return ListCell{row.name}; },
+                       [this](CListPoint& row, const std::string& name) { return TakeName(row, name); },
+                       CellType::Text});
+    columns.push_back({number(u"X"_s, 100), coordinate(&CQvPoint2::x), typed(&CQvPoint2::x), CellType::Real});
+    columns.push_back({number(u"Y"_s, 100), coordinate(&CQvPoint2::y), typed(&CQvPoint2::y), CellType::Real});
+    columns.push_back({number(u"Azymut [g]"_s, 95), angle(&qv::AzimuthRow::azimuth), {}, {}});
+    columns.push_back({number(u"Odległość [m]"_s, 105),
+                       [this](const CListPoint& row) {
+                           return ListCell{Text(row.measures.distance, lengthDecimals_->currentData().toInt())};
+                       },
+                       {},
+                       {}});
+    columns.push_back({number(u"Kąt [g]"_s, 95), angle(&qv::AzimuthRow::angle), {}, {}});
+    list_ = new qv::TableList<CListPoint>(std::move(columns), this);
+    list_->setObjectName("points"_L1);
+}
+
+qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()
+{
+    const qv::Suspended hidden(*this);
+    const qv::MapAsker map = Map();
+    for (;;) {
+        const std::vector<CListPoint>& rows = list_->Rows();
+        const CQvPoint2 last = rows.size() > 1 ? rows[rows.size() - 2].point : CQvPoint2();
+        const auto picked = co_await map.PickPoint({.prompt = u"Wskaż punkt (Esc kończy):"_s, .from = last});
+        if (!picked)
+            break;
+        CListPoint row;
+        row.point = picked->Place(Database());
+        if (const MapObject* object = picked->Object(Database()); object && !object->IsVertexPoint()) {
+            row.code = object->code->name;
+            row.name = Database().GetObjectName(*object);
+        }
+        list_->Rows().back() = row;
+        Refresh();
+    }
+}
+
+void CAzimuthDistanceAngleDlg::RemoveRows()
+{
+    list_->RemoveSelectedRows();
+    Refresh();
+}
+
+bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name)
+{
+    if (name == row.name)
+        return false;
+    row.name = name;
+    const std::vector<OBJHANDLE> found = name.empty() ? std::vector<OBJHANDLE>() : FindPointsByName(Database(), name);
+    row.code.clear();
+    if (found.empty())
+        return true;
+    const MapObject& point = *Database().GetObjectByHandle(found.front());
+    row.code = point.code->name;
+    row.point = point.position;
+    return true;
+}
+
+// A value that is only confirmed keeps the decimals that are not shown.
+bool CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed)
+{
+    if (typed == Text(row.point.*coordinate, Decimals()))
+        return false;
+    row.code.clear();
+    row.point.*coordinate = qv::ParseReal(typed).value_or(qv::NotSet);
+    return true;
+}
+
+void CAzimuthDistanceAngleDlg::Refresh()
+{
+    std::vector<CListPoint> rows = list_->Rows();
+    const auto isPoint = [](const CListPoint& row) { return qv::IsSet(row.point.x) && qv::IsSet(row.point.y); };
+    if (rows.empty() || isPoint(rows.back()))
+        rows.emplace_back();
+    QvPoints2 points;
+    for (const CListPoint& row : rows)
+        points.push_back(row.point);
+    const auto measures = qv::ComputeAzimuths(points, corrects_->isChecked() ? &Database().GetJob().ucs : nullptr);
+    std::vector<qv::DisplayItem> lines;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        rows[i].measures = measures[i];
+        if (qv::IsSet(measures[i].distance))
+            lines.push_back(qv::MapMarks::Line({CQvPoint3(points[i - 1]), CQvPoint3(points[i])},
+                                               Document().GetSettings().markColour));
+    }
+    marks_.Show(std::move(lines));
+    if (rows.size() == list_->Rows().size()) {
+        list_->Rows() = std::move(rows);
+        list_->Refresh();
+    } else {
+        list_->SetRows(std::move(rows));
+    }
+}
+
+void CAzimuthDistanceAngleDlg::accept()
+{
+    const auto target =
+        qv::ChooseReportTarget(toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
+                               Document().GetPath().parent_path() / qv::PathFromText("Azymut odległość kąt"_pl), this);
+    if (!target)
+        return;
+    CQvReport report("Azymut, odległość, kąt"_pl, target->style);
+    report.PutText(qv::FormatReportHeader(Database(), Document().GetPath(), "Azymut, odległość, kąt"_pl,
+                                          corrects_->isChecked() ? "Odległość z poprawką odwzorowawczą\n"_pl : ""));
+    report.Table();
+    report.Row(CQvReport::HeaderGrey);
+    for (const char* title : {"Kod", "Nazwa", "X", "Y", "Azymut [g]", "Odległość [m]"_pl, "Kąt [g]"_pl})
+        report.Cell(title, {.isHeader = true});
+    for (std::size_t i = 0; i + 1 < list_->Rows().size(); ++i) {
+        report.Row();
+        for (int column = 0; column < list_->GetColumnCount(); ++column)
+            report.Cell(list_->GetDisplayInfo(static_cast<int>(i), column).text,
+                        {.across = column < 2 ? CQvReport::Left : CQvReport::Right});
+    }
+    qv::FinishReport(report, *target);
+}

@@ -1,0 +1,45 @@
+// Azimuths, distances and angles along points that are picked on the map or typed.
+#pragma once
+
+#include "core/methods/azimuths.h"
+#include "gui/picks/mapdialog.h"
+#include "gui/picks/mapmarks.h"
+#include "qvcontrols/lists/tablelist.h"
+
+class QCheckBox;
+class QComboBox;
+class QRadioButton;
+
+class CAzimuthDistanceAngleDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CAzimuthDistanceAngleDlg(qv::Workplace& place);
+
+    // "Raport"; the window stays open.
+    void accept() override;
+
+private:
+    struct CListPoint
+    {
+        std::string code, name;
+        CQvPoint2 point = {};
+        qv::AzimuthRow measures = {};
+    };
+
+    void MakeList();
+    qv::MapSteps PickPoints();
+    void RemoveRows();
+    bool TakeName(CListPoint& row, const std::string& name);
+    bool TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed);
+    // After any change: values, the empty last row in which the next point is typed, the lines on the map.
+    void Refresh();
+    int Decimals() const { return Document().GetSettings().coordinateDecimals; }
+
+    qv::TableList<CListPoint>* list_;
+    QComboBox *lengthDecimals_, *angleDecimals_;
+    QCheckBox* corrects_;
+    QRadioButton* toFile_;
+    qv::MapMarks marks_;
+};

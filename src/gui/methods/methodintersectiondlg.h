@@ -1,0 +1,72 @@
+// New points where any number of cutting lines cross one reference line.
+#pragma once
+
+#include "core/methods/lineintersection.h"
+#include "gui/methods/codefield.h"
+#include "gui/methods/measuringline.h"
+#include "gui/picks/mapdialog.h"
+#include "gui/shell/services/methodreport.h"
+
+class QCheckBox;
+class QLineEdit;
+class QPushButton;
+
+class CMethodIntersectionDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CMethodIntersectionDlg(qv::Workplace& place);
+
+    // "Zapisz": a point for every crossing, row after row; then the window closes.
+    void accept() override;
+
+private:
+    struct End
+    {
+        std::string code, name;
+        CQvPoint2 point = {};
+    };
+    struct CLineRec
+    {
+        End first, second;
+        std::optional<CQvPoint2> crossing = {};
+
+        bool IsComplete() const
+        {
+            return qv::IsSet(first.point.x) && qv::IsSet(first.point.y) && qv::IsSet(second.point.x) &&
+                   qv::IsSet(second.point.y);
+        }
+    };
+
+    void MakeList();
+    void AddEndColumns(std::vector<qv::TableList<CLineRec>::Column>& columns, const QString& number,
+                       End CLineRec::*end);
+    bool TakeName(End& end, const std::string& name) const;
+    qv::MapSteps PickLines();
+    void RemoveRows();
+    // After any change: crossings, the empty last row, the lines on the map.
+    void Refresh();
+    std::optional<qv::Line> Reference() const;
+    void ShowMarks();
+
+    // The rows with a crossing, one after another.
+    void SaveNext();
+    CQvError Store(const MapObject& object, bool isAuto);
+    MapObject Prepared() const;
+    void Report(const MapObject& object);
+    void StartReport();
+
+    C2PntsListCtrl* reference_;
+    qv::TableList<CLineRec>* lines_;
+    QLineEdit* move_;
+    QCheckBox* extends_;
+    CodeField* code_;
+    std::vector<CLineRec> saved_; // what is being saved
+    std::size_t next_ = 0;
+    MapObject previous_;
+    bool isAuto_ = false;
+    bool isNewEntry_ = true;
+    CGMethodCommon reports_;
+    qv::MapMarks marks_;
+};

@@ -1,0 +1,152 @@
+#include "core/exchange/filehead.h"
+#include "gui/methods/oppositemethods.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+using Kind = CQvOppositePoint::Kind;
+
+COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
+    : StakeOutDlg(place, 1259, "stakeOutPolar", u"Elementy wyniesienia - metoda biegunowa"_s, Command::StakeOutPolar)
+{
+    lengths_ = MakeDecimals("lengthDecimals");
+    angles_ = MakeDecimals("angleDecimals");
+    const auto value = [this](double CQvOppositePoint::*member, const QComboBox* decimals) {
+        return [=, this](const CQvOppositePoint& point) { return ListCell{Text(point.*member, decimals)}; };
+    };
+    const auto column = [](const QString& title, int width) {
+        return ListColumn{.title = title, .width = width, .sortAs = SortAs::Value, .right = true};
+    };
+    Finish({{column(u"Kierunek [g]"_s, 95), value(&CQvOppositePoint::across, angles_), {}, {}},
+            {column(u"Odległość [m]"_s, 105), value(&CQvOppositePoint::distance, lengths_), {}, {}},
+            {column(u"v [g]"_s, 75),
+             [this](const CQvOppositePoint& point) { return ListCell{Deviation(point)}; },
+             {},
+             {}}},
+           [this](qv::Form& form) {
+               tolerance_ = Make<QLineEdit>("tolerance");
+               tolerance_->setPlaceholderText(u"bez kontroli"_s);
+               form.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
+               form.Row(u"Precyzja miar &liniowych:"_s, lengths_);
+               form.Row(u"Precyzja miar k&ątowych:"_s, angles_);
+               spread_ = Make<QLineEdit>("spread");
+               meanError_ = Make<QLineEdit>("meanError");
+               form.Row(u"Błąd nawiązania [g]:"_s, spread_);
+               form.Row(u"Błąd stanowiska [g]:"_s, meanError_);
+               for (QLineEdit* field : {spread_, meanError_})
+                   field->setReadOnly(true);
+           });
+    connect(tolerance_, &QLineEdit::textChanged, this, [this] {
+        if (IsComputed())
+            Run();
+    });
+    connect(tolerance_, &QLineEdit::editingFinished, this, &COppositePoleMethod::WarnOfExceeded);
+}
+
+double COppositePoleMethod::Tolerance() const
+{
+    return qv::ParseReal(FromQt(tolerance_->text().replace(u',', u'.'))).value_or(qv::NotSet);
+}
+
+std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const
+{
+    return (point.isExceeded ? "*" : "") + Text(point.deviation, angles_);
+}
+
+CQvError COppositePoleMethod::Compute(Points& points)
+{
+    const qv::Result<QvStationOrientation> orientation = QvOppositePoleMethod(points);
+    if (orientation.IsError())
+        return orientation.error;
+    orientation_ = orientation.value;
+    for (CQvOppositePoint& point : points)
+        point.isExceeded = point.kind == Kind::Reference && qv::IsSet(Tolerance()) && Tolerance() >= 0 &&
+                           std::abs(point.deviation) > Tolerance();
+    spread_->setText(ToQt(qv::FormatFixed(orientation_.spread, 4)));
+    meanError_->setText(ToQt(qv::FormatFixed(orientation_.meanError, 4)));
+    std::ranges::stable_sort(points, {},
+                             [](const CQvOppositePoint& one) { return std::pair(one.across, one.distance); });
+    return {};
+}
+
+// Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest.
+void COppositePoleMethod::WarnOfExceeded()
+{
+    const auto first = std::ranges::find(GetPoints(), true, &CQvOppositePoint::isExceeded);
+    const MapObject* object = first == GetPoints().end() ? nullptr : ObjectOf(*first);
+    if (object && tolerance_->isModified())
+        QvMessageBox(u"Przekroczono odchyłkę kątową dla punktu - Kod: %1, Opis: %2"_s.arg(
+            ToQt(object->code->name), ToQt(Database().GetObjectName(*object))));
+    tolerance_->setModified(false);
+}
+
+void COppositePoleMethod::ClearResults(Points& points)
+{
+    for (CQvOppositePoint& point : points) {
+        if (point.kind != Kind::Reference)
+            point.across = qv::NotSet;
+        point.distance = point.deviation = qv::NotSet;
+        point.isExceeded = false;
+    }
+    spread_->clear();
+    meanError_->clear();
+}
+
+double COppositePoleMethod::ProposeValue(const CQvOppositePoint& reference, const CQvOppositePoint& station) const
+{
+    return GMRad2Grad(GMVectAngle(station.point, reference.point));
+}
+
+std::vector<qv::DisplayItem> COppositePoleMethod::Sketch(const Points& points, double height) const
+{
+    const auto station = std::ranges::find(points, Kind::Start, &CQvOppositePoint::kind);
+    if (station == points.end())
+        return {};
+    std::vector<qv::DisplayItem> items;
+    for (const CQvOppositePoint& point : points) {
+        if (point.kind == Kind::Start || !qv::IsSet(point.distance) || !qv::IsSet(point.across))
+            continue;
+        const qv::Colour colour = point.kind == Kind::Reference ? Document().GetSettings().markColour
+                                                                : Document().GetSettings().auxiliaryMarkColour;
+        items.push_back(qv::MapMarks::Line({station->point, point.point}, colour));
+        items.push_back(Label(Text(point.distance, lengths_) + '/' + Text(point.across, angles_), point.point,
+                              GMVectAngle(station->point, point.point), height, colour));
+    }
+    return items;
+}
+
+std::string COppositePoleMethod::ReportText() const
+{
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    std::string text =
+        qv::FormatReportHeader(Database(), Document().GetPath(), "Raport - elementy wyniesienia metodą biegunową"_pl);
+    text += qv::Format("Błąd nawiązania: %s\nBłąd stanowiska: %s\n\n"_pl, Text(orientation_.spread, angles_),
+                       Text(orientation_.meanError, angles_));
+    if (qv::IsSet(Tolerance()) && Tolerance() >= 0)
+        text += qv::Format("Dopuszczalna odchyłka kątowa kierunku [grad]: %s\n\n"_pl, Text(Tolerance(), angles_));
+    const std::string border =
+        "+---+-------+------------+------------+------------+--------------+------------+----------+\n";
+    text += border +
+            "|Typ|  Kod  |   Nazwa    |    X[m]    |    Y[m]    |Kierunek[grad]|Odległość[m]|  v[grad] |\n"_pl + border;
+    for (const CQvOppositePoint& point : GetPoints())
+        if (const MapObject* object = ObjectOf(point))
+            text += qv::Format("| %s | %-5.5s |%-12.12s|%12s|%12s|%14s|%12s|%10s|\n",
+                               point.kind == Kind::Start       ? "S"
+                               : point.kind == Kind::Reference ? "N"
+                                                               : " ",
+                               object->code->name, Database().GetObjectName(*object),
+                               qv::FormatFixed(point.point.x, decimals), qv::FormatFixed(point.point.y, decimals),
+                               Text(point.across, angles_), Text(point.distance, lengths_), Deviation(point));
+    return text + border;
+}

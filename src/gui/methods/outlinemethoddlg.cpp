@@ -1,0 +1,239 @@
+#include "gui/methods/outlinemethoddlg.h"
+
+#include "core/attributes/attributes.h"
+#include "core/editing/newobject.h"
+#include "core/editing/objectedit.h"
+#include "core/editing/objectparts.h"
+#include "gui/editing/record/record.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+
+#include <QButtonGroup>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+COutlineMethodDlg::COutlineMethodDlg(qv::Workplace& place)
+    : MapDialog(place, 1265, "outlineMethod", u"Obrys"_s, nullptr, Command::OutlineMethod), reports_(place.Document()),
+      marks_(place.View())
+{
+    qv::Form form(this);
+    list_ = Make<ObjectList>("line", Database(), ObjectList::Options{.columns = ObjectList::Columns::Height});
+    form.Row(list_);
+    auto* pick = Make<QPushButton>("pickLine", u"&Wskaż punkty linii>"_s);
+    form.Row(pick);
+    auto* kinds = new QButtonGroup(this);
+    const auto kind = [&](const char* name, const QString& text, qv::OutlineLine line) {
+        auto* button = Make<QRadioButton>(name, text);
+        kinds->addButton(button, static_cast<int>(line));
+        return button;
+    };
+    auto* axis = kind("axis", u"&Oś obrysu"_s, qv::OutlineLine::Axis);
+    auto* left = kind("left", u"&Lewa krawędź"_s, qv::OutlineLine::LeftEdge);
+    auto* right = kind("right", u"&Prawa krawędź"_s, qv::OutlineLine::RightEdge);
+    form.Row(axis, left, right);
+    Fields().Option(kinds, kind_);
+    auto* width = Fields().Real(Make<QLineEdit>("width"), width_, {.decimals = 3, .min = 0});
+    width->clear();
+    form.Row(u"&Szerokość linii obrysu [m]:"_s, width);
+    code_ = Make<CodeField>("codeField", Document().Register(), 2);
+    form.Row(u"Kod:"_s, code_);
+    form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
+    connect(pick, &QPushButton::clicked, this, [this] { PickLine(); });
+}
+
+qv::MapSteps COutlineMethodDlg::PickLine()
+{
+    const qv::Suspended hidden(*this);
+    const qv::MapAsker map = Map();
+    line_.clear();
+    QString prompt = u"Wskaż punkt:"_s;
+    for (;;) {
+        qv::PointAsk ask;
+        ask.prompt = prompt;
+        ask.takesPlaces = false;
+        if (!line_.empty())
+            ask.from = Database().GetObjectByHandle(line_.back())->position;
+        const auto picked = co_await map.PickPoint(ask);
+        if (!picked)
+            break;
+        const MapObject& point = *picked->Object(Database());
+        line_.push_back(point.handle);
+        const int decimals = Document().GetSettings().coordinateDecimals;
+        prompt = u"Kod: %1 Nazwa: %2 x: %3 y: %4. Wskaż punkt:"_s.arg(
+            ToQt(point.code->name), ToQt(Database().GetObjectName(point)),
+            ToQt(qv::FormatFixed(point.position.x, decimals)), ToQt(qv::FormatFixed(point.position.y, decimals)));
+        ShowLine();
+    }
+    ShowLine();
+}
+
+QvPoints2 COutlineMethodDlg::MeasuredLine() const
+{
+    QvPoints2 points;
+    for (const OBJHANDLE handle : line_)
+        if (const MapObject* point = Database().GetLiveObject(handle))
+            points.push_back(point->position);
+    return points;
+}
+
+void COutlineMethodDlg::ShowLine()
+{
+    list_->SetObjects(line_);
+    const QvPoints2 points = MeasuredLine();
+    marks_.Show({qv::MapMarks::Line({points.begin(), points.end()}, Document().GetSettings().markColour, 3)});
+}
+
+void COutlineMethodDlg::accept()
+{
+    if (MeasuredLine().size() < 2) {
+        QvMessageBox(u"Nie wskazano linii pomiarowej."_s, {.icon = QvIcon::Warning});
+        return;
+    }
+    if (!Fields().Store() || !code_->Require())
+        return;
+    outline_ = qv::ComputeOutline(MeasuredLine(), kind_, width_);
+    next_ = 0;
+    isAuto_ = false;
+    pattern_ = MapObject();
+    if (outline_.empty()) {
+        QvMessageBox(u"Punkty linii pomiarowej leżą w jednym miejscu."_s, {.icon = QvIcon::Warning});
+        return;
+    }
+    hide();
+    AddNext();
+}
+
+MapObject COutlineMethodDlg::Prepared() const
+{
+    MapObject object(*code_->Get());
+    if (pattern_.code)
+        object = CopyObjectParts(Database(), std::move(object), pattern_,
+                                 ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    object.position = outline_[next_];
+    return qv::WithJobData(Database(), std::move(object));
+}
+
+void COutlineMethodDlg::AddNext()
+{
+    if (next_ == outline_.size()) {
+        EndRun();
+        return;
+    }
+    qv::RecordRequest request;
+    request.mode = qv::RecordMode::Complete;
+    request.prepared = Prepared();
+    request.offersAuto = true;
+    request.opener = this;
+    request.store = [this](const MapObject& object, bool isAuto) {
+        isAuto_ = isAuto;
+        qv::ObjectEdit edit(Database());
+        edit.BeginNew(object);
+        const qv::Result<OBJHANDLE> added = edit.Commit();
+        if (!added.IsError())
+            Report(added.value);
+        return added.error;
+    };
+    request.closed = [self = QPointer(this)](bool isDone) {
+        if (!self)
+            return;
+        if (!isDone)
+            self->EndRun();
+        else if (self->isAuto_)
+            self->AddRest();
+        else
+            self->AddNext();
+    };
+    OpenRecord(Place(), std::move(request));
+}
+
+// All of them or none: half an edge is of no use to anybody.
+void COutlineMethodDlg::AddRest()
+{
+    std::vector<OBJHANDLE> added;
+    {
+        CGDatabase::Transaction together(Database());
+        for (; next_ < outline_.size(); ++next_) {
+            qv::ObjectEdit edit(Database());
+            edit.BeginNew(Prepared());
+            const qv::Result<OBJHANDLE> point = edit.Commit();
+            if (point.IsError()) {
+                DisplayError(point.error);
+                added.clear();
+                break;
+            }
+            added.push_back(point.value);
+        }
+        if (!added.empty())
+            together.Commit();
+    }
+    next_ = outline_.size();
+    for (const OBJHANDLE point : added)
+        Report(point);
+    EndRun();
+}
+
+void COutlineMethodDlg::Report(OBJHANDLE added)
+{
+    const MapObject& object = *Database().GetObjectByHandle(added);
+    pattern_ = object;
+    if (next_ < outline_.size())
+        ++next_;
+    if (std::exchange(isNewEntry_, false))
+        StartReport();
+    CQvReport& report = reports_.Report();
+    report.Row();
+    report.Cell(object.code->name);
+    report.Cell(Database().GetObjectName(object));
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    const double height = qv::ParseReal(object.ValueOf("_H")).value_or(qv::NotSet);
+    for (const double value : {object.position.x, object.position.y, height})
+        report.Cell(value, decimals, {.across = CQvReport::Right});
+}
+
+void COutlineMethodDlg::StartReport()
+{
+    CQvReport& report = reports_.StartReportEntry();
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    report.PutText("Raport z metody obrys", {.style = CQvReport::Bold});
+    report.Table(CQvReport::TableStyle::Plain);
+    report.Row();
+    report.Cell(kind_ == qv::OutlineLine::Axis       ? "Linia odniesienia (oś):"_pl
+                : kind_ == qv::OutlineLine::LeftEdge ? "Linia odniesienia (lewa krawędź):"_pl
+                                                     : "Linia odniesienia (prawa krawędź):"_pl,
+                {.columnSpan = 5});
+    int number = 0;
+    for (const OBJHANDLE handle : line_) {
+        const MapObject* point = Database().GetLiveObject(handle);
+        if (!point)
+            continue;
+        report.Row();
+        report.Cell(std::to_string(++number) + ". punkt:");
+        report.Cell(point->IsVertexPoint() ? "" : point->code->name);
+        report.Cell(Database().GetObjectName(*point));
+        report.Cell("X = " + qv::FormatFixed(point->position.x, decimals));
+        report.Cell("Y = " + qv::FormatFixed(point->position.y, decimals));
+    }
+    report.Row();
+    report.Cell("Szerokość obrysu:"_pl);
+    report.Cell(width_, decimals, {.across = CQvReport::Right});
+    report.Row();
+    report.Cell("Krawędź obliczona:"_pl, {.columnSpan = 5});
+    report.Table();
+    report.Row(CQvReport::HeaderGrey);
+    for (const char* title : {"Kod", "Nazwa", "X", "Y", "H"})
+        report.Cell(title, {.isHeader = true});
+}
+
+void COutlineMethodDlg::EndRun()
+{
+    isNewEntry_ = true;
+    line_.clear();
+    ShowLine();
+    show();
+    activateWindow();
+}

@@ -1,0 +1,44 @@
+// The edges of a road, a ditch or a wall from one measured line of its points and the width.
+#pragma once
+
+#include "core/methods/outline.h"
+#include "gui/methods/codefield.h"
+#include "gui/picks/mapdialog.h"
+#include "gui/picks/mapmarks.h"
+#include "gui/shell/services/methodreport.h"
+#include "gui/shell/services/objectlist.h"
+
+class COutlineMethodDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    explicit COutlineMethodDlg(qv::Workplace& place);
+
+    // "Zapisz": the first point is completed in its record, and with "Auto" the others follow it.
+    void accept() override;
+
+private:
+    qv::MapSteps PickLine();
+    void ShowLine();
+    QvPoints2 MeasuredLine() const;
+    void AddNext();
+    void AddRest();
+    MapObject Prepared() const; // the next point
+    void Report(OBJHANDLE added);
+    void StartReport();
+    void EndRun();
+
+    std::vector<OBJHANDLE> line_;
+    qv::OutlineLine kind_ = qv::OutlineLine::Axis;
+    double width_ = 0;
+    QvPoints2 outline_;
+    std::size_t next_ = 0;
+    MapObject pattern_; // the others take over what was typed for the first
+    bool isNewEntry_ = true;
+    bool isAuto_ = false;
+    ObjectList* list_;
+    CodeField* code_;
+    CGMethodCommon reports_;
+    qv::MapMarks marks_;
+};

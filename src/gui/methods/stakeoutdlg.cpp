@@ -1,0 +1,339 @@
+#include "gui/methods/stakeoutdlg.h"
+
+#include "gui/editing/record/record.h"
+#include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/methods/oppositechangepoint.h"
+#include "gui/shell/documentdrawing.h"
+#include "qvcommon/base/qvscale.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/filedialog.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+using Kind = CQvOppositePoint::Kind;
+
+namespace {
+
+constexpr double usualTextHeight = 1.8; // millimetres of the map
+
+std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& items)
+{
+    std::vector<JobDrawing::Element> elements;
+    for (const qv::DisplayItem& item : items)
+        if (const auto* line = std::get_if<qv::StrokeItem>(&item)) {
+            elements.emplace_back(CPrimPolyline{{line->pen.colour}, line->points});
+        } else if (const auto* text = std::get_if<qv::TextItem>(&item)) {
+            CPrimText label{{text->colour}};
+            label.text = text->text;
+            label.position = text->position;
+            label.height = text->height;
+            label.angle = text->angle;
+            elements.emplace_back(std::move(label));
+        }
+    return elements;
+}
+
+} // namespace
+
+StakeOutDlg::StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained)
+    : MapDialog(place, number, name, title, nullptr, explained)
+{
+}
+
+// A kept sketch stays on the map for the printout.
+StakeOutDlg::~StakeOutDlg() = default;
+
+const MapObject* StakeOutDlg::ObjectOf(const CQvOppositePoint& point) const
+{
+    return Database().GetLiveObject(OBJHANDLE::FromValue(static_cast<std::uint32_t>(point.object)));
+}
+
+QComboBox* StakeOutDlg::MakeDecimals(const char* name)
+{
+    auto* list = Make<QComboBox>(name);
+    QString text = u"0"_s;
+    for (int decimals = 0; decimals <= 8; ++decimals) {
+        list->addItem(text, decimals);
+        text = decimals == 0 ? u".1"_s : text + QString::number(decimals + 1);
+    }
+    const int usual = Document().GetSettings().coordinateDecimals;
+    list->setCurrentIndex(usual >= 0 && usual <= 8 ? usual : 2);
+    connect(list, &QComboBox::currentIndexChanged, this, [this] { list_->Refresh(); });
+    return list;
+}
+
+std::string StakeOutDlg::Text(double value, const QComboBox* decimals) const
+{
+    return qv::IsSet(value) ? qv::FormatFixed(value, decimals->currentData().toInt()) : std::string();
+}
+
+void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&)>& addFields)
+{
+    const auto object = [this](auto text) {
+        return [this, text](const CQvOppositePoint& point) {
+            const MapObject* one = ObjectOf(point);
+            return ListCell{one ? text(*one) : std::string()};
+        };
+    };
+    const auto coordinate = [this](double CQvPoint2::*value) {
+        return [this, value](const CQvOppositePoint& point) {
+            return ListCell{qv::FormatFixed(point.point.*value, Document().GetSettings().coordinateDecimals)};
+        };
+    };
+    std::vector<Column> columns;
+    columns.push_back({{.title = u"Rola"_s, .width = 95},
+                       [](const CQvOppositePoint& point) {
+                           return ListCell{point.kind == Kind::Start       ? "Stanowisko"
+                                           : point.kind == Kind::Reference ? FromQt(u"Nawiązanie"_s)
+                                                                           : "Punkt"};
+                       },
+                       {},
+                       {}});
+    columns.push_back(
+        {{.title = u"Kod"_s, .width = 75}, object([](const MapObject& one) { return one.code->name; }), {}, {}});
+    columns.push_back({{.title = u"Nazwa"_s, .width = 85},
+                       object([this](const MapObject& one) { return Database().GetObjectName(one); }),
+                       {},
+                       {}});
+    columns.push_back(
+        {{.title = u"X"_s, .width = 95, .sortAs = SortAs::Value, .right = true}, coordinate(&CQvPoint2::x), {}, {}});
+    columns.push_back(
+        {{.title = u"Y"_s, .width = 95, .sortAs = SortAs::Value, .right = true}, coordinate(&CQvPoint2::y), {}, {}});
+    for (Column& column : valueColumns)
+        columns.push_back(std::move(column));
+    list_ = new qv::TableList<CQvOppositePoint>(std::move(columns), this);
+    list_->setObjectName("points"_L1);
+    qv::Form form(this);
+    form.Row(list_);
+    MakeButtons(form);
+    addFields(form);
+    textHeight_ = Make<QLineEdit>("textHeight", QString::number(usualTextHeight));
+    form.Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
+    form.Buttons({MakeCancel(u"&Zamknij"_s)});
+    connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &StakeOutDlg::UpdateButtons);
+    connect(list_, &CQvListCtrlEx::cellActivated, this, &StakeOutDlg::ChangePoint);
+    UpdateButtons();
+    resize(820, 560);
+}
+
+void StakeOutDlg::MakeButtons(qv::Form& form)
+{
+    const auto button = [this](const char* name, const QString& text, auto run) {
+        auto* made = Make<QPushButton>(name, text);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, run);
+        return made;
+    };
+    auto* choose = button("choose", u"&Wybierz>"_s, [this] { ChoosePoints(); });
+    remove_ = button("remove", u"&Usuń"_s, [this] { RemovePoints(); });
+    change_ = button("change", u"Z&mień..."_s, [this] { ChangePoint(); });
+    find_ = button("find", u"Z&najdź>"_s, [this] { FindPoint(); });
+    more_ = button("more", u"W&ięcej..."_s, [this] { ShowRecord(); });
+    compute_ = button("compute", u"&Oblicz"_s, [this] { Run(); });
+    report_ = button("report", u"&Raport..."_s, [this] { WriteReport(); });
+    mark_ = button("mark", u"Z&aznacz"_s, [this] { KeepSketch(); });
+    show_ = button("show", u"&Pokaż>"_s, [this] { ShowSketch(); });
+    form.Row(choose, remove_, change_, find_, more_);
+    form.Row(compute_, report_, mark_, show_);
+}
+
+void StakeOutDlg::UpdateButtons()
+{
+    const Points& points = GetPoints();
+    const auto has = [&points](Kind kind) {
+        return std::ranges::find(points, kind, &CQvOppositePoint::kind) != points.end();
+    };
+    remove_->setEnabled(!list_->IsNoSelection());
+    change_->setEnabled(list_->IsSingleSelection());
+    more_->setEnabled(list_->IsSingleSelection());
+    find_->setEnabled(!points.empty());
+    compute_->setEnabled(has(Kind::Start) && has(Kind::Reference));
+    for (QPushButton* needsResults : {report_, mark_, show_})
+        needsResults->setEnabled(isComputed_);
+}
+
+void StakeOutDlg::ChoosePoints()
+{
+    hide();
+    ObjectChoice choice;
+    choice.limits.kind = OBJSEL::Points;
+    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& objects) {
+        if (self)
+            self->AddPoints(objects);
+    };
+    choice.ended = [self = QPointer(this)] {
+        if (self)
+            self->show();
+    };
+    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+}
+
+void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)
+{
+    Points points = GetPoints();
+    for (const OBJHANDLE handle : objects) {
+        const int object = static_cast<int>(handle.Value());
+        if (std::ranges::find(points, object, &CQvOppositePoint::object) != points.end())
+            continue;
+        CQvOppositePoint point;
+        point.object = object;
+        point.point = CQvPoint3(Database().GetObjectByHandle(handle)->position);
+        points.push_back(point);
+    }
+    list_->SetRows(std::move(points));
+    UpdateButtons();
+}
+
+void StakeOutDlg::RemovePoints()
+{
+    bool wasNeeded = false;
+    for (const int row : list_->GetSelected())
+        wasNeeded |= GetPoints()[static_cast<std::size_t>(row)].kind != Kind::New;
+    list_->RemoveSelectedRows();
+    if (wasNeeded)
+        Reset();
+    UpdateButtons();
+}
+
+void StakeOutDlg::ChangePoint()
+{
+    CQvOppositePoint* point = list_->SelectedRow();
+    const MapObject* object = point ? ObjectOf(*point) : nullptr;
+    if (!object)
+        return;
+    const auto other = [&](Kind kind) {
+        return std::ranges::find_if(list_->Rows(),
+                                    [&](const CQvOppositePoint& one) { return &one != point && one.kind == kind; });
+    };
+    const auto end = list_->Rows().end();
+    COppositeChangePoint::Rules rules;
+    rules.code = ToQt(object->code->name);
+    rules.name = ToQt(Database().GetObjectName(*object));
+    rules.decimals = Document().GetSettings().coordinateDecimals;
+    rules.valueLabel = MayHaveManyReferences() ? u"&Kierunek nawiązania [g]:"_s : u"&Miara bieżąca [m]:"_s;
+    rules.canBeStation = other(Kind::Start) == end;
+    rules.canBeReference = MayHaveManyReferences() || other(Kind::Reference) == end;
+    rules.stationHasValue = !MayHaveManyReferences();
+    rules.value = GivenValue();
+    rules.proposal = [&] {
+        const auto station = other(Kind::Start);
+        return station == end ? qv::NotSet : ProposeValue(*point, *station);
+    };
+    if (COppositeChangePoint(*point, rules, this).exec() == QDialog::Accepted)
+        Reset();
+    UpdateButtons();
+}
+
+qv::MapSteps StakeOutDlg::FindPoint()
+{
+    const qv::Suspended hidden(*this);
+    qv::PointAsk ask;
+    ask.prompt = u"Wskaż punkt:"_s;
+    ask.takesPlaces = false;
+    const auto picked = co_await Map().PickPoint(ask);
+    if (!picked)
+        co_return;
+    const auto row =
+        std::ranges::find(GetPoints(), static_cast<int>(picked->Handle().Value()), &CQvOppositePoint::object);
+    if (row == GetPoints().end())
+        QvMessageBox(u"Wskazanego punktu nie ma na liście."_s);
+    else
+        list_->SelectRow(list_->GetViewPos(static_cast<int>(row - GetPoints().begin())));
+}
+
+void StakeOutDlg::ShowRecord()
+{
+    const CQvOppositePoint* point = list_->SelectedRow();
+    if (!point || !ObjectOf(*point))
+        return;
+    qv::RecordRequest request;
+    request.object = ObjectOf(*point)->handle;
+    request.opener = this;
+    OpenRecord(Place(), std::move(request));
+}
+
+void StakeOutDlg::Run()
+{
+    Points points = GetPoints();
+    std::erase_if(points, [this](const CQvOppositePoint& point) { return !ObjectOf(point); }); // erased meanwhile
+    if (const CQvError error = Compute(points); error.IsError()) {
+        DisplayError(error);
+        return;
+    }
+    isComputed_ = true;
+    list_->SetRows(std::move(points));
+    UpdateButtons();
+}
+
+void StakeOutDlg::Reset()
+{
+    if (std::exchange(isComputed_, false)) {
+        ClearResults(list_->Rows());
+        DropSketch();
+    }
+    list_->Refresh();
+    UpdateButtons();
+}
+
+double StakeOutDlg::TextHeight() const
+{
+    const double typed = textHeight_->text().replace(u',', u'.').toDouble();
+    const auto scale = static_cast<CQvBaseScale::QvScales>(Database().GetJob().mapScale);
+    return (typed > 0 ? typed : usualTextHeight) * CQvScale::GetScaleDenom(scale) / 1000;
+}
+
+void StakeOutDlg::DropSketch()
+{
+    if (!sketch_.empty())
+        qv::RemoveFromDrawing(Document(), std::exchange(sketch_, {}));
+}
+
+void StakeOutDlg::KeepSketch()
+{
+    DropSketch();
+    sketch_ = qv::AddToDrawing(Document(), qv::MarkLayer, AsDrawing(Sketch(GetPoints(), TextHeight())));
+}
+
+qv::MapSteps StakeOutDlg::ShowSketch()
+{
+    const qv::Suspended hidden(*this);
+    qv::MapMarks marks(Place().View());
+    marks.Show(Sketch(GetPoints(), TextHeight()));
+    co_await Map().Look(std::vector<OBJHANDLE>());
+}
+
+qv::DisplayItem StakeOutDlg::Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
+                                   qv::Colour colour) const
+{
+    qv::TextItem label;
+    label.text = text;
+    label.position = place;
+    label.height = height;
+    label.angle = qv::UprightAngle(azimuth) - qv::Pi / 2;
+    label.vertical = qv::TextItem::Vertical::Bottom;
+    label.colour = colour;
+    return label;
+}
+
+void StakeOutDlg::WriteReport()
+{
+    if (reportFile_.empty())
+        reportFile_ = Document().GetSettings().jobsFolder / "RAPORT.TXT";
+    const auto answer = QvSaveFile({.title = u"Raport"_s,
+                                    .types = {{u"Pliki raportu"_s, u"txt"_s}, {u"Wszystkie pliki"_s, u""_s}},
+                                    .proposed = reportFile_});
+    if (!answer)
+        return;
+    reportFile_ = answer->file;
+    DisplayError(qv::WriteWholeFile(reportFile_, ReportText()));
+}

@@ -1,0 +1,74 @@
+// What both windows for staking out points share: the list of points with their parts in the measurement, the sketch on
+// the map and the report.
+#pragma once
+
+#include "gui/picks/mapdialog.h"
+#include "gui/picks/mapmarks.h"
+#include "qvcommon/survey/stakeout.h"
+#include "qvcontrols/lists/tablelist.h"
+
+class QComboBox;
+class QLineEdit;
+class QPushButton;
+
+class StakeOutDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    ~StakeOutDlg() override;
+
+protected:
+    using Points = std::vector<CQvOppositePoint>;
+    using Column = qv::TableList<CQvOppositePoint>::Column;
+
+    StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained);
+
+    // Call it last. The result fields stand below the list.
+    void Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&)>& addFields);
+
+    // Fills in the values and shows the results; an error leaves everything as it was.
+    virtual CQvError Compute(Points& points) = 0;
+    virtual void ClearResults(Points& points) = 0;
+    virtual std::vector<qv::DisplayItem> Sketch(const Points& points, double textHeight) const = 0;
+    virtual std::string ReportText() const = 0;
+    // The value that the user gives for the station or a reference.
+    virtual double CQvOppositePoint::*GivenValue() const = 0;
+    virtual bool MayHaveManyReferences() const = 0;
+    virtual double ProposeValue(const CQvOppositePoint& reference, const CQvOppositePoint& station) const = 0;
+
+    void Run(); // "Oblicz"
+    // After a change of what was computed from.
+    void Reset();
+    bool IsComputed() const { return isComputed_; }
+    const Points& GetPoints() const { return list_->Rows(); }
+    const MapObject* ObjectOf(const CQvOppositePoint& point) const;
+    QComboBox* MakeDecimals(const char* name);
+    std::string Text(double value, const QComboBox* decimals) const;
+    void RefreshList() { list_->Refresh(); }
+    // A line of writing of the sketch, read from below or from the right.
+    qv::DisplayItem Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
+                          qv::Colour colour) const;
+
+private:
+    void MakeButtons(qv::Form& form);
+    void ChoosePoints();
+    void AddPoints(const std::vector<OBJHANDLE>& objects);
+    void ChangePoint();
+    void RemovePoints();
+    qv::MapSteps FindPoint();
+    qv::MapSteps ShowSketch();
+    void ShowRecord();
+    void KeepSketch();
+    void DropSketch();
+    void WriteReport();
+    void UpdateButtons();
+    double TextHeight() const;
+
+    qv::TableList<CQvOppositePoint>* list_ = nullptr;
+    QPushButton *remove_, *change_, *find_, *more_, *compute_, *report_, *mark_, *show_;
+    QLineEdit* textHeight_ = nullptr;
+    std::vector<PRIMHANDLE> sketch_; // "Zaznacz" leaves it in the job's drawing
+    std::filesystem::path reportFile_;
+    bool isComputed_ = false;
+};
