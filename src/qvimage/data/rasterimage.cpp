@@ -1,5 +1,7 @@
 #include "qvimage/data/rasterimage.h"
 
+#include "qvimage/data/pixelaccess.h"
+
 #include <algorithm>
 
 namespace qv {
@@ -97,46 +99,12 @@ bool RasterImage::HasSamePixels(const RasterImage& other) const
 
 std::uint32_t GetPixel(std::span<const std::uint8_t> row, int depth, int x)
 {
-    const auto column = static_cast<std::size_t>(x);
-    switch (depth) {
-    case 1:
-        return row[column / 8] >> (7 - column % 8) & 1;
-    case 4:
-        return column % 2 == 0 ? row[column / 2] >> 4 : row[column / 2] & 0xF;
-    case 8:
-        return row[column];
-    default: {
-        const std::size_t size = static_cast<std::size_t>(depth) / 8;
-        std::uint32_t value = 0;
-        for (std::size_t i = 0; i < size; ++i)
-            value |= std::uint32_t(row[column * size + i]) << 8 * i;
-        return value;
-    }
-    }
+    return ForDepth(depth, [&]<typename Pixels>() { return Pixels::Get(row.data(), static_cast<std::size_t>(x)); });
 }
 
 void SetPixel(std::span<std::uint8_t> row, int depth, int x, std::uint32_t value)
 {
-    const auto column = static_cast<std::size_t>(x);
-    const auto replace = [](std::uint8_t& byte, std::uint32_t mask, std::uint32_t bits) {
-        byte = static_cast<std::uint8_t>((byte & ~mask) | (bits & mask));
-    };
-    switch (depth) {
-    case 1:
-        replace(row[column / 8], 0x80u >> column % 8, value ? 0xFFu : 0);
-        break;
-    case 4:
-        replace(row[column / 2], column % 2 == 0 ? 0xF0u : 0xFu, value << 4 | (value & 0xF));
-        break;
-    case 8:
-        row[column] = static_cast<std::uint8_t>(value);
-        break;
-    default: {
-        const std::size_t size = static_cast<std::size_t>(depth) / 8;
-        for (std::size_t i = 0; i < size; ++i)
-            row[column * size + i] = static_cast<std::uint8_t>(value >> 8 * i);
-    }
-    }
+    ForDepth(depth, [&]<typename Pixels>() { Pixels::Set(row.data(), static_cast<std::size_t>(x), value); });
 }
 
 } // namespace qv
