@@ -1,13 +1,11 @@
 // What a job knows besides its objects and its drawing. Files carry all of it.
 #pragma once
 
+#include "core/rasters/rasterstc.h"
 #include "qvcommon/base/qvdatetime.h"
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/qvucs.h"
 
-#include <array>
-#include <cstdint>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -16,18 +14,6 @@ struct CCityStreetsDictionary
     std::string city;
     std::string secondText;
     std::vector<std::string> streets;
-};
-
-// A raster placed under the map. Its picture stays packed as the file holds it, so that saving costs nothing.
-struct RASTERSTC
-{
-    std::string path; // of the picture it was made from
-    std::array<double, 5> placement{};
-    std::uint8_t setting1 = 0;
-    std::uint8_t setting2 = 0;
-    std::int32_t setting3 = 0;
-    std::uint32_t unpackedSize = 0;
-    std::shared_ptr<const std::string> packed; // a bitmap with header and palette, deflated
 };
 
 // The window of the map when the job was saved.

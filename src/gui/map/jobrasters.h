@@ -15,10 +15,16 @@ class CTesseraView;
 
 namespace qv {
 
-using MapRasters = std::vector<std::shared_ptr<const MapRaster>>;
+struct ShownRaster
+{
+    RASTERSTC raster;
+    std::shared_ptr<const MapRaster> drawn;
+};
+using ShownRasters = std::vector<ShownRaster>;
 
-// The rasters that are to be seen. One that cannot be shown is left out, with a warning that names it.
-Result<MapRasters> UnpackRasters(const std::vector<RASTERSTC>& rasters);
+// The rasters that are to be seen. One that cannot be shown is left out, with a warning that names it. Pictures that
+// are known already are not prepared again.
+Result<ShownRasters> UnpackRasters(const std::vector<RASTERSTC>& rasters, const ShownRasters& known = {});
 
 class JobRasters
 {
@@ -30,10 +36,12 @@ public:
 
 private:
     void Unpacked();
+    void Take(ShownRasters shown);
 
     CTesseraView& view_;
-    std::vector<RASTERSTC> shown_;
-    QFutureWatcher<Result<MapRasters>> unpacking_;
+    std::vector<RASTERSTC> wanted_;
+    ShownRasters shown_;
+    QFutureWatcher<Result<ShownRasters>> unpacking_;
 };
 
 } // namespace qv

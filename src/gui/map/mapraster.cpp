@@ -10,41 +10,42 @@ namespace qv {
 
 namespace {
 
-constexpr int smallestLevel = 64;
 // A raster no larger than this shows only its frame.
 constexpr double smallestDrawn = 20;
-
-// The colour must vanish before the picture is ever scaled, or it would bleed into the edges.
-QImage WithoutColour(const QImage& image, Colour colour)
-{
-    QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const QRgb key = qRgb(colour.Red(), colour.Green(), colour.Blue());
-    for (int y = 0; y < result.height(); ++y) {
-        auto* line = reinterpret_cast<QRgb*>(result.scanLine(y));
-        std::replace(line, line + result.width(), key, QRgb(0));
-    }
-    return result;
-}
+// Paper is printed in parts, so that a large sheet is never unpacked whole.
+constexpr double largestPart = 1024;
 
 } // namespace
 
-MapRaster::MapRaster(QImage image, const Placement& placement, std::optional<Colour> transparent)
-    : extent_{placement.bottomX, placement.leftY, placement.bottomX + image.height() * placement.pixelHeight,
-              placement.leftY + image.width() * placement.pixelWidth}
+MapRaster::MapRaster(std::shared_ptr<const RasterPyramid> picture, const IMGGeoreference& place)
+    : picture_(std::move(picture)), extent_{place.bottom, place.left,
+                                            place.bottom + picture_->Height() * place.pixelHeight,
+                                            place.left + picture_->Width() * place.pixelWidth}
 {
-    levels_.push_back(transparent               ? WithoutColour(image, *transparent)
-                      : image.hasAlphaChannel() ? image.convertToFormat(QImage::Format_ARGB32_Premultiplied)
-                                                : image.convertToFormat(QImage::Format_RGB32));
-    while (levels_.back().width() > smallestLevel && levels_.back().height() > smallestLevel)
-        levels_.push_back(
-            levels_.back().scaled(levels_.back().size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+void MapRaster::DrawPart(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const
+{
+    // Whole pixels of the picture, one more around the visible part, so that neighbouring tiles blend alike.
+    const double width = target.width() / picture_->Width() * (1 << level);
+    const double height = target.height() / picture_->Height() * (1 << level);
+    const QRect source = QRectF((visible.left() - target.left()) / width, (visible.top() - target.top()) / height,
+                                visible.width() / width, visible.height() / height)
+                             .toAlignedRect()
+                             .adjusted(-1, -1, 1, 1)
+                             .intersected(QRect(QPoint(), picture_->Size(level)));
+    if (source.isEmpty())
+        return;
+    painter.drawImage(QRectF(target.left() + source.left() * width, target.top() + source.top() * height,
+                             source.width() * width, source.height() * height),
+                      picture_->Part(level, source));
 }
 
 void MapRaster::Draw(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style) const
 {
     const QRectF target(toDevice({extent_.maxX, extent_.minY}), toDevice({extent_.minX, extent_.maxY}));
     const QRectF visible = target.intersected(area);
-    if (visible.isEmpty() || levels_.front().isNull())
+    if (visible.isEmpty())
         return;
     if (target.width() <= smallestDrawn && target.height() <= smallestDrawn) {
         const Colour ground = style.background;
@@ -53,22 +54,25 @@ void MapRaster::Draw(QPainter& painter, const MapToDevice& toDevice, const QRect
         painter.drawRect(target);
         return;
     }
-    const double reduction =
-        std::min(levels_.front().width() / target.width(), levels_.front().height() / target.height());
-    const auto level = static_cast<std::size_t>(std::max(0.0, std::floor(std::log2(reduction))));
-    const QImage& image = levels_[std::min(level, levels_.size() - 1)];
-    // Whole pixels of the picture, one more around the visible part, so that neighbouring tiles blend alike.
-    const double width = target.width() / image.width();
-    const double height = target.height() / image.height();
-    const QRect source = QRectF((visible.left() - target.left()) / width, (visible.top() - target.top()) / height,
-                                visible.width() / width, visible.height() / height)
-                             .toAlignedRect()
-                             .adjusted(-1, -1, 1, 1)
-                             .intersected(image.rect());
+    const double reduction = std::min(picture_->Width() / target.width(), picture_->Height() / target.height());
+    const int level =
+        std::min(static_cast<int>(std::max(0.0, std::floor(std::log2(reduction)))), picture_->LastLevel());
+    painter.save();
     painter.setRenderHint(QPainter::SmoothPixmapTransform, style.smoothRasters || reduction > 1);
-    painter.drawImage(QRectF(target.left() + source.left() * width, target.top() + source.top() * height,
-                             source.width() * width, source.height() * height),
-                      image, source);
+    painter.setClipRect(target, Qt::IntersectClip); // the last pixels of a reduced copy may reach further
+    for (double top = visible.top(); top < visible.bottom(); top += largestPart)
+        for (double left = visible.left(); left < visible.right(); left += largestPart) {
+            const QRectF part(left, top, std::min(largestPart, visible.right() - left),
+                              std::min(largestPart, visible.bottom() - top));
+            if (part != visible) {
+                painter.save();
+                painter.setClipRect(part, Qt::IntersectClip);
+            }
+            DrawPart(painter, target, part, level);
+            if (part != visible)
+                painter.restore();
+        }
+    painter.restore();
 }
 
 } // namespace qv

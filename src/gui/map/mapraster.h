@@ -1,16 +1,14 @@
-// A picture under the map. It is prepared once, with reduced copies for small scales, and never changes, so threads
-// may draw it.
+// A picture under the map. It never changes, so threads may draw it.
 #pragma once
 
-#include "qvcommon/base/colour.h"
+#include "gui/map/rasterpyramid.h"
 #include "qvcommon/geometry/qvrect.h"
+#include "qvimage/data/georeference.h"
 
-#include <QImage>
-
-#include <optional>
-#include <vector>
+#include <memory>
 
 class QPainter;
+class QRectF;
 
 namespace qv {
 
@@ -20,22 +18,17 @@ struct MapToDevice;
 class MapRaster
 {
 public:
-    struct Placement
-    {
-        double bottomX = 0; // the lower left corner
-        double leftY = 0;
-        double pixelHeight = 1; // metres
-        double pixelWidth = 1;
-    };
-
-    MapRaster(QImage image, const Placement& placement, std::optional<Colour> transparent = {});
+    MapRaster(std::shared_ptr<const RasterPyramid> picture, const IMGGeoreference& place);
 
     const CQvRect& GetExtent() const { return extent_; }
+    const std::shared_ptr<const RasterPyramid>& GetPicture() const { return picture_; }
     void Draw(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style) const;
 
 private:
+    void DrawPart(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const;
+
+    std::shared_ptr<const RasterPyramid> picture_;
     CQvRect extent_;
-    std::vector<QImage> levels_; // each half as large as the one before
 };
 
 } // namespace qv

@@ -472,7 +472,7 @@ def example(codes):
         "lines": [(255, 18, square), (-1, -1, square[:2])], "solids": [(128, [square, square[1:]])],
         "texts": [{"text": "Nr", "font": "Arial", "colour": 5, "x": 1, "y": 2, "height": 180, "angle": 0.5,
                    "alignment": 7, "style": 1}]}
-    raster = {"path": "C:\\Mapy\\arkusz.tif", "first": 1, "second": 2, "third": -3, "picture": b"BM" * 20,
+    raster = {"path": "C:\\Mapy\\arkusz.tif", "first": 1, "second": 1, "third": -3, "picture": b"BM" * 20,
               **{f"placement{i}": 1000.5 + i for i in range(5)}}
     header = {
         "ucs": "2000_18", "scale": "1000", "viewX": 5701000.5, "viewY": 6500000.25, "zoom": 0.5,

@@ -106,14 +106,15 @@ TEST_F(ReadingLogTest, StaysAwayWhenAllIsWell)
 TEST_F(ReadingLogTest, TellsOfARasterThatCannotBeUnpacked)
 {
     JobData job = database.GetJob();
-    job.rasters = {{"C:\\Mapy\\arkusz.tif", {}, 1, 0, 0, 100, std::make_shared<std::string>("no picture")}};
+    job.rasters.resize(1);
+    job.rasters.front().picture = std::make_shared<qv::RasterPicture>("no picture", 100);
     database.SetJob(job);
     ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
     const qv::OpenedJob opened = qv::OpenJobFile(
         folder / "job.pqf", {}, [](const qv::CodeSetWish& wish) { return wish; }, reader);
     ASSERT_TRUE(opened.complete);
     EXPECT_NE(reader.text.find("Błąd biblioteki ZLib (-3). Raster 1 z 1."_pl), std::string::npos) << reader.text;
-    EXPECT_EQ(*opened.database->GetJob().rasters.front().packed, "no picture");
+    EXPECT_EQ(opened.database->GetJob().rasters.front().picture->GetPacked(), "no picture");
 }
 
 TEST_F(ReadingLogTest, NamesSymbolsThatTheCodeSetLacks)

@@ -45,12 +45,10 @@ RASTERSTC Pack(const Bitmap& bitmap)
     EXPECT_FALSE(packed.Compress(picture).IsError());
 
     RASTERSTC raster;
-    raster.path = "sheet.tif";
-    raster.placement = {100, 200, 20, 10, 500};
-    raster.setting1 = 1;
-    raster.setting3 = -1;
-    raster.unpackedSize = static_cast<std::uint32_t>(picture.size());
-    raster.packed = std::make_shared<std::string>(packed.GetResultBuff());
+    raster.name = "sheet.tif";
+    MoveTo(raster, {200, 100, 10, 20});
+    raster.picture =
+        std::make_shared<RasterPicture>(packed.GetResultBuff(), static_cast<std::uint32_t>(picture.size()));
     return raster;
 }
 
@@ -75,7 +73,10 @@ QImage Show(const std::vector<RASTERSTC>& rasters)
 {
     MapStyle style = PlainStyle();
     style.background = {0x00FF00};
-    return Draw({{}, nullptr, UnpackRasters(rasters).value}, style, {{150, 190}, 1}, {50, 60}, {});
+    std::vector<std::shared_ptr<const MapRaster>> drawn;
+    for (const ShownRaster& raster : UnpackRasters(rasters).value)
+        drawn.push_back(raster.drawn);
+    return Draw({{}, nullptr, drawn}, style, {{150, 190}, 1}, {50, 60}, {});
 }
 
 } // namespace
@@ -99,7 +100,7 @@ TEST(JobRasters, EveryDepthLiesInPlaceWithItsLowestRowFirst)
 TEST(JobRasters, TheTransparentColourShowsTheGround)
 {
     RASTERSTC raster = Pack(TwoRows(1));
-    raster.setting3 = transparentBlue;
+    raster.transparentColor = transparentBlue;
     const QImage picture = Show({raster});
     EXPECT_EQ(picture.pixelColor(15, 40), QColor(Qt::red));
     EXPECT_EQ(picture.pixelColor(15, 20), QColor(Qt::green));
@@ -110,11 +111,14 @@ TEST(JobRasters, ADamagedOneIsNamedAndLeavesTheOthers)
     const RASTERSTC good = Pack(TwoRows(8));
     std::vector<RASTERSTC> damaged;
     const auto spoil = [&](auto change) { change(damaged.emplace_back(good)); };
-    spoil([](RASTERSTC& raster) { raster.packed = std::make_shared<std::string>("no stream"); });
-    spoil([](RASTERSTC& raster) {
-        raster.packed = std::make_shared<std::string>(raster.packed->substr(0, raster.packed->size() / 2));
-    });
-    spoil([](RASTERSTC& raster) { raster.placement[2] = std::nan(""); });
+    const std::string& packed = good.picture->GetPacked();
+    const auto spoilPicture = [&](std::string bytes, std::uint32_t size) {
+        spoil([&](RASTERSTC& raster) { raster.picture = std::make_shared<RasterPicture>(bytes, size); });
+    };
+    spoilPicture("no stream", good.picture->GetUnpackedSize());
+    spoilPicture(packed.substr(0, packed.size() / 2), good.picture->GetUnpackedSize());
+    spoilPicture(packed, 2000000000);
+    spoil([](RASTERSTC& raster) { raster.pixelSizeX = std::nan(""); });
     const auto spoilBitmap = [&](auto change) {
         Bitmap bitmap = TwoRows(8);
         change(bitmap);
@@ -145,8 +149,8 @@ TEST(JobRasters, TheViewFollowsTheJob)
     view.SetView({190, 90, 1});
     const auto place = [&](double bottomX, bool isVisible) {
         RASTERSTC raster = Pack(TwoRows(1));
-        raster.placement[0] = bottomX;
-        raster.setting1 = isVisible;
+        raster.x0 = bottomX;
+        raster.shown = isVisible;
         JobData job = document.Database().GetJob();
         job.rasters = {raster};
         document.Database().SetJob(job);

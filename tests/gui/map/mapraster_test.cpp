@@ -1,4 +1,5 @@
 #include "gui/map/mapraster.h"
+#include "qvimage/codecs/qtimage.h"
 #include "samplemap.h"
 
 #include <gmock/gmock.h>
@@ -17,7 +18,7 @@ MapRaster HalfRed(std::optional<Colour> transparent = {}, int pixels = 200)
         for (int x = 0; x < pixels; ++x)
             image.setPixel(x, y, qRgb(255, 0, 0));
     const double size = 100.0 / pixels;
-    return {image, {0, 0, size, size}, transparent};
+    return {std::make_shared<RasterPyramid>(FromQImage(image), transparent), {0, 0, size, size}};
 }
 
 QImage Show(std::vector<std::shared_ptr<const MapRaster>> rasters, double scale, QPoint corner = {},
@@ -60,7 +61,8 @@ TEST(MapRaster, ItsTransparentColourLetsTheLowerOneThrough)
     QImage blue(100, 100, QImage::Format_RGB32);
     blue.fill(Qt::blue);
     blue.setPixel(50, 20, qRgb(255, 255, 255));
-    const auto upper = std::make_shared<MapRaster>(blue, MapRaster::Placement{}, Colour{0xFF0000});
+    const auto upper = std::make_shared<MapRaster>(std::make_shared<RasterPyramid>(FromQImage(blue), Colour{0xFF0000}),
+                                                   IMGGeoreference());
     const QImage picture = Show({lower, upper}, 1);
     EXPECT_EQ(picture.pixelColor(20, 20), QColor(Qt::red));
     EXPECT_EQ(picture.pixelColor(60, 30), QColor(Qt::white));

@@ -170,10 +170,11 @@ CQvError JobFileReader::ReadRasters(std::vector<RASTERSTC>& rasters)
     if (read.IsError())
         Keep(read.error);
     rasters = std::move(read.value);
+    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.picture; });
     host_.BeginStep("Raster...");
     std::vector<int> faults(rasters.size());
     const bool finished = qv::ForBlocks(
-        rasters.size(), 1, [&](std::size_t i, std::size_t) { faults[i] = qv::FindPackingFault(*rasters[i].packed); },
+        rasters.size(), 1, [&](std::size_t i, std::size_t) { faults[i] = qv::FindPackingFault(*rasters[i].picture); },
         [this](double percent) { return host_.Progress(percent); });
     for (std::size_t i = 0; i < faults.size(); ++i)
         if (faults[i] != 0)

@@ -204,7 +204,7 @@ qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
         return CQvError("Za dużo nazw w robocie, by zapisać ją w formacie PQF!"_pl, {}, qv::ErrorDamaged)
             .SetErrFileAndLine();
     std::vector<RASTERSTC> rasters = database_.GetJob().rasters;
-    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.packed || raster.packed->empty(); });
+    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.picture; });
     const auto packedRasters = qv::PackRasters(rasters);
     const qv::PackedTexts texts = qv::PackJobTexts(TextsOfJob(database_, path));
     if (!texts.tooLong.empty())

@@ -19,17 +19,23 @@ constexpr std::size_t PathWidth(int version)
     return version == currentVersion ? 260 : 128;
 }
 
-template <typename Stream, typename Raster, typename Size>
-void TransferRaster(Stream& stream, Raster& raster, Size& packedSize, int version)
+struct PackedSizes
 {
-    stream.Text(raster.path, PathWidth(version));
-    for (auto& number : raster.placement)
-        stream.template Number<double>(number);
-    stream.template Number<std::uint8_t>(raster.setting1);
-    stream.template Number<std::uint8_t>(raster.setting2);
-    stream.template Number<std::int32_t>(raster.unpackedSize);
-    stream.template Number<std::int32_t>(packedSize);
-    stream.template Number<std::int32_t>(raster.setting3);
+    std::uint32_t unpacked = 0;
+    std::uint32_t packed = 0;
+};
+
+template <typename Stream, typename Raster, typename Sizes>
+void TransferRaster(Stream& stream, Raster& raster, Sizes& sizes, int version)
+{
+    stream.Text(raster.name, PathWidth(version));
+    for (auto* number : {&raster.x0, &raster.y0, &raster.pixelSizeX, &raster.pixelSizeY, &raster.scale})
+        stream.template Number<double>(*number);
+    stream.template Number<std::uint8_t>(raster.shown);
+    stream.template Number<std::uint8_t>(raster.fitted);
+    stream.template Number<std::int32_t>(sizes.unpacked);
+    stream.template Number<std::int32_t>(sizes.packed);
+    stream.template Number<std::int32_t>(raster.transparentColor);
 }
 
 } // namespace
@@ -45,19 +51,24 @@ qv::Result<std::vector<RASTERSTC>> qv::ReadRasters(ByteReader bytes, std::size_t
             return {std::move(rasters), DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl)};
         RecordReader record(bytes.ReadBlock(static_cast<std::size_t>(length) - startSize));
         RASTERSTC raster;
-        std::uint32_t packedSize = 0;
-        TransferRaster(record, raster, packedSize, version);
-        const std::string_view packed = bytes.ReadText(packedSize);
-        if (!record.IsValid() || !bytes.IsValid() || raster.unpackedSize == 0)
+        PackedSizes sizes;
+        TransferRaster(record, raster, sizes, version);
+        const std::string_view packed = bytes.ReadText(sizes.packed);
+        if (!record.IsValid() || !bytes.IsValid())
             return {std::move(rasters), DamagedFile()};
-        raster.packed = std::make_shared<std::string>(packed);
+        if (sizes.unpacked != 0)
+            raster.picture = std::make_shared<RasterPicture>(std::string(packed), sizes.unpacked);
         rasters.push_back(std::move(raster));
     }
     return rasters;
 }
 
-int qv::FindPackingFault(std::string_view packed)
+int qv::FindPackingFault(const RasterPicture& picture)
 {
+    std::string_view packed = picture.GetPacked();
+    std::uint64_t expected = picture.GetUnpackedSize();
+    if (!IsSizeLikely(packed.size(), picture.GetUnpackedSize()))
+        return Z_DATA_ERROR;
     constexpr std::size_t mostInput = std::size_t(1) << 30; // zlib counts in 32 bits
     z_stream stream{};
     int state = inflateInit(&stream);
@@ -74,25 +85,33 @@ int qv::FindPackingFault(std::string_view packed)
         stream.next_out = unpacked.data();
         stream.avail_out = static_cast<uInt>(unpacked.size());
         state = inflate(&stream, Z_NO_FLUSH);
+        const std::size_t grown = unpacked.size() - stream.avail_out;
+        if (grown > expected) { // a small file can unpack for minutes
+            state = Z_DATA_ERROR;
+            break;
+        }
+        expected -= grown;
     }
     inflateEnd(&stream);
-    return state == Z_STREAM_END ? 0 : state;
+    return state != Z_STREAM_END ? state : expected == 0 ? 0 : Z_DATA_ERROR;
 }
 
 qv::Result<std::string> qv::PackRasters(const std::vector<RASTERSTC>& rasters)
 {
     std::string packed;
     for (const RASTERSTC& raster : rasters) {
+        const std::string& picture = raster.picture->GetPacked();
+        const PackedSizes sizes{raster.picture->GetUnpackedSize(), static_cast<std::uint32_t>(picture.size())};
         RecordWriter record;
         record.Raw(magic);
         record.Number<std::uint16_t>(currentVersion);
         record.Number<std::int16_t>(recordLength);
-        TransferRaster(record, raster, static_cast<const std::size_t&>(raster.packed->size()), currentVersion);
-        if (!record.IsValid())
-            return CQvError("Raster nie mieści się w formacie PQF: "_pl + raster.path, {}, ErrorDamaged)
+        TransferRaster(record, raster, sizes, currentVersion);
+        if (!record.IsValid() || picture.size() != sizes.packed)
+            return CQvError("Raster nie mieści się w formacie PQF: "_pl + raster.name, {}, ErrorDamaged)
                 .SetErrFileAndLine();
         packed += record.Take();
-        packed += *raster.packed;
+        packed += picture;
     }
     return packed;
 }

@@ -1,0 +1,48 @@
+// A raster placed under the map of a job.
+#pragma once
+
+#include "core/rasters/rasterpicture.h"
+#include "qvcommon/geometry/qvrect.h"
+#include "qvimage/data/georeference.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+struct RASTERSTC
+{
+    static constexpr std::int32_t Opaque = -1;
+
+    std::string name;      // the path of the picture it was made from, or what the user typed
+    double x0 = 0;         // of the lower edge
+    double y0 = 0;         // of the left edge
+    double pixelSizeX = 1; // metres of ground from row to row
+    double pixelSizeY = 1;
+    double scale = 0; // of the map for which the resolution of the picture counts
+    bool shown = true;
+    bool fitted = false;                    // its place and its pixels were computed and are no longer typed
+    std::int32_t transparentColor = Opaque; // 0x00BBGGRR
+    std::shared_ptr<const qv::RasterPicture> picture;
+
+    // Files beside the picture that tell its place; asked for when the rasters are managed, and in no job file.
+    bool hasPqg = false;
+    bool hasWorldFile = false;
+    bool hasTaf = false;
+
+    // As it was before the last change of its picture.
+    std::shared_ptr<const RASTERSTC> previous;
+
+    // To be called before the picture changes. Three states are kept.
+    void SavePreviousState();
+    void SetImage(qv::RasterImage image) { picture = std::make_shared<qv::RasterPicture>(std::move(image)); }
+};
+
+namespace qv {
+
+IMGGeoreference PlaceOf(const RASTERSTC& raster);
+void MoveTo(RASTERSTC& raster, const IMGGeoreference& place);
+CQvRect ExtentOf(const RASTERSTC& raster, const RasterImage& image);
+// By the extension of its name.
+bool IsTiffRaster(const RASTERSTC& raster);
+
+} // namespace qv
