@@ -1,4 +1,4 @@
-#include "../data/samplepicture.h"
+#include "samplepicture.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "scratch.h"
 

@@ -1,0 +1,36 @@
+#include "core/rasters/pqrfile.h"
+
+#include "core/exchange/pqf/rasterrecord.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+
+namespace qv {
+
+Result<RASTERSTC> ReadPqrFile(const std::filesystem::path& path)
+{
+    std::string content;
+    if (CQvError error = ReadWholeFile(path, content); error.IsError())
+        return error.SetErrFileAndLine();
+    auto rasters = ReadRasters(ByteReader(content), 1);
+    if (rasters.IsError())
+        return rasters.error;
+    RASTERSTC& raster = rasters.value.front();
+    if (!PlaceOf(raster).IsValid())
+        return CQvError("Plik zawiera błędne położenie rastra."_pl).SetErrFileAndLine();
+    if (raster.picture)
+        if (const auto image = raster.picture->GetImage(); image.IsError())
+            return image.error;
+    return std::move(raster);
+}
+
+CQvError WritePqrFile(const std::filesystem::path& path, const RASTERSTC& raster)
+{
+    if (!raster.picture)
+        return CQvError("Raster nie ma obrazu."_pl).SetErrFileAndLine();
+    const auto content = PackRasters({raster});
+    if (content.IsError())
+        return content.error;
+    return WriteWholeFile(path, content.value).SetErrFileAndLine();
+}
+
+} // namespace qv

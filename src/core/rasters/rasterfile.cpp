@@ -1,0 +1,168 @@
+#include "core/rasters/rasterfile.h"
+
+#include "core/rasters/oldformats.h"
+#include "core/rasters/pqrfile.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvimage/codecs/imagefiles.h"
+#include "qvimage/data/geotiff.h"
+#include "qvimage/imagetext.h"
+
+#include <cmath>
+
+namespace fs = std::filesystem;
+
+namespace qv {
+
+namespace {
+
+using OldReader = Result<RasterImage> (*)(std::string_view);
+
+OldReader OldReaderOf(const fs::path& path)
+{
+    const QString extension = PathToQt(path.extension()).toLower();
+    return extension == u".pcx"   ? ReadPcxFile
+           : extension == u".rlc" ? ReadRlcFile
+           : extension == u".sld" ? ReadSlideFile
+                                  : nullptr;
+}
+
+void PlaceByScale(RASTERSTC& raster, const RasterImage& image)
+{
+    const auto size = [&](double resolution) {
+        return resolution > 0 ? raster.scale / resolution : PixelSize(raster.scale, UsualResolution);
+    };
+    raster.pixelSizeX = size(image.ResolutionY());
+    raster.pixelSizeY = size(image.ResolutionX());
+}
+
+// The first that is there, in the order in which they are trusted.
+Result<std::optional<IMGGeoreference>> FindPlace(const fs::path& path, const RasterSize& size)
+{
+    auto pqg = IMGLoadPQGParameterFile(path, size);
+    if (pqg.IsError() || pqg.value)
+        return {pqg.value ? std::optional(pqg.value->place) : std::nullopt, pqg.error};
+    auto world = IMGLoadTFWParameterFile(path, size);
+    if (world.IsError() || world.value || !IsTiffName(path))
+        return world;
+    auto tiff = IMGLoadParameterFromGeoTiffFile(path);
+    return {tiff.value.place, tiff.error};
+}
+
+void TakeTaf(LoadedRaster& loaded, const TafParameters& taf)
+{
+    RASTERSTC& raster = loaded.raster;
+    loaded.isMirrored = taf.isMirrored;
+    loaded.quarterTurns = taf.quarterTurns;
+    if (!taf.insertion.IsNull()) {
+        raster.x0 = taf.insertion.x;
+        raster.y0 = taf.insertion.y;
+        loaded.isPlaced = true;
+    }
+    if (!(taf.scaleX > 0) || !(taf.scaleY > 0))
+        return;
+    raster.pixelSizeX *= taf.scaleY / raster.scale;
+    raster.pixelSizeY *= taf.scaleX / raster.scale;
+    raster.scale = taf.scaleY;
+}
+
+} // namespace
+
+double PixelSize(double scale, double resolution)
+{
+    return scale * MetresInInch / resolution;
+}
+
+double ResolutionX(const RASTERSTC& raster)
+{
+    return raster.scale / raster.pixelSizeX * MetresInInch;
+}
+
+double ResolutionY(const RASTERSTC& raster)
+{
+    return raster.scale / raster.pixelSizeY * MetresInInch;
+}
+
+Result<RasterImage> LoadRasterImage(const fs::path& path)
+{
+    const OldReader read = OldReaderOf(path);
+    if (!read)
+        return IMGLoadImage(path);
+    std::string content;
+    if (const CQvError error = ReadWholeFile(path, content); error.IsError())
+        return ImageError(imagetext::CannotLoad, path, error.GetMessage());
+    auto image = read(content);
+    return image.IsError() ? ImageError(imagetext::CannotLoad, path, image.error.GetMessage()) : std::move(image);
+}
+
+Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
+{
+    LoadedRaster loaded;
+    if (PathToQt(path.extension()).toLower() == u".pqr") {
+        auto fitted = ReadPqrFile(path);
+        if (fitted.IsError())
+            return fitted.error;
+        loaded.raster = std::move(fitted.value);
+        loaded.isPlaced = true;
+        return loaded;
+    }
+    auto image = LoadRasterImage(path);
+    if (image.IsError())
+        return image.error;
+    RASTERSTC& raster = loaded.raster;
+    raster.name = TextFromPath(path);
+    raster.scale = scale;
+    PlaceByScale(raster, image.value);
+    raster.hasPqg = HasGeoreferenceFile(path, GeoreferenceFile::Pqg);
+    raster.hasWorldFile = HasGeoreferenceFile(path, GeoreferenceFile::Tfw);
+    raster.hasTaf = HasGeoreferenceFile(path, GeoreferenceFile::Taf);
+
+    auto place = FindPlace(path, {image.value.Height(), image.value.Width()});
+    CQvError warning =
+        place.IsError() ? CQvError::Warning(place.error.GetMessage(), place.error.GetExplanation()) : CQvError();
+    if (place.value) {
+        // The resolution of the picture is right, so that its scale follows from the size of a pixel on the ground.
+        raster.scale *= place.value->pixelHeight / raster.pixelSizeX;
+        MoveTo(raster, *place.value);
+        loaded.isPlaced = true;
+    } else if (raster.hasTaf && !raster.hasPqg && !raster.hasWorldFile) {
+        if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
+            TakeTaf(loaded, *taf.value);
+    }
+    raster.SetImage(std::move(image.value));
+    return {std::move(loaded), std::move(warning)};
+}
+
+CQvError SaveRasterGeoreference(const RASTERSTC& raster, const RasterImage& image, const fs::path& target,
+                                GeoreferenceKind kind, const CQvUcs& ucs)
+{
+    using enum GeoreferenceKind;
+    const auto isWanted = [&](GeoreferenceKind file, bool exists) {
+        return kind == file || (kind == Existing && exists);
+    };
+    const IMGGeoreference place = PlaceOf(raster);
+    const RasterSize size{image.Height(), image.Width()};
+    // A picture in another format keeps no place inside.
+    if (IsTiffName(target))
+        if (CQvError error = IMGSaveGeoTifFile(target, size.rows, place); error.IsError())
+            return error.SetErrFileAndLine();
+    if (isWanted(WorldFile, raster.hasWorldFile))
+        if (CQvError error = IMGSaveTFWParameterFile(target, size.rows, place); error.IsError())
+            return error.SetErrFileAndLine();
+    if (isWanted(Pqg, raster.hasPqg) && (kind == Pqg || HasGeoreferenceFile(target, GeoreferenceFile::Pqg)))
+        if (CQvError error = IMGSavePQGParameterFile(target, ucs, size, place); error.IsError())
+            return error.SetErrFileAndLine();
+    if (!isWanted(Taf, raster.hasTaf) || (kind == Existing && !HasGeoreferenceFile(target, GeoreferenceFile::Taf)))
+        return {};
+    const auto rounded = [](double resolution) { return std::round(resolution * 100) / 100; };
+    const double resolutionY = rounded(ResolutionY(raster));
+    return IMGUpdateTAFParameterFile(target,
+                                     {{raster.x0, raster.y0},
+                                      resolutionY,
+                                      rounded(ResolutionX(raster)),
+                                      resolutionY / MetresInInch * raster.pixelSizeY},
+                                     size)
+        .SetErrFileAndLine();
+}
+
+} // namespace qv

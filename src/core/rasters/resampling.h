@@ -1,0 +1,25 @@
+// A raster gets new pixels: turned about a point, or fitted to the map by a transformation.
+#pragma once
+
+#include "core/rasters/rasterstc.h"
+#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/result.h"
+#include "qvcommon/ucs/qvcommonpointstransformation.h"
+
+namespace qv {
+
+struct Resampling
+{
+    Colour ground = {0xFFFFFF}; // around the turned picture
+    BlockProgress progress = {};
+};
+
+// The raster as it lies behind the transformation, along X and Y again, with pixels of the old size. Its state before
+// that is kept with it. Cancelled when the progress says so.
+Result<RASTERSTC> FitRaster(const RASTERSTC& raster, const QvCommonPointsTransformation& transformation,
+                            const Resampling& options = {});
+// By an angle in radians, clockwise on the map.
+Result<RASTERSTC> RotateRaster(const RASTERSTC& raster, const CQvPoint2& centre, double angle,
+                               const Resampling& options = {});
+
+} // namespace qv

@@ -1,0 +1,2 @@
+target_include_directories(${QV_TARGET} PRIVATE ${PROJECT_SOURCE_DIR}/tests/qvcommon/files
+                                                ${PROJECT_SOURCE_DIR}/tests/qvimage/data)
