@@ -15,7 +15,7 @@ Result<RASTERSTC> ReadPqrFile(const std::filesystem::path& path)
     if (rasters.IsError())
         return rasters.error;
     RASTERSTC& raster = rasters.value.front();
-    if (!PlaceOf(raster).IsValid())
+    if (!GeoreferenceOf(raster).IsValid())
         return CQvError("Plik zawiera błędne położenie rastra."_pl).SetErrFileAndLine();
     if (raster.picture)
         if (const auto image = raster.picture->GetImage(); image.IsError())

@@ -49,7 +49,7 @@ Result<RASTERSTC> CutRaster(const RASTERSTC& raster, const CQvRect& rectangle)
     const auto [image, damaged] = raster.picture->GetImage();
     if (damaged.IsError())
         return damaged;
-    const CQvRect whole = ExtentOf(raster, image);
+    const CQvRect whole = RasterExtent(raster, image);
     const CQvRect part{std::max(rectangle.minX, whole.minX), std::max(rectangle.minY, whole.minY),
                        std::min(rectangle.maxX, whole.maxX), std::min(rectangle.maxY, whole.maxY)};
     if (!(part.minX < part.maxX) || !(part.minY < part.maxY))
@@ -72,7 +72,7 @@ Result<RASTERSTC> CutRaster(const RASTERSTC& raster, std::span<const CQvPoint2> 
     if (cut.IsError())
         return cut;
     RasterImage image = cut.value.picture->GetImage().value;
-    IMGEmptyInOrOutRegionEx(image, PlaceOf(cut.value), AlongPicture(area), Region::Outside);
+    IMGEmptyInOrOutRegionEx(image, GeoreferenceOf(cut.value), AlongPicture(area), Region::Outside);
     cut.value.SetImage(std::move(image));
     return cut;
 }
@@ -82,7 +82,7 @@ Result<RASTERSTC> EraseArea(const RASTERSTC& raster, std::span<const CQvPoint2> 
     auto [image, damaged] = raster.picture->GetImage();
     if (damaged.IsError())
         return damaged;
-    IMGEmptyInOrOutRegionEx(image, PlaceOf(raster), AlongPicture(area), Region::Inside);
+    IMGEmptyInOrOutRegionEx(image, GeoreferenceOf(raster), AlongPicture(area), Region::Inside);
     return Changed(raster, std::move(image));
 }
 

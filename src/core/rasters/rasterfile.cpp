@@ -123,7 +123,7 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
     if (place.value) {
         // The resolution of the picture is right, so that its scale follows from the size of a pixel on the ground.
         raster.scale *= place.value->pixelHeight / raster.pixelSizeX;
-        MoveTo(raster, *place.value);
+        PlaceRaster(raster, *place.value);
         loaded.isPlaced = true;
     } else if (raster.hasTaf && !raster.hasPqg && !raster.hasWorldFile) {
         if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
@@ -140,7 +140,7 @@ CQvError SaveRasterGeoreference(const RASTERSTC& raster, const RasterImage& imag
     const auto isWanted = [&](GeoreferenceKind file, bool exists) {
         return kind == file || (kind == Existing && exists);
     };
-    const IMGGeoreference place = PlaceOf(raster);
+    const IMGGeoreference place = GeoreferenceOf(raster);
     const RasterSize size{image.Height(), image.Width()};
     // A picture in another format keeps no place inside.
     if (IsTiffName(target))

@@ -22,12 +22,12 @@ void RASTERSTC::SavePreviousState()
         previous = WithFewerStates(*this, mostStates);
 }
 
-IMGGeoreference qv::PlaceOf(const RASTERSTC& raster)
+IMGGeoreference qv::GeoreferenceOf(const RASTERSTC& raster)
 {
     return {raster.y0, raster.x0, raster.pixelSizeY, raster.pixelSizeX};
 }
 
-void qv::MoveTo(RASTERSTC& raster, const IMGGeoreference& place)
+void qv::PlaceRaster(RASTERSTC& raster, const IMGGeoreference& place)
 {
     raster.y0 = place.left;
     raster.x0 = place.bottom;
@@ -35,7 +35,7 @@ void qv::MoveTo(RASTERSTC& raster, const IMGGeoreference& place)
     raster.pixelSizeX = place.pixelHeight;
 }
 
-CQvRect qv::ExtentOf(const RASTERSTC& raster, const RasterImage& image)
+CQvRect qv::RasterExtent(const RASTERSTC& raster, const RasterImage& image)
 {
     return {raster.x0, raster.y0, raster.x0 + image.Height() * raster.pixelSizeX,
             raster.y0 + image.Width() * raster.pixelSizeY};

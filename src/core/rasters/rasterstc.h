@@ -39,9 +39,9 @@ struct RASTERSTC
 
 namespace qv {
 
-IMGGeoreference PlaceOf(const RASTERSTC& raster);
-void MoveTo(RASTERSTC& raster, const IMGGeoreference& place);
-CQvRect ExtentOf(const RASTERSTC& raster, const RasterImage& image);
+IMGGeoreference GeoreferenceOf(const RASTERSTC& raster);
+void PlaceRaster(RASTERSTC& raster, const IMGGeoreference& place);
+CQvRect RasterExtent(const RASTERSTC& raster, const RasterImage& image);
 // By the extension of its name.
 bool IsTiffRaster(const RASTERSTC& raster);
 

@@ -52,7 +52,7 @@ auto LookOf(const RASTERSTC& raster)
 
 bool ShowAlike(const RASTERSTC& one, const RASTERSTC& other)
 {
-    return LookOf(one) == LookOf(other) && PlaceOf(one) == PlaceOf(other) && one.shown == other.shown;
+    return LookOf(one) == LookOf(other) && GeoreferenceOf(one) == GeoreferenceOf(other) && one.shown == other.shown;
 }
 
 } // namespace
@@ -67,7 +67,7 @@ Result<ShownRasters> UnpackRasters(const std::vector<RASTERSTC>& rasters, const 
         const auto same =
             std::ranges::find_if(known, [&](const ShownRaster& old) { return LookOf(old.raster) == LookOf(raster); });
         if (auto picture = same == known.end() ? Prepare(raster) : same->drawn->GetPicture())
-            shown[i] = {raster, std::make_shared<MapRaster>(std::move(picture), PlaceOf(raster))};
+            shown[i] = {raster, std::make_shared<MapRaster>(std::move(picture), GeoreferenceOf(raster))};
     });
     CQvError leftOut;
     for (std::size_t i = 0; i < rasters.size(); ++i)

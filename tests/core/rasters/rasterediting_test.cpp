@@ -17,7 +17,7 @@ RASTERSTC Placed(RasterImage image, double x0, double y0, double pixel = 0.1)
 {
     RASTERSTC raster;
     raster.name = "mapa.tif";
-    MoveTo(raster, {y0, x0, pixel, pixel});
+    PlaceRaster(raster, {y0, x0, pixel, pixel});
     raster.SetImage(std::move(image));
     return raster;
 }

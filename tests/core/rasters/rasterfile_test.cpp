@@ -75,7 +75,7 @@ TEST_F(RasterFileTest, AFittedRasterComesBackWhole)
 {
     Save("mapa.tif");
     RASTERSTC raster = LoadRasterFile(Path("mapa.tif"), 500).value.raster;
-    MoveTo(raster, {100, 200, 0.3, 0.4});
+    PlaceRaster(raster, {100, 200, 0.3, 0.4});
     raster.fitted = true;
     raster.transparentColor = 0xFFFFFF;
     ASSERT_FALSE(WritePqrFile(Path("mapa.pqr"), raster).IsError());
@@ -86,7 +86,7 @@ TEST_F(RasterFileTest, AFittedRasterComesBackWhole)
 
     const auto read = ReadPqrFile(Path("mapa.pqr"));
     ASSERT_FALSE(read.IsError()) << read.error.GetMessageExt();
-    EXPECT_EQ(PlaceOf(read.value), PlaceOf(raster));
+    EXPECT_EQ(GeoreferenceOf(read.value), GeoreferenceOf(raster));
     EXPECT_TRUE(read.value.fitted);
     EXPECT_EQ(read.value.transparentColor, 0xFFFFFF);
     EXPECT_TRUE(read.value.picture->GetImage().value.HasSamePixels(raster.picture->GetImage().value));

@@ -46,7 +46,7 @@ RASTERSTC Pack(const Bitmap& bitmap)
 
     RASTERSTC raster;
     raster.name = "sheet.tif";
-    MoveTo(raster, {200, 100, 10, 20});
+    PlaceRaster(raster, {200, 100, 10, 20});
     raster.picture =
         std::make_shared<RasterPicture>(packed.GetResultBuff(), static_cast<std::uint32_t>(picture.size()));
     return raster;
