@@ -137,6 +137,12 @@ void CGDatabase::KeepView(JobView view)
     content_->job.view = std::move(view);
 }
 
+void CGDatabase::ForgetRasterHistory()
+{
+    for (RASTERSTC& raster : content_->job.rasters)
+        raster.previous = nullptr;
+}
+
 JobDrawing& CGDatabase::Drawing()
 {
     return content_->drawing;

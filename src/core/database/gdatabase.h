@@ -104,6 +104,8 @@ public:
     void SetJob(JobData job); // notifies
     // What part of the map is shown is no change of the job.
     void KeepView(JobView view);
+    // Earlier states of the rasters, which no file keeps.
+    void ForgetRasterHistory();
     JobDrawing& Drawing();
     const JobDrawing& Drawing() const;
     // Of the current map scale, as placements and own primitives name it.

@@ -15,6 +15,7 @@
 #include "gui/network/networkdlg.h"
 #include "gui/printing/printparamdlg.h"
 #include "gui/register/gvisibilityobjects.h"
+#include "gui/rasters/rastercommands.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gridcrosslabels.h"
@@ -44,4 +45,5 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterMethods(place);
     RegisterDxfCommands(place);
     RegisterCentreExchange(place);
+    RegisterRasters(place);
 }

@@ -5,9 +5,12 @@
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHBoxLayout>
 #include <QHeaderView>
+#include <QLabel>
 #include <QTreeView>
 
 #include <algorithm>
@@ -67,6 +70,31 @@ void Begin(QFileDialog& dialog, const QvFileQuestion& question)
 int ChosenType(const QFileDialog& dialog)
 {
     return int(std::max<qsizetype>(0, dialog.nameFilters().indexOf(dialog.selectedNameFilter())));
+}
+
+// The desktop's own dialog has no place for them.
+void AddOptions(QFileDialog& dialog, const QvFileQuestion& question)
+{
+    auto* layout = qobject_cast<QGridLayout*>(dialog.layout());
+    if (question.options.empty() || !layout)
+        return;
+    auto* row = new QHBoxLayout;
+    for (const QvFileOption& option : question.options) {
+        auto* box = new QCheckBox(option.text, &dialog);
+        box->setChecked(*option.value);
+        row->addWidget(box);
+        QObject::connect(&dialog, &QFileDialog::accepted, box,
+                         [box, value = option.value] { *value = box->isChecked(); });
+        const auto update = [box, &option, &dialog] {
+            box->setEnabled(!option.isOffered || option.isOffered(ChosenType(dialog)));
+        };
+        QObject::connect(&dialog, &QFileDialog::filterSelected, box, update);
+        update();
+    }
+    row->addStretch();
+    const int below = layout->rowCount();
+    layout->addWidget(new QLabel(question.optionsTitle, &dialog), below, 0);
+    layout->addLayout(row, below, 1);
 }
 
 bool MayReplace(const QString& file)
@@ -133,6 +161,8 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
     dialog.setLabelText(QFileDialog::Accept, u"&Zapisz"_s);
     // The dialog would ask before the name has its extension.
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    if (!question.options.empty())
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
     Begin(dialog, question);
     if (!types.empty())
         dialog.selectNameFilter(dialog.nameFilters()[qv::TypeOfName(qv::PathToQt(question.proposed), types)]);
@@ -140,11 +170,12 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
         if (const QStringList files = dialog.selectedFiles(); !files.isEmpty() && !QFileInfo(files.front()).isDir())
             dialog.selectFile(qv::NameOfType(QFileInfo(files.front()).fileName(), types, ChosenType(dialog)));
     });
+    AddOptions(dialog, question);
     const qv::NormalCursor normalCursor;
     while (dialog.exec() == QDialog::Accepted) {
         const int type = ChosenType(dialog);
         const QString file = qv::FinalName(dialog.selectedFiles().front(), types, type);
-        if (MayReplace(file))
+        if (!question.asksToReplace || MayReplace(file))
             return QvFileAnswer{qv::PathFromQt(file), type};
     }
     return std::nullopt;

@@ -7,6 +7,7 @@
 #include <QString>
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -18,6 +19,14 @@ struct QvFileType
     QString extension; // "dxf"; empty for all files; several as "wsd *.eks", the usual one first
 };
 
+// A tick below the list of files.
+struct QvFileOption
+{
+    QString text;
+    bool* value;
+    std::function<bool(int type)> isOffered = {}; // for the chosen type; none: for all
+};
+
 struct QvFileQuestion
 {
     QString title = {};
@@ -25,6 +34,10 @@ struct QvFileQuestion
     // A file, a name alone, or a folder to begin in.
     std::filesystem::path proposed = {};
     QWidget* parent = nullptr;
+    // For saving.
+    bool asksToReplace = true;
+    QString optionsTitle = {};
+    std::vector<QvFileOption> options = {};
 };
 
 struct QvFileAnswer

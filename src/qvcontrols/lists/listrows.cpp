@@ -50,7 +50,7 @@ void ListRows::Insert(int after, int count, bool selected)
     anchor_ = moved(anchor_);
     const std::size_t first = std::size_t(after + 1);
     selected_.resize(std::max(selected_.size(), first));
-    selected_.insert(selected_.begin() + after + 1, std::size_t(count), selected);
+    selected_.insert(selected_.begin() + (after + 1), std::size_t(count), selected);
 
     std::vector<int> added(static_cast<std::size_t>(count));
     std::iota(added.begin(), added.end(), after + 1);

@@ -102,16 +102,24 @@ bool qv::IsTiffName(const fs::path& path)
     return extension == u".tif" || extension == u".tiff";
 }
 
+CQvError qv::PlaceTiff(std::string& content, int rows, const IMGGeoreference& place)
+{
+    TiffFile file = TiffFile::Change(content);
+    const bool isPlaced = file.IsOpen() && PlacePages(file.Get(), rows, place);
+    if (!file.Close() || !isPlaced)
+        return CQvError("Nie można zapisać położenia rastra w pliku TIFF."_pl, file.Problem()).SetErrFileAndLine();
+    return {};
+}
+
 CQvError IMGSaveGeoTifFile(const fs::path& path, int rows, const IMGGeoreference& place)
 {
     std::string content;
-    if (const CQvError error = qv::ReadWholeFile(path, content); error.IsError())
-        return qv::ImageError(qv::imagetext::CannotSave, path, error.GetMessage());
-    qv::TiffFile file = qv::TiffFile::Change(content);
-    const bool isPlaced = file.IsOpen() && PlacePages(file.Get(), rows, place);
-    if (!file.Close() || !isPlaced)
-        return qv::ImageError(qv::imagetext::CannotSave, path, file.Problem());
-    return qv::WriteWholeFile(path, content).SetErrFileAndLine();
+    CQvError error = qv::ReadWholeFile(path, content);
+    if (!error.IsError())
+        error = qv::PlaceTiff(content, rows, place);
+    if (!error.IsError())
+        error = qv::WriteWholeFile(path, content);
+    return error.IsError() ? qv::ImageError(qv::imagetext::CannotSave, path, error.GetMessage()) : CQvError();
 }
 
 qv::Result<qv::GeoTiffDescription> IMGLoadParameterFromGeoTiffFile(const fs::path& path)

@@ -18,6 +18,8 @@ struct GeoTiffDescription
 // By the extension.
 bool IsTiffName(const std::filesystem::path& path);
 
+// Gives every page of the file the place.
+CQvError PlaceTiff(std::string& content, int rows, const IMGGeoreference& place);
 // `path` is named in messages.
 Result<GeoTiffDescription> ReadGeoTiff(std::string_view content, const std::filesystem::path& path);
 

@@ -4,6 +4,7 @@
 #include "qvcommon/base/result.h"
 #include "qvimage/data/rasterimage.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -19,8 +20,17 @@ enum class TiffPacking
 };
 
 bool IsTiff(std::string_view bytes);
-// The first page, as it is stored: neither turned nor mirrored.
-Result<RasterImage> ReadTiff(std::string_view bytes);
+int CountTiffPages(std::string_view bytes);
+// A page as it is stored: neither turned nor mirrored.
+Result<RasterImage> ReadTiff(std::string_view bytes, int page = 0);
+
+struct TiffPage
+{
+    RasterImage image;
+    TiffPacking packing;
+};
+
+Result<std::string> WriteTiff(std::span<const TiffPage> pages);
 Result<std::string> WriteTiff(const RasterImage& image, TiffPacking packing);
 
 } // namespace qv

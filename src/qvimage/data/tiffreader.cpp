@@ -15,7 +15,7 @@ namespace {
 class TiffReader
 {
 public:
-    explicit TiffReader(std::string_view bytes) : size_(bytes.size()), file_(TiffFile::Read(bytes)) {}
+    TiffReader(std::string_view bytes, int page) : size_(bytes.size()), file_(TiffFile::Read(bytes)), page_(page) {}
 
     Result<RasterImage> Read();
 
@@ -38,6 +38,7 @@ private:
 
     std::size_t size_;
     TiffFile file_;
+    int page_;
     int width_ = 0;
     int height_ = 0;
     int bits_ = 0;
@@ -77,7 +78,7 @@ bool TiffReader::CanHold(std::uint64_t unpacked) const
 
 Result<RasterImage> TiffReader::Read()
 {
-    if (!file_.IsOpen())
+    if (!file_.IsOpen() || (page_ > 0 && !TIFFSetDirectory(file_.Get(), static_cast<tdir_t>(page_))))
         return Failure();
     const std::uint32_t width = file_.Number(TIFFTAG_IMAGEWIDTH);
     const std::uint32_t height = file_.Number(TIFFTAG_IMAGELENGTH);
@@ -237,9 +238,15 @@ bool IsTiff(std::string_view bytes)
            bytes.starts_with("MM\0+"sv);
 }
 
-Result<RasterImage> ReadTiff(std::string_view bytes)
+int CountTiffPages(std::string_view bytes)
 {
-    return TiffReader(bytes).Read();
+    const TiffFile file = TiffFile::Read(bytes);
+    return file.IsOpen() ? static_cast<int>(TIFFNumberOfDirectories(file.Get())) : 0;
+}
+
+Result<RasterImage> ReadTiff(std::string_view bytes, int page)
+{
+    return TiffReader(bytes, page).Read();
 }
 
 } // namespace qv

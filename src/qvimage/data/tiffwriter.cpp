@@ -14,6 +14,12 @@ namespace {
 // Other programs read a strip at once.
 constexpr std::size_t stripSize = 1 << 20;
 
+// For pictures of one bit only.
+bool IsFax(TiffPacking packing)
+{
+    return packing == TiffPacking::Rle || packing == TiffPacking::Ccitt3 || packing == TiffPacking::Ccitt4;
+}
+
 void SetPalette(TIFF* tiff, const RasterImage& image)
 {
     std::array<std::vector<std::uint16_t>, 3> parts;
@@ -56,17 +62,9 @@ bool WriteRows(TIFF* tiff, const RasterImage& image)
     return true;
 }
 
-} // namespace
-
-Result<std::string> WriteTiff(const RasterImage& image, TiffPacking packing)
+void SetTags(TIFF* tiff, const RasterImage& image, TiffPacking packing)
 {
-    const bool isFax = packing == TiffPacking::Rle || packing == TiffPacking::Ccitt3 || packing == TiffPacking::Ccitt4;
-    if (isFax && image.Depth() != 1)
-        return CQvError("Ta kompresja wymaga rastra dwubarwnego."_pl).SetErrFileAndLine();
-    std::string content;
-    TiffFile file = TiffFile::Create(content);
-    TIFF* tiff = file.Get();
-    const int photometric = PhotometricOf(image, isFax);
+    const int photometric = PhotometricOf(image, IsFax(packing));
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.Width());
     TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, image.Height());
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, std::min(image.Depth(), 8));
@@ -77,14 +75,35 @@ Result<std::string> WriteTiff(const RasterImage& image, TiffPacking packing)
     TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, std::max<std::size_t>(stripSize / image.RowSize(), 1));
     if (photometric == PHOTOMETRIC_PALETTE)
         SetPalette(tiff, image);
-    if (image.ResolutionX() > 0 && image.ResolutionY() > 0) {
-        TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-        TIFFSetField(tiff, TIFFTAG_XRESOLUTION, image.ResolutionX() * MetresInInch);
-        TIFFSetField(tiff, TIFFTAG_YRESOLUTION, image.ResolutionY() * MetresInInch);
+    if (image.ResolutionX() <= 0 || image.ResolutionY() <= 0)
+        return;
+    TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, image.ResolutionX() * MetresInInch);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, image.ResolutionY() * MetresInInch);
+}
+
+} // namespace
+
+Result<std::string> WriteTiff(std::span<const TiffPage> pages)
+{
+    std::string content;
+    TiffFile file = TiffFile::Create(content);
+    bool isWritten = true;
+    for (const auto& [image, packing] : pages) {
+        if (IsFax(packing) && image.Depth() != 1)
+            return CQvError("Ta kompresja wymaga rastra dwubarwnego."_pl).SetErrFileAndLine();
+        SetTags(file.Get(), image, packing);
+        isWritten = isWritten && WriteRows(file.Get(), image) && TIFFWriteDirectory(file.Get());
     }
-    if (!WriteRows(tiff, image) || !file.Close())
+    if (!file.Close() || !isWritten)
         return CQvError("Nie można utworzyć pliku TIFF."_pl, file.Problem()).SetErrFileAndLine();
     return content;
+}
+
+Result<std::string> WriteTiff(const RasterImage& image, TiffPacking packing)
+{
+    const TiffPage page{image, packing};
+    return WriteTiff(std::span(&page, 1));
 }
 
 } // namespace qv

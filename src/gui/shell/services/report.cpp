@@ -7,6 +7,7 @@
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
+#include "qvimage/codecs/stamping.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,7 +26,11 @@ bool qv::FinishReport(CQvReport& report, const ReportTarget& target, const CQvRe
 {
     const bool isShown = target.outlet == ReportOutlet::Viewer;
     const auto [file, noFile] = isShown ? NewReportFile() : Result(target.file);
-    const CQvError error = noFile.IsError() ? noFile : report.GetResult(file, saving);
+    ReportImages images;
+    CQvReport::Saving withImages = saving;
+    if (!withImages.imageTools)
+        withImages.imageTools = &images;
+    const CQvError error = noFile.IsError() ? noFile : report.GetResult(file, withImages);
     DisplayError(error);
     return !error.IsError() && (!isShown || ShowReport(file));
 }

@@ -1,0 +1,24 @@
+// Points known twice: where they lie now, and where they belong. Rasters are fitted and coordinates transformed by
+// them, and both exchange them in a text file.
+#pragma once
+
+#include "qvcommon/base/qvpoint.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace qv {
+
+struct TiePoint
+{
+    CQvPoint3 primary; // the height may be unset
+    CQvPoint3 secondary;
+};
+
+// "Xp, Yp, Hp, Xw, Yw, Hw" in each line; lines that are none are passed over.
+std::vector<TiePoint> ReadTiePoints(std::string_view text);
+std::string FormatTiePoints(std::span<const TiePoint> points);
+
+} // namespace qv
