@@ -57,7 +57,7 @@ void CAdjustRasterDlg::MakeTable()
         return ListCell{qv::IsSet(value) ? qv::FormatFixed(value, places) : std::string()};
     };
     const auto column = [&](const QString& title, int places, double (*value)(const Row&)) {
-        return qv::TableList<Row>::Column{{.title = title, .width = 85, .sortAs = SortAs::Value, .right = true},
+        return qv::TableList<Row>::Column{{.title = title, .width = 75, .sortAs = SortAs::Value, .right = true},
                                           [=](const Row& row) { return number(value(row), places); }};
     };
     table_ = new qv::TableList<Row>(
@@ -74,6 +74,7 @@ void CAdjustRasterDlg::MakeTable()
          column(u"Hw"_s, heightDecimals, [](const Row& row) { return row.point.secondary.z; })},
         this);
     table_->setObjectName("points"_L1);
+    table_->setMinimumWidth(fontMetrics().averageCharWidth() * 110);
     table_->setMinimumHeight(table_->GetApproximateViewHeight(8));
     connect(table_, &CQvListCtrlEx::selectedRowsChanged, this, &CAdjustRasterDlg::UpdateButtons);
 }
@@ -114,8 +115,7 @@ void CAdjustRasterDlg::LayOut()
     transformationError_ = Make<QLineEdit>("transformationError");
     for (QLineEdit* edit : {pointsError_, transformationError_})
         edit->setReadOnly(true);
-    form.Row(compute_);
-    form.Row(u"Błąd średni:"_s, pointsError_);
+    form.Row(u"Błąd średni:"_s, pointsError_, compute_);
     form.Row(u"Błąd średni wart. wyrównanej:"_s, transformationError_);
     form.Buttons({MakeOk(), MakeCancel()});
 }

@@ -69,7 +69,10 @@ QWidget* CRasterManagerDlg::MakeList()
 {
     list_ = Make<CQvCheckListBox>("list");
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 60, fontMetrics().height() * 16);
-    list_->setTextElideMode(Qt::ElideMiddle); // folders matter least
+    // Names that are too long lose a part in the middle: folders matter least.
+    list_->setTextElideMode(Qt::ElideMiddle);
+    list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list_->setWordWrap(true);
     return list_;
 }
 
@@ -87,8 +90,9 @@ void CRasterManagerDlg::LayOut()
 {
     qv::Form form(this);
     QList<qv::Form> parts = form.Columns(3);
-    parts[0].Text(u"Załadowane pliki &rastrowe:"_s);
+    QLabel* title = parts[0].Text(u"Załadowane pliki &rastrowe:"_s);
     parts[0].Row(MakeList());
+    title->setBuddy(list_);
     AddButton(parts[1], "new", u"&Nowy..."_s, Selection::Any, &CRasterManagerDlg::Add);
     AddButton(parts[1], "change", u"&Zmień..."_s, Selection::One, &CRasterManagerDlg::Change);
     AddButton(parts[1], "remove", u"&Usuń"_s, Selection::Some, &CRasterManagerDlg::Remove);
@@ -99,7 +103,7 @@ void CRasterManagerDlg::LayOut()
     AddButton(parts[2], "merge", u"S&klej"_s, Selection::Some, &CRasterManagerDlg::Merge);
     merge_ = buttons_.back().first;
     AddButton(parts[2], "save", u"Za&pisz..."_s, Selection::One, &CRasterManagerDlg::Save);
-    AddButton(parts[2], "zoom", u"Zoo&m>"_s, Selection::Some, &CRasterManagerDlg::Zoom);
+    AddButton(parts[2], "zoom", u"Zoom>"_s, Selection::Some, &CRasterManagerDlg::Zoom);
     AddButton(parts[2], "undo", u"&Cofnij"_s, Selection::One, &CRasterManagerDlg::Undo);
     undo_ = buttons_.back().first;
     AddButton(parts[2], "up", u"Przesuń w górę"_s, Selection::One, &CRasterManagerDlg::MoveUp);
@@ -108,7 +112,7 @@ void CRasterManagerDlg::LayOut()
     down_ = buttons_.back().first;
 
     qv::Form quality = form.Group(u"Jakość rastrów na ekranie"_s);
-    draft_ = Make<QRadioButton>("draft", u"rob&ocza"_s);
+    draft_ = Make<QRadioButton>("draft", u"ro&bocza"_s);
     fine_ = Make<QRadioButton>("fine", u"w&ysoka (wolniejsze wyświetlanie)"_s);
     quality.Row(draft_, fine_);
     apply_ = Make<QPushButton>("apply", u"Za&stosuj"_s);
