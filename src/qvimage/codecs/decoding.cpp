@@ -103,7 +103,7 @@ Result<RasterImage> DecodeImage(std::string_view bytes)
     if (read.isNull())
         return CQvError("Nieznany format lub uszkodzony plik."_pl, FromQt(reader.errorString())).SetErrFileAndLine();
     const FileHead head = HeadOf(bytes);
-    RasterImage image = FromQImage(read, head.depth);
+    RasterImage image = FromQImage(bytes.starts_with("GIF8") ? Indexed(read) : read, head.depth);
     if (image.IsNull())
         return CQvError("Obraz jest zbyt duży."_pl).SetErrFileAndLine();
     image.SetResolution(head.resolutionX, head.resolutionY);

@@ -1,5 +1,6 @@
 #include "qvimage/codecs/qtimage.h"
 
+#include <QHash>
 #include <QImage>
 #include <QPainter>
 
@@ -34,6 +35,32 @@ QImage OnPaper(const QImage& image)
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     painter.drawImage(QPoint(), image);
     return paper;
+}
+
+// Null when there are more colours than a palette holds.
+QImage WithPalette(const QImage& image)
+{
+    constexpr int mostColours = 256;
+    QImage result(image.size(), QImage::Format_Indexed8);
+    QHash<QRgb, int> indices;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto* source = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+        uchar* target = result.scanLine(y);
+        for (int x = 0; x < image.width(); ++x) {
+            const auto index = indices.constFind(source[x]);
+            const int found = index == indices.constEnd() ? int(indices.size()) : *index;
+            if (found == mostColours)
+                return {};
+            if (index == indices.constEnd())
+                indices.insert(source[x], found);
+            target[x] = static_cast<uchar>(found);
+        }
+    }
+    QList<QRgb> colours(indices.size());
+    for (auto one = indices.constBegin(); one != indices.constEnd(); ++one)
+        colours[one.value()] = one.key();
+    result.setColorTable(colours);
+    return result;
 }
 
 // One of the four forms that rows are copied from.
@@ -87,6 +114,15 @@ QImage ToQImage(const RasterImage& image)
     if (image.ResolutionY() > 0)
         result.setDotsPerMeterY(static_cast<int>(std::lround(image.ResolutionY())));
     return result;
+}
+
+QImage Indexed(const QImage& image)
+{
+    const QImage indexed =
+        WithPalette((image.hasAlphaChannel() ? OnPaper(image) : image).convertToFormat(QImage::Format_RGB32));
+    if (indexed.isNull())
+        return image;
+    return indexed.colorCount() <= 2 ? indexed.convertToFormat(QImage::Format_Mono, indexed.colorTable()) : indexed;
 }
 
 RasterImage FromQImage(const QImage& image, int depth)

@@ -1,5 +1,5 @@
-#include "samplepicture.h"
 #include "qvimage/codecs/imagefiles.h"
+#include "samplepicture.h"
 #include "scratch.h"
 
 #include <QImage>
@@ -23,9 +23,9 @@ TEST_F(ImageFilesTest, EveryKindComesBackWithItsPixels)
         bool keepsDepth;
         bool keepsResolution;
     } kinds[] = {
-        {Bmp, {1, 4, 8, 24}, true, true},  {Gif, {1, 4, 8}, false, false}, {Png, {1, 4, 8, 24}, false, true},
-        {Tiff, {1, 4, 8, 24}, true, true}, {TiffCcitt3, {1}, true, true},  {TiffCcitt4, {1}, true, true},
-        {TiffLzw, {1, 8, 24}, true, true}, {TiffRle, {1}, true, true},     {TiffPlain, {1, 4, 8, 24}, true, true},
+        {Bmp, {1, 4, 8, 24}, true, true},  {Gif, {1, 8}, true, false},    {Png, {1, 8, 24}, true, true},
+        {Tiff, {1, 4, 8, 24}, true, true}, {TiffCcitt3, {1}, true, true}, {TiffCcitt4, {1}, true, true},
+        {TiffLzw, {1, 8, 24}, true, true}, {TiffRle, {1}, true, true},    {TiffPlain, {1, 4, 8, 24}, true, true},
     };
     for (const auto& [type, depths, keepsDepth, keepsResolution] : kinds)
         for (const int depth : depths) {

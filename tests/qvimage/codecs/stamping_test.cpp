@@ -1,0 +1,90 @@
+#include "qvcommon/geometry/qvrect.h"
+#include "qvcommon/text/codepage.h"
+#include "qvimage/codecs/imagefiles.h"
+#include "qvimage/codecs/stamping.h"
+#include "qvimage/data/copypixels.h"
+#include "qvimage/data/geotiff.h"
+#include "qvimage/data/palettes.h"
+#include "qvimage/data/tiffimage.h"
+#include "scratch.h"
+
+#include <QGuiApplication>
+
+#include <gmock/gmock.h>
+
+using namespace qv;
+
+namespace {
+
+class StampingTest : public ScratchTest
+{
+protected:
+    // All ink, so that the box of the stamp can be seen.
+    static RasterImage Dark(int depth)
+    {
+        RasterImage image(600, 400, depth);
+        Fill(image, InkOf(image));
+        image.SetResolution(300 / MetresInInch, 300 / MetresInInch);
+        return image;
+    }
+    static CQvRect BoxOf(const RasterImage& image)
+    {
+        CQvRect box;
+        for (int y = 0; y < image.Height(); ++y)
+            for (int x = 0; x < image.Width(); ++x)
+                if (image.GetPixel(x, y) == PaperOf(image))
+                    box.Include(CQvPoint2{double(x), double(y)});
+        return box;
+    }
+
+    int argumentCount_ = 1;
+    char name_[5] = "test";
+    char* arguments_[2] = {name_, nullptr};
+    QGuiApplication application_{argumentCount_, arguments_};
+};
+
+} // namespace
+
+TEST_F(StampingTest, TheBoxStandsInItsCornerInTheSizeOfThePaper)
+{
+    CQvImgStamp stamp;
+    stamp.text = "Żółta łąka\nKERG 12"_pl;
+    for (const int depth : {1, 8, 24}) {
+        SCOPED_TRACE(depth);
+        RasterImage image = Dark(depth);
+        stamp.justification = "LT";
+        DrawStamp(image, stamp);
+        const CQvRect upper = BoxOf(image);
+        EXPECT_LE(upper.minX, 1);
+        EXPECT_LE(upper.minY, 1);
+        EXPECT_NEAR(upper.maxY, 2 * 42 * 1.2, 25) << "two lines of ten points at 300 dots";
+        image = Dark(depth);
+        stamp.justification = "RB";
+        DrawStamp(image, stamp);
+        EXPECT_GE(BoxOf(image).maxX, 598);
+        EXPECT_GE(BoxOf(image).maxY, 398);
+    }
+}
+
+TEST_F(StampingTest, ATiffKeepsItsPagesAndItsPlace)
+{
+    const std::vector<TiffPage> pages = {{Dark(1), TiffPacking::Ccitt4}, {Dark(8), TiffPacking::Lzw}};
+    Put("mapa.tif", WriteTiff(pages).value);
+    const IMGGeoreference place{100, 200, 2, 1};
+    ASSERT_FALSE(IMGSaveGeoTifFile(Path("mapa.tif"), 400, place).IsError());
+    CQvImgStamp stamp;
+    stamp.text = "KERG";
+    ASSERT_FALSE(IMGStampImgFile(Path("mapa.tif"), {}, stamp).IsError());
+    const std::string stamped = ContentOf(Path("mapa.tif"));
+    ASSERT_EQ(CountTiffPages(stamped), 2);
+    for (const int page : {0, 1})
+        EXPECT_FALSE(BoxOf(ReadTiff(stamped, page).value).IsEmpty()) << page;
+    EXPECT_EQ(IMGLoadParameterFromGeoTiffFile(Path("mapa.tif")).value.place, place);
+
+    ReportImages images;
+    ASSERT_FALSE(images.Stamp(Path("mapa.tif"), Path("mapa.png"), stamp).IsError());
+    EXPECT_TRUE(ContentOf(Path("mapa.png")).starts_with("\x89PNG"));
+    Put("zepsuta.tif", "II*");
+    EXPECT_TRUE(images.Stamp(Path("zepsuta.tif"), {}, stamp).IsError());
+    EXPECT_EQ(ContentOf(Path("zepsuta.tif")), "II*");
+}
