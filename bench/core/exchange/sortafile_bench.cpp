@@ -1,4 +1,5 @@
 // Exchange files of a whole county.
+#include "core/exchange/dxf/dxfexport.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "county.h"
@@ -66,5 +67,34 @@ BENCHMARK_CAPTURE(Import, stq, "county.stq")
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Import, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(Export, wsd, "county.wsd")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Import, wsd, "county.wsd")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+class EvenLetters : public qv::TextMeasure
+{
+public:
+    double Width(std::string_view text, double height) const override
+    {
+        return 0.6 * height * static_cast<double>(text.size());
+    }
+};
+
+void ExportDrawing(benchmark::State& state)
+{
+    ExchangedCounty job(state.range(0));
+    const std::filesystem::path path = qv::PathFromQt(job.folder.path()) / "county.dxf";
+    std::vector<OBJHANDLE> objects;
+    job.database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (!object.IsVertexPoint())
+            objects.push_back(object.handle);
+    });
+    qv::SilentHost host;
+    for (auto _ : state)
+        if (qv::ExportDxf(job.database, objects, path, {}, EvenLetters(), host).IsError())
+            state.SkipWithError("not exported");
+    state.counters["MB"] = static_cast<double>(std::filesystem::file_size(path)) / 1e6;
+}
+BENCHMARK(ExportDrawing)->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace
