@@ -21,13 +21,6 @@ bool IsOneOf(std::span<const std::string_view> names, std::string_view name)
     return std::ranges::any_of(names, [name](std::string_view known) { return qv::EqualNoCase(known, name); });
 }
 
-bool IsKeptByProgram(const FIELDDEFSTC& field)
-{
-    static constexpr std::array<std::string_view, 7> names = {
-        "_code", "_status", "_counter", "_version_number", "_identifier", "_creation_date", "_modification_date"};
-    return IsOneOf(names, field.name);
-}
-
 // The job and the place of the object give these.
 bool BelongsToPlace(const FIELDDEFSTC& field)
 {
@@ -59,6 +52,13 @@ CAttributeConfigInterface::CAttributeConfigInterface(const CGCodeRegister& codes
 std::filesystem::path CAttributeConfigInterface::UsualFile()
 {
     return qv::UserSettingsFolder() / qv::PathFromText("Konfiguracja atrybutów.ini"_pl);
+}
+
+bool IsKeptByProgram(std::string_view field)
+{
+    static constexpr std::array<std::string_view, 7> names = {
+        "_code", "_status", "_counter", "_version_number", "_identifier", "_creation_date", "_modification_date"};
+    return IsOneOf(names, field);
 }
 
 // A file without the section, or none at all, holds no choices. One that cannot be read may hold many.
@@ -124,7 +124,7 @@ std::vector<AttributeDisplay> CAttributeConfigInterface::MakeRows(std::string_vi
     if (!table)
         return rows;
     for (const FIELDDEFSTC& field : table->fields) {
-        if (IsKeptByProgram(field) || BelongsToPlace(field))
+        if (IsKeptByProgram(field.name) || BelongsToPlace(field))
             continue;
         const FieldFlags flags = flagsOf(*table, field);
         const AttributeDisplay row{.name = field.group.empty() ? field.label : field.group + "." + field.label,

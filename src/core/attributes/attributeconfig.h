@@ -13,6 +13,9 @@
 
 class CGCodeRegister;
 
+// Identity, state and dates of an object: nobody types them or chooses whether they are shown.
+bool IsKeptByProgram(std::string_view field);
+
 // One line of the configuration: fields of one group of codes that bear the same label.
 struct AttributeDisplay
 {

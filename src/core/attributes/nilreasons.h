@@ -3,8 +3,13 @@
 
 #include "core/database/objecttypes.h"
 
+#include <array>
 #include <string>
 #include <string_view>
+
+// What the user may choose, in the order in which it is offered.
+inline constexpr std::array ChoosableNilReasons = {NILREASON::Inapplicable, NILREASON::Missing, NILREASON::Template,
+                                                   NILREASON::Unknown, NILREASON::Withheld};
 
 // In angle brackets unless `bare`.
 std::string NilReasonLabel(NILREASON reason, bool bare = false);

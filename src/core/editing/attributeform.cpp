@@ -11,17 +11,8 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-#include <array>
 
 namespace {
-
-// Shown on the page of information, or nowhere.
-bool HasItsOwnPlace(std::string_view name)
-{
-    static constexpr std::array<std::string_view, 7> names = {
-        "_code", "_status", "_counter", "_version_number", "_identifier", "_creation_date", "_modification_date"};
-    return std::ranges::any_of(names, [name](std::string_view known) { return qv::EqualNoCase(known, name); });
-}
 
 std::string_view HintFor(FieldType type)
 {
@@ -132,7 +123,7 @@ std::vector<qv::AttributeForm::Entry> qv::AttributeForm::CollectEntries(const CA
     const auto add = [&](const FIELDDEFSTC& field) {
         const bool isEmpty = ObjCountFieldValues(object, field) == 0;
         const bool canGetValue = isEditable_ && !field.flags.Has(FieldFlag::NotEditable);
-        if (HasItsOwnPlace(field.name) || (isEmpty && !canGetValue && !IsGeometryValueField(field.name)))
+        if (IsKeptByProgram(field.name) || (isEmpty && !canGetValue && !IsGeometryValueField(field.name)))
             return;
         const FieldFlags flags = table ? config.EffectiveFlags(*table, field) : field.flags;
         if (!flags.Has(FieldFlag::NotOffered))

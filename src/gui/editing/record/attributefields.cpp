@@ -333,8 +333,7 @@ void qv::AttributeFields::ChooseReason(std::size_t row)
 {
     QMenu menu;
     menu.addAction(ToQt(NilReasonLabel(NILREASON::None)))->setData(0);
-    for (const NILREASON reason :
-         {NILREASON::Inapplicable, NILREASON::Missing, NILREASON::Template, NILREASON::Unknown, NILREASON::Withheld})
+    for (const NILREASON reason : ChoosableNilReasons)
         menu.addAction(ToQt(NilReasonLabel(reason, true)))->setData(static_cast<int>(reason));
     const QWidget* button = lines_[row].reasons;
     const QAction* chosen = menu.exec(button->mapToGlobal(QPoint(0, button->height())));

@@ -74,10 +74,8 @@ void CRecordAttributesDlg::MakeControls()
         form_, [this](const FIELDDEFSTC& field) { return Beginning(field); }, this);
     fields_->setObjectName(u"fields"_s);
     const auto button = [this](const char* name, const QString& text, const QString& tip) {
-        auto* made = new QPushButton(text, this);
-        made->setObjectName(QLatin1StringView(name));
+        QPushButton* made = MakeButton(name, text);
         made->setToolTip(tip);
-        made->setAutoDefault(false);
         return made;
     };
     show_ = button("show", u"&Pokaż>"_s, u"Pokaż obiekt na mapie"_s);

@@ -19,15 +19,9 @@ CRecordLinksDlg::CRecordLinksDlg(qv::RecordFrame& record, QWidget* parent) : Rec
     list_->setObjectName(u"linked"_s);
     count_ = new QLabel(this);
     count_->setObjectName(u"count"_s);
-    const auto button = [this](const char* name, const QString& text) {
-        auto* made = new QPushButton(text, this);
-        made->setObjectName(QLatin1StringView(name));
-        made->setAutoDefault(false);
-        return made;
-    };
-    show_ = button("show", u"&Pokaż>"_s);
-    zoom_ = button("zoom", u"&Zoom>"_s);
-    more_ = button("more", u"&Więcej..."_s);
+    show_ = MakeButton("show", u"&Pokaż>"_s);
+    zoom_ = MakeButton("zoom", u"&Zoom>"_s);
+    more_ = MakeButton("more", u"&Więcej..."_s);
     auto* grid = new QGridLayout(this);
     grid->addWidget(list_, 0, 0, 4, 1);
     grid->addWidget(show_, 0, 1);

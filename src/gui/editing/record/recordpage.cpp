@@ -1,10 +1,20 @@
 #include "gui/editing/record/recordpage.h"
 
 #include <QKeyEvent>
+#include <QPushButton>
 
 qv::RecordPage::RecordPage(RecordFrame& record, QWidget* parent)
     : QWidget(parent), record_(record), listening_(record.Edit().Listen([this](EditedParts parts) { Hear(parts); }))
 {
+}
+
+QPushButton* qv::RecordPage::MakeButton(const char* name, const QString& text)
+{
+    auto* button = new QPushButton(text, this);
+    button->setObjectName(QLatin1StringView(name));
+    button->setAutoDefault(false);
+    button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+    return button;
 }
 
 void qv::RecordPage::Hear(EditedParts parts)

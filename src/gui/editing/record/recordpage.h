@@ -7,6 +7,8 @@
 
 #include <QWidget>
 
+class QPushButton;
+
 namespace qv {
 
 // What the record offers its pages.
@@ -49,6 +51,8 @@ protected:
     const MapObject& Object() const { return record_.Edit().Object(); }
     bool IsEditable() const { return record_.IsEditable(); }
     MapAsker Map() const { return record_.Map(); }
+    // The default button of the record stays what Enter stands for.
+    QPushButton* MakeButton(const char* name, const QString& text);
     // The page itself is not refreshed by it.
     template <typename Change>
     void ChangeObject(EditedParts parts, Change change)

@@ -89,24 +89,17 @@ void CRecordRelObjsDlg::MakeControls()
     relationLabel_ = new QLabel(u"&Relacja:"_s, this);
     relationLabel_->setBuddy(relation_);
     count_ = new QLabel(this);
-    const auto button = [this](const char* name, const QString& text) {
-        auto* made = new QPushButton(text, this);
-        made->setObjectName(QLatin1StringView(name));
-        made->setAutoDefault(false);
-        return made;
-    };
-    show_ = button("show", u"&Pokaż>"_s);
-    zoom_ = button("zoom", u"&Zoom>"_s);
-    add_ = button("add", u"&Dodaj..."_s);
-    remove_ = button("remove", u"&Usuń"_s);
+    show_ = MakeButton("show", u"&Pokaż>"_s);
+    zoom_ = MakeButton("zoom", u"&Zoom>"_s);
+    add_ = MakeButton("add", u"&Dodaj..."_s);
+    remove_ = MakeButton("remove", u"&Usuń"_s);
     reasons_ = new CQvMenuButton(CQvMenuButton::DropDown, this);
     reasons_->setObjectName(u"nilReasons"_s);
     reasons_->setText(u"&Voidable..."_s);
     reasons_->setToolTip(u"Powód, dla którego nie podano relacji"_s);
-    for (const NILREASON reason :
-         {NILREASON::Inapplicable, NILREASON::Missing, NILREASON::Template, NILREASON::Unknown, NILREASON::Withheld})
+    for (const NILREASON reason : ChoosableNilReasons)
         reasons_->AddCommand(static_cast<int>(reason), ToQt(NilReasonLabel(reason, true)));
-    more_ = button("more", u"&Więcej..."_s);
+    more_ = MakeButton("more", u"&Więcej..."_s);
 }
 
 void CRecordRelObjsDlg::LayOut()

@@ -121,8 +121,7 @@ void CFilterDlg::MakeControls()
     nilReasons_ = Make<CQvMenuButton>("nilReasons", CQvMenuButton::DropDown);
     nilReasons_->setText(u"V"_s);
     nilReasons_->AddCommand(static_cast<int>(NILREASON::None), u"<brak>"_s);
-    for (const NILREASON reason :
-         {NILREASON::Inapplicable, NILREASON::Missing, NILREASON::Template, NILREASON::Unknown, NILREASON::Withheld})
+    for (const NILREASON reason : ChoosableNilReasons)
         nilReasons_->AddCommand(static_cast<int>(reason), ToQt(NilReasonLabel(reason, true)));
 
     connectors_ = new QButtonGroup(this);
