@@ -1,5 +1,6 @@
 // The analysis of a whole county, as it runs before the job is saved.
 #include "core/checks/objectanalysis.h"
+#include "core/checks/structurecheck.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "county.h"
@@ -47,6 +48,19 @@ BENCHMARK(Analyse)
     ->Iterations(2)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
+
+// Gaps and overlaps between the parcels of the county.
+void CheckStructure(benchmark::State& state)
+{
+    const County county(state.range(0));
+    const std::span<const OBJHANDLE> parcels = county.database.GetObjectsOfCode(*county.codes->GetCodeByName("GESDZI"));
+    std::size_t edges = 0;
+    for (auto _ : state)
+        edges = qv::CheckStructure(county.database, parcels).size();
+    state.counters["parcels"] = static_cast<double>(parcels.size());
+    state.counters["edges"] = static_cast<double>(edges);
+}
+BENCHMARK(CheckStructure)->Arg(1'000'000)->Iterations(2)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // What the analysis adds to saving.
 void SaveJob(benchmark::State& state)

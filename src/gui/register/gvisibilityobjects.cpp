@@ -53,13 +53,13 @@ void CGVisibilityObjects::LayOut()
     };
     list_ = new qv::TableList<Row>(
         {{{.title = u"Nazwa"_s, .width = 230}, [](const Row& row) { return ListCell{row.name}; }},
-         {{.title = u"Obiekty"_s, .width = 80}, state(&CodeSettings::visible)},
-         {{.title = u"Opisy"_s, .width = 80}, state(&CodeSettings::descriptionsVisible)}},
+         {{.title = u"Obiekty"_s, .width = 95}, state(&CodeSettings::visible)},
+         {{.title = u"Opisy"_s, .width = 95}, state(&CodeSettings::descriptionsVisible)}},
         this);
     list_->setObjectName("rows"_L1);
     const int letter = fontMetrics().averageCharWidth();
     tree_->setMinimumSize(letter * 40, fontMetrics().height() * 11);
-    list_->setMinimumWidth(letter * 68);
+    list_->setMinimumWidth(letter * 72);
     status_ = new QLabel;
 
     qv::Form form(this);
