@@ -90,7 +90,7 @@ private:
 
     std::string title_;
     ReportText body_;
-    ReportImages images_;
+    CompanionImages images_;
     CQvReport::TableStyle tableStyle_ = CQvReport::TableStyle::Plain;
     bool inTable_ = false;
     bool inRow_ = false;

@@ -54,14 +54,14 @@ std::string AddressInPage(const fs::path& report, const fs::path& place)
     return QUrl::toPercentEncoding(PathToQt(CompanionFolder(report).filename() / place), "/").toStdString();
 }
 
-std::size_t ReportImages::Add(ReportImage image)
+std::size_t CompanionImages::Add(ReportImage image)
 {
     fs::path place = PlaceFor(image.name);
     images_.push_back({std::move(image), std::move(place)});
     return images_.size() - 1;
 }
 
-CQvError ReportImages::Copy(Item& item, const fs::path& folder, const CQvReport::Saving& saving)
+CQvError CompanionImages::Copy(Item& item, const fs::path& folder, const CQvReport::Saving& saving)
 {
     const fs::path& source = item.image.source;
     ImageTools* const tools = saving.imageTools;
@@ -85,7 +85,7 @@ CQvError ReportImages::Copy(Item& item, const fs::path& folder, const CQvReport:
     return {};
 }
 
-CQvError ReportImages::CopyBeside(const fs::path& report, const CQvReport::Saving& saving)
+CQvError CompanionImages::CopyBeside(const fs::path& report, const CQvReport::Saving& saving)
 {
     const fs::path folder = CompanionFolder(report);
     CQvError outcome;
@@ -98,7 +98,7 @@ CQvError ReportImages::CopyBeside(const fs::path& report, const CQvReport::Savin
     return outcome;
 }
 
-std::string ReportImages::Address(std::size_t number, const fs::path& report) const
+std::string CompanionImages::Address(std::size_t number, const fs::path& report) const
 {
     return AddressInPage(report, images_[number].place);
 }

@@ -15,7 +15,7 @@ std::filesystem::path CompanionFolder(const std::filesystem::path& report);
 // A file of that folder as it stands in a page; an empty one gives the folder with its separator.
 std::string AddressInPage(const std::filesystem::path& report, const std::filesystem::path& place);
 
-class ReportImages
+class CompanionImages
 {
 public:
     // Gives the number under which the address is asked for.
