@@ -1,0 +1,100 @@
+// The parts of a parcel add up to the parcel, to the last digit that is shown.
+#include "core/settlement/settlement.h"
+#include "qvcommon/geometry/measures.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+QvPoints3 Box(double x0, double y0, double x1, double y1)
+{
+    return {{x0, y0}, {x0, y1}, {x1, y1}, {x1, y0}, {x0, y0}};
+}
+
+qv::ParcelToSettle Parcel(QvPoints3 outline, double unit = 1e-4)
+{
+    qv::ParcelToSettle parcel;
+    parcel.planeArea = parcel.correctedArea = std::abs(GMPolyArea(outline)) * unit;
+    parcel.outline = std::move(outline);
+    return parcel;
+}
+
+std::vector<std::pair<std::string, double>> PartsOf(const std::vector<qv::ParcelPart>& parts)
+{
+    std::vector<std::pair<std::string, double>> found;
+    for (const qv::ParcelPart& part : parts)
+        found.emplace_back(part.key, part.area);
+    return found;
+}
+
+} // namespace
+
+TEST(Settlement, CutsAParcelByEveryLayer)
+{
+    const std::vector<qv::ClassifiedArea> land = {{{}, "A ", "", Box(-50, -50, 40, 150), 0},
+                                                  {{}, "B ", "", Box(40, -50, 90, 150), 0},
+                                                  {{}, "X", "", Box(-50, -50, 150, 50), 1}};
+    const qv::SettlementRules metres{0, 1, false, QvRoundErrType::BySize};
+    const auto settled = SettleAreas({Parcel(Box(0, 0, 100, 100), 1)}, land, metres);
+    ASSERT_TRUE(settled);
+    // What lies under no contour of the first layer is still cut by the second.
+    EXPECT_THAT(PartsOf(settled->front().summed),
+                ElementsAre(Pair("A ", 2000), Pair("A X", 2000), Pair("B ", 2500), Pair("B X", 2500), Pair("X", 500)));
+    EXPECT_FALSE(settled->front().isDistributed); // 500 square metres belong to nobody
+}
+
+TEST(Settlement, RoundedPartsAddUp)
+{
+    // A third of a hectare each: somebody has to take the rest.
+    const std::vector<qv::ClassifiedArea> land = {{{}, "A", "", Box(0, 0, 33.333, 100), 0},
+                                                  {{}, "B", "", Box(33.333, 0, 66.666, 100), 0},
+                                                  {{}, "C", "", Box(66.666, 0, 100, 100), 0}};
+    const auto settled = SettleAreas({Parcel(Box(0, 0, 100, 100))}, land, {});
+    ASSERT_TRUE(settled);
+    EXPECT_TRUE(settled->front().isDistributed);
+    EXPECT_THAT(PartsOf(settled->front().pieces),
+                ElementsAre(Pair("A", DoubleNear(0.3333, 1e-9)), Pair("B", DoubleNear(0.3333, 1e-9)),
+                            Pair("C", DoubleNear(0.3334, 1e-9))));
+}
+
+TEST(Settlement, LosesNoGroundInRandomParcels)
+{
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> place(0, 200), size(5, 80);
+    std::vector<qv::ClassifiedArea> land;
+    for (int i = 0; i < 20; ++i) // stripes that cover everything, each a little slanted
+        land.push_back(
+            {{},
+             i % 2 ? "R" : "L",
+             "",
+             {{i * 20.0, -10}, {i * 20.0 + 7, 400}, {i * 20.0 + 27, 400}, {i * 20.0 + 20, -10}, {i * 20.0, -10}},
+             0});
+    std::vector<qv::ParcelToSettle> parcels;
+    for (int i = 0; i < 300; ++i) {
+        const double x = place(random) + 30, y = place(random);
+        parcels.push_back(
+            Parcel({{x, y}, {x + 3, y + size(random)}, {x + size(random), y + 60}, {x + 50, y - 5}, {x, y}}, 1));
+    }
+    const auto settled = SettleAreas(parcels, land, {2, 1, false, QvRoundErrType::Absolute});
+    ASSERT_TRUE(settled);
+    for (const qv::SettledParcel& parcel : *settled) {
+        double computed = 0, rounded = 0, summed = 0;
+        for (const qv::ParcelPart& part : parcel.pieces) {
+            computed += part.computedArea;
+            rounded += part.area;
+        }
+        for (const qv::ParcelPart& part : parcel.summed)
+            summed += part.area;
+        EXPECT_NEAR(computed, parcel.parcel.planeArea, 0.2); // clipping joins vertices less than a millimetre apart
+        if (parcel.isDistributed) {
+            EXPECT_NEAR(rounded, parcel.area, 1e-6);
+        }
+        EXPECT_NEAR(summed, rounded, 1e-6);
+        EXPECT_LE(parcel.summed.size(), 2U);
+    }
+}
