@@ -16,6 +16,7 @@
 #include "gui/printing/printparamdlg.h"
 #include "gui/register/gvisibilityobjects.h"
 #include "gui/rasters/rastercommands.h"
+#include "gui/settlement/accountparamdlg.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gridcrosslabels.h"
@@ -43,6 +44,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterMethods(place);
+    RegisterSettlement(place);
     RegisterDxfCommands(place);
     RegisterCentreExchange(place);
     RegisterRasters(place);

@@ -1,0 +1,106 @@
+#include "core/settlement/gathering.h"
+
+#include "core/attributes/objectdescformat.h"
+#include "core/attributes/units.h"
+#include "core/checks/objectanalysis.h"
+#include "core/database/geometry.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+constexpr std::string_view parcelCode = "GESDZI";
+
+struct KindRow
+{
+    qv::SettlementKind kind;
+    const char* code;
+    const char* key;
+    const char* missing;
+};
+
+constexpr KindRow rows[] = {
+    {qv::SettlementKind::LandClasses, "GESKLU", "_KLUcode,' '",
+     "Nie znaleziono w rejestrach kodu klasoużytku - GESKLU!"_pl},
+    {qv::SettlementKind::ContoursAndUses, "GESKKL", "UZK.n,KLU.n,' '",
+     "Nie znaleziono w rejestrach kodu konturu klasyfikacyjnego - GESKKL!"_pl},
+    {qv::SettlementKind::ContoursAndUses, "GESUZY", "SPU.n,' '",
+     "Nie znaleziono w rejestrach kodu użytku - GESUZY!"_pl},
+    {qv::SettlementKind::OldParcels, "GESDZI", "_name,' '", "Nie znaleziono w rejestrach kodu działki - GESDZI!"_pl},
+};
+
+QvPoints3 OutlineOf(const CGDatabase& database, const MapObject& object)
+{
+    const ObjectParts& parts = object.Parts();
+    return VerticesToPolyline(database, parts.visible.empty() ? parts.primary : parts.visible, ObjectKind::Area,
+                              qv::Degree);
+}
+
+bool IsFaulty(const CGDatabase& database, const MapObject& object)
+{
+    return CheckObjectDefinition(database, object, AnalysisPart::Geometry).error.IsError();
+}
+
+} // namespace
+
+qv::ClassifyingCodes qv::GetClassifyingCodes(const CGCodeRegister& codes, SettlementKind kind)
+{
+    ClassifyingCodes found;
+    for (const KindRow& row : rows) {
+        if (row.kind != kind)
+            continue;
+        if (const CODESTC* code = codes.GetCodeByName(row.code))
+            found.codes.push_back({code, CQvDescriptionFormat(row.key)});
+        else if (found.missing.empty())
+            found.missing = row.missing;
+    }
+    return found;
+}
+
+qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<const OBJHANDLE> parcels,
+                                         const std::vector<ClassifyingCode>& codes, int unit)
+{
+    SettlementInput input;
+    std::unordered_set<OBJHANDLE> known;
+    CQvRect around;
+    for (const OBJHANDLE handle : parcels) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object || handle.Kind() != ObjectKind::Area || !known.insert(handle).second)
+            continue;
+        if (IsFaulty(database, *object)) {
+            input.faulty.push_back(handle);
+            continue;
+        }
+        const Measure area = GetObjectArea(database, *object);
+        input.parcels.push_back({handle, object->code->name, database.GetObjectName(*object),
+                                 std::string(object->ValueOf("_number")), OutlineOf(database, *object),
+                                 ValueFromBaseUnit(unit, area.value),
+                                 ValueFromBaseUnit(unit, area.value - area.correction)});
+        around.Include(database.GetExtent(*object));
+    }
+    if (input.parcels.empty())
+        return input;
+    const std::vector<OBJHANDLE> near = database.FindInExtent(around, OBJSEL::Areas);
+    for (std::size_t layer = 0; layer < codes.size(); ++layer) {
+        const bool areOldParcels = codes[layer].code->name == parcelCode;
+        for (const OBJHANDLE handle : near) {
+            const MapObject& object = *database.GetObjectByHandle(handle);
+            // A parcel that was made here is no old one; one that was removed still is.
+            if (object.code != codes[layer].code ||
+                (areOldParcels ? object.flags.Has(ObjectFlag::Entered) : !object.active))
+                continue;
+            if (IsFaulty(database, object)) {
+                input.faulty.push_back(handle);
+                continue;
+            }
+            Result<std::string> key = FormatObject(database, object, codes[layer].key);
+            if (key.IsError() && input.withoutKey++ == 0)
+                input.keyError = key.error;
+            input.classified.push_back({handle, key.IsError() || key.value.empty() ? " " : std::move(key.value),
+                                        std::string(object.ValueOf("_number")), OutlineOf(database, object), layer});
+        }
+    }
+    return input;
+}

@@ -1,0 +1,233 @@
+#include "gui/settlement/accountresultdlg.h"
+
+#include "core/attributes/units.h"
+#include "gui/editing/record/record.h"
+#include "gui/picks/mapmarks.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled,
+                                     const qv::SettlementRules& rules, int unit, std::string title)
+    : MapDialog(place, 247, "settlementResults", u"Wyniki rozliczania obiektów powierzchniowych"_s, nullptr,
+                Command::SettleAreas),
+      settled_(std::move(settled)), rules_(rules), unit_(unit), title_(std::move(title))
+{
+    qv::Form form(this);
+    MakeLists(form);
+    form.Buttons({MakeCancel(u"&Zamknij"_s)});
+    Filter();
+    parcels_->QSort(1);
+    parcels_->SelectRow(0);
+    resize(760, 720);
+}
+
+std::string CAccountResultDlg::Area(double area) const
+{
+    return qv::FormatFixed(area, rules_.decimals);
+}
+
+void CAccountResultDlg::MakeLists(qv::Form& form)
+{
+    const QString area = u"Powierzchnia [%1]"_s.arg(ToQt(UnitName(unit_)));
+    using Parcel = const qv::SettledParcel*;
+    parcels_ = new qv::TableList<Parcel>(
+        {{{.title = u"Kod"_s, .width = 80}, [](const Parcel& one) { return ListCell{one->parcel.code}; }, {}, {}},
+         {{.title = u"Nazwa"_s, .width = 140}, [](const Parcel& one) { return ListCell{one->parcel.name}; }, {}, {}},
+         {{.title = u"Numer"_s, .width = 90}, [](const Parcel& one) { return ListCell{one->parcel.number}; }, {}, {}},
+         {{.title = area, .width = 140, .sortAs = SortAs::Value, .right = true},
+          [this](const Parcel& one) { return ListCell{Area(one->area)}; },
+          {},
+          {}},
+         {{.title = u"Suma"_s, .width = 70, .tooltip = u"* suma części różni się od powierzchni działki"_s},
+          [](const Parcel& one) { return ListCell{one->isDistributed ? "" : "*"}; },
+          {},
+          {}}},
+        this);
+    parcels_->setObjectName("parcels"_L1);
+    parts_ = new qv::TableList<qv::ParcelPart>(
+        {{{.title = u"Nazwa"_s, .width = 320}, [](const qv::ParcelPart& one) { return ListCell{one.key}; }, {}, {}},
+         {{.title = u"Numer"_s, .width = 90}, [](const qv::ParcelPart& one) { return ListCell{one.number}; }, {}, {}},
+         {{.title = area, .width = 140, .sortAs = SortAs::Value, .right = true},
+          [this](const qv::ParcelPart& one) { return ListCell{Area(one.area)}; },
+          {},
+          {}}},
+        this);
+    parts_->setObjectName("parts"_L1);
+    MakeFilter(form);
+    form.Row(parcels_);
+    const auto count = [this](const char* name) {
+        auto* field = Make<QLineEdit>(name);
+        field->setReadOnly(true);
+        return field;
+    };
+    parcelCount_ = count("parcelCount");
+    partCount_ = count("partCount");
+    auto* show = Make<QPushButton>("showParcels", u"&Pokaż>"_s);
+    auto* record = Make<QPushButton>("recordOfParcel", u"&Więcej..."_s);
+    form.Row(u"Liczba obiektów:"_s, parcelCount_, record, show);
+    form.Row(parts_);
+    showPieces_ = Make<QPushButton>("showPieces", u"P&okaż>"_s);
+    recordOfPart_ = Make<QPushButton>("recordOfPart", u"W&ięcej..."_s);
+    form.Row(u"Liczba części:"_s, partCount_, recordOfPart_, showPieces_);
+    MakeButtons(form);
+    connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, &CAccountResultDlg::ShowParts);
+    connect(parts_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
+        recordOfPart_->setEnabled(!sums_->isChecked() && parts_->SelectedRow() && parts_->SelectedRow()->object);
+    });
+    connect(show, &QPushButton::clicked, this, [this] { ShowParcels(); });
+    connect(showPieces_, &QPushButton::clicked, this, [this] { ShowPieces(); });
+    connect(record, &QPushButton::clicked, this, [this] {
+        if (const auto* selected = parcels_->SelectedRow())
+            OpenRecordOf((*selected)->parcel.object);
+    });
+    connect(recordOfPart_, &QPushButton::clicked, this, [this] {
+        if (const qv::ParcelPart* part = parts_->SelectedRow())
+            OpenRecordOf(part->object);
+    });
+}
+
+void CAccountResultDlg::MakeFilter(qv::Form& form)
+{
+    filter_ = Make<QComboBox>("filter");
+    filter_->addItems({u"Wszystkie"_s, u"O powierzchni..."_s, u"Błędne"_s, u"Zawierające 1 i więcej części"_s,
+                       u"Zawierające 2 i więcej części"_s, u"Nie zawierające żadnej części"_s});
+    from_ = Make<QLineEdit>("from");
+    to_ = Make<QLineEdit>("to");
+    from_->setPlaceholderText(u"od"_s);
+    to_->setPlaceholderText(u"do"_s);
+    form.Row(u"Wy&świetl obiekty:"_s, filter_, from_, to_);
+    connect(filter_, &QComboBox::currentIndexChanged, this, &CAccountResultDlg::Filter);
+    for (QLineEdit* bound : {from_, to_})
+        connect(bound, &QLineEdit::textChanged, this, &CAccountResultDlg::Filter);
+}
+
+void CAccountResultDlg::MakeButtons(qv::Form& form)
+{
+    sums_ = Make<QCheckBox>("sums", u"&Sumuj według klucza"_s);
+    sums_->setChecked(true);
+    auto* toViewer = Make<QRadioButton>("toViewer", u"Na &drukarkę"_s);
+    toFile_ = Make<QRadioButton>("toFile", u"Do p&liku"_s);
+    toViewer->setChecked(true);
+    auto* report = Make<QPushButton>("report", u"&Raport"_s);
+    auto* menu = new QMenu(report);
+    connect(menu->addAction(u"&Raport pionowy"_s), &QAction::triggered, this, [this] { Report(Layout::Vertical); });
+    horizontal_ = menu->addAction(u"Raport p&oziomy"_s);
+    connect(horizontal_, &QAction::triggered, this, [this] { Report(Layout::Horizontal); });
+    report->setMenu(menu);
+    form.Row(sums_);
+    form.Row(toViewer, toFile_, report);
+    connect(sums_, &QCheckBox::toggled, this, [this] {
+        Filter();
+        ShowParts();
+    });
+}
+
+const std::vector<qv::ParcelPart>& CAccountResultDlg::PartsOf(const qv::SettledParcel& parcel) const
+{
+    return sums_->isChecked() ? parcel.summed : parcel.pieces;
+}
+
+bool CAccountResultDlg::IsShown(const qv::SettledParcel& parcel) const
+{
+    const auto bound = [](const QLineEdit* field) {
+        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(0);
+    };
+    const double from = bound(from_), to = bound(to_);
+    switch (static_cast<Shown>(filter_->currentIndex())) {
+    case Shown::BySize:
+        return (from > 0 || to > 0) && std::ranges::any_of(PartsOf(parcel), [=](const qv::ParcelPart& part) {
+                   return part.area >= from && (to <= 0 || part.area <= to);
+               });
+    case Shown::Faulty:
+        return !parcel.isDistributed;
+    case Shown::WithParts:
+        return !parcel.pieces.empty();
+    case Shown::WithMoreParts:
+        return parcel.pieces.size() > 1;
+    case Shown::WithoutParts:
+        return parcel.pieces.empty();
+    default:
+        return true;
+    }
+}
+
+void CAccountResultDlg::Filter()
+{
+    const bool bySize = static_cast<Shown>(filter_->currentIndex()) == Shown::BySize;
+    from_->setVisible(bySize);
+    to_->setVisible(bySize);
+    std::vector<const qv::SettledParcel*> shown;
+    for (const qv::SettledParcel& parcel : settled_)
+        if (IsShown(parcel))
+            shown.push_back(&parcel);
+    parcelCount_->setText(QString::number(shown.size()));
+    parcels_->SetRows(std::move(shown));
+    ShowParts();
+}
+
+void CAccountResultDlg::ShowParts()
+{
+    const auto* selected = parcels_->SelectedRow();
+    parts_->SetRows(selected ? PartsOf(**selected) : std::vector<qv::ParcelPart>());
+    partCount_->setText(QString::number(parts_->Rows().size()));
+    const bool showsPieces = !sums_->isChecked();
+    showPieces_->setEnabled(showsPieces && !parts_->Rows().empty());
+    recordOfPart_->setEnabled(false);
+    horizontal_->setEnabled(showsPieces);
+}
+
+std::vector<const qv::SettledParcel*> CAccountResultDlg::Chosen() const
+{
+    std::vector<const qv::SettledParcel*> chosen;
+    for (int row = 0; row < parcels_->GetRowCount(); ++row)
+        if (parcels_->IsNoSelection() || parcels_->IsRowSelected(row))
+            chosen.push_back(parcels_->Rows()[static_cast<std::size_t>(parcels_->GetIndex(row))]);
+    return chosen;
+}
+
+qv::MapSteps CAccountResultDlg::ShowParcels()
+{
+    const qv::Suspended hidden(*this);
+    std::vector<OBJHANDLE> objects;
+    for (const qv::SettledParcel* parcel : Chosen())
+        objects.push_back(parcel->parcel.object);
+    co_await Map().Look(std::move(objects));
+}
+
+qv::MapSteps CAccountResultDlg::ShowPieces()
+{
+    const qv::Suspended hidden(*this);
+    std::vector<qv::DisplayItem> lines;
+    for (std::size_t i = 0; i < parts_->Rows().size(); ++i)
+        if (parts_->IsNoSelection() || parts_->IsRowSelected(parts_->GetViewPos(static_cast<int>(i))))
+            for (const PO_VERTEX_LIST& contour : parts_->Rows()[i].polygon) {
+                QvPoints3 closed(contour.vertices.begin(), contour.vertices.end());
+                closed.push_back(closed.front());
+                lines.push_back(qv::MapMarks::Line(std::move(closed), Document().GetSettings().markColour, 3));
+            }
+    qv::MapMarks marks(Place().View());
+    marks.Show(std::move(lines));
+    std::vector<OBJHANDLE> around;
+    if (const auto* parcel = parcels_->SelectedRow())
+        around.push_back((*parcel)->parcel.object);
+    co_await Map().Look(around);
+}
+
+void CAccountResultDlg::OpenRecordOf(OBJHANDLE object)
+{
+    if (!Database().GetLiveObject(object))
+        return;
+    qv::RecordRequest request;
+    request.object = object;
+    request.opener = this;
+    OpenRecord(Place(), std::move(request));
+}

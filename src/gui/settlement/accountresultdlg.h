@@ -1,0 +1,71 @@
+// The settled parcels with their parts: looked at in lists and on the map, and written as reports.
+#pragma once
+
+#include "core/settlement/settlement.h"
+#include "gui/picks/mapdialog.h"
+#include "qvcommon/report/qvreport.h"
+#include "qvcontrols/lists/tablelist.h"
+
+class QCheckBox;
+class QComboBox;
+class QLineEdit;
+class QPushButton;
+class QRadioButton;
+
+class CAccountResultDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    // `title` says what was settled.
+    CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled, const qv::SettlementRules& rules,
+                      int unit, std::string title);
+
+private:
+    enum class Shown
+    {
+        All,
+        BySize,
+        Faulty,
+        WithParts,
+        WithMoreParts,
+        WithoutParts
+    };
+
+    void MakeLists(qv::Form& form);
+    void MakeFilter(qv::Form& form);
+    void MakeButtons(qv::Form& form);
+    bool IsShown(const qv::SettledParcel& parcel) const;
+    void Filter();
+    void ShowParts();
+    const std::vector<qv::ParcelPart>& PartsOf(const qv::SettledParcel& parcel) const;
+    std::string Area(double area) const;
+    std::vector<const qv::SettledParcel*> Chosen() const; // the selected ones, or all
+
+    qv::MapSteps ShowParcels();
+    qv::MapSteps ShowPieces();
+    void OpenRecordOf(OBJHANDLE object);
+
+    enum class Layout
+    {
+        Vertical,  // a row for every part
+        Horizontal // a column for every key
+    };
+    void Report(Layout layout);
+    void ReportHead(CQvReport& report) const;
+    void ReportVertically(CQvReport& report) const;
+    void ReportHorizontally(CQvReport& report) const;
+
+    const std::vector<qv::SettledParcel> settled_;
+    const qv::SettlementRules rules_;
+    const int unit_;
+    const std::string title_;
+    qv::TableList<const qv::SettledParcel*>* parcels_;
+    qv::TableList<qv::ParcelPart>* parts_;
+    QComboBox* filter_;
+    QLineEdit *from_, *to_, *parcelCount_, *partCount_;
+    QCheckBox* sums_;
+    QRadioButton* toFile_;
+    QPushButton *showPieces_, *recordOfPart_;
+    QAction* horizontal_;
+};

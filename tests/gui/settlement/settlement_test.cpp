@@ -1,0 +1,61 @@
+// The parcels of the demonstration job are settled by land use and shown.
+#include "../shell/shellfixture.h"
+#include "core/settlement/gathering.h"
+#include "gui/program/tesseraapp.h"
+#include "gui/settlement/accountresultdlg.h"
+
+#include <QCheckBox>
+#include <QPushButton>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Settlement : public testing::Test
+{
+protected:
+    Settlement() { EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError()); }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+};
+
+} // namespace
+
+TEST_F(Settlement, OfAVillageCoversItsParcels)
+{
+    const CGCodeRegister& codes = program.Document().Register();
+    const auto parcels = program.Database().GetObjectsOfCode(*codes.GetCodeByName("GESDZI"));
+    const auto classifying = GetClassifyingCodes(codes, qv::SettlementKind::LandClasses);
+    ASSERT_FALSE(classifying.codes.empty());
+    const qv::SettlementInput input = GatherSettlement(program.Database(), parcels, classifying.codes, 2);
+    EXPECT_EQ(input.parcels.size() + input.faulty.size(), parcels.size());
+    EXPECT_EQ(input.withoutKey, 0U) << input.keyError.GetMessage();
+    const qv::SettlementRules rules{4, 1e-4, true, QvRoundErrType::BySize};
+    auto settled = SettleAreas(input.parcels, input.classified, rules);
+    ASSERT_TRUE(settled);
+    std::size_t covered = 0;
+    for (const qv::SettledParcel& parcel : *settled) {
+        double sum = 0;
+        for (const qv::ParcelPart& part : parcel.summed)
+            sum += part.area;
+        if (parcel.isDistributed && !parcel.summed.empty()) {
+            EXPECT_NEAR(sum, parcel.area, 1e-7) << parcel.parcel.name;
+            ++covered;
+        }
+    }
+    EXPECT_GT(covered, parcels.size() / 2);
+
+    auto* window = new CAccountResultDlg(program, std::move(*settled), rules, 2, "GESKLU");
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->show();
+    if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
+        window->grab().save(QString::fromLocal8Bit(folder) + u"/settlement.png"_s);
+    window->findChild<QPushButton*>(u"showParcels"_s)->click();
+    EXPECT_FALSE(window->isVisible());
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_TRUE(window->isVisible());
+    window->reject();
+}
