@@ -22,7 +22,7 @@ else()
     # Reports joined std::strings as overlapping copies, which they are not.
     add_compile_options(-Wno-restrict)
     # Likewise of texts that could be longer than all memory, once everything is inlined.
-    add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-array-bounds>")
+    add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>")
   endif()
 endif()
 
