@@ -1,12 +1,9 @@
 #include "core/editing/boundarypoints.h"
 
-#include "core/attributes/attributes.h"
-#include "core/attributes/defaultvalues.h"
 #include "core/checks/modification.h"
 #include "core/checks/objectanalysis.h"
+#include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
-#include "core/register/coderegister.h"
-#include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
@@ -122,10 +119,7 @@ CQvError qv::ChangeBoundary(CGDatabase& database, std::span<const OBJHANDLE> obj
             return changed.error;
         if (CQvError refusal = CheckObjectModification(database, changed.value); refusal.IsError())
             return refusal;
-        RemoveAttrValue(changed.value, "_modification_date"); // gets the present one
-        if (database.GetRegister().GetOffice() == PortalOffice)
-            StampJobNumber(database, changed.value);
-        if (CQvError error = database.CommitObjectChange(std::move(changed.value)); error.IsError())
+        if (CQvError error = StoreChanged(database, std::move(changed.value)); error.IsError())
             return error;
     }
     together.Commit();

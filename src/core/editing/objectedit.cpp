@@ -62,6 +62,15 @@ CQvError qv::FindEditFault(const CGDatabase& database, const MapObject& edited)
     return fault.IsError() ? fault : CheckRight(database, edited);
 }
 
+CQvError qv::StoreChanged(CGDatabase& database, MapObject changed)
+{
+    ObjectEdit edit(database);
+    if (!edit.Begin(changed.handle))
+        return CQvError(CoreText(1160)).SetErrFileAndLine();
+    edit.Change(EditedPart::Object, [&](MapObject& copy) { copy = std::move(changed); });
+    return edit.Commit().error;
+}
+
 qv::ObjectEdit::ObjectEdit(CGDatabase& database) : database_(database) {}
 
 qv::ObjectEdit::~ObjectEdit()

@@ -127,5 +127,7 @@ private:
 
 // An error when the definition is not as its code wants it, or when the copy may not take the place of its object.
 CQvError FindEditFault(const CGDatabase& database, const MapObject& edited);
+// A whole edit for a copy of a stored object that was changed without asking anybody.
+CQvError StoreChanged(CGDatabase& database, MapObject changed);
 
 } // namespace qv

@@ -193,6 +193,21 @@ TEST_F(Record, PicksEndOnceWhicheverWay)
     EXPECT_TRUE(program.View().Commands().Commands().empty());
 }
 
+TEST_F(Record, EscapeComesBackFromEveryPickWithWhatWasTyped)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    Type(*record, u"_number"_s, u"7"_s);
+    for (const char* command : {"show", "zoom", "pick", "copy"}) {
+        record->findChild<QPushButton*>(QLatin1StringView(command))->click();
+        EXPECT_FALSE(record->isVisible()) << command;
+        QTest::keyClick(&program.View(), Qt::Key_Escape);
+        EXPECT_TRUE(record->isVisible()) << command;
+        EXPECT_EQ(Field(*record, u"_number"_s).GetText(), "7") << command;
+    }
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_EQ(Get(point).position, CQvPoint2(5701000, 6498000));
+}
+
 TEST_F(Record, ACopiedObjectGoesNoSoonerThanItsCopyIsStored)
 {
     program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});

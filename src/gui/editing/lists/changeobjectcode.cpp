@@ -29,10 +29,7 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
         database, object, code, [&](const MapObject& edited) { return qv::FindEditFault(database, edited); });
     if (changed.IsError())
         return changed.error;
-    qv::ObjectEdit edit(database);
-    edit.Begin(object.handle);
-    edit.Change(qv::EditedPart::Object, [&](MapObject& copy) { copy = std::move(changed.value); });
-    CQvError outcome = edit.Commit().error;
+    CQvError outcome = qv::StoreChanged(database, std::move(changed.value));
     if (!outcome.IsError())
         transaction.Commit();
     return outcome;

@@ -30,7 +30,7 @@ struct RecordRequest
     std::function<CQvError(const MapObject& object, bool isAuto)> store = {};
     // Complete, Enter, Edit: after each object that went into the job.
     std::function<void(OBJHANDLE object)> stored = {};
-    // Once, at the end. False: the user gave up, or the job was closed.
+    // Once, at the end, unless the opener goes first. False: the user gave up, or the job was closed.
     std::function<void(bool isDone)> closed = {};
 };
 

@@ -1,0 +1,54 @@
+#include "../attributes/attributesfixture.h"
+#include "core/editing/newobject.h"
+#include "core/editing/removal.h"
+#include "qvcommon/files/textfile.h"
+
+#include <gmock/gmock.h>
+
+using testing::IsEmpty;
+
+TEST_F(AttributesTest, TheNextObjectTakesOverOnlyWhatTheUserKeeps)
+{
+    QTemporaryDir folder;
+    const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "config.ini";
+    ASSERT_FALSE(qv::WriteTextFile(file, "[Atrybuty]\nMarks.NOTE=1,1\nMarks.KIND=1,1\n").IsError());
+    const CAttributeConfigInterface config(*codes, file);
+    JobData job;
+    job.cadastralSheet = "12";
+    job.jobIdentifier = "P.1";
+    database.SetJob(job);
+
+    MapObject first = Make("MARK", {{"NOTE", "kept"}, {"_number", "5"}, {"NRI", "4"}});
+    ASSERT_EQ(SetNilReason(database, first, "KIND", NILREASON::Unknown), SetResult::Stored);
+    const MapObject& stored = Get(Add(first));
+    const DefaultAttrValues none(file);
+    const MapObject next = qv::PreparedNew(database, qv::NextAfter(stored, config), config, none);
+    EXPECT_FALSE(next.handle);
+    EXPECT_TRUE(next.position.IsNull());
+    EXPECT_EQ(next.ValueOf("NOTE"), "kept");
+    EXPECT_EQ(ObjGetNilReason(next, "KIND"), NILREASON::Unknown);
+    EXPECT_EQ(next.ValueOf("_s.Arkusz_ewidencyjny.n"), "12");
+    EXPECT_EQ(next.ValueOf("KRG.n"), "P.1");
+    for (const char* cleared : {"_number", "NRI", "_identifier", "_creation_date"})
+        EXPECT_EQ(next.ValueOf(cleared), "") << cleared;
+}
+
+TEST_F(AttributesTest, PointsGoWithTheirLineUnlessOthersNeedThem)
+{
+    for (const qv::Removal how : {qv::Removal::Remove, qv::Removal::Erase}) {
+        const double north = how == qv::Removal::Erase ? 100 : 0;
+        const OBJHANDLE wire = AddShape("WIRE", {{north, 0}, {north, 5}}),
+                        other = AddShape("WIRE", {{north, 5}, {north, 9}});
+        const std::vector<VERTSTC> ends = Get(wire).Parts().visible;
+        ASSERT_FALSE(qv::TakeOut(database, wire, how, true).IsError());
+        const auto isThere = [&](const VERTSTC& end) {
+            const MapObject* point = database.GetVertexPoint(end);
+            return point && point->active;
+        };
+        EXPECT_FALSE(isThere(ends[0]));
+        EXPECT_TRUE(isThere(ends[1]));
+        EXPECT_TRUE(Get(other).active);
+        EXPECT_TRUE(qv::TakeOut(database, ends[1].point == 0 ? other : OBJHANDLE(ObjectKind::Point, ends[1].point), how)
+                        .IsError());
+    }
+}
