@@ -17,6 +17,7 @@
 #include "gui/register/gvisibilityobjects.h"
 #include "gui/rasters/rastercommands.h"
 #include "gui/settlement/accountparamdlg.h"
+#include "gui/sheets/sheetcommands.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gridcrosslabels.h"
@@ -44,6 +45,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterMethods(place);
+    RegisterSheetCommands(place);
     RegisterSettlement(place);
     RegisterDxfCommands(place);
     RegisterCentreExchange(place);

@@ -1,0 +1,63 @@
+#include "gui/sheets/mapemblemdlg.h"
+
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+CMapEmblemDlg::CMapEmblemDlg(qv::Workplace& place, Kind kind)
+    : MapDialog(place, 1257, kind == Kind::MapSheet ? "mapSheetName" : "segregationUnit",
+                kind == Kind::MapSheet ? u"Godło mapy"_s : u"Jednostka segregująca"_s, nullptr,
+                kind == Kind::MapSheet ? Command::SheetEmblem : Command::SegregationUnit),
+      kind_(kind)
+{
+    qv::Form form(this);
+    x_ = Make<QLineEdit>("x");
+    y_ = Make<QLineEdit>("y");
+    name_ = Make<QLineEdit>("name");
+    name_->setReadOnly(true);
+    form.Row(u"&X [m]:"_s, x_);
+    form.Row(u"&Y [m]:"_s, y_);
+    form.Row(kind == Kind::MapSheet ? u"Godło mapy:"_s : u"Jednostka segregująca:"_s, name_);
+    auto* close = MakeCancel(u"OK"_s);
+    form.Buttons({close});
+    for (QLineEdit* field : {x_, y_})
+        connect(field, &QLineEdit::textChanged, this, &CMapEmblemDlg::ShowName);
+    QTimer::singleShot(0, this, [this] { PickPlaces(); });
+}
+
+// The window stays open beside the map and closes with the last pick.
+qv::MapSteps CMapEmblemDlg::PickPlaces()
+{
+    const qv::MapAsker map = Map();
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    for (;;) {
+        const auto picked = co_await map.PickPlace({.prompt = u"Wskaż punkt (Esc kończy):"_s});
+        if (!picked)
+            break;
+        x_->setText(ToQt(qv::FormatFixed(picked->place.x, decimals)));
+        y_->setText(ToQt(qv::FormatFixed(picked->place.y, decimals)));
+    }
+    reject();
+}
+
+void CMapEmblemDlg::ShowName()
+{
+    const auto number = [](const QLineEdit* field) {
+        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(qv::NotSet);
+    };
+    const CQvPoint2 point{number(x_), number(y_)};
+    name_->clear();
+    if (!qv::IsSet(point.x) || !qv::IsSet(point.y))
+        return;
+    const JobData& job = Database().GetJob();
+    const auto name = kind_ == Kind::MapSheet
+                          ? job.ucs.MapName(point, static_cast<CQvBaseScale::QvScales>(job.mapScale))
+                          : job.ucs.MapNameJS(point);
+    if (!name.IsError())
+        name_->setText(ToQt(name.value));
+}

@@ -1,0 +1,135 @@
+#include "gui/sheets/mapinfodlg.h"
+
+#include "core/centre/jobstaterules.h"
+#include "core/database/jobbinding.h"
+#include "core/register/offices.h"
+#include "gui/shell/selectcodesetdlg.h"
+#include "qvcommon/base/qvscale.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+CMapInfoDlg::CMapInfoDlg(qv::Workplace& place)
+    : MapDialog(place, 272, "mapInfo", u"Info o mapie"_s, nullptr, Command::MapInfo)
+{
+    qv::Form form(this);
+    ShowJob(form);
+    ShowDisplay(form);
+    ShowCentre(form);
+    form.Buttons({MakeOk()});
+    // The state arrives while the window is open.
+    connect(&Document(), &CTesseraDoc::objectsChanged, this, &CMapInfoDlg::RefreshCentre);
+}
+
+QLineEdit* CMapInfoDlg::Field(qv::Form& form, const char* name, const QString& label, const QString& text)
+{
+    auto* field = Make<QLineEdit>(name, text);
+    field->setReadOnly(true);
+    field->setCursorPosition(0);
+    field->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
+    form.Row(label, field);
+    return field;
+}
+
+void CMapInfoDlg::ShowJob(qv::Form& form)
+{
+    const CGDatabase& database = Database();
+    const JobData& job = database.GetJob();
+    const auto count = [&database](OBJSEL kind) { return database.CountObjects(kind); };
+    Field(form, "file", u"Nazwa pliku:"_s, qv::PathToQt(Document().GetPath()));
+    Field(form, "codeSet", u"Zestaw kodów:"_s,
+          ToQt(qv::GetCodeSetName(Document().Register().GetRegisterFile(), Document().GetPath())));
+    Field(form, "system", u"Układ współrzędnych:"_s,
+          u"%1 - %2"_s.arg(ToQt(std::string(job.ucs.GetName())), ToQt(std::string(job.ucs.GetDescription()))));
+    Field(form, "scale", u"Skala mapy:"_s,
+          u"1:%1"_s.arg(CQvScale::GetScaleDenom(static_cast<CQvBaseScale::QvScales>(job.mapScale))));
+    Field(form, "objects", u"Liczba obiektów na mapie:"_s,
+          count(OBJSEL::All) == 0
+              ? u"0"_s
+              : u"%1 (w tym zmodyfikowanych: %2) - punktowych: %3, liniowych: %4, powierzchniowych: %5, info: %6"_s
+                    .arg(count(OBJSEL::All))
+                    .arg(database.CountChangedObjects())
+                    .arg(count(OBJSEL::Points))
+                    .arg(count(OBJSEL::Lines))
+                    .arg(count(OBJSEL::Areas))
+                    .arg(count(OBJSEL::Info)));
+    Field(form, "exported", u"Data eksportu danych:"_s, ToQt(job.lastExport.ToText()));
+}
+
+void CMapInfoDlg::ShowDisplay(qv::Form& form)
+{
+    const DocumentSettings& settings = Document().GetSettings();
+    const QString centre = Document().Register().GetOffice() == qv::PortalOffice ? u"PRX"_s : u"ODGiK"_s;
+    for (const auto& [name, text, isOn] :
+         {std::tuple("lineWidths", u"Wyświetlanie grubości linii"_s, settings.showLineWidths),
+          {"points", u"Wyświetlanie Punktów XY"_s, settings.showPointCoordinates},
+          {"invisibleEdges", u"Wyświetlanie krawędzi niewidocznych powierzchni"_s, settings.showInvisibleEdges},
+          {"pointNames", u"Wyświetlanie nazw dla obiektów punktowych w miejsce opisów"_s, settings.showPointNames},
+          {"imageQuality", u"Wyświetlanie rastrów w wysokiej jakości"_s, settings.highImageQuality},
+          {"updates", u"Automatyczna aktualizacja mapy danymi z %1"_s.arg(centre),
+           IsBoundToJob(Database().GetJob())}}) {
+        auto* box = Make<QCheckBox>(name, text);
+        box->setChecked(isOn);
+        box->setEnabled(false);
+        form.Row(box);
+    }
+}
+
+void CMapInfoDlg::ShowCentre(qv::Form& form)
+{
+    const JobData& job = Database().GetJob();
+    const bool isPortal = Document().Register().GetOffice() == qv::PortalOffice, isBound = IsBoundToJob(job);
+    const bool wasUpdated = !job.lastUpdate.IsNull() && job.lastUpdate != job.lastExport;
+    Field(form, "jobIdentifier", u"Id zgłoszenia:"_s,
+          ToQt(job.jobIdentifier) + (job.state == JobState::Closed ? u" (zakończony)"_s : QString()));
+    Field(form, "updated", u"Data aktualizacji:"_s,
+          !isBound     ? QString()
+          : wasUpdated ? ToQt(job.lastUpdate.ToText())
+                       : u"Nie aktualizowano"_s);
+    Field(form, "submitted", isPortal ? u"Data eksportu do PRX:"_s : u"Data eksportu dla ODGiK:"_s,
+          !isBound                      ? QString()
+          : job.lastSubmission.IsNull() ? u"Nie eksportowano"_s
+                                        : ToQt(job.lastSubmission.ToText()));
+    state_ = Field(form, "state", isPortal ? u"Status w PRX:"_s : u"Status w ODGiK:"_s, {});
+    stage_ = Field(form, "stage", isPortal ? u"Etap pracy geodezyjnej w PRX:"_s : u"Etap pracy geod. w ODGiK:"_s, {});
+    RefreshCentre();
+    auto* show = Make<QPushButton>("showWorkArea", u"&Pokaż >"_s);
+    auto* mark = Make<QPushButton>("markWorkArea", u"&Zaznacz"_s);
+    const bool hasWorkArea = !FindWorkArea().empty();
+    for (QPushButton* button : {show, mark})
+        button->setEnabled(hasWorkArea);
+    form.Row(u"Obszar pracy geodezyjnej:"_s, show, mark);
+    connect(show, &QPushButton::clicked, this, [this] { ShowWorkArea(); });
+    connect(mark, &QPushButton::clicked, this, [this] { ShowOnMap(FindWorkArea()); });
+}
+
+void CMapInfoDlg::RefreshCentre()
+{
+    const JobData& job = Database().GetJob();
+    const bool isKnown = IsBoundToJob(job) && job.state != JobState::Unknown;
+    state_->setText(isKnown ? ToQt(qv::GetKergStateName(job.state)) : QString());
+    stage_->setText(!isKnown ? QString() : job.stage == -1 ? u"nieetapowany"_s : QString::number(job.stage));
+}
+
+std::vector<OBJHANDLE> CMapInfoDlg::FindWorkArea() const
+{
+    std::vector<OBJHANDLE> found;
+    const CODESTC* code = Document().Register().GetCodeByName("GOSRBG");
+    const std::string& job = Database().GetJob().jobIdentifier;
+    if (code && !job.empty())
+        for (const OBJHANDLE object : Database().GetObjectsOfCode(*code))
+            if (Database().GetObjectByHandle(object)->ValueOf("KRG.n") == job)
+                found.push_back(object);
+    return found;
+}
+
+qv::MapSteps CMapInfoDlg::ShowWorkArea()
+{
+    const qv::Suspended hidden(*this);
+    co_await Map().Look(FindWorkArea());
+}

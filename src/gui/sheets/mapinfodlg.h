@@ -1,0 +1,25 @@
+// What there is to know of the open job: its file, system, objects, and what the documentation centre says of it.
+#pragma once
+
+#include "gui/picks/mapdialog.h"
+
+class QLineEdit;
+
+class CMapInfoDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CMapInfoDlg(qv::Workplace& place);
+
+private:
+    void ShowJob(qv::Form& form);
+    void ShowDisplay(qv::Form& form);
+    void ShowCentre(qv::Form& form);
+    void RefreshCentre();
+    std::vector<OBJHANDLE> FindWorkArea() const;
+    qv::MapSteps ShowWorkArea();
+    QLineEdit* Field(qv::Form& form, const char* name, const QString& label, const QString& text);
+
+    QLineEdit *state_ = nullptr, *stage_ = nullptr;
+};
