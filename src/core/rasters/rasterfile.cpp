@@ -113,9 +113,8 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
     raster.name = TextFromPath(path);
     raster.scale = scale;
     PlaceByScale(raster, image.value);
-    raster.hasPqg = HasGeoreferenceFile(path, GeoreferenceFile::Pqg);
-    raster.hasWorldFile = HasGeoreferenceFile(path, GeoreferenceFile::Tfw);
-    raster.hasTaf = HasGeoreferenceFile(path, GeoreferenceFile::Taf);
+    const bool hasOther =
+        HasGeoreferenceFile(path, GeoreferenceFile::Pqg) || HasGeoreferenceFile(path, GeoreferenceFile::Tfw);
 
     auto place = FindPlace(path, {image.value.Height(), image.value.Width()});
     CQvError warning =
@@ -125,7 +124,7 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
         raster.scale *= place.value->pixelHeight / raster.pixelSizeX;
         PlaceRaster(raster, *place.value);
         loaded.isPlaced = true;
-    } else if (raster.hasTaf && !raster.hasPqg && !raster.hasWorldFile) {
+    } else if (!hasOther) {
         if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
             TakeTaf(loaded, *taf.value);
     }

@@ -24,7 +24,7 @@ struct RASTERSTC
     std::int32_t transparentColor = Opaque; // 0x00BBGGRR
     std::shared_ptr<const qv::RasterPicture> picture;
 
-    // Files beside the picture that tell its place; asked for when the rasters are managed, and in no job file.
+    // Files beside the picture that tell its place; looked for when a raster is saved, and in no job file.
     bool hasPqg = false;
     bool hasWorldFile = false;
     bool hasTaf = false;

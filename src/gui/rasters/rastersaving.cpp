@@ -10,6 +10,7 @@
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvimage/codecs/imagefiles.h"
+#include "qvimage/data/geotiff.h"
 #include "qvimage/imagetext.h"
 
 using namespace Qt::StringLiterals;
@@ -77,6 +78,16 @@ CQvError Write(const RasterKind& kind, const fs::path& file, const RASTERSTC& ra
     }
 }
 
+// A raster keeps those kinds that it had where it came from.
+RASTERSTC WithFilesBeside(RASTERSTC raster)
+{
+    const fs::path picture = qv::PathFromText(raster.name);
+    raster.hasPqg = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Pqg);
+    raster.hasWorldFile = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Tfw);
+    raster.hasTaf = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Taf);
+    return raster;
+}
+
 fs::path ProposedName(const qv::Workplace& place, const RASTERSTC& raster)
 {
     const fs::path name = qv::PathFromText(raster.name);
@@ -102,7 +113,8 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     std::ranges::transform(kinds, std::back_inserter(question.types), &RasterKind::type);
     question.optionsTitle = u"Zapisz plik parametrów:"_s;
     question.options = {
-        {u"PQG"_s, &withPqg, [&](int type) { return kinds[std::size_t(type)].savedAs != SavedAs::Pqg; }},
+        {u"PQG"_s, &withPqg,
+         [&](int type) { return kinds[std::size_t(type)].savedAs > SavedAs::Pqg; }}, // the first two need none
         {u"TFW"_s, &withWorldFile}};
     const auto answer = QvSaveFile(question);
     if (!answer)
@@ -120,8 +132,8 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     }
     const CQvWaitCursor wait;
     CQvError error = isCadastral ? CQvError() : Write(kind, file, raster, image);
-    if (!error.IsError())
-        error = SaveRasterGeoreference(raster, image, file,
+    if (!error.IsError() && (withWorldFile || IsTiffName(file)))
+        error = SaveRasterGeoreference(WithFilesBeside(raster), image, file,
                                        withWorldFile ? GeoreferenceKind::WorldFile : GeoreferenceKind::Existing,
                                        place.Database().GetJob().ucs);
     if (!error.IsError())
