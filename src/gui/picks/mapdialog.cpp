@@ -1,5 +1,11 @@
 #include "gui/picks/mapdialog.h"
 
+#include <QScreen>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
 MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent,
                      Command explained)
     : CGDialog(number, name, title, parent ? parent : &place.Frame(), explained), place_(place)
@@ -18,4 +24,33 @@ void MapDialog::ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView
     shown_.emplace(place_.View(), Database(), objects, Document().GetSettings().markColour);
     if (bringIntoView)
         shown_->BringIntoView();
+}
+
+void MapDialog::LeaveInSight(const CQvRect& place)
+{
+    if (place.IsEmpty())
+        return;
+    constexpr int margin = 12;
+    const CTesseraView& view = place_.View();
+    const QRect part = QRect(view.MapToScreen({place.maxX, place.minY}), view.MapToScreen({place.minX, place.maxY}))
+                           .normalized()
+                           .adjusted(-margin, -margin, margin, margin) &
+                       view.rect();
+    const QRect shown(view.mapToGlobal(part.topLeft()), part.size());
+    const QRect window = frameGeometry();
+    if (part.isEmpty() || !window.intersects(shown))
+        return;
+    std::array<QPoint, 4> places;
+    places.fill(window.topLeft());
+    places[0].setX(shown.left() - window.width());
+    places[1].setX(shown.right() + 1);
+    places[2].setY(shown.top() - window.height());
+    places[3].setY(shown.bottom() + 1);
+    const auto way = [&](const QPoint& to) {
+        const bool fits = screen()->availableGeometry().contains(QRect(to, window.size()));
+        return fits ? (to - window.topLeft()).manhattanLength() : std::numeric_limits<int>::max();
+    };
+    const QPoint nearest = *std::ranges::min_element(places, {}, way);
+    if (way(nearest) < std::numeric_limits<int>::max())
+        move(nearest);
 }

@@ -27,6 +27,9 @@ protected:
     // Until the next call, or until the window goes; nothing shows nothing.
     void ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView = true);
 
+    // Moves the window beside this part of the map when it covers it and the screen has room.
+    void LeaveInSight(const CQvRect& place);
+
 private:
     qv::Workplace& place_;
     std::optional<qv::Highlight> shown_;

@@ -201,6 +201,7 @@ void CRecordDlg::ShowObject()
     ok_->setEnabled(isAllowed_);
     ok_->setDefault(true);
     show();
+    LeaveInSight(Database().GetExtent(object));
     raise();
     activateWindow();
     if (!isAllowed_ && object.active)
