@@ -8,7 +8,9 @@
 #include "qvcommon/survey/cutarcs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
+#include <optional>
 
 namespace qv {
 
@@ -48,6 +50,17 @@ bool IsContourInside(std::span<const CQvPoint3> contour, std::span<const CQvPoin
     return false;
 }
 
+// The chords of large arcs must be short: what lies between them and the arc would be missing from the areas.
+QvPoints3 WithoutArcs(const QvPoints3& contour)
+{
+    constexpr double chordHeight = 0.0001;
+    constexpr double finest = Degree / 10;
+    const std::optional<GMRadii> radii = GMArcPoly2MaxMinRadius(contour);
+    if (!radii)
+        return contour;
+    return GMArcPoly2Poly(contour, std::clamp(std::sqrt(8 * chordHeight / radii->max), finest, FineArcStep));
+}
+
 bool MissesBox(const CuttingLine& line, const CQvRect& box)
 {
     const auto [low, high] = std::minmax({line.Side({box.minX, box.minY}), line.Side({box.minX, box.maxY}),
@@ -65,8 +78,8 @@ AreaCutter::AreaCutter(std::span<const CQvPoint3> area)
         contours_.push_back(std::move(contour));
     }
     for (Contour& contour : contours_) {
-        contour.box = GMPolyBoundaryRect(GMArcPoly2Poly(contour.vertices, FineArcStep));
-        contour.area = SignedArea(GMArcPoly2Poly(contour.vertices, FineArcStep));
+        contour.box = GMPolyBoundaryRect(WithoutArcs(contour.vertices));
+        contour.area = SignedArea(WithoutArcs(contour.vertices));
     }
     FindDepths();
     std::ranges::stable_partition(contours_, [](const Contour& contour) { return contour.depth == 0; });
@@ -77,7 +90,7 @@ AreaCutter::AreaCutter(std::span<const CQvPoint3> area)
             contour.vertices = GMChngPolylineDirect(std::move(contour.vertices));
             contour.area = -contour.area;
         }
-        contour.vertices = GMArcPoly2Poly(contour.vertices, FineArcStep);
+        contour.vertices = WithoutArcs(contour.vertices);
     }
 }
 
@@ -86,7 +99,7 @@ void AreaCutter::FindDepths()
     for (Contour& inner : contours_)
         for (const Contour& outer : contours_)
             if (&inner != &outer && outer.box.Overlaps(inner.box) && std::abs(outer.area) > std::abs(inner.area) &&
-                IsContourInside(inner.vertices, GMArcPoly2Poly(outer.vertices, FineArcStep)))
+                IsContourInside(inner.vertices, WithoutArcs(outer.vertices)))
                 ++inner.depth;
 }
 

@@ -42,7 +42,7 @@ QvPoints3 WithHole(std::initializer_list<CQvPoint2> corners)
 
 double Area(const QvPoints3& area)
 {
-    return GMPolyArea(GMArcPoly2Poly(area, qv::FineArcStep));
+    return GMPolyArea(GMArcPoly2Poly(area, qv::Degree / 10));
 }
 
 std::size_t CountContours(const QvPoints3& area)
@@ -136,7 +136,7 @@ TEST(DivideArea, KeepsArcsOnBothSidesOfTheCut)
     const double half = Area(area) / 2;
     const auto division = GMDivideArea(area, guide, half - 500, Moved(CQvPoint2{1, 1}));
     ASSERT_TRUE(division.value.IsFound());
-    EXPECT_NEAR(Area(division.value.newPart), half - 500, 1);
+    EXPECT_NEAR(Area(division.value.newPart), half - 500, 0.02);
     for (const QvPoints3* part : {&division.value.newPart, &division.value.rest}) {
         EXPECT_EQ(
             std::ranges::count_if(*part, [](const CQvPoint3& vertex) { return vertex.flags.Has(Flag::ArcStart); }), 1);
