@@ -7,6 +7,7 @@
 #include "qvcontrols/dialogs/modeless.h"
 
 #include <QButtonGroup>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -60,6 +61,7 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
     resize(fontMetrics().averageCharWidth() * 170, fontMetrics().height() * 32);
     Sync();
+    place.Frame().installEventFilter(this);
 }
 
 CAdjustmentHorizontalNetworkDlg::~CAdjustmentHorizontalNetworkDlg() = default;
@@ -275,17 +277,28 @@ void CAdjustmentHorizontalNetworkDlg::Delete()
 
 void CAdjustmentHorizontalNetworkDlg::accept() {}
 
+bool CAdjustmentHorizontalNetworkDlg::MayDropData()
+{
+    if (areResultsComputed_ && !areResultsSaved_)
+        return QvAskYesNo(u"Nie zapisano wyników! Czy zakończyć działanie polecenia?"_s, QvButton::No);
+    return areResultsComputed_ || !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty() ||
+           QvAskYesNo(
+               u"Wprowadzone dane nie zostały zapisane do pliku („Raport...”). Czy zakończyć działanie polecenia?"_s,
+               QvButton::No);
+}
+
 void CAdjustmentHorizontalNetworkDlg::reject()
 {
-    if (areResultsComputed_ && !areResultsSaved_ &&
-        !QvAskYesNo(u"Nie zapisano wyników! Czy zakończyć działanie polecenia?"_s, QvButton::No))
-        return;
-    if (!areResultsComputed_ && desk_.model.IsInputUnsaved() && !desk_.model.IsEmpty() &&
-        !QvAskYesNo(
-            u"Wprowadzone dane nie zostały zapisane do pliku („Raport...”). Czy zakończyć działanie polecenia?"_s,
-            QvButton::No))
-        return;
-    MapDialog::reject();
+    if (MayDropData())
+        MapDialog::reject();
+}
+
+bool CAdjustmentHorizontalNetworkDlg::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::Close || receiver != &Place().Frame() || !isVisible() || MayDropData())
+        return MapDialog::eventFilter(receiver, event);
+    event->ignore();
+    return true;
 }
 
 void qv::RegisterNetwork(Workplace& place)

@@ -28,6 +28,8 @@ public:
 
     void accept() override; // Enter closes nothing
     void reject() override;
+    // The program is about to end with results or typed rows here.
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     struct Page
@@ -64,6 +66,7 @@ private:
     bool Tell(const qv::NetworkOutcome& outcome);
     void Report();
 
+    bool MayDropData();
     bool CanSave() const;
     void Save();
     std::vector<qv::PointToStore> PointsToSave(bool isComputed, bool onlySelected);

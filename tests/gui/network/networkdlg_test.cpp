@@ -207,6 +207,7 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
     window->reject();
     EXPECT_TRUE(window->isVisible());
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
+    EXPECT_FALSE(program.Frame().close());
     boxes.answer = QvButton::Yes;
     window->reject();
     EXPECT_FALSE(window->isVisible());
