@@ -22,6 +22,8 @@ bool IsEdited(const ATTRVALSTC& value)
 template <typename Entry, typename Wanted, typename Same>
 bool HaveSameEntries(const std::vector<Entry>& a, const std::vector<Entry>& b, Wanted isWanted, Same isSame)
 {
+    if (std::ranges::equal(a, b, isSame)) // a town has thousands of relations
+        return true;
     const auto isIn = [&](const std::vector<Entry>& list) {
         return [&](const Entry& entry) {
             return !isWanted(entry) ||
@@ -45,6 +47,7 @@ bool SayTheSame(const MapObject& a, const MapObject& b)
            first.primary == second.primary &&
            HaveSameEntries(first.attributes, second.attributes, IsEdited, sameValue) &&
            HaveSameEntries(first.nilReasons, second.nilReasons, all, sameReason) &&
+           first.relations.size() == second.relations.size() &&
            HaveSameEntries(first.relations, second.relations, all, std::equal_to());
 }
 
