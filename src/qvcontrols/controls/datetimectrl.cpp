@@ -3,7 +3,10 @@
 #include <QCheckBox>
 #include <QDateTimeEdit>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QSignalBlocker>
+
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -19,6 +22,20 @@ protected:
     {
         return empty ? QString() : QDateTimeEdit::textFromDateTime(time);
     }
+
+    // A full year or month moves on by itself; the sign that is typed behind it must not do so again.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isSign = event->text().size() == 1 && event->text().front().isPunct();
+        if (isSign && std::exchange(hasMovedOn_, false))
+            return;
+        const Section before = currentSection();
+        QDateTimeEdit::keyPressEvent(event);
+        hasMovedOn_ = event->text().size() == 1 && event->text().front().isDigit() && currentSection() != before;
+    }
+
+private:
+    bool hasMovedOn_ = false;
 };
 
 CQvDateTimeCtrl::CQvDateTimeCtrl(FormatType format, bool optional, QWidget* parent) : QWidget(parent)

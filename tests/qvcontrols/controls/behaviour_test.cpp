@@ -131,6 +131,19 @@ TEST(CQvDateTimeCtrl, MayStayWithoutAValue)
     EXPECT_EQ(edit->text(), QString());
 }
 
+TEST(CQvDateTimeCtrl, TakesADateWithOrWithoutItsSigns)
+{
+    for (const QString& typed : {u"2025-05-06"_s, u"20250506"_s, u"2025.05.06"_s}) {
+        CQvDateTimeCtrl control(CQvDateTimeCtrl::Date, true);
+        control.show();
+        control.findChild<QCheckBox*>()->setChecked(true);
+        auto* edit = control.findChild<QDateTimeEdit*>();
+        edit->setSelectedSection(QDateTimeEdit::YearSection);
+        QTest::keyClicks(edit, typed);
+        EXPECT_EQ(control.GetDateTime(), CQvDateTime(2025, 5, 6)) << typed.toStdString();
+    }
+}
+
 TEST(CQvDateTimeCtrl, MovesOnWhileDigitsAreTyped)
 {
     CQvDateTimeCtrl control(CQvDateTimeCtrl::DateAndTime);
