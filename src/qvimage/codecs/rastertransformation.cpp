@@ -5,6 +5,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvimage/codecs/imagefiles.h"
+#include "qvimage/data/findplace.h"
 #include "qvimage/data/geotiff.h"
 #include "qvimage/imagetext.h"
 
@@ -21,26 +22,6 @@ constexpr qv::GeoreferenceFile parameterFiles[] = {qv::GeoreferenceFile::Pqg, qv
 CQvError PrepareError(int text, const fs::path& path)
 {
     return CQvError(qv::Format(qv::ImageText(text), qv::TextFromPath(path))).SetErrFileAndLine();
-}
-
-std::optional<IMGGeoreference> PlaceOfTaf(const qv::TafParameters& taf)
-{
-    if (taf.insertion.IsNull() || !qv::IsSet(taf.resolutionX) || !qv::IsSet(taf.resolutionY))
-        return {};
-    const IMGGeoreference place{taf.insertion.y, taf.insertion.x, taf.scaleX * qv::MetresInInch / taf.resolutionX,
-                                taf.scaleY * qv::MetresInInch / taf.resolutionY};
-    return place.IsValid() ? std::optional(place) : std::nullopt;
-}
-
-std::optional<IMGGeoreference> FindPlace(const fs::path& path, const qv::RasterSize& size)
-{
-    if (const auto pqg = IMGLoadPQGParameterFile(path, size); pqg.value)
-        return pqg.value->place;
-    if (const auto world = IMGLoadTFWParameterFile(path, size); world.value)
-        return world.value;
-    if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
-        return PlaceOfTaf(*taf.value);
-    return qv::IsTiffName(path) ? IMGLoadParameterFromGeoTiffFile(path).value.place : std::nullopt;
 }
 
 } // namespace
@@ -124,11 +105,11 @@ CQvError CTransformRasterBase::Convert(const fs::path& source, const fs::path& t
     auto image = IMGLoadImage(source);
     if (image.IsError())
         return image.error;
-    const auto place = FindPlace(source, {image.value.Height(), image.value.Width()});
-    if (!place)
+    const auto found = qv::FindPlace(source, {image.value.Height(), image.value.Width()});
+    if (!found)
         return CQvError(qv::Format("Plik %s nie zawiera danych georeferencyjnych"_pl, qv::TextFromPath(source)))
             .SetErrFileAndLine();
-    CRasterData raster{std::move(image.value), *place};
+    CRasterData raster{std::move(image.value), found->place};
     if (!IsIntersected(raster))
         return {};
     std::error_code error;

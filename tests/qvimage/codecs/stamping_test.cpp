@@ -30,9 +30,10 @@ protected:
     static CQvRect BoxOf(const RasterImage& image)
     {
         CQvRect box;
+        const std::uint32_t paper = PaperOf(image);
         for (int y = 0; y < image.Height(); ++y)
             for (int x = 0; x < image.Width(); ++x)
-                if (image.GetPixel(x, y) == PaperOf(image))
+                if (image.GetPixel(x, y) == paper)
                     box.Include(CQvPoint2{double(x), double(y)});
         return box;
     }

@@ -1,0 +1,174 @@
+#include "gui/rasters/displayrasdlg.h"
+
+#include "gui/map/rasterpyramid.h"
+#include "qvcommon/files/textfile.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/qvdialog.h"
+#include "qvcontrols/kit/cursors.h"
+#include "qvimage/codecs/imagefiles.h"
+
+#include <QActionGroup>
+#include <QContextMenuEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QStackedWidget>
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double fitted = 0;
+// Kept for the next window.
+double lastZoom = fitted; // in percent
+
+class PictureView : public QWidget
+{
+public:
+    void Show(const qv::RasterImage& image) { picture_ = std::make_unique<qv::RasterPyramid>(image, std::nullopt); }
+    void Zoom(double percent)
+    {
+        resize(static_cast<int>(picture_->Width() * percent / 100),
+               static_cast<int>(picture_->Height() * percent / 100));
+        update();
+    }
+    QSize PictureSize() const { return picture_ ? QSize(picture_->Width(), picture_->Height()) : QSize(); }
+
+protected:
+    // Only what is seen, so that a large scan appears at once.
+    void paintEvent(QPaintEvent* event) override
+    {
+        if (!picture_ || width() < 1)
+            return;
+        const double reduction = static_cast<double>(picture_->Width()) / width();
+        const int level = std::min(static_cast<int>(std::max(0., std::log2(reduction))), picture_->LastLevel());
+        const double pixel = (1 << level) / reduction; // of the level, on the screen
+        const QRectF seen = event->rect();
+        const QRect part = QRectF(seen.topLeft() / pixel, seen.size() / pixel)
+                               .toAlignedRect()
+                               .adjusted(-1, -1, 1, 1)
+                               .intersected(QRect(QPoint(), picture_->Size(level)));
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, reduction > 1);
+        painter.drawImage(QRectF(QPointF(part.topLeft()) * pixel, QSizeF(part.size()) * pixel),
+                          picture_->Part(level, part));
+    }
+
+private:
+    std::unique_ptr<qv::RasterPyramid> picture_;
+};
+
+class CDisplayRasDlg : public CQvDialog
+{
+public:
+    explicit CDisplayRasDlg(QWidget* parent);
+    void Show(const std::filesystem::path& file, const QString& title);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void Zoom(double percent);
+
+    QStackedWidget* pages_;
+    QLabel* nothing_;
+    QScrollArea* area_;
+    PictureView* picture_ = new PictureView;
+    QPlainTextEdit* text_;
+    QString title_;
+};
+
+QPointer<CDisplayRasDlg> open;
+
+CDisplayRasDlg::CDisplayRasDlg(QWidget* parent)
+    : CQvDialog("preview", u"Obraz"_s, parent), pages_(Make<QStackedWidget>("pages")),
+      nothing_(new QLabel(u"BRAK PODGLĄDU"_s)), area_(new QScrollArea), text_(new QPlainTextEdit)
+{
+    nothing_->setAlignment(Qt::AlignCenter);
+    area_->setAlignment(Qt::AlignCenter);
+    area_->setWidget(picture_);
+    text_->setReadOnly(true);
+    text_->setLineWrapMode(QPlainTextEdit::NoWrap);
+    text_->setFont(QFont(u"Courier New"_s, 9));
+    for (QWidget* page : std::initializer_list<QWidget*>{nothing_, area_, text_})
+        pages_->addWidget(page);
+    pages_->setMinimumSize(fontMetrics().averageCharWidth() * 60, fontMetrics().height() * 20);
+    qv::Form(this).Row(pages_);
+}
+
+void CDisplayRasDlg::Show(const std::filesystem::path& file, const QString& title)
+{
+    const CQvWaitCursor wait;
+    title_ = title;
+    setWindowTitle(title);
+    pages_->setCurrentWidget(nothing_);
+    show();
+    if (QString::fromStdString(file.extension().string()).compare(u".txt"_s, Qt::CaseInsensitive) == 0) {
+        std::string text;
+        if (const CQvError error = qv::ReadTextFile(file, text); error.IsError()) {
+            DisplayError(error);
+            return;
+        }
+        text_->setPlainText(ToQt(text));
+        pages_->setCurrentWidget(text_);
+        return;
+    }
+    const auto image = IMGLoadImage(file);
+    if (image.IsError()) {
+        DisplayError(image.error);
+        return;
+    }
+    picture_->Show(image.value);
+    pages_->setCurrentWidget(area_);
+    Zoom(lastZoom);
+}
+
+void CDisplayRasDlg::Zoom(double percent)
+{
+    lastZoom = percent;
+    const QSize size = picture_->PictureSize();
+    const QSize room = area_->viewport()->size();
+    if (percent == fitted)
+        percent = std::max(1., std::min(100. * room.width() / size.width(), 100. * room.height() / size.height()));
+    picture_->Zoom(percent);
+    setWindowTitle(u"%1 (%2%)"_s.arg(title_).arg(static_cast<int>(percent)));
+}
+
+void CDisplayRasDlg::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (pages_->currentWidget() != area_)
+        return;
+    QMenu menu(this);
+    QActionGroup choices(&menu);
+    for (const int percent : {0, 10, 25, 50, 100, 200, 400}) {
+        QAction* choice = menu.addAction(percent == fitted ? u"Dopasuj"_s : u"%1%"_s.arg(percent));
+        choice->setCheckable(true);
+        choice->setChecked(percent == lastZoom);
+        choices.addAction(choice);
+        connect(choice, &QAction::triggered, this, [this, percent] { Zoom(percent); });
+    }
+    menu.exec(event->globalPos());
+}
+
+} // namespace
+
+void CQvDisplayRasDlg::Start(const std::filesystem::path& file, const QString& title, QWidget* parent)
+{
+    if (!open) {
+        open = new CDisplayRasDlg(parent);
+        open->setAttribute(Qt::WA_DeleteOnClose);
+    }
+    open->Show(file, title);
+}
+
+void CQvDisplayRasDlg::Stop()
+{
+    delete open;
+}
