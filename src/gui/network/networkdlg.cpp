@@ -293,9 +293,15 @@ void CAdjustmentHorizontalNetworkDlg::reject()
         MapDialog::reject();
 }
 
+void CAdjustmentHorizontalNetworkDlg::done(int result)
+{
+    isDone_ = true;
+    MapDialog::done(result);
+}
+
 bool CAdjustmentHorizontalNetworkDlg::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() != QEvent::Close || receiver != &Place().Frame() || !isVisible() || MayDropData())
+    if (event->type() != QEvent::Close || receiver != &Place().Frame() || isDone_ || MayDropData())
         return MapDialog::eventFilter(receiver, event);
     event->ignore();
     return true;

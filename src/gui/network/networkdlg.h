@@ -28,6 +28,7 @@ public:
 
     void accept() override; // Enter closes nothing
     void reject() override;
+    void done(int result) override;
     // The program is about to end with results or typed rows here.
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
@@ -85,6 +86,7 @@ private:
     QWidget* numberChoice_ = nullptr;
     QPushButton *new_, *change_, *delete_, *save_;
     double terrainHeight_ = 0;
+    bool isDone_ = false; // while it is only hidden, its data still count
     bool areResultsComputed_ = false;
     bool areResultsSaved_ = false;
 };
