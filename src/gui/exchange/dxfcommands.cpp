@@ -73,6 +73,19 @@ void ChooseAndExport(qv::Workplace& place, RunningToken running)
 
 // --- Import
 
+CQvError MissingParts(const qv::DxfImportReport& report)
+{
+    CQvError missing;
+    const auto add = [&missing](const QString& text) { missing.Merge(CQvError::Warning(FromQt(text))); };
+    if (report.isCutShort)
+        add(u"Wczytywanie przerwano, dalsze elementy rysunku pominięto."_s);
+    if (report.faulty > 0)
+        add(u"Liczba elementów rysunku z błędami: %1."_s.arg(report.faulty));
+    if (report.misplaced > 0)
+        add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
+    return missing;
+}
+
 void ImportDrawing(qv::Workplace& place)
 {
     const auto path = QvOpenFile({.title = u"Wybierz plik w formacie DXF"_s,
@@ -85,18 +98,21 @@ void ImportDrawing(qv::Workplace& place)
         const auto host = place.MakeHost(u"Import DXF"_s);
         return qv::ImportDxf(place.Database(), *path, *host);
     }();
-    const auto [added, misplaced, extent] = result.value;
-    if (added > 0)
+    const qv::DxfImportReport& report = result.value;
+    if (report.added > 0)
         place.Document().SetDocModified();
     place.View().Refresh();
     // The drawing may lie anywhere.
-    if (added > 0 && (wasEmpty || !place.View().GetWindow().Overlaps(extent)))
+    if (report.added > 0 && (wasEmpty || !place.View().GetWindow().Overlaps(report.extent)))
         place.View().ZoomAll();
-    if (!result.IsError())
-        place.Frame().statusBar()->showMessage(u"Gotowe! (wczytano %1 elementów rysunku)"_s.arg(added));
-    if (!result.IsError() && misplaced > 0)
-        result.error.Merge(CQvError::Warning(
-            FromQt(u"Pominięto elementy rysunku leżące poza obszarem, który może pokazać mapa: %1."_s.arg(misplaced))));
+    if (result.IsError()) {
+        DisplayError(result.error);
+        return;
+    }
+    result.error.Merge(MissingParts(report));
+    const QString outcome = result.error.GetCode() == 0 ? u"Gotowe! (wczytano elementów rysunku: %1)"_s
+                                                        : u"Wczytano elementów rysunku: %1"_s;
+    place.Frame().statusBar()->showMessage(outcome.arg(report.added));
     DisplayError(result.error);
 }
 

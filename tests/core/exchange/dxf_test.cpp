@@ -154,7 +154,10 @@ TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
     EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
     EXPECT_THAT(database.Drawing().Layers(), testing::IsEmpty());
     // One unknown block costs only itself.
-    EXPECT_EQ(Import(lines).value.added, 1U);
+    const qv::DxfImportReport report = Import(lines).value;
+    EXPECT_EQ(report.added, 1U);
+    EXPECT_EQ(report.faulty, 1U);
+    EXPECT_FALSE(report.isCutShort);
 }
 
 TEST_F(DxfTest, LayersChangeAllAtOnce)

@@ -73,8 +73,10 @@ protected:
     bool BreakDxf(const CQvError& error) override
     {
         host_.Log(error.GetMessage());
-        return !std::exchange(wasAsked_, true) &&
-               host_.Ask(error.GetMessage() + CoreText(6057), Choices::YesNo, Answer::No) == Answer::Yes;
+        if (report.faulty++ == 0)
+            report.isCutShort =
+                host_.Ask(error.GetMessage() + CoreText(6057), Choices::YesNo, Answer::No) == Answer::Yes;
+        return report.isCutShort;
     }
 
     // Fills would hide the map.
@@ -224,7 +226,6 @@ private:
     CGDatabase& database_;
     OperationHost& host_;
     bool isStopped_ = false;
-    bool wasAsked_ = false;
 };
 
 } // namespace

@@ -14,6 +14,8 @@ struct DxfImportReport
 {
     std::size_t added = 0;
     std::size_t misplaced = 0; // lie where no map can show them
+    std::size_t faulty = 0;    // could not be read, or name a block that the drawing lacks
+    bool isCutShort = false;   // after a faulty one the user did not want the rest
     CQvRect extent;
 };
 
