@@ -16,6 +16,15 @@ MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const Q
     });
 }
 
+// Beside what the user works on, until the window was put somewhere else.
+void MapDialog::setVisible(bool visible)
+{
+    constexpr int margin = 10;
+    if (const CTesseraView& map = place_.View(); visible && !testAttribute(Qt::WA_Moved) && map.isVisible())
+        move(map.mapToGlobal(QPoint(std::max(0, map.width() - sizeHint().width() - margin), margin)));
+    CGDialog::setVisible(visible);
+}
+
 void MapDialog::ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView)
 {
     shown_.reset();

@@ -17,6 +17,8 @@ public:
     MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent = nullptr,
               Command explained = Command::None);
 
+    void setVisible(bool visible) override;
+
 protected:
     qv::Workplace& Place() const { return place_; }
     CTesseraDoc& Document() const { return place_.Document(); }
