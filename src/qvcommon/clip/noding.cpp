@@ -47,10 +47,11 @@ public:
     std::vector<Split> Find()
     {
         tree_.VisitPairs([this](std::int32_t a, std::int32_t b) { Compare(a, b); });
-        std::sort(crossings_.begin(), crossings_.end(), IsBefore);
-        crossings_.erase(std::unique(crossings_.begin(), crossings_.end()), crossings_.end());
-        for (const CQvPoint2& crossing : crossings_)
-            tree_.VisitAt(crossing, [&](std::int32_t edge) { Meet(edge, crossing, NoVertex); });
+        for (const auto& [point, a, b] : crossings_)
+            tree_.VisitAt(point, [&, this](std::int32_t edge) {
+                if (edge != a && edge != b)
+                    Meet(edge, point, NoVertex);
+            });
         SortSplits();
         while (FollowBends())
             SortSplits();
@@ -68,6 +69,13 @@ private:
         std::int32_t edge;
         std::int32_t vertex; // in that place; NoVertex for a crossing
         CQvPoint2 point;
+    };
+
+    struct FoundCrossing
+    {
+        CQvPoint2 point;
+        std::int32_t a;
+        std::int32_t b;
     };
 
     void SortSplits()
@@ -103,24 +111,47 @@ private:
 
     void Compare(std::int32_t a, std::int32_t b)
     {
-        if (LiesBeside(a, b) || LiesBeside(b, a))
+        const Sides ofA = SidesOf(a, b);
+        if (ofA.start * ofA.end > 0)
+            return;
+        const Sides ofB = SidesOf(b, a);
+        if (ofB.start * ofB.end > 0)
+            return;
+        const int clearEnds = std::abs(ofA.start) + std::abs(ofA.end) + std::abs(ofB.start) + std::abs(ofB.end);
+        const bool areNeighbours = rings_[a].next == b || rings_[b].next == a;
+        if (clearEnds == 4)
+            Cross(a, b);
+        if (clearEnds == 4 || (areNeighbours && clearEnds == 2)) // neighbours that meet in their common end only
             return;
         MeetVertex(b, a);
         MeetVertex(b, rings_[a].next);
         MeetVertex(a, b);
         MeetVertex(a, rings_[b].next);
-        if (rings_[a].next == b || rings_[b].next == a)
-            return;
-        if (Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
-            Side(From(b), To(b), From(a)) * Side(From(b), To(b), To(a)) < 0) {
-            const CQvPoint2 crossing = Crossing(a, b);
-            crossings_.push_back(crossing);
-            AddSplit(a, crossing);
-            AddSplit(b, crossing);
-        }
+        if (!areNeighbours && Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
+            Side(From(b), To(b), From(a)) * Side(From(b), To(b), To(a)) < 0)
+            Cross(a, b);
     }
 
-    // +1 or -1 when the point lies so far to the right or left of the edge's line that the edge cannot be bent to it.
+    void Cross(std::int32_t a, std::int32_t b)
+    {
+        const CQvPoint2 crossing = Crossing(a, b);
+        crossings_.push_back({crossing, a, b});
+        LeadThrough(a, crossing);
+        LeadThrough(b, crossing);
+    }
+
+    // Where the ends of an edge lie: +1 or -1 when so far to the right or left of the other edge's line that this one
+    // cannot be bent to them.
+    struct Sides
+    {
+        int start;
+        int end;
+    };
+    Sides SidesOf(std::int32_t edge, std::int32_t other) const
+    {
+        return {ClearSide(edge, From(other)), ClearSide(edge, To(other))};
+    }
+
     int ClearSide(std::int32_t edge, const CQvPoint2& point) const
     {
         constexpr double Margin = 2; // grid steps; bending moves an edge by less
@@ -130,13 +161,6 @@ private:
         const double area = dx * (point.y - from.y) - dy * (point.x - from.x);
         const double reach = Margin * (std::abs(dx) + std::abs(dy));
         return (area > reach) - (area < -reach);
-    }
-
-    // True when the whole edge `b` lies on one side of `a`, as most do.
-    bool LiesBeside(std::int32_t a, std::int32_t b) const
-    {
-        const int side = ClearSide(a, From(b));
-        return side != 0 && side == ClearSide(a, To(b));
     }
 
     void MeetVertex(std::int32_t edge, std::int32_t vertex)
@@ -152,23 +176,25 @@ private:
         const CQvPoint2& to = To(edge);
         if (!ExtentOf(from, to).Contains(point))
             return false;
-        if (point == from || point == to) {
-            rings_[point == from ? edge : rings_[edge].next].isNode = true;
-            return true;
+        if (point != from && point != to) {
+            if (ClearSide(edge, point) != 0)
+                return false;
+            if (!PassesCell(from, to, point)) {
+                misses_.push_back({edge, vertex, point});
+                return false;
+            }
         }
-        if (ClearSide(edge, point) != 0)
-            return false;
-        if (!PassesCell(from, to, point)) {
-            misses_.push_back({edge, vertex, point});
-            return false;
-        }
-        AddSplit(edge, point);
+        LeadThrough(edge, point);
         return true;
     }
 
-    void AddSplit(std::int32_t edge, const CQvPoint2& point)
+    void LeadThrough(std::int32_t edge, const CQvPoint2& point)
     {
-        if (point != From(edge) && point != To(edge))
+        if (point == From(edge))
+            rings_[edge].isNode = true;
+        else if (point == To(edge))
+            rings_[rings_[edge].next].isNode = true;
+        else
             splits_.push_back({edge, DistanceOf(edge, point), point});
     }
 
@@ -203,7 +229,7 @@ private:
 
     Rings& rings_;
     EdgeTree tree_;
-    std::vector<CQvPoint2> crossings_;
+    std::vector<FoundCrossing> crossings_;
     std::vector<Split> splits_;
     std::vector<NarrowMiss> misses_;
     bool hasDoubtfulCrossing_ = false;
