@@ -383,7 +383,7 @@ qv::MapSteps CLoadRasterDlg::PickColour()
 
 CQvError CLoadRasterDlg::CheckFields()
 {
-    if (!raster_.picture) {
+    if (image_.IsNull()) {
         choose_->setFocus();
         return CQvError("Nie wczytano pliku rastra!"_pl);
     }

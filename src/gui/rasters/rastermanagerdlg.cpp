@@ -35,6 +35,14 @@ CQvRect ExtentOf(const RASTERSTC& raster)
     return image.IsError() ? CQvRect() : qv::RasterExtent(raster, image.value);
 }
 
+// A damaged picture stays in the job, but nothing can be done with it. The user is told.
+bool IsWhole(const RASTERSTC& raster)
+{
+    const CQvError error = raster.picture->GetImage().error;
+    DisplayError(error);
+    return !error.IsError();
+}
+
 int DepthOf(const RASTERSTC& raster)
 {
     return raster.picture->GetImage().value.Depth();
@@ -256,7 +264,8 @@ void CRasterManagerDlg::Fit()
 
 void CRasterManagerDlg::Cut()
 {
-    Open<CCutRasterDlg>(Selected());
+    if (IsWhole(SelectedRaster()))
+        Open<CCutRasterDlg>(Selected());
 }
 
 void CRasterManagerDlg::Remove()
@@ -338,12 +347,15 @@ qv::MapSteps CRasterManagerDlg::PickRotation(std::size_t index)
 
 void CRasterManagerDlg::Rotate()
 {
-    PickRotation(Selected());
+    if (IsWhole(SelectedRaster()))
+        PickRotation(Selected());
 }
 
 void CRasterManagerDlg::Erase()
 {
     const std::size_t raster = Selected();
+    if (!IsWhole(SelectedRaster()))
+        return;
     qv::PickArea(Map(), Place().View(), qv::OutlineOf(ExtentOf(SelectedRaster())),
                  std::make_shared<qv::Suspended>(*this), [this, raster](const QvPoints2& area) {
                      if (area.size() > 2 && QvAskYesNo(u"Czy wyczyścić wskazany obszar?"_s))
@@ -395,7 +407,10 @@ void CRasterManagerDlg::Zoom()
     CQvRect all;
     std::vector<QvPoints3> outlines;
     for (const int line : SelectedLines()) {
-        const CQvRect extent = ExtentOf(qv::RastersOf(Database())[RasterOf(line)]);
+        const RASTERSTC& raster = qv::RastersOf(Database())[RasterOf(line)];
+        if (!IsWhole(raster))
+            return;
+        const CQvRect extent = ExtentOf(raster);
         all.Include(extent);
         outlines.push_back(qv::OutlineOf(extent));
     }

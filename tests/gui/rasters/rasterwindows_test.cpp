@@ -258,6 +258,47 @@ TEST_F(RasterWindows, ASavedScanLiesWhereItLay)
     EXPECT_TRUE(IMGLoadImage(Path("zapis.tif")).value.HasSamePixels(Rasters()[0].picture->GetImage().value));
 }
 
+TEST_F(RasterWindows, ACadastralRasterIsNamedAfterItsPrecinct)
+{
+    Load(Scan("mapa.png"));
+    QTimer waiting;
+    QObject::connect(&waiting, &QTimer::timeout, &waiting, [&] {
+        auto* names = qobject_cast<CSaveEMapRasterDlg*>(QApplication::activeModalWidget());
+        if (!names)
+            return;
+        waiting.stop();
+        Type(names, "name", u"Dolne"_s);
+        Type(names, "identifier", u"../0012"_s); // no way into another folder
+        names->accept();
+        Type(names, "identifier", u"0012"_s);
+        names->accept();
+    });
+    waiting.start(10);
+    WillChoose(Path("wybrana.pqg"), u"Raster Mapy Ewidencyjnej"_s);
+    Press(Manager(), "save");
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Identyfikator")));
+    const auto description = IMGLoadPQGParameterFile(Path("0012.tif"), {300, 400});
+    ASSERT_TRUE(description.value);
+    EXPECT_EQ(description.value->header.fileName, "0012.tif");
+    EXPECT_NEAR(description.value->place.left, corner.y, 0.01);
+    EXPECT_TRUE(IMGLoadParameterFromGeoTiffFile(Path("0012.tif")).value.place);
+    EXPECT_FALSE(std::filesystem::exists(Path("wybrana.pqg")));
+}
+
+TEST_F(RasterWindows, TwoSheetsBecomeOne)
+{
+    Load(Scan("lewa.png"));
+    Load(Scan("prawa.png"));
+    auto* list = Manager()->findChild<QListWidget*>(u"list"_s);
+    list->selectAll();
+    WillChoose(Path("razem.png"), u"Portable Network Graphics"_s);
+    Press(Manager(), "merge");
+    ASSERT_EQ(Rasters().size(), 3u);
+    EXPECT_TRUE(Rasters()[2].name.ends_with("razem.png"));
+    EXPECT_EQ(Rasters()[2].picture->GetImage().value.Width(), 400);
+    EXPECT_EQ(list->count(), 3);
+}
+
 TEST_F(RasterWindows, EveryTextCanBeRead)
 {
     Load(Scan("C-bardzo-dluga-nazwa-skanu-mapy-zasadniczej-arkusz-12.png"));
