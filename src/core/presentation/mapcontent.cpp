@@ -237,7 +237,10 @@ CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
             indexes.push_back(Take(handle));
     }
     Fill(indexes);
-    MakeLists(indexes);
+    // Those of a whole county lie out of sight mostly, and are made when they are asked for.
+    constexpr std::size_t manyObjects = 10'000;
+    if (indexes.size() < manyObjects)
+        MakeLists(indexes);
     for (const std::uint32_t index : indexes)
         part.Include(entries[index].reach);
     return part;

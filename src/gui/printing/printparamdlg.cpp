@@ -232,6 +232,8 @@ QLineEdit* CPrintParamDlg::FindMissing() const
 
 void CPrintParamDlg::Refresh()
 {
+    if (!Place().View().GetSource())
+        return; // the job is being closed, and this window with it
     choice.fitsPage = fit_->isChecked();
     choice.part = window_->isChecked() ? Part::Window : screen_->isChecked() ? Part::Screen : Part::Everything;
     const bool hasWindow = window_->isChecked(), hasScale = inScale_->isChecked();

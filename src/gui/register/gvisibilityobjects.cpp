@@ -133,6 +133,7 @@ void CGVisibilityObjects::Restart()
 
 void CGVisibilityObjects::FillTree()
 {
+    QSignalBlocker filling(tree_); // its old rows may name groups that are gone
     tree_->clear();
     const auto& categories = choices_.Categories();
     for (std::size_t i = 0; i < categories.size(); ++i) {
@@ -145,7 +146,9 @@ void CGVisibilityObjects::FillTree()
             table->setData(0, tableRole, int(j));
         }
     }
+    filling.unblock();
     tree_->setCurrentItem(tree_->topLevelItem(0));
+    FillList();
 }
 
 void CGVisibilityObjects::FillList()

@@ -101,3 +101,25 @@ TEST_F(PresentationTest, LabelsForThisMapOnlyGoWithTheNextChange)
     EXPECT_FALSE(content.HasTemporaryLabels());
     EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), IsEmpty());
 }
+
+TEST_F(PresentationTest, ACodeInAnotherLookKeepsLabelsWhereTheyWerePut)
+{
+    const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}});
+    const OBJHANDLE house = Add("GESBUD", "0,0+ 0,10 10,10 10,0 0,0");
+    MapContent content(database, measure);
+    std::vector<OBJDESCSTC> labels = content.GetPresentation(parcel).labels;
+    labels.at(0).position = {300, 300};
+    static_cast<void>(content.SetTemporaryLabels(parcel, labels));
+
+    const CODESTC* code = Get(parcel).code;
+    const std::array changed = {code};
+    codes->GetSettings(code)->colour = {0x123456};
+    EXPECT_TRUE(content.UpdateCodes(changed).Contains({300, 300}));
+    EXPECT_EQ(content.GetPresentation(parcel).colour, Colour{0x123456});
+    EXPECT_EQ(content.GetPresentation(parcel).labels.at(0).position, (CQvPoint2{300, 300}));
+
+    codes->GetSettings(code)->visible = false;
+    EXPECT_TRUE(content.UpdateCodes(changed).Contains({300, 300}));
+    EXPECT_FALSE(content.GetList(parcel));
+    EXPECT_TRUE(content.GetList(house));
+}

@@ -80,6 +80,14 @@ TEST_F(PrintDialog, PutsThePictureIntoTheClipboard)
     EXPECT_FALSE(dialog && dialog->isVisible());
 }
 
+TEST_F(PrintDialog, ClosesWithTheJob)
+{
+    Click(u"everything"_s);
+    program.Document().NewJob();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(dialog);
+}
+
 TEST_F(PrintDialog, LooksRight)
 {
     EXPECT_THAT(qv::test::CheckLook(u"wydruk"_s, [&] { return std::make_unique<CPrintParamDlg>(program); }), IsEmpty());

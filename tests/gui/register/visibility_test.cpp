@@ -70,6 +70,21 @@ TEST_F(Visibility, IsAsLeftWhenTheJobOpensAgain)
     EXPECT_FALSE(IsShown(parcel));
 }
 
+TEST_F(Visibility, FollowsAnotherCodeSet)
+{
+    CGVisibilityObjects* window = Open();
+    Find(*window, u"dział ewid"_s);
+    qv::SilentHost host;
+    auto other = CGCodeRegister::Load(program.Document().Register().GetRegisterFile(), {}, host);
+    ASSERT_FALSE(other.IsError());
+    EXPECT_FALSE(program.Document().ChangeRegister(std::move(other.value), 2).IsError());
+    Find(*window, u"dział ewid"_s);
+    Click(*window, u"objects"_s);
+    Click(*window, u"apply"_s);
+    EXPECT_FALSE(Parcel().settings.visible);
+    program.Document().NewJob();
+}
+
 TEST_F(Visibility, AGroupWithBothIsHiddenByTheFirstClick)
 {
     qv::CodeChoices choices(program.Document().Register());
