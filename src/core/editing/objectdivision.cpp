@@ -1,6 +1,8 @@
 #include "core/editing/objectdivision.h"
 
 #include "core/database/geometry.h"
+#include "core/editing/objectparts.h"
+#include "core/editing/vertexlists.h"
 #include "qvcommon/clip/subtraction.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -49,8 +51,7 @@ QvPoints3 qv::ObjectDivision::ToPoints(const Contour& contour)
 qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided)
     : database_(database), divided_(divided), kind_(divided.Kind())
 {
-    const MapObject& object = *database.GetLiveObject(divided);
-    const std::vector<VERTSTC>& vertices = object.Parts().visible;
+    const std::span<const VERTSTC> vertices = database.GetLiveObject(divided)->TopologyVertices();
     outline_ = VerticesToPolyline(database, vertices, kind_, UsualArcStep);
     for (const VERTSTC& vertex : vertices) {
         const MapObject* point = database.GetVertexPoint(vertex);
@@ -366,4 +367,35 @@ std::optional<std::vector<std::vector<VERTSTC>>> qv::ObjectDivision::MakeParts(c
     for (auto& [number, vertices] : parts)
         result.push_back(std::move(vertices));
     return result;
+}
+
+MapObject qv::MakeDividedPart(CGDatabase& database, const MapObject& source, std::vector<VERTSTC> vertices)
+{
+    MapObject part = CopyObjectParts(database, MapObject(*source.code), source,
+                                     ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    RemoveSystemAttrs(part);
+    const bool hasPrimary = !source.Parts().primary.empty();
+    (hasPrimary ? part.EditParts().primary : part.EditParts().visible) = std::move(vertices);
+    part = Normalized(database, std::move(part));
+    RefreshMeasures(database, part);
+    return part;
+}
+
+CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, const std::vector<MapObject>& parts)
+{
+    CGDatabase::Transaction together(database);
+    const MapObject* object = database.GetLiveObject(divided);
+    if (!object)
+        return CQvError("Dzielonego obiektu nie ma już w pracy."_pl);
+    if (removes && object->active) {
+        if (CQvError refusal = database.CheckRemoveObject(*object); refusal.IsError())
+            return refusal;
+        if (CQvError error = database.RemoveObject(divided); error.IsError())
+            return error;
+    }
+    for (const MapObject& part : parts)
+        if (!database.AddObject(part, {.checkPosition = true}))
+            return CQvError("Nie można zapisać części dzielonego obiektu."_pl);
+    together.Commit();
+    return {};
 }

@@ -74,4 +74,9 @@ private:
     int nextPart_ = 1;
 };
 
+// A part as a new object: the values of `source` but those that belong to one object only.
+MapObject MakeDividedPart(CGDatabase& database, const MapObject& source, std::vector<VERTSTC> vertices);
+// All parts come in one step, and with `removes` the divided object goes; or nothing changes.
+CQvError StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, const std::vector<MapObject>& parts);
+
 } // namespace qv

@@ -190,6 +190,16 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
     return target;
 }
 
+void RemoveSystemAttrs(MapObject& object)
+{
+    static constexpr std::array<std::string_view, 11> OfOneObject = {
+        "_number", "NRI",   "_identifier", "_creation_date", "_modification_date", "_area", "_geodesy_area",
+        "KRG.n",   "KRG.d", "ISW",         "KRUSKK"};
+    if (!object.Parts().attributes.empty())
+        std::erase_if(object.EditParts().attributes,
+                      [](const ATTRVALSTC& value) { return IsOneOf(OfOneObject, value.field->name); });
+}
+
 MapObject PurgeDisallowedLinks(const CGDatabase& database, MapObject object)
 {
     const CGCodeRegister& codes = database.GetRegister();

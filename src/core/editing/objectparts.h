@@ -21,6 +21,9 @@ using ObjectPartSet = qv::Flags<ObjectPart>;
 // Fields, relations and vertices that the target's code does not allow stay behind.
 MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObject& source, ObjectPartSet parts);
 
+// Without the values that no two objects share: numbers, identifiers, dates, measures, and the job they were made in.
+void RemoveSystemAttrs(MapObject& object);
+
 // Without relations that the register does not allow between the two objects, and without values of unknown fields.
 MapObject PurgeDisallowedLinks(const CGDatabase& database, MapObject object);
 // With nil reasons bound to the fields of the object's code; those that the code does not admit are dropped.

@@ -68,19 +68,48 @@ VertexRules::VertexRules(const CGCodeRegister& codes, const CODESTC& code)
         geometries.insert(geometries.end(), {VertexGeometry::Primary, VertexGeometry::Visible});
 }
 
-VertexEdit::VertexEdit(CGDatabase& database, MapObject& object, PointMaker makePoint)
-    : database_(database), object_(object), makePoint_(std::move(makePoint))
+VertexEdit::VertexEdit(ObjectEdit& edit)
+    : edit_(edit), database_(edit.Database()),
+      subscription_(edit.Listen([this](EditedParts parts) { EditTold(parts); }))
 {
-    if (object.code)
-        rules_ = VertexRules(database.GetRegister(), *object.code);
+    StartAnew();
+}
+
+void VertexEdit::EditTold(EditedParts parts)
+{
+    if (isChanging_)
+        return;
+    if (parts.Has(EditedPart::Object))
+        StartAnew();
+    else if (parts.Has(EditedPart::Vertices))
+        Apply(ReadRows(), current_);
+}
+
+// Another object, or the same one after it was stored: there is nothing to go back to.
+void VertexEdit::StartAnew()
+{
+    const RowChange change{0, vertices_.size(), 0};
+    undo_.clear();
+    redo_.clear();
+    rules_ = edit_.IsOpen() ? VertexRules(database_.GetRegister(), *edit_.Object().code) : VertexRules();
+    pattern_ = {};
     if (rules_.isDirectional && rules_.hasTwoLists)
         pattern_.geometry = VertexGeometry::Primary;
     else if (rules_.allowsEdges && !rules_.allowsAxis)
         pattern_.flags = VertexFlag::FirstEdge;
     vertices_ = ReadRows();
     MarkRingStarts(vertices_);
-    if (vertices_.empty())
-        current_ = 0;
+    current_ = vertices_.empty() ? std::optional<std::size_t>(0) : std::nullopt;
+    if (listener_)
+        listener_({0, change.removed, vertices_.size()});
+}
+
+template <typename Change>
+void VertexEdit::ChangeObject(Change change)
+{
+    isChanging_ = true;
+    edit_.Change(EditedPart::Vertices, change);
+    isChanging_ = false;
 }
 
 // --- Rows and the object's two lists
@@ -88,7 +117,7 @@ VertexEdit::VertexEdit(CGDatabase& database, MapObject& object, PointMaker makeP
 std::vector<EditedVertex> VertexEdit::ReadRows() const
 {
     std::vector<EditedVertex> rows;
-    const ObjectParts& parts = object_.Parts();
+    const ObjectParts& parts = edit_.Object().Parts();
     const auto add = [&](const std::vector<VERTSTC>& list, VertexGeometry geometry) {
         for (const VERTSTC& vertex : list)
             rows.push_back({vertex.point, vertex.flags, geometry});
@@ -110,10 +139,12 @@ void VertexEdit::WriteObject()
     Vertices primary, visible;
     for (const EditedVertex& vertex : vertices_)
         (vertex.geometry == VertexGeometry::Primary ? primary : visible).push_back({vertex.point, vertex.flags});
-    ObjectParts& parts = object_.EditParts();
-    parts.visible = std::move(visible);
-    if (rules_.hasTwoLists)
-        parts.primary = std::move(primary);
+    ChangeObject([&](MapObject& object) {
+        ObjectParts& parts = object.EditParts();
+        parts.visible = std::move(visible);
+        if (rules_.hasTwoLists)
+            parts.primary = std::move(primary);
+    });
 }
 
 // What is a hole shows only when the object is complete; until then a start keeps its mark.
@@ -207,7 +238,6 @@ void VertexEdit::Replace(std::size_t from, std::size_t count, const std::vector<
     else
         vertices_.insert(rest, rows.begin() + static_cast<std::ptrdiff_t>(common), rows.end());
     WriteObject();
-    isModified_ = true;
 }
 
 // Only the rows between the first and the last difference are kept for Undo: lists may be long.
@@ -262,24 +292,6 @@ bool VertexEdit::Redo()
     return StepBack(redo_, undo_);
 }
 
-void VertexEdit::StartAnew()
-{
-    undo_.clear();
-    redo_.clear();
-    const std::size_t count = vertices_.size();
-    vertices_ = ReadRows();
-    MarkRingStarts(vertices_);
-    current_ = vertices_.empty() ? std::optional<std::size_t>(0) : std::nullopt;
-    isModified_ = false;
-    if (listener_)
-        listener_({0, count, vertices_.size()});
-}
-
-void VertexEdit::ReadObject()
-{
-    Apply(ReadRows(), current_);
-}
-
 // --- Edits
 
 bool VertexEdit::InsertRows(std::vector<EditedVertex> added)
@@ -297,7 +309,7 @@ bool VertexEdit::Insert(OBJHANDLE point)
 
 bool VertexEdit::InsertAt(const CQvPoint2& position)
 {
-    return Insert(makePoint_(position));
+    return Insert(MakePoint(position));
 }
 
 bool VertexEdit::InsertCircle(const CQvPoint2& centre, double radius)
@@ -305,7 +317,7 @@ bool VertexEdit::InsertCircle(const CQvPoint2& centre, double radius)
     // Two arcs of three points, the second one from the far point back to the start.
     std::vector<EditedVertex> circle;
     for (const CQvPoint2 offset : {CQvPoint2{-radius, 0}, {radius, 0}, {0, radius}, {-radius, 0}}) {
-        const OBJHANDLE point = makePoint_({centre.x + offset.x, centre.y + offset.y});
+        const OBJHANDLE point = MakePoint({centre.x + offset.x, centre.y + offset.y});
         if (!point)
             return false;
         circle.push_back(NewVertex(point));
@@ -363,10 +375,11 @@ bool VertexEdit::Reverse(const Rows& rows)
             next[inner[i]].point = vertices_[inner[inner.size() - 1 - i]].point;
         return Apply(std::move(next), current_);
     }
-    ObjectParts& parts = object_.EditParts();
-    for (Vertices* list : {&parts.visible, &parts.primary})
-        if (!list->empty())
-            *list = Reversed(*list);
+    ChangeObject([](MapObject& object) {
+        for (Vertices* list : {&object.EditParts().visible, &object.EditParts().primary})
+            if (!list->empty())
+                *list = Reversed(*list);
+    });
     return Apply(ReadRows(), current_);
 }
 
@@ -378,49 +391,67 @@ bool VertexEdit::Move(const Rows& rows, const CQvPoint2& from, const CQvPoint2& 
         if (!point || !point->IsVertexPoint())
             continue;
         const CQvPoint2 place{point->position.x + to.x - from.x, point->position.y + to.y - from.y};
-        if (const OBJHANDLE moved = makePoint_(place))
+        if (const OBJHANDLE moved = MakePoint(place))
             next[row].point = moved.Index();
     }
     return Apply(std::move(next), current_);
 }
 
+// The code that joins or reverts may bring points along that the object's code does not admit.
+MapObject VertexEdit::WithAdmittedPoints(MapObject object)
+{
+    if (!HasForeignVertexPoints(database_, object))
+        return object;
+    const std::vector<int>& admitted = object.code->vertexCodes;
+    for (Vertices* list : {&object.EditParts().visible, &object.EditParts().primary})
+        for (VERTSTC& vertex : *list) {
+            const MapObject* point = database_.GetVertexPoint(vertex);
+            if (!point || std::ranges::find(admitted, point->code->number) != admitted.end())
+                continue;
+            if (const OBJHANDLE plain = MakePoint(point->position))
+                vertex.point = plain.Index();
+        }
+    return object;
+}
+
 bool VertexEdit::Join(const MapObject& other)
 {
     constexpr double WidestGap = 10; // metres
-    const std::optional<MapObject> joined = TakeGeometryFromObject(database_, object_, other, WidestGap);
+    std::optional<MapObject> joined = TakeGeometryFromObject(database_, edit_.Object(), other, WidestGap);
     if (!joined)
         return false;
-    const MapObject admitted = ReplaceForeignVertexPoints(database_, *joined);
-    object_.EditParts().visible = admitted.Parts().visible;
-    object_.EditParts().primary = admitted.Parts().primary;
-    std::vector<EditedVertex> next = ReadRows();
     const bool goesOnAtEnd = current_ == vertices_.size();
+    MapObject admitted = WithAdmittedPoints(std::move(*joined));
+    ChangeObject([&](MapObject& object) { object = std::move(admitted); });
+    std::vector<EditedVertex> next = ReadRows();
     const auto current = goesOnAtEnd ? std::optional(next.size()) : current_;
     return Apply(std::move(next), current);
 }
 
 bool VertexEdit::RevertGeometry()
 {
-    const MapObject* original = database_.GetObjectByHandle(object_.original);
+    const MapObject* original = database_.GetObjectByHandle(edit_.Object().original);
     if (!original)
         return false;
-    ObjectParts former{.visible = original->Parts().visible, .primary = original->Parts().primary};
+    Vertices visible = original->Parts().visible, primary = original->Parts().primary;
     // The points of that version may be hidden copies themselves, or gone.
-    for (Vertices* list : {&former.visible, &former.primary}) {
+    for (Vertices* list : {&visible, &primary}) {
         for (VERTSTC& vertex : *list) {
             const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
             if (!point || point->IsLive())
                 continue;
             const MapObject* live = database_.GetLiveVersion(*point);
             const bool isThere = live && live->IsLive() && live->active && live->position == point->position;
-            const OBJHANDLE place = isThere ? live->handle : makePoint_(point->position);
+            const OBJHANDLE place = isThere ? live->handle : MakePoint(point->position);
             if (place)
                 vertex.point = place.Index();
         }
     }
-    object_.EditParts().visible = std::move(former.visible);
-    object_.EditParts().primary = std::move(former.primary);
-    ReadObject();
+    ChangeObject([&](MapObject& object) {
+        object.EditParts().visible = std::move(visible);
+        object.EditParts().primary = std::move(primary);
+    });
+    Apply(ReadRows(), current_);
     return true;
 }
 

@@ -1,8 +1,8 @@
-// The vertices of a line or area whose record is being edited: one list of rows, with undo. Nothing here asks or shows;
-// the object that is edited is a copy in the caller's hands and always holds what the rows hold.
+// The vertices of the line or area that an ObjectEdit holds: one list of rows, with undo. Its working copy always holds
+// what the rows hold, and what others change there becomes a step like any other.
 #pragma once
 
-#include "core/database/gdatabase.h"
+#include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
 
 #include <functional>
@@ -45,7 +45,6 @@ struct EditedVertex
 class VertexEdit
 {
 public:
-    using PointMaker = std::function<OBJHANDLE(const CQvPoint2& position)>;
     // Rows from `from` on were replaced.
     struct RowChange
     {
@@ -56,8 +55,10 @@ public:
 
     static constexpr VertexFlags Marks = VertexFlag::ArcStart | VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 
-    // `makePoint` gives a plain vertex point, or none where there can be none.
-    VertexEdit(CGDatabase& database, MapObject& object, PointMaker makePoint);
+    // The edit must outlive this.
+    explicit VertexEdit(ObjectEdit& edit);
+    VertexEdit(const VertexEdit&) = delete;
+    VertexEdit& operator=(const VertexEdit&) = delete;
     void SetListener(Listener listener) { listener_ = std::move(listener); }
 
     const VertexRules& GetRules() const { return rules_; }
@@ -93,16 +94,11 @@ public:
     bool Join(const MapObject& other);
     // To what came from the centre. False without an original version.
     bool RevertGeometry();
-    // Takes over what others changed of the object's geometry, as a step of its own.
-    void ReadObject();
 
     bool CanUndo() const { return !undo_.empty(); }
     bool CanRedo() const { return !redo_.empty(); }
     bool Undo();
     bool Redo();
-    // After the object was stored: what comes now is another edit.
-    void StartAnew();
-    bool IsModified() const { return isModified_; }
 
     std::optional<std::size_t> FindRow(OBJHANDLE point) const;
     // The later row of the side between two points.
@@ -118,6 +114,12 @@ private:
 
     std::vector<EditedVertex> ReadRows() const;
     void WriteObject();
+    void EditTold(EditedParts parts);
+    void StartAnew();
+    template <typename Change>
+    void ChangeObject(Change change);
+    OBJHANDLE MakePoint(const CQvPoint2& position) { return edit_.AddPoint(position, {.checkPosition = true}); }
+    MapObject WithAdmittedPoints(MapObject object);
     void MarkRingStarts(std::vector<EditedVertex>& vertices) const;
     EditedVertex NewVertex(OBJHANDLE point) const;
     bool InsertRows(std::vector<EditedVertex> added);
@@ -127,16 +129,16 @@ private:
     void Replace(std::size_t from, std::size_t count, const std::vector<EditedVertex>& rows);
     bool StepBack(std::vector<Step>& source, std::vector<Step>& target);
 
-    CGDatabase& database_;
-    MapObject& object_;
-    PointMaker makePoint_;
+    ObjectEdit& edit_;
+    const CGDatabase& database_;
+    ObjectEdit::Subscription subscription_;
+    bool isChanging_ = false; // the edit tells of what was done here
     Listener listener_;
     VertexRules rules_;
     std::vector<EditedVertex> vertices_;
     std::optional<std::size_t> current_;
     EditedVertex pattern_; // marks of what is inserted at the end
     std::vector<Step> undo_, redo_;
-    bool isModified_ = false;
 };
 
 } // namespace qv

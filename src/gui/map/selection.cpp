@@ -2,6 +2,7 @@
 
 #include "core/presentation/primitiveitems.h"
 #include "gui/map/hittest.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
 
@@ -30,6 +31,7 @@ public:
             return Labels(object) || test_.Test(database_.GetLiveObject(object.key.object)->position).found ||
                    Body(object, true);
         });
+        AddVertexPoints();
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
             Try(kind, [this](const DrawnObject& object) { return Labels(object); });
         if (selection_.single && found_.size() == 1)
@@ -72,6 +74,27 @@ private:
         return std::any_of(body.begin(), body.end(), [&](const DisplayItem& item) {
             return isSymbol(item) == symbols && test_.Test(item).found;
         });
+    }
+    // They show only in the lines on them, but a pick may ask for them. Under a click the nearest is meant.
+    void AddVertexPoints()
+    {
+        // Who names no types means what can be seen.
+        if (selection_.codeTypes == AreaSelection().codeTypes ||
+            (selection_.codeTypes & static_cast<std::uint32_t>(CodeType::Vertex)) == 0 ||
+            (selection_.single && !found_.empty()))
+            return;
+        std::vector<OBJHANDLE> points = database_.FindInExtent(selection_.window, OBJSEL::Points);
+        std::erase_if(points, [this](OBJHANDLE handle) {
+            const MapObject& point = *database_.GetObjectByHandle(handle);
+            return !point.IsVertexPoint() || !AreaQueryMatchesObject(database_, selection_, point);
+        });
+        const CQvRect& window = selection_.window;
+        const CQvPoint2 centre{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
+        if (selection_.single && !points.empty())
+            points = {std::ranges::min(points, {}, [&](OBJHANDLE handle) {
+                return GMVectLen(centre, database_.GetObjectByHandle(handle)->position);
+            })};
+        found_.insert(found_.end(), points.begin(), points.end());
     }
     // Areas without a line of their own, and those in which the place lies.
     void AddSurroundings()

@@ -5,6 +5,8 @@
 
 #include <QPushButton>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -12,11 +14,21 @@ namespace {
 class Candidates : public ObjectList
 {
 public:
-    Candidates(const CGDatabase& database, CodeRights rights, QWidget* parent)
-        : ObjectList(database, {.columns = Columns::Name, .codeDescriptions = true, .icons = true}, parent),
+    // Points of one name differ only in their place.
+    Candidates(const CGDatabase& database, const std::vector<OBJHANDLE>& found, CodeRights rights, QWidget* parent)
+        : ObjectList(
+              database,
+              {.columns = std::ranges::all_of(found, [](OBJHANDLE one) { return one.Kind() == ObjectKind::Point; })
+                              ? Columns::Position
+                              : Columns::Name,
+               .codeDescriptions = true,
+               .icons = true},
+              parent),
           database_(database), rights_(rights)
     {
         SetSingleSelection(true);
+        SetObjects(found);
+        SelectRow(0);
     }
 
     ListCell GetDisplayInfo(int dataRow, int column) override
@@ -41,8 +53,7 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
       rights_(rights), chosen_(std::move(chosen))
 {
     qv::Form form(this);
-    list_ = Make<Candidates>("objects", document.Database(), rights);
-    list_->SetObjects(found);
+    list_ = Make<Candidates>("objects", document.Database(), found, rights);
     form.Row(list_);
     more_ = Make<QPushButton>("more", u"&Więcej..."_s);
     show_ = Make<QPushButton>("show", u"&Pokaż >"_s);

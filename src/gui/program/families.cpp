@@ -1,10 +1,13 @@
 #include "gui/program/families.h"
 
 #include "gui/centre/centreexchange.h"
+#include "gui/editing/division/divideobjectdlg.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/checkobjsdefdlg.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/objectstates.h"
+#include "gui/editing/lists/saveselecteddlg.h"
+#include "gui/editing/points/boundarydlg.h"
 #include "gui/editing/record/record.h"
 #include "gui/exchange/dxfcommands.h"
 #include "gui/fieldbook/greadregisterfile.h"
@@ -14,8 +17,8 @@
 #include "gui/methods/methods.h"
 #include "gui/network/networkdlg.h"
 #include "gui/printing/printparamdlg.h"
-#include "gui/register/gvisibilityobjects.h"
 #include "gui/rasters/rastercommands.h"
+#include "gui/register/gvisibilityobjects.h"
 #include "gui/settlement/accountparamdlg.h"
 #include "gui/sheets/sheetcommands.h"
 #include "gui/shell/configuration.h"
@@ -42,6 +45,9 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterMeasuring(place);
     RegisterPrinting(place);
     RegisterObjectVisibility(place);
+    RegisterBoundaryPoints(place);
+    RegisterObjectDivision(place);
+    RegisterObjectExport(place);
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterMethods(place);

@@ -27,16 +27,25 @@ public:
         return area;
     }
 
-    VertexEdit Edit(MapObject& object)
+    // A record whose vertices are edited.
+    struct Record
     {
-        return {database, object, [this](const CQvPoint2& position) { return database.AddVertexPoint(position); }};
-    }
+        Record(CGDatabase& database, MapObject object) : edit(database), vertices(edit)
+        {
+            edit.BeginNew(std::move(object));
+        }
+        Record(CGDatabase& database, OBJHANDLE stored) : edit(database), vertices(edit) { edit.Begin(stored); }
+        std::string Text() const { return TextOf(edit.Object().Parts().visible); }
+
+        qv::ObjectEdit edit;
+        VertexEdit vertices;
+    };
 };
 
 TEST_F(VertexEditTest, RingsOfAnAreaAreMarkedWhileTheyGrow)
 {
-    MapObject area = Area("1 2 3 1 4 5 6 4");
-    VertexEdit edit = Edit(area);
+    Record record(database, Area("1 2 3 1 4 5 6 4"));
+    VertexEdit& edit = record.vertices;
     const auto arrows = [&] {
         std::string text;
         for (const qv::EditedVertex& vertex : edit.GetVertices())
@@ -46,10 +55,10 @@ TEST_F(VertexEditTest, RingsOfAnAreaAreMarkedWhileTheyGrow)
     EXPECT_EQ(arrows(), ">...>...");
     EXPECT_FALSE(edit.GetSideLength(4));
     EXPECT_EQ(edit.GetSideLength(5), GMVectLen({4, 1}, {5, 2}));
-    EXPECT_FALSE(edit.IsModified());
+    EXPECT_FALSE(record.edit.IsModified());
     edit.Remove({3});
     EXPECT_EQ(arrows(), "......."); // 1 2 3 4 5 6 4: the first ring is open
-    EXPECT_EQ(TextOf(area.Parts().visible), "1 2 3 4 5 6 4");
+    EXPECT_EQ(record.Text(), "1 2 3 4 5 6 4");
     edit.Undo();
     EXPECT_EQ(arrows(), ">...>...");
 }
@@ -58,18 +67,19 @@ TEST_F(VertexEditTest, ReversingRowsExchangesPointsAndLeavesMarks)
 {
     MapObject fence(Code("FENCE"));
     fence.EditParts().visible = VerticesOf("0( 1 2* 3 4 5 6 7 8 9");
-    VertexEdit edit = Edit(fence);
+    Record record(database, fence);
+    VertexEdit& edit = record.vertices;
     edit.Reverse({2, 5, 9});
-    EXPECT_EQ(TextOf(fence.Parts().visible), "0( 1 9* 3 4 5 6 7 8 2");
+    EXPECT_EQ(record.Text(), "0( 1 9* 3 4 5 6 7 8 2");
     edit.Undo();
     edit.Reverse({4});
-    EXPECT_EQ(TextOf(fence.Parts().visible), "9 8 7 6 5 4 3* 2( 1 0");
+    EXPECT_EQ(record.Text(), "9 8 7 6 5 4 3* 2( 1 0");
 }
 
 TEST_F(VertexEditTest, WhatIsInsertedFollowsTheCurrentRow)
 {
-    MapObject fence(Code("FENCE"));
-    VertexEdit edit = Edit(fence);
+    Record record(database, MapObject(Code("FENCE")));
+    VertexEdit& edit = record.vertices;
     edit.SetMarks({0}, VertexFlag::FirstEdge); // of the row that is still to come
     EXPECT_FALSE(edit.CanUndo());
     edit.Insert(OBJHANDLE(ObjectKind::Point, 3));
@@ -77,7 +87,7 @@ TEST_F(VertexEditTest, WhatIsInsertedFollowsTheCurrentRow)
     edit.SetMarks({1}, VertexFlag::SecondEdge | VertexFlag::ArcStart);
     edit.SetCurrent(1);
     edit.InsertAt({100, 100});
-    EXPECT_EQ(TextOf(fence.Parts().visible), "3a 10b 4(b");
+    EXPECT_EQ(record.Text(), "3a 10b 4(b");
     EXPECT_EQ(edit.GetCurrent(), 2u);
     EXPECT_FALSE(edit.GetCommonMarks({0, 1}));
     EXPECT_EQ(edit.GetCommonGap({0, 1}), false);
@@ -88,18 +98,18 @@ TEST_F(VertexEditTest, WhatIsInsertedFollowsTheCurrentRow)
 
 TEST_F(VertexEditTest, ACircleIsTwoArcs)
 {
-    MapObject area = Area("");
-    VertexEdit edit = Edit(area);
+    Record record(database, Area(""));
+    VertexEdit& edit = record.vertices;
     ASSERT_TRUE(edit.InsertCircle({50, 50}, 5));
     EXPECT_EQ(edit.GetVertices().front().point, edit.GetVertices().back().point);
-    EXPECT_NEAR(GetObjectArea(database, area).value, 25 * std::numbers::pi, 0.01);
+    EXPECT_NEAR(GetObjectArea(database, record.edit.Object()).value, 25 * std::numbers::pi, 0.01);
 }
 
 TEST_F(VertexEditTest, MovedVerticesThatShareAPointStayTogether)
 {
-    MapObject area = Area("1 2 3 1");
     const OBJHANDLE stone = database.AddObject(MapObject(Code("STONE"), {7, 7}));
-    VertexEdit edit = Edit(area);
+    Record record(database, Area("1 2 3 1"));
+    VertexEdit& edit = record.vertices;
     edit.Insert(stone);
     edit.Move({0, 3, 4}, {1, 1}, {2, 11});
     const auto& rows = edit.GetVertices();
@@ -120,15 +130,16 @@ TEST_F(VertexEditTest, RevertedGeometryStandsOnLivePoints)
     edited.EditParts().visible = VerticesOf("0 1");
     EXPECT_FALSE(database.CommitObjectChange(edited).IsError());
 
-    edited = Get(handle);
-    VertexEdit edit = Edit(edited);
+    Record record(database, handle);
+    VertexEdit& edit = record.vertices;
     ASSERT_TRUE(edit.RevertGeometry());
     ASSERT_EQ(edit.GetVertices().size(), 3u);
     EXPECT_EQ(edit.GetPoint(1)->position, (CQvPoint2{20, 0}));
     EXPECT_TRUE(edit.GetPoint(1)->IsLive());
-    EXPECT_FALSE(database.CommitObjectChange(edited).IsError());
-    MapObject fresh(Code("FENCE"));
-    EXPECT_FALSE(Edit(fresh).RevertGeometry());
+    EXPECT_FALSE(record.edit.Commit().error.IsError());
+    EXPECT_FALSE(edit.CanUndo());
+    record.edit.BeginNew(MapObject(Code("FENCE")));
+    EXPECT_FALSE(edit.RevertGeometry());
 }
 
 // Against lists that are copied whole for every step.
@@ -147,10 +158,11 @@ TEST_F(VertexEditTest, UndoAndRedoGiveEqualListsWhateverWasDone)
     for (const char* code : {"PARCEL", "FENCE"}) {
         MapObject object(Code(code));
         object.EditParts().visible = VerticesOf("1 2 3 4 1");
-        VertexEdit edit = Edit(object);
+        Record record(database, object);
+        VertexEdit& edit = record.vertices;
         std::size_t rowCount = edit.GetVertices().size();
         edit.SetListener([&](const VertexEdit::RowChange& change) { rowCount += change.inserted - change.removed; });
-        const auto state = [&] { return State{TextOf(object.Parts().visible), edit.GetCurrent()}; };
+        const auto state = [&] { return State{record.Text(), edit.GetCurrent()}; };
         std::vector<State> undo, redo;
         for (int i = 0; i < 3000; ++i) {
             const std::size_t count = edit.GetVertices().size();
@@ -161,7 +173,7 @@ TEST_F(VertexEditTest, UndoAndRedoGiveEqualListsWhateverWasDone)
             if (below(3) == 0)
                 edit.SetCurrent(below(count + 1));
             const State before = state();
-            switch (below(8)) {
+            switch (below(9)) {
             case 0:
                 if (edit.Undo()) {
                     ASSERT_EQ(state(), undo.back());
@@ -185,7 +197,11 @@ TEST_F(VertexEditTest, UndoAndRedoGiveEqualListsWhateverWasDone)
             case 4:
                 edit.Reverse(rows);
                 break;
-            case 5:
+            case 5: // another page changes the object
+                record.edit.Change(qv::EditedPart::Vertices,
+                                   [&](MapObject& copy) { copy.EditParts().visible = VerticesOf("4+ 5 6 7 4 2"); });
+                break;
+            case 6:
                 if (count > 6)
                     edit.Remove(rows);
                 break;

@@ -292,14 +292,12 @@ void CRecordAttributesDlg::RevertGeometry(const MapObject& original)
 {
     if (!IsEditable() || original.Kind() != Object().Kind())
         return;
-    Edit().Change(qv::EditedPart::Vertices | qv::EditedPart::Values, [&](MapObject& object) {
-        if (object.Kind() == ObjectKind::Point) {
-            object.position = original.position;
-            SetAttrValue(Database(), object, "_H", original.ValueOf("_H"));
-            return;
-        }
-        qv::VertexEdit vertices(Database(), object,
-                                [this](const CQvPoint2& place) { return Database().AddVertexPoint(place); });
-        vertices.RevertGeometry();
+    if (Object().Kind() != ObjectKind::Point) {
+        qv::VertexEdit(Edit()).RevertGeometry();
+        return;
+    }
+    Edit().Change(qv::EditedPart::Values, [&](MapObject& object) {
+        object.position = original.position;
+        SetAttrValue(Database(), object, "_H", original.ValueOf("_H"));
     });
 }

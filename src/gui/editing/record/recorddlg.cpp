@@ -9,6 +9,7 @@
 #include "gui/editing/record/recordinfodlg.h"
 #include "gui/editing/record/recordlinksdlg.h"
 #include "gui/editing/record/recordrelobjsdlg.h"
+#include "gui/editing/record/recordvertsdlg.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -82,6 +83,7 @@ void CRecordDlg::MakePages()
 {
     tabs_ = Make<QTabWidget>("pages");
     AddPage(Page::Attributes, new CRecordAttributesDlg(*this), u"Atrybuty"_s);
+    AddPage(Page::Vertices, new CRecordVertsDlg(*this), u"Geometria"_s);
     AddPage(Page::Relations, new CRecordRelObjsDlg(*this), u"Relacje"_s);
     AddPage(Page::Links, new CRecordLinksDlg(*this), u"Powiązania"_s);
     AddPage(Page::Information, new CRecordInfoDlg(*this, mode_.right), u"Informacje"_s);

@@ -1,0 +1,204 @@
+#include "gui/editing/division/divideobjectdlg.h"
+
+#include "core/editing/vertexedit.h"
+#include "core/presentation/displaylist.h"
+#include "gui/editing/record/record.h"
+#include "gui/map/itempainter.h"
+#include "gui/picks/singlewindow.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/errordlg.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
+    : MapDialog(place, 1240, "divideObject", u"Podział obiektu"_s, nullptr, Command::DivideObject),
+      points_(place.Database()), shape_(place.View())
+{
+    qv::Form form(this);
+    instruction_ = form.Text(QString());
+    instruction_->setMinimumWidth(320);
+    form.Buttons({MakeCancel()});
+    Divide();
+}
+
+void CDivideObjectDlg::done(int result)
+{
+    points_.End(); // the job may go before this window does
+    MapDialog::done(result);
+}
+
+void CDivideObjectDlg::Instruct(const QString& text)
+{
+    instruction_->setText(text);
+}
+
+qv::MapSteps CDivideObjectDlg::Divide()
+{
+    const qv::MapAsker map = Map();
+    qv::ObjectAsk object{.prompt = u"Wskaż obiekt powierzchniowy lub liniowy w osi do podziału:"_s};
+    object.filter.codeTypes = 2 | 4;
+    object.filter.rights = CodeRight::Insert;
+    Instruct(object.prompt);
+    while (!division_) {
+        const auto picked = co_await map.PickObject(object);
+        if (!picked) {
+            reject();
+            co_return;
+        }
+        if (const CQvError refusal = qv::ObjectDivision::CheckObject(*Database().GetLiveObject(*picked));
+            refusal.IsError())
+            DisplayError(refusal, {.parent = this});
+        else
+            division_.emplace(Database(), *picked);
+    }
+    Next next = Next::Point;
+    while (next == Next::Point) {
+        ShowDivision();
+        const auto point = co_await map.PickPoint(NextPoint());
+        next = point ? TakePoint(*point) : Next::End;
+    }
+    ShowDivision();
+    const QvButton fate = next == Next::End
+                              ? QvButton::Cancel
+                              : QvMessageBox(u"Dzielony obiekt:"_s, {.title = u"Podział obiektu"_s,
+                                                                     .icon = QvIcon::Question,
+                                                                     .buttons = {{QvButton::Yes, u"&Usuń"_s},
+                                                                                 {QvButton::No, u"&Pozostaw"_s},
+                                                                                 {QvButton::Cancel, u"&Anuluj"_s}},
+                                                                     .parent = this});
+    if (fate == QvButton::Cancel)
+        reject();
+    else
+        EnterParts(fate == QvButton::Yes);
+}
+
+qv::PointAsk CDivideObjectDlg::NextPoint() const
+{
+    const CODESTC& code = *Database().GetLiveObject(division_->GetDivided())->code;
+    const qv::VertexRules rules(Database().GetRegister(), code);
+    qv::PointAsk ask{.prompt = u"Wskaż kolejne punkty podziału struktury:"_s};
+    ask.filter.codes = code.vertexCodes;
+    ask.takesPlaces = rules.takesVertexPoints;
+    if (const QvPoints2 line = division_->GetLine(); !line.empty())
+        ask.from = line.back();
+    return ask;
+}
+
+CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
+{
+    if (const CQvError refusal = division_->AddPoint(point.Place(Database()), point.Handle()); refusal.IsError()) {
+        DisplayError(refusal, {.parent = this});
+        return Next::Point;
+    }
+    if (!division_->IsLineComplete())
+        return Next::Point;
+    ShowDivision();
+    const bool isArea = division_->GetDivided().Kind() == ObjectKind::Area;
+    const QvButton more = isArea ? QvMessageBox(u"Kolejny podział?"_s, {.title = u"Podział obiektu"_s,
+                                                                        .icon = QvIcon::Question,
+                                                                        .buttons = {{QvButton::Yes, u"&Tak"_s},
+                                                                                    {QvButton::No, u"&Nie"_s},
+                                                                                    {QvButton::Cancel, u"&Cofnij"_s}},
+                                                                        .defaultButton = QvButton::No,
+                                                                        .parent = this})
+                                 : QvButton::No;
+    if (more == QvButton::Cancel) {
+        division_->DropLine();
+        return Next::Point;
+    }
+    if (const CQvError error = division_->Cut(); error.IsError()) {
+        DisplayError(error, {.parent = this});
+        return Next::End;
+    }
+    return more == QvButton::Yes ? Next::Point : Next::Parts;
+}
+
+// The parts as they are now, and the line that is being drawn.
+void CDivideObjectDlg::ShowDivision()
+{
+    constexpr double width = -3; // pixels
+    const DocumentSettings& settings = Document().GetSettings();
+    std::vector<qv::DisplayItem> items;
+    const auto add = [&](const QvPoints2& line, qv::Colour colour) {
+        if (line.size() == 1) {
+            items.emplace_back(qv::FigureItem{qv::MarkFigure, line.front(), colour, true});
+            return;
+        }
+        qv::StrokeItem stroke;
+        for (const CQvPoint2& point : line)
+            stroke.points.emplace_back(point);
+        stroke.pen = {colour, width, {}};
+        items.emplace_back(std::move(stroke));
+    };
+    for (const QvPoints2& contour : division_->GetContours())
+        add(contour, settings.auxiliaryMarkColour);
+    if (const QvPoints2 line = division_->GetLine(); !line.empty())
+        add(line, settings.markColour);
+    shape_.Show(std::move(items));
+    Instruct(division_->GetLine().empty() ? u"Wskaż punkt na granicy obiektu, od którego biegnie linia podziału."_s
+                                          : u"Wskaż kolejne punkty aż do granicy obiektu. Esc przerywa podział."_s);
+}
+
+// --- The parts
+
+qv::MapQuestion<std::optional<MapObject>>
+CDivideObjectDlg::CompletePart(MapObject part, std::function<CQvError(const MapObject&)> store)
+{
+    using Question = qv::MapQuestion<std::optional<MapObject>>;
+    return Question([this, part = std::move(part), store = std::move(store)](const Question::Wait& wait) {
+        qv::RecordRequest request{.mode = qv::RecordMode::Complete, .prepared = part, .opener = this};
+        request.store = [wait, store](const MapObject& object, bool) {
+            CQvError error = store(object);
+            if (!error.IsError())
+                *wait->Given() = object;
+            return error;
+        };
+        request.closed = [wait](bool) { wait->End(); };
+        OpenRecord(Place(), std::move(request));
+    });
+}
+
+qv::MapSteps CDivideObjectDlg::EnterParts(bool removes)
+{
+    const auto lists = division_->MakeParts(
+        [this](const CQvPoint2& place) { return points_.AddPoint(place, {.checkPosition = true}); });
+    if (!lists) {
+        DisplayError(CQvError("Linia podziału wychodzi poza obszar pracy."_pl), {.parent = this});
+        reject();
+        co_return;
+    }
+    std::vector<MapObject> parts;
+    const OBJHANDLE divided = division_->GetDivided();
+    MapObject source = *Database().GetLiveObject(divided);
+    for (const std::vector<VERTSTC>& vertices : *lists) {
+        Instruct(u"Uzupełnij dane części %1 z %2."_s.arg(parts.size() + 1).arg(lists->size()));
+        const bool isLast = parts.size() + 1 == lists->size();
+        // The last record stays open when the parts cannot be stored.
+        const auto store = [this, &parts, divided, removes, isLast](const MapObject& part) {
+            if (!isLast)
+                return CQvError();
+            std::vector<MapObject> all = parts;
+            all.push_back(part);
+            return qv::StoreDivision(Database(), divided, removes, all);
+        };
+        const auto part = co_await CompletePart(qv::MakeDividedPart(Database(), source, vertices), store);
+        if (!part) {
+            reject();
+            co_return;
+        }
+        source = *part; // what was typed for one part is offered for the next
+        parts.push_back(source);
+    }
+    accept();
+}
+
+void qv::RegisterObjectDivision(Workplace& place)
+{
+    place.Commands().SetHandler(
+        Command::DivideObject,
+        {.run = [&place](RunningToken running) { OpenSingle<CDivideObjectDlg>(place, std::move(running)); },
+         .needs = CommandNeed::CoordinateSystem});
+}

@@ -1,0 +1,146 @@
+#include "gui/editing/merge/mergeobjectdlg.h"
+
+#include "gui/editing/merge/mergelists.h"
+#include "gui/editing/record/record.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/menubutton.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QButtonGroup>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge)
+    : CGDialog(268, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()), place_(place), merge_(merge)
+{
+    qv::Form form(this);
+    AddVersions(form);
+    AddGeometry(form);
+    AddLists(form);
+    auto* view = Make<QPushButton>("view", u"Przeglądaj..."_s);
+    view->setAutoDefault(false);
+    connect(view, &QPushButton::clicked, this, &CMergeObjectDlg::ShowResult);
+    form.Buttons({view, MakeOk(u"Zapisz"_s), MakeCancel()});
+    resize(760, 560);
+}
+
+std::pair<QRadioButton*, QRadioButton*> CMergeObjectDlg::MakeChoice(const char* name, const QString& current,
+                                                                    const QString& received, qv::Version chosen,
+                                                                    bool isFree,
+                                                                    void (qv::VersionMerge::*take)(qv::Version))
+{
+    auto* group = new QButtonGroup(this);
+    const auto make = [&](const QString& text, qv::Version version) {
+        auto* button = Make<QRadioButton>((std::string(name) + (version == chosen ? "Taken" : "Other")).c_str(), text);
+        group->addButton(button);
+        button->setChecked(version == chosen);
+        button->setEnabled(isFree);
+        connect(button, &QRadioButton::clicked, this, [this, take, version] {
+            (merge_.*take)(version);
+            ChoiceMade();
+        });
+        return button;
+    };
+    const std::pair both{make(current, qv::Version::Current), make(received, qv::Version::Received)};
+    return both;
+}
+
+void CMergeObjectDlg::AddVersions(qv::Form& form)
+{
+    const auto show = [this](const char* name, const std::string& text) {
+        auto* edit = Make<QLineEdit>(name, ToQt(text));
+        edit->setReadOnly(true);
+        return edit;
+    };
+    const auto describe = [](const CODESTC& code) {
+        return code.description.empty() ? code.name : code.name + " - " + code.description;
+    };
+    const auto [current, received] = MakeChoice("code", u"Kod bieżący: "_s, u"Kod z pliku: "_s, merge_.GetCodeVersion(),
+                                                merge_.CanChooseCode(), &qv::VersionMerge::TakeCode);
+    const MapObject& object = merge_.GetCurrent();
+    form.Row(current, show("currentCode", describe(*object.code)));
+    form.Row(received, show("receivedCode", describe(*merge_.GetReceived().code)));
+    form.Row(u"Nazwa: "_s, show("name", place_.Database().GetObjectName(object)));
+    form.Row(u"Identyfikator: "_s, show("identifier", std::string(object.ValueOf("_identifier"))));
+}
+
+void CMergeObjectDlg::AddGeometry(qv::Form& form)
+{
+    auto* state = new QLabel(merge_.HasEqualGeometry() ? u"GEOMETRIA - brak różnic"_s : u"GEOMETRIA - zmieniona"_s);
+    auto* show = Make<CQvMenuButton>("geometry", CQvMenuButton::DropDown);
+    show->setText(u"&Geometria"_s);
+    show->AddCommand(static_cast<int>(Shown::Current) + 1, u"Pokaż geom. z &bazy>"_s);
+    show->AddCommand(static_cast<int>(Shown::Received) + 1, u"Pokaż geom. z &pliku>"_s);
+    show->AddCommand(static_cast<int>(Shown::Both) + 1, u"Pokaż obie &geom.>"_s);
+    connect(show, &CQvMenuButton::commandChosen, this,
+            [this](int command) { ShowGeometry(static_cast<Shown>(command - 1)); });
+    geometry_ = MakeChoice("geometry", u"Weź geometrię bieżącą"_s, u"Weź geometrię z pliku aktualizacyjnego"_s,
+                           merge_.GetGeometryVersion(), merge_.CanChooseGeometry(), &qv::VersionMerge::TakeGeometry);
+    form.Row(state, show);
+    form.Row(geometry_.first, geometry_.second);
+}
+
+void CMergeObjectDlg::AddLists(qv::Form& form)
+{
+    attributes_ = Make<CMergeAttributeList>("attributes", merge_);
+    relations_ = Make<CMergeRelationList>("relations", merge_);
+    form.Text(u"Różnice w ATRYBUTACH: "_s);
+    form.Row(attributes_);
+    form.Text(u"Różnice w RELACJACH: "_s);
+    form.Row(relations_);
+    connect(attributes_, &CMergeAttributeList::choiceMade, this, &CMergeObjectDlg::ChoiceMade);
+    connect(relations_, &CMergeRelationList::choiceMade, this, &CMergeObjectDlg::ChoiceMade);
+}
+
+// The window stays: an import is at work, and nothing else may happen on the map meanwhile.
+void CMergeObjectDlg::ShowGeometry(Shown shown)
+{
+    highlights_.clear();
+    const DocumentSettings& settings = place_.Document().GetSettings();
+    const auto show = [&](const MapObject& object, qv::Colour colour) {
+        highlights_.push_back(std::make_unique<qv::Highlight>(place_.View(), place_.Database(), object, colour));
+        highlights_.back()->BringIntoView(true);
+    };
+    if (shown != Shown::Received)
+        show(merge_.GetCurrent(), settings.markColour);
+    if (shown != Shown::Current)
+        show(merge_.GetReceived(), settings.auxiliaryMarkColour);
+}
+
+void CMergeObjectDlg::ShowResult()
+{
+    for (QDialog* open : findChildren<QDialog*>(u"record"_s))
+        open->close();
+    qv::RecordRequest request{.mode = qv::RecordMode::View, .prepared = merge_.Build(), .opener = this};
+    OpenRecord(place_, std::move(request));
+}
+
+void CMergeObjectDlg::ChoiceMade()
+{
+    (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setChecked(true);
+    attributes_->Refresh();
+    relations_->Refresh();
+    const QList<QDialog*> records = findChildren<QDialog*>(u"record"_s);
+    if (std::ranges::any_of(records, &QWidget::isVisible))
+        ShowResult();
+}
+
+void CMergeObjectDlg::reject()
+{
+    if (merge_.KeepsCurrent() && QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s))
+        accept();
+    else
+        CGDialog::reject();
+}
+
+MergeChooser qv::AskForMerge(Workplace& place)
+{
+    return [&place](VersionMerge& merge) {
+        CMergeObjectDlg dialog(place, merge);
+        return dialog.exec() == QDialog::Accepted;
+    };
+}

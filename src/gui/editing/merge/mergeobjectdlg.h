@@ -1,0 +1,56 @@
+// An object was changed here and by the centre, too: the surveyor decides what of both versions stays.
+#pragma once
+
+#include "core/editing/versionmerge.h"
+#include "gui/map/highlight.h"
+#include "gui/shell/gdialog.h"
+#include "gui/shell/workplace.h"
+
+#include <optional>
+
+class CMergeAttributeList;
+class CMergeRelationList;
+class QRadioButton;
+
+class CMergeObjectDlg : public CGDialog
+{
+    Q_OBJECT
+
+public:
+    // The choices go into `merge` at once; only its result is stored, and by the caller.
+    CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge);
+
+    void reject() override;
+
+private:
+    enum class Shown
+    {
+        Current,
+        Received,
+        Both
+    };
+
+    void AddVersions(qv::Form& form);
+    void AddGeometry(qv::Form& form);
+    void AddLists(qv::Form& form);
+    std::pair<QRadioButton*, QRadioButton*> MakeChoice(const char* name, const QString& current,
+                                                       const QString& received, qv::Version chosen, bool isFree,
+                                                       void (qv::VersionMerge::*take)(qv::Version));
+    void ShowGeometry(Shown shown);
+    void ShowResult();
+    void ChoiceMade();
+
+    qv::Workplace& place_;
+    qv::VersionMerge& merge_;
+    std::vector<std::unique_ptr<qv::Highlight>> highlights_;
+    std::pair<QRadioButton*, QRadioButton*> geometry_{};
+    CMergeAttributeList* attributes_ = nullptr;
+    CMergeRelationList* relations_ = nullptr;
+};
+
+namespace qv {
+
+// For MergeObjectData.
+MergeChooser AskForMerge(Workplace& place);
+
+} // namespace qv

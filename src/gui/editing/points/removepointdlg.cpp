@@ -1,0 +1,44 @@
+#include "gui/editing/points/removepointdlg.h"
+
+#include "core/editing/boundarypoints.h"
+#include "gui/shell/services/objectlist.h"
+
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+CRemovePointDlg::CRemovePointDlg(qv::Workplace& place, OBJHANDLE point, std::vector<OBJHANDLE> objects,
+                                 std::size_t left)
+    : BoundaryDlg(place, 166, "removePoint", u"Odejmij punkt"_s, Command::RemovePoint, std::move(objects)),
+      point_(point)
+{
+    qv::Form form(this);
+    qv::Form removed = form.Group(u"Odejmowany punkt:"_s);
+    auto* list = Make<ObjectList>("point", Database(), ObjectList::Options{});
+    list->setFixedHeight(list->GetApproximateViewHeight(1));
+    list->SetObjects({point}, true);
+    auto* more = Make<QPushButton>("moreOfPoint", u"Wię&cej..."_s);
+    removed.Row(list, more);
+    FollowWithDetails(list, more);
+    more->setEnabled(!Database().GetLiveObject(point)->IsVertexPoint());
+    AddObjectGroup(form);
+    if (left > 0)
+        form.Text(u"Obiekty, które nie mogą istnieć bez tego punktu i go zachowają: %1."_s.arg(left));
+    form.Buttons({MakeOk(), MakeCancel()});
+    resize(470, 420);
+}
+
+CQvError CRemovePointDlg::Apply()
+{
+    const std::vector<OBJHANDLE> objects = ListedObjects();
+    if (objects.empty())
+        return {};
+    CGDatabase::Transaction together(Database());
+    CQvError error = qv::ChangeBoundary(
+        Database(), objects, [this](const MapObject& object) { return qv::TakePointOut(Database(), object, point_); });
+    if (error.IsError())
+        return error;
+    Database().EraseUnusedVertexPoint(point_);
+    together.Commit();
+    return {};
+}

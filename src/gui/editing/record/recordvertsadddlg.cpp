@@ -1,0 +1,111 @@
+#include "gui/editing/record/recordvertsadddlg.h"
+
+#include "core/database/geometry.h"
+#include "core/selection/areaselection.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+
+CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> codes, Previous previous, Chosen chosen)
+    : MapDialog(place, 258, "addVertices", u"Dodaj punkt"_s), codes_(std::move(codes)), previous_(std::move(previous)),
+      chosen_(std::move(chosen))
+{
+    const auto show = [this](const char* name) {
+        auto* edit = Make<QLineEdit>(name);
+        edit->setReadOnly(true);
+        edit->setFocusPolicy(Qt::NoFocus);
+        return edit;
+    };
+    name_ = Make<QLineEdit>("name");
+    step_ = Make<QSpinBox>("step");
+    count_ = new QLabel(this);
+    code_ = show("code");
+    code_->setMinimumWidth(260);
+    x_ = show("x");
+    y_ = show("y");
+    side_ = show("side");
+    newOnly_ = Make<QCheckBox>("newOnly", u"Tylko &nowy"_s);
+    newOnly_->setToolTip(u"Szuka tylko wśród punktów wprowadzonych w tym programie"_s);
+    newOnly_->setChecked(true);
+    ok_ = MakeOk();
+
+    qv::Form form(this);
+    form.Row(u"Na&zwa:"_s, name_, step_);
+    form.Row(count_);
+    form.Row(u"Kod:"_s, code_);
+    form.Row(u"X:"_s, x_);
+    form.Row(u"Y:"_s, y_);
+    form.Row(u"Bok:"_s, side_);
+    form.Row(newOnly_);
+    form.Buttons({ok_, MakeCancel(u"Zamknij"_s)});
+
+    constexpr int pauseInTyping = 200; // milliseconds
+    delay_.setSingleShot(true);
+    delay_.setInterval(pauseInTyping);
+    connect(&delay_, &QTimer::timeout, this, &CRecordVertsAddDlg::Search);
+    connect(name_, &QLineEdit::textChanged, &delay_, qOverload<>(&QTimer::start));
+    connect(name_, &QLineEdit::returnPressed, this, &CRecordVertsAddDlg::accept);
+    connect(newOnly_, &QCheckBox::toggled, this, &CRecordVertsAddDlg::Search);
+    connect(step_, &QSpinBox::valueChanged, this, &CRecordVertsAddDlg::ShowPoint);
+    Search();
+}
+
+void CRecordVertsAddDlg::Search()
+{
+    delay_.stop();
+    found_.clear();
+    for (const int number : codes_)
+        for (const OBJHANDLE point : FindPointsByName(Database(), FromQt(name_->text()),
+                                                      Database().GetRegister().GetCodeByNumber(number)->name))
+            if (!newOnly_->isChecked() || Database().GetLiveObject(point)->flags.Has(ObjectFlag::Entered))
+                found_.push_back(point);
+    step_->setRange(1, std::max(1, static_cast<int>(found_.size())));
+    step_->setValue(1);
+    step_->setVisible(found_.size() > 1);
+    ShowPoint();
+}
+
+const MapObject* CRecordVertsAddDlg::Point() const
+{
+    const auto index = static_cast<std::size_t>(step_->value() - 1);
+    return index < found_.size() ? Database().GetLiveObject(found_[index]) : nullptr;
+}
+
+void CRecordVertsAddDlg::ShowPoint()
+{
+    const MapObject* point = Point();
+    const auto metres = [&](double value) {
+        return ToQt(qv::Format("%.*lf", Database().GetSettings().coordinateDecimals, value));
+    };
+    count_->setText(found_.size() > 1 ? u"Punkt %1 z %2."_s.arg(step_->value()).arg(found_.size()) : QString());
+    code_->setText(point ? ToQt(point->code->name + " - " + point->code->description) : QString());
+    x_->setText(point ? metres(point->position.x) : QString());
+    y_->setText(point ? metres(point->position.y) : QString());
+    const MapObject* from = point ? previous_() : nullptr;
+    side_->setText(from ? metres(GetGroundDistance(Database(), from->position, point->position)) : QString());
+    ok_->setEnabled(point);
+    if (point)
+        ShowOnMap({&point->handle, 1});
+    else
+        ShowOnMap({});
+}
+
+void CRecordVertsAddDlg::accept()
+{
+    if (delay_.isActive()) // Enter came faster than the search
+        Search();
+    const MapObject* point = Point();
+    if (!point)
+        return;
+    chosen_(point->handle);
+    name_->clear();
+    Search();
+    name_->setFocus();
+}

@@ -1,0 +1,82 @@
+// The surveyor decides what of two versions of an object stays, and what the lists show is what is stored.
+#include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
+#include "gui/editing/merge/mergelists.h"
+#include "gui/editing/merge/mergeobjectdlg.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcontrols/test/windows.h"
+
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class MergeDialog : public testing::Test
+{
+protected:
+    MergeDialog()
+    {
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        program.Frame().show();
+        parcel = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI"))[0];
+        received = *database().GetLiveObject(parcel);
+        MapObject edited = received;
+        SetAttrValue(database(), edited, "_number", "101/1");
+        SetAttrValue(database(), received, "_number", "101/2");
+        received.EditParts().visible.erase(received.EditParts().visible.begin() + 1);
+        EXPECT_FALSE(database().CommitObjectChange(edited).IsError());
+    }
+    CGDatabase& database() { return program.Database(); }
+    std::string Number() { return std::string(database().GetLiveObject(parcel)->ValueOf("_number")); }
+
+    qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    CTesseraApp program;
+    OBJHANDLE parcel;
+    MapObject received;
+};
+
+} // namespace
+
+TEST_F(MergeDialog, StoresWhatItShowsAsTaken)
+{
+    const auto choose = [this](qv::VersionMerge& merge) {
+        CMergeObjectDlg dialog(program, merge);
+        dialog.show();
+        auto* list = dialog.findChild<CMergeAttributeList*>();
+        EXPECT_EQ(list->GetRowCount(), 1);
+        EXPECT_EQ(list->GetDisplayInfo(0, 1).text, "101/1");
+        EXPECT_EQ(list->GetDisplayInfo(0, 2).text, "101/2");
+        // The box in front of the surveyor's value.
+        const QRect cell = list->visualRect(list->model()->index(0, 1));
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, {cell.left() + 8, cell.center().y()});
+        EXPECT_EQ(merge.TakenFrom(0), qv::Version::Current);
+        EXPECT_EQ(merge.GetGeometryVersion(), qv::Version::Received);
+        dialog.accept();
+        return true;
+    };
+    EXPECT_FALSE(MergeObjectData(database(), parcel, received, choose).IsError());
+    EXPECT_EQ(Number(), "101/1");
+    EXPECT_EQ(database().GetLiveObject(parcel)->Parts().visible.size(), received.Parts().visible.size());
+}
+
+TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)
+{
+    qv::VersionMerge merge(database(), parcel, received);
+    const auto open = [&] { return std::make_unique<CMergeObjectDlg>(program, merge); };
+    EXPECT_THAT(qv::test::CheckLook(u"merge"_s, open), testing::IsEmpty());
+    boxes.answer = QvButton::No;
+    CMergeObjectDlg untouched(program, merge);
+    untouched.show();
+    untouched.reject();
+    EXPECT_TRUE(boxes.texts.empty());
+    merge.TakeGeometry(qv::Version::Current);
+    CMergeObjectDlg changed(program, merge);
+    changed.show();
+    changed.reject();
+    EXPECT_EQ(boxes.texts.size(), 1u);
+    EXPECT_EQ(changed.result(), QDialog::Rejected);
+}
