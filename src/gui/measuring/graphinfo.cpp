@@ -24,6 +24,12 @@ QString TitleOf(Measured kind)
     return kind == Measured::Length ? u"Długość"_s : kind == Measured::Area ? u"Pole powierzchni"_s : u"Współrzędne"_s;
 }
 
+// Each keeps a placement of its own.
+const char* NameOf(Measured kind)
+{
+    return kind == Measured::Length ? "measureLength" : kind == Measured::Area ? "measureArea" : "measurePlace";
+}
+
 std::uint32_t TypesFor(Measured kind)
 {
     const auto type = [](CodeType one) { return static_cast<std::uint32_t>(one); };
@@ -41,7 +47,7 @@ void SetNumber(QLineEdit& edit, double value, int decimals)
 } // namespace
 
 CGraphInfo::CGraphInfo(qv::Workplace& place, Measured kind, Command command)
-    : MapDialog(place, 205, "measure", TitleOf(kind), &place.Frame(), command), kind_(kind),
+    : MapDialog(place, 205, NameOf(kind), TitleOf(kind), &place.Frame(), command), kind_(kind),
       measurement_(kind, place.Database().GetJob().ucs), view_(&place.View())
 {
     LayOut();
