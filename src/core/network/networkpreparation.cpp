@@ -250,12 +250,35 @@ private:
                 reference = &row;
                 continue;
             }
+            if (row.number == reference->number) {
+                if (!CheckClosure(rows, static_cast<std::size_t>(reference - rows.data()), i, station->number))
+                    return false;
+                continue;
+            }
             const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
             if (!TakeAngle({NetworkTable::Directions, i}, {reference->number, station->number, row.number},
                            row.angle - reference->angle, error))
                 return false;
         }
         return true;
+    }
+
+    // The first target is often sighted once more at the end of a round.
+    bool CheckClosure(const std::vector<DIRECTIONDATA_STC>& rows, std::size_t first, std::size_t again,
+                      const std::string& station)
+    {
+        std::array<Observed, 2> readings;
+        for (std::size_t i = 0; i < 2; ++i) {
+            const std::size_t row = i == 0 ? first : again;
+            Observed& reading = readings[i];
+            reading.value = InCircle(rows[row].angle) * ccPerGrad;
+            reading.row = {NetworkTable::Directions, row};
+            if (!FindPoint(rows[row].number, reading.row, reading.points[0]) ||
+                !FindPoint(station, reading.row, reading.points[1]))
+                return false;
+            reading.points[2] = reading.points[0];
+        }
+        return angles.IsSame(readings[0], readings[1]) || FailForDifference(angles, readings[0], readings[1]);
     }
 
     bool TakeTraverses()

@@ -1,7 +1,6 @@
 #include "gui/methods/azimuthdistanceangledlg.h"
 
 #include "core/exchange/filehead.h"
-#include "core/selection/areaselection.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
@@ -42,7 +41,7 @@ void FillDecimals(QComboBox& list, int chosen)
 
 CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     : MapDialog(place, 254, "azimuths", u"Azymut, odległość, kąt"_s, nullptr, Command::AzimuthDistanceAngle),
-      marks_(place.View())
+      marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     MakeList();
@@ -148,14 +147,22 @@ bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name
     if (name == row.name)
         return false;
     row.name = name;
-    const std::vector<OBJHANDLE> found = name.empty() ? std::vector<OBJHANDLE>() : FindPointsByName(Database(), name);
     row.code.clear();
-    if (found.empty())
-        return true;
-    const MapObject& point = *Database().GetObjectByHandle(found.front());
-    row.code = point.code->name;
-    row.point = point.position;
+    const CQvPoint2 before = std::exchange(row.point, {}); // belongs to another name
+    const auto index = static_cast<std::size_t>(&row - list_->Rows().data());
+    if (!names_.Find(name, [=, this](OBJHANDLE point) { TakePoint(index, name, point); }))
+        row.point = before;
     return true;
+}
+
+void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& name, OBJHANDLE point)
+{
+    const MapObject* object = Database().GetLiveObject(point);
+    if (!object || row >= list_->Rows().size() || list_->Rows()[row].name != name)
+        return;
+    list_->Rows()[row].code = object->code->name;
+    list_->Rows()[row].point = object->position;
+    QMetaObject::invokeMethod(this, &CAzimuthDistanceAngleDlg::Refresh, Qt::QueuedConnection);
 }
 
 // A value that is only confirmed keeps the decimals that are not shown.
@@ -196,6 +203,7 @@ void CAzimuthDistanceAngleDlg::Refresh()
 
 void CAzimuthDistanceAngleDlg::accept()
 {
+    Refresh(); // a cell may just have been left
     const auto target =
         qv::ChooseReportTarget(toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
                                Document().GetPath().parent_path() / qv::PathFromText("Azymut odległość kąt"_pl), this);

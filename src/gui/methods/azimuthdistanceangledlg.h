@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/methods/azimuths.h"
+#include "gui/methods/pointbyname.h"
 #include "gui/picks/mapdialog.h"
 #include "gui/picks/mapmarks.h"
 #include "qvcontrols/lists/tablelist.h"
@@ -32,6 +33,7 @@ private:
     qv::MapSteps PickPoints();
     void RemoveRows();
     bool TakeName(CListPoint& row, const std::string& name);
+    void TakePoint(std::size_t row, const std::string& name, OBJHANDLE point);
     bool TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed);
     // After any change: values, the empty last row in which the next point is typed, the lines on the map.
     void Refresh();
@@ -42,4 +44,5 @@ private:
     QCheckBox* corrects_;
     QRadioButton* toFile_;
     qv::MapMarks marks_;
+    qv::PointByName names_;
 };

@@ -7,6 +7,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 C2PntsListCtrl::C2PntsListCtrl(qv::Workplace& place, const QString& pickText, QWidget* parent)
@@ -29,6 +31,8 @@ C2PntsListCtrl::C2PntsListCtrl(qv::Workplace& place, const QString& pickText, QW
         this);
     list_->setObjectName("line"_L1);
     list_->setFixedHeight(list_->GetApproximateViewHeight(2));
+    list_->setMinimumWidth(430); // all columns: a scroll bar would cover the second point
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto* pick = new QPushButton(pickText, this);
     pick->setObjectName("pickLine"_L1);
     pick->setAutoDefault(false);
@@ -51,6 +55,13 @@ std::string C2PntsListCtrl::CodeOf(const qv::PickedPoint& end) const
 {
     const MapObject* object = end.Object(place_.Database());
     return object && !object->IsVertexPoint() ? object->code->name : std::string();
+}
+
+bool C2PntsListCtrl::IsComplete() const
+{
+    return ends_.size() == 2 && std::ranges::none_of(ends_, [this](const qv::PickedPoint& end) {
+               return end.Handle() && !end.Object(place_.Database());
+           });
 }
 
 double C2PntsListCtrl::Length() const

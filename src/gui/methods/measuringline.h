@@ -19,7 +19,8 @@ public:
     // Asks for both points on the map; one click on a side of an object gives both at once.
     qv::MapSteps StartLinePick();
 
-    bool IsComplete() const { return ends_.size() == 2; }
+    // Two ends, and neither was erased meanwhile.
+    bool IsComplete() const;
     // Of a complete line, as its points stand now.
     CQvPoint3 GetFirstPoint() const { return PointOf(ends_[0]); }
     CQvPoint3 GetSecondPoint() const { return PointOf(ends_[1]); }

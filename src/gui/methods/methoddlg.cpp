@@ -103,6 +103,8 @@ void MethodDlg::Stored(OBJHANDLE stored)
     const int decimals = Document().GetSettings().coordinateDecimals;
     for (const double value : {object.position.x, object.position.y})
         report.Cell(value, decimals, {.across = CQvReport::Right});
+    if (ReportsHeight())
+        report.Cell(qv::ParseReal(object.ValueOf("_H")).value_or(qv::NotSet), decimals, {.across = CQvReport::Right});
 }
 
 void MethodDlg::ReportHead(CQvReport& report, std::initializer_list<const char*> titles)

@@ -29,6 +29,8 @@ protected:
     virtual void ReportLine(CQvReport& report) = 0;
     // What was measured to the point; code, name and coordinates are written around it.
     virtual void ReportMeasures(CQvReport& report) = 0;
+    // The table has a last column for the height.
+    virtual bool ReportsHeight() const { return false; }
 
     C2PntsListCtrl& Line() { return *line_; }
     static void ReportHead(CQvReport& report, std::initializer_list<const char*> titles);

@@ -4,7 +4,6 @@
 #include "core/editing/newobject.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/objectparts.h"
-#include "core/selection/areaselection.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
@@ -20,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     : MapDialog(place, 30726, "lineIntersection", u"Metoda przecięć linii"_s, nullptr, Command::LineIntersection),
-      reports_(place.Document()), marks_(place.View())
+      reports_(place.Document()), marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     qv::Form reference = form.Group(u"Linia odniesienia"_s);
@@ -54,7 +53,7 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     });
     canRemove();
     Refresh();
-    resize(860, 620);
+    resize(900, 560);
 }
 
 void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::Column>& columns, const QString& number,
@@ -69,7 +68,7 @@ void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::
                        {}});
     columns.push_back({{.title = u"Nazwa"_s + number, .width = 75},
                        [end](const CLineRec& line) { return ListCell{(line.*end).name}; },
-                       [this, end](CLineRec& line, const std::string& name) { return TakeName(line.*end, name); },
+                       [this, end](CLineRec& line, const std::string& name) { return TakeName(line, end, name); },
                        CellType::Text});
     for (const auto& [title, coordinate] : {std::pair(u"X"_s, &CQvPoint2::x), {u"Y"_s, &CQvPoint2::y}})
         columns.push_back({{.title = title + number, .width = 90, .right = true},
@@ -105,18 +104,23 @@ void CMethodIntersectionDlg::MakeList()
     lines_->setObjectName("lines"_L1);
 }
 
-bool CMethodIntersectionDlg::TakeName(End& end, const std::string& name) const
+bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const std::string& name)
 {
-    if (name == end.name)
+    End& typed = line.*end;
+    if (name == typed.name)
         return false;
-    end.name = name;
-    end.code.clear();
-    const std::vector<OBJHANDLE> found = name.empty() ? std::vector<OBJHANDLE>() : FindPointsByName(Database(), name);
-    if (!found.empty()) {
-        const MapObject& point = *Database().GetObjectByHandle(found.front());
-        end.code = point.code->name;
-        end.point = point.position;
-    }
+    const CQvPoint2 before = typed.point;
+    typed = {.name = name};
+    const auto row = static_cast<std::size_t>(&line - lines_->Rows().data());
+    const auto take = [=, this](OBJHANDLE point) {
+        const MapObject* object = Database().GetLiveObject(point);
+        if (!object || row >= lines_->Rows().size() || (lines_->Rows()[row].*end).name != name)
+            return;
+        lines_->Rows()[row].*end = {object->code->name, name, object->position};
+        QMetaObject::invokeMethod(this, &CMethodIntersectionDlg::Refresh, Qt::QueuedConnection);
+    };
+    if (!names_.Find(name, take))
+        typed.point = before;
     return true;
 }
 
@@ -204,6 +208,7 @@ void CMethodIntersectionDlg::accept()
 {
     if (!code_->Require())
         return;
+    Refresh(); // a cell may just have been left
     saved_.clear();
     std::ranges::copy_if(lines_->Rows(), std::back_inserter(saved_),
                          [](const CLineRec& line) { return line.crossing.has_value(); });

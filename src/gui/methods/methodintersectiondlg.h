@@ -4,6 +4,7 @@
 #include "core/methods/lineintersection.h"
 #include "gui/methods/codefield.h"
 #include "gui/methods/measuringline.h"
+#include "gui/methods/pointbyname.h"
 #include "gui/picks/mapdialog.h"
 #include "gui/shell/services/methodreport.h"
 
@@ -42,7 +43,7 @@ private:
     void MakeList();
     void AddEndColumns(std::vector<qv::TableList<CLineRec>::Column>& columns, const QString& number,
                        End CLineRec::*end);
-    bool TakeName(End& end, const std::string& name) const;
+    bool TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
     qv::MapSteps PickLines();
     void RemoveRows();
     // After any change: crossings, the empty last row, the lines on the map.
@@ -69,4 +70,5 @@ private:
     bool isNewEntry_ = true;
     CGMethodCommon reports_;
     qv::MapMarks marks_;
+    qv::PointByName names_;
 };

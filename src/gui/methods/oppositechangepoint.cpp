@@ -56,11 +56,11 @@ void COppositeChangePoint::Follow()
 {
     const PointKind kind = Kind();
     value_->setEnabled(kind == PointKind::Reference || (kind == PointKind::Start && rules_.stationHasValue));
-    if (!value_->isEnabled() || !value_->text().isEmpty())
+    if (!value_->isEnabled() || value_->text() != proposed_)
         return;
     const double proposal = kind == PointKind::Start ? 0 : rules_.proposal();
-    if (qv::IsSet(proposal))
-        value_->setText(ToQt(qv::FormatFixed(proposal, 4)));
+    proposed_ = qv::IsSet(proposal) ? ToQt(qv::FormatFixed(proposal, 4)) : QString();
+    value_->setText(proposed_);
 }
 
 CQvError COppositeChangePoint::Apply()

@@ -39,4 +39,5 @@ private:
     const Rules rules_;
     QRadioButton *station_, *reference_, *new_;
     QLineEdit* value_;
+    QString proposed_; // stands in the field until the user types something else
 };

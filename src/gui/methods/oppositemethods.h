@@ -37,6 +37,7 @@ public:
 protected:
     CQvError Compute(Points& points) override;
     void ClearResults(Points& points) override;
+    void WarnOfExceeded() override;
     std::vector<qv::DisplayItem> Sketch(const Points& points, double textHeight) const override;
     std::string ReportText() const override;
     double CQvOppositePoint::*GivenValue() const override { return &CQvOppositePoint::across; }
@@ -47,7 +48,6 @@ private:
     // Not set: every deviation is good.
     double Tolerance() const;
     std::string Deviation(const CQvOppositePoint& point) const;
-    void WarnOfExceeded();
 
     QComboBox *lengths_, *angles_;
     QLineEdit *tolerance_, *spread_, *meanError_;

@@ -51,7 +51,13 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
         if (IsComputed())
             Run();
     });
-    connect(tolerance_, &QLineEdit::editingFinished, this, &COppositePoleMethod::WarnOfExceeded);
+    // Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest.
+    connect(tolerance_, &QLineEdit::editingFinished, this, [this] {
+        if (!tolerance_->isModified())
+            return;
+        tolerance_->setModified(false);
+        WarnOfExceeded();
+    });
 }
 
 double COppositePoleMethod::Tolerance() const
@@ -80,15 +86,13 @@ CQvError COppositePoleMethod::Compute(Points& points)
     return {};
 }
 
-// Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest.
 void COppositePoleMethod::WarnOfExceeded()
 {
     const auto first = std::ranges::find(GetPoints(), true, &CQvOppositePoint::isExceeded);
     const MapObject* object = first == GetPoints().end() ? nullptr : ObjectOf(*first);
-    if (object && tolerance_->isModified())
+    if (object)
         QvMessageBox(u"Przekroczono odchyłkę kątową dla punktu - Kod: %1, Opis: %2"_s.arg(
             ToQt(object->code->name), ToQt(Database().GetObjectName(*object))));
-    tolerance_->setModified(false);
 }
 
 void COppositePoleMethod::ClearResults(Points& points)

@@ -44,6 +44,7 @@ COutlineMethodDlg::COutlineMethodDlg(qv::Workplace& place)
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
     connect(pick, &QPushButton::clicked, this, [this] { PickLine(); });
+    resize(520, 420);
 }
 
 qv::MapSteps COutlineMethodDlg::PickLine()
@@ -75,9 +76,12 @@ qv::MapSteps COutlineMethodDlg::PickLine()
 QvPoints2 COutlineMethodDlg::MeasuredLine() const
 {
     QvPoints2 points;
-    for (const OBJHANDLE handle : line_)
-        if (const MapObject* point = Database().GetLiveObject(handle))
-            points.push_back(point->position);
+    for (const OBJHANDLE handle : line_) {
+        const MapObject* point = Database().GetLiveObject(handle);
+        if (!point)
+            return {};
+        points.push_back(point->position);
+    }
     return points;
 }
 

@@ -21,6 +21,7 @@ public:
 private:
     qv::MapSteps PickLine();
     void ShowLine();
+    // Nothing when one of its points was erased meanwhile: the others make a different line.
     QvPoints2 MeasuredLine() const;
     void AddNext();
     void AddRest();

@@ -59,7 +59,7 @@ QWidget* GPoleMethod::MakeHeights()
     target_ = Fields().Real(Make<QLineEdit>("targetHeight"), measured_.targetHeight, metres);
     angle_ = Fields().Real(Make<QLineEdit>("angle"), measured_.verticalAngle, {.decimals = 4, .empty = qv::NotSet});
     elevation_ = Make<QRadioButton>("elevation", u"&Pionowy"_s);
-    zenith_ = Make<QRadioButton>("zenith", u"Zeni&talny"_s);
+    zenith_ = Make<QRadioButton>("zenith", u"Zenit&alny"_s);
     auto* kinds = new QButtonGroup(this);
     kinds->addButton(zenith_, static_cast<int>(QvPolarMeasurement::VerticalAngle::Zenith));
     kinds->addButton(elevation_, static_cast<int>(QvPolarMeasurement::VerticalAngle::Elevation));

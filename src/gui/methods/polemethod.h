@@ -19,6 +19,7 @@ protected:
     qv::Result<CQvPoint3> Compute() override;
     void ReportLine(CQvReport& report) override;
     void ReportMeasures(CQvReport& report) override;
+    bool ReportsHeight() const override { return true; }
 
 private:
     QWidget* MakeHeights();

@@ -119,7 +119,9 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     addFields(form);
     textHeight_ = Make<QLineEdit>("textHeight", QString::number(usualTextHeight));
     form.Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
-    form.Buttons({MakeCancel(u"&Zamknij"_s)});
+    auto* close = MakeCancel(u"&Zamknij"_s);
+    close->setAutoDefault(false); // Enter in a field is no reason to lose the list
+    form.Buttons({close});
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &StakeOutDlg::UpdateButtons);
     connect(list_, &CQvListCtrlEx::cellActivated, this, &StakeOutDlg::ChangePoint);
     UpdateButtons();
@@ -139,7 +141,10 @@ void StakeOutDlg::MakeButtons(qv::Form& form)
     change_ = button("change", u"Z&mień..."_s, [this] { ChangePoint(); });
     find_ = button("find", u"Z&najdź>"_s, [this] { FindPoint(); });
     more_ = button("more", u"W&ięcej..."_s, [this] { ShowRecord(); });
-    compute_ = button("compute", u"&Oblicz"_s, [this] { Run(); });
+    compute_ = button("compute", u"&Oblicz"_s, [this] {
+        Run();
+        WarnOfExceeded();
+    });
     report_ = button("report", u"&Raport..."_s, [this] { WriteReport(); });
     mark_ = button("mark", u"Z&aznacz"_s, [this] { KeepSketch(); });
     show_ = button("show", u"&Pokaż>"_s, [this] { ShowSketch(); });
@@ -265,7 +270,10 @@ void StakeOutDlg::ShowRecord()
 void StakeOutDlg::Run()
 {
     Points points = GetPoints();
-    std::erase_if(points, [this](const CQvOppositePoint& point) { return !ObjectOf(point); }); // erased meanwhile
+    // Points may have been erased or moved meanwhile.
+    std::erase_if(points, [this](const CQvOppositePoint& point) { return !ObjectOf(point); });
+    for (CQvOppositePoint& point : points)
+        point.point = CQvPoint3(ObjectOf(point)->position);
     if (const CQvError error = Compute(points); error.IsError()) {
         DisplayError(error);
         return;

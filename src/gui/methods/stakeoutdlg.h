@@ -30,6 +30,7 @@ protected:
     // Fills in the values and shows the results; an error leaves everything as it was.
     virtual CQvError Compute(Points& points) = 0;
     virtual void ClearResults(Points& points) = 0;
+    virtual void WarnOfExceeded() {}
     virtual std::vector<qv::DisplayItem> Sketch(const Points& points, double textHeight) const = 0;
     virtual std::string ReportText() const = 0;
     // The value that the user gives for the station or a reference.

@@ -59,7 +59,7 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     MakePages();
     LayOut();
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
-    resize(fontMetrics().averageCharWidth() * 170, fontMetrics().height() * 32);
+    resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
     Sync();
     place.Frame().installEventFilter(this);
 }
@@ -281,7 +281,7 @@ bool CAdjustmentHorizontalNetworkDlg::MayDropData()
 {
     if (areResultsComputed_ && !areResultsSaved_)
         return QvAskYesNo(u"Nie zapisano wyników! Czy zakończyć działanie polecenia?"_s, QvButton::No);
-    return areResultsComputed_ || !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty() ||
+    return !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty() ||
            QvAskYesNo(
                u"Wprowadzone dane nie zostały zapisane do pliku („Raport...”). Czy zakończyć działanie polecenia?"_s,
                QvButton::No);

@@ -123,13 +123,14 @@ QString Names(const std::vector<std::string>& numbers)
 
 void CAdjustmentHorizontalNetworkDlg::Load()
 {
-    const auto file = QvOpenTypedFile({.title = u"Ładuj z pliku"_s,
-                                       .types = FileTypes(),
-                                       .proposed = Document().GetPath().parent_path(),
-                                       .parent = this});
+    const auto file = QvOpenTypedFile(
+        {.title = u"Ładuj z pliku"_s, .types = FileTypes(), .proposed = desk_.WorkFolder(), .parent = this});
     if (!file)
         return;
+    const bool hadTyping = desk_.model.IsInputUnsaved();
     const auto [import, error] = Import(desk_, *file);
+    if (!hadTyping)
+        desk_.model.InputSaved(); // what stands in a file is not lost with the window
     Sync();
     if (error.IsError()) {
         DisplayError(error, {.parent = this});
@@ -199,7 +200,7 @@ qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& hos
 {
     return {.reduction = {Database().GetJob().ucs, terrainHeight_},
             .title = qv::ProgramTitle(Document().Register()),
-            .report = Document().GetPath().parent_path() / "WYZN_WSP.TXT",
+            .report = desk_.WorkFolder() / "WYZN_WSP.TXT",
             .host = &host};
 }
 
@@ -255,9 +256,10 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
     auto host = Place().MakeHost(u"Wyrównanie sieci"_s);
     const qv::NetworkOutcome outcome = qv::ComputeAdjustedCoordinates(desk_.model, MakeTask(*host), desk_.results);
     host.reset();
-    if (!outcome.fault)
+    if (!outcome.fault) { // else the earlier results still stand
         areResultsComputed_ = outcome.IsDone();
-    areResultsSaved_ = false;
+        areResultsSaved_ = false;
+    }
     if (outcome.IsDone()) {
         for (AdjustedList* list : adjusted_)
             if (list)

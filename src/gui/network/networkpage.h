@@ -6,6 +6,7 @@
 #include "core/network/networkstoring.h"
 #include "gui/shell/workplace.h"
 
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>
@@ -24,6 +25,12 @@ struct NetworkDesk
 
     CTesseraDoc& Document() const { return place.Document(); }
     CGDatabase& Database() const { return place.Database(); }
+    // Where the files of the job lie; a new job has no folder of its own yet.
+    std::filesystem::path WorkFolder() const
+    {
+        const std::filesystem::path& job = Document().GetPath();
+        return job.empty() ? Document().GetSettings().jobsFolder : job.parent_path();
+    }
 };
 
 class NetworkPage

@@ -70,7 +70,7 @@ CQvError CHNetworkReportDlg::WriteData()
 {
     const auto target = QvSaveFile({.title = u"Zapisz dane"_s,
                                     .types = {{u"Pliki tekstowe"_s, u"txt"_s}, {u"Wszystkie pliki"_s, {}}},
-                                    .proposed = desk_.Document().GetPath().parent_path() / "Wykaz.txt",
+                                    .proposed = desk_.WorkFolder() / "Wykaz.txt",
                                     .parent = this});
     if (!target)
         return CQvError::Cancelled();
@@ -88,7 +88,7 @@ CQvError CHNetworkReportDlg::WriteResults()
         return CQvError::Cancelled();
     const std::filesystem::path& job = desk_.Document().GetPath();
     const auto target = qv::ChooseReportTarget(toFile_ ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
-                                               job.parent_path() / "Wykaz", this);
+                                               desk_.WorkFolder() / "Wykaz", this);
     if (!target)
         return CQvError::Cancelled();
     const char* title = TitlesOf(desk_.model.GetKind()).report;

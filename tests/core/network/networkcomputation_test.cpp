@@ -74,6 +74,18 @@ TEST_F(NetworkComputation, DirectionsBecomeAnglesFromTheFirstOne)
     EXPECT_NEAR(prepared.network.angles[1].value, 3'950'000, 1e-6);
 }
 
+TEST_F(NetworkComputation, ARoundOfDirectionsMayEndWhereItBegan)
+{
+    for (const DIRECTIONDATA_STC& row : {Sight("S"), Sight("A", 399.9999), Sight("B", 100), Sight("A", 399.9999)})
+        model.Add(row);
+    EXPECT_EQ(Prepare().network.angles.size(), 1u);
+    model.Add(Sight("A", 0.0004));
+    const qv::PreparedNetwork different = Prepare();
+    ASSERT_TRUE(different.fault);
+    EXPECT_THAT(different.fault->rows, ElementsAre(qv::NetworkRow{qv::NetworkTable::Directions, 1},
+                                                   qv::NetworkRow{qv::NetworkTable::Directions, 4}));
+}
+
 TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
 {
     const auto add = [&](const char* from, const char* to, double azimuth) {

@@ -2,15 +2,29 @@
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
 #include "gui/editing/record/recorddlg.h"
-#include "gui/methods/methoddlg.h"
+#include "gui/methods/azimuthdistanceangledlg.h"
+#include "gui/methods/incisionlinearmethod.h"
+#include "gui/methods/measurerectangularmethod.h"
+#include "gui/methods/methodintersectiondlg.h"
+#include "gui/methods/oppositechangepoint.h"
+#include "gui/methods/oppositemethods.h"
+#include "gui/methods/outlinemethoddlg.h"
+#include "gui/methods/polemethod.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/files/textfile.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/test/windows.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -30,10 +44,11 @@ protected:
         program.View().ZoomToRect({5704940, 6494990, 5705060, 6495110});
     }
 
-    OBJHANDLE Add(const CQvPoint2& place, const char* number)
+    OBJHANDLE Add(const CQvPoint2& place, const char* number, const char* height = "")
     {
         MapObject made(*program.Document().Register().GetCodeByName("GUPGZA"), place);
         SetAttrValue(program.Database(), made, "_number", number);
+        SetAttrValue(program.Database(), made, "_H", height);
         return program.Database().AddObject(made);
     }
     template <typename Window = QDialog>
@@ -60,6 +75,28 @@ protected:
         auto* edit = window.findChild<QLineEdit*>(QLatin1StringView(field));
         ASSERT_TRUE(edit && edit->isEnabled()) << field;
         edit->setText(text);
+    }
+    void Press(QDialog& window, const char* button)
+    {
+        window.findChild<QAbstractButton*>(QLatin1StringView(button))->click();
+        QCoreApplication::processEvents();
+    }
+    // What the job has of this code, without the points of the line.
+    std::vector<CQvPoint2> Made()
+    {
+        std::vector<CQvPoint2> places;
+        for (const OBJHANDLE handle :
+             program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GUPGZA")))
+            if (end < handle)
+                places.push_back(program.Database().GetObjectByHandle(handle)->position);
+        return places;
+    }
+    std::string ReportOfTheDay() const
+    {
+        const QStringList files = QDir(reports.path()).entryList(QDir::Files);
+        std::string text;
+        EXPECT_FALSE(qv::ReadTextFile(reports.filePath(files.value(0)).toStdString(), text).IsError());
+        return text;
     }
     // Stores the point of the record that the method opened.
     const MapObject* Complete(const char* number)
@@ -142,4 +179,154 @@ TEST_F(Methods, AWindowWithoutALineAsksForOne)
     program.Document().NewJob();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(program.Running().Running(), 0);
+}
+
+TEST_F(Methods, ShowAllTexts)
+{
+    const auto check = [this]<typename Window>(std::type_identity<Window>, const QString& name) {
+        EXPECT_THAT(qv::test::CheckLook(name, [this] { return std::make_unique<Window>(program); }), IsEmpty())
+            << name.toStdString();
+    };
+    check(std::type_identity<GPoleMethod>(), u"polar"_s);
+    check(std::type_identity<CGMeasureRectangularMethod>(), u"offsets"_s);
+    check(std::type_identity<CGIncisionLinearMethod>(), u"lengths"_s);
+    check(std::type_identity<CMethodIntersectionDlg>(), u"crossings"_s);
+    check(std::type_identity<COutlineMethodDlg>(), u"outline"_s);
+    check(std::type_identity<COppositePoleMethod>(), u"stakeOutPolar"_s);
+    check(std::type_identity<COppositeMeasureRectMethod>(), u"stakeOutOffsets"_s);
+    check(std::type_identity<CAzimuthDistanceAngleDlg>(), u"azimuths"_s);
+    CQvOppositePoint point;
+    COppositeChangePoint::Rules rules{.code = u"GUPGZA"_s, .name = u"12"_s, .valueLabel = u"&Miara bieżąca [m]:"_s};
+    rules.value = &CQvOppositePoint::distance;
+    EXPECT_THAT(qv::test::CheckLook(u"stakeOutPoint"_s,
+                                    [&] { return std::make_unique<COppositeChangePoint>(point, rules, nullptr); }),
+                IsEmpty());
+}
+
+TEST_F(Methods, ReportTheHeightOfAPolarPoint)
+{
+    ASSERT_FALSE(program.Database().EraseObject(start).IsError());
+    start = Add({5705000, 6495000}, "A", "100");
+    auto* window = Open(Command::PolarMethod, "polarMethod");
+    PickLine(*window);
+    Press(*window, "slope");
+    for (const auto& [field, text] : {std::pair("referenceDirection", u"12.5"_s),
+                                      {"distance", u"50"_s},
+                                      {"direction", u"62.5"_s},
+                                      {"instrumentHeight", u"1.5"_s},
+                                      {"targetHeight", u"2"_s},
+                                      {"angle", u"95"_s},
+                                      {"code", u"GUPGZA"_s}})
+        Type(*window, field, text);
+    Press(*window, "ok");
+    const MapObject* made = Complete("501");
+    ASSERT_TRUE(made) << testing::PrintToString(boxes.texts);
+    EXPECT_NEAR(std::stod(std::string(made->ValueOf("_H"))), 103.423, 0.001);
+    window->reject();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_THAT(ReportOfTheDay(), HasSubstr("103.42"));
+}
+
+TEST_F(Methods, AskForTheLineAgainWhenAPointOfItWasErased)
+{
+    auto* window = Open(Command::LinearIntersection, "linearIntersection");
+    PickLine(*window);
+    Type(*window, "fromStart", u"60"_s);
+    Type(*window, "fromEnd", u"80"_s);
+    Type(*window, "code", u"GUPGZA"_s);
+    ASSERT_FALSE(program.Database().EraseObject(start).IsError());
+    Press(*window, "ok");
+    EXPECT_THAT(boxes.texts, Contains(HasSubstr("'Linia pomiarowa'")));
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_THAT(Made(), IsEmpty());
+}
+
+TEST_F(Methods, MakeThePointsOfAnOutline)
+{
+    auto* window = Open(Command::OutlineMethod, "outlineMethod");
+    Press(*window, "pickLine");
+    Click(start);
+    Click(end);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    ASSERT_TRUE(window->isVisible());
+    Type(*window, "width", u"10"_s);
+    Type(*window, "code", u"GUPGZA"_s);
+    Press(*window, "ok");
+    auto* record = program.Frame().findChildren<CRecordDlg*>().value(0);
+    ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
+    record->findChild<QCheckBox*>(u"auto"_s)->setChecked(true);
+    Complete("501");
+    // To the east, left is north.
+    EXPECT_THAT(Made(), testing::ElementsAre(CQvPoint2{5705005, 6495000}, CQvPoint2{5704995, 6495000},
+                                             CQvPoint2{5705005, 6495100}, CQvPoint2{5704995, 6495100}))
+        << testing::PrintToString(boxes.texts);
+    EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
+{
+    Add({5704990, 6495050}, "P7");
+    Add({5705010, 6495050}, "P8");
+    Add({5704990, 6495070}, "P8");
+    const std::size_t before = Made().size();
+    auto* window = Open(Command::LineIntersection, "lineIntersection");
+    PickLine(*window);
+    auto* lines = window->findChild<CQvListCtrlEx*>(u"lines"_s);
+    const auto type = [lines](int column, const QString& text) {
+        lines->StartEditCtrl(0, column, CellType::Text);
+        auto* editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        if (!editor)
+            editor = lines->findChild<QLineEdit*>();
+        ASSERT_TRUE(editor);
+        editor->setText(text);
+        QTest::keyClick(editor, Qt::Key_Return);
+        QCoreApplication::processEvents();
+    };
+    type(1, u"P7"_s);
+    EXPECT_EQ(lines->GetDisplayInfo(0, 2).text, "5704990.00");
+    type(5, u"P8"_s);
+    EXPECT_EQ(lines->GetDisplayInfo(0, 6).text, "");
+    auto* chooser = program.Frame().findChild<CGSelectSingleObjDlg*>();
+    ASSERT_TRUE(chooser);
+    chooser->findChild<CQvListCtrlEx*>(u"objects"_s)->SetSelected({0});
+    Press(*chooser, "ok");
+    EXPECT_EQ(lines->GetDisplayInfo(0, 6).text, "5705010.00");
+    EXPECT_EQ(lines->GetDisplayInfo(0, 8).text, "5705000.00");
+
+    Type(*window, "code", u"GUPGZA"_s);
+    Press(*window, "ok");
+    Complete("501");
+    EXPECT_EQ(Made().size(), before + 1);
+    EXPECT_EQ(Made().back(), (CQvPoint2{5705000, 6495050}));
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(program.Running().Running(), 0); // the window closes after the last point
+}
+
+TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
+{
+    auto* window = Open(Command::StakeOutPolar, "stakeOutPolar");
+    ASSERT_TRUE(window);
+    auto* list = static_cast<qv::TableList<CQvOppositePoint>*>(window->findChild<CQvListCtrlEx*>(u"points"_s));
+    const auto point = [this](const CQvPoint2& place, const char* number, CQvOppositePoint::Kind kind,
+                              double direction) {
+        CQvOppositePoint made;
+        made.object = static_cast<int>(Add(place, number).Value());
+        made.kind = kind;
+        made.across = direction;
+        return made; // its place is looked up
+    };
+    using enum CQvOppositePoint::Kind;
+    list->SetRows(
+        {point({5705000, 6495000}, "1", Start, qv::NotSet), point({5705100, 6495000}, "2", Reference, 199.9990),
+         point({5705000, 6495100}, "3", Reference, 300.0010), point({5705050, 6495050}, "4", New, qv::NotSet)});
+    list->SetSelected({0});
+    Type(*window, "tolerance", u"0.0005"_s);
+    Press(*window, "compute");
+    EXPECT_THAT(boxes.texts, Contains(HasSubstr("Przekroczono odchyłkę kątową")));
+    const auto marked = std::ranges::find(list->Rows(), New, &CQvOppositePoint::kind);
+    EXPECT_NEAR(marked->across, 250, 1e-6);
+    EXPECT_NEAR(marked->distance, 70.7107, 1e-4);
+    QTest::keyClick(window->findChild<QLineEdit*>(u"tolerance"_s), Qt::Key_Return);
+    EXPECT_TRUE(window->isVisible());
 }

@@ -15,6 +15,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QTabWidget>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -181,6 +182,29 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
 
     boxes.texts.clear();
     window->reject(); // everything is stored: no question
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_FALSE(window->isVisible());
+
+    // But there is one about what was changed since.
+    window->show();
+    CQvListCtrlEx& directions = List("networkRows2");
+    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
+    directions.SetSelected({1});
+    Click("delete");
+    window->reject();
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
+    EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
+{
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Intersection);
+    window->show();
+    const std::filesystem::path data = job.parent_path() / "dane.txt";
+    ASSERT_FALSE(qv::WriteTextFile(data, MeasuredNetwork()).IsError());
+    Load(data);
+    boxes.texts.clear();
+    window->reject();
     EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_FALSE(window->isVisible());
 }
