@@ -7,6 +7,7 @@
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/lists/objectstates.h"
 #include "gui/editing/lists/saveselecteddlg.h"
+#include "gui/editing/merge/mergeobjectdlg.h"
 #include "gui/editing/points/boundarydlg.h"
 #include "gui/editing/record/record.h"
 #include "gui/exchange/dxfcommands.h"
@@ -48,6 +49,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterBoundaryPoints(place);
     RegisterObjectDivision(place);
     RegisterObjectExport(place);
+    RegisterVersionMerge(place);
     RegisterFieldBook(place);
     RegisterNetwork(place);
     RegisterMethods(place);

@@ -39,7 +39,8 @@ std::vector<QvBoxButton> ButtonsOf(qv::Choices choices)
 
 } // namespace
 
-qv::DialogHost::DialogHost(const QString& title, StatusPanes* status) : window_(title), status_(status)
+qv::DialogHost::DialogHost(const QString& title, StatusPanes* status, VersionChooser chooseVersions)
+    : window_(title), status_(status), chooseVersions_(std::move(chooseVersions))
 {
     if (status_)
         status_->BeginProgress(title);
@@ -93,4 +94,9 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
         return;
     if (const CQvError unopened = OpenLocalFile(log); unopened.IsError())
         DisplayError(unopened);
+}
+
+bool qv::DialogHost::ChooseVersions(VersionMerge& merge)
+{
+    return chooseVersions_ ? chooseVersions_(merge) : OperationHost::ChooseVersions(merge);
 }

@@ -8,13 +8,18 @@
 
 #include <QPointer>
 
+#include <functional>
+
 namespace qv {
 
 // Lives as long as one operation.
 class DialogHost : public OperationHost
 {
 public:
-    explicit DialogHost(const QString& title, StatusPanes* status = nullptr);
+    // Lets the surveyor choose between two versions of an object; false when he gives up.
+    using VersionChooser = std::function<bool(VersionMerge& merge)>;
+
+    explicit DialogHost(const QString& title, StatusPanes* status = nullptr, VersionChooser chooseVersions = {});
     ~DialogHost() override;
 
     void BeginStep(std::string_view title) override;
@@ -23,10 +28,12 @@ public:
     void ShowMessage(const CQvError& message) override;
     void Log(std::string_view line) override;
     void OfferLog(const std::filesystem::path& log) override;
+    bool ChooseVersions(VersionMerge& merge) override;
 
 private:
     WorkWindow window_;
     QPointer<StatusPanes> status_;
+    VersionChooser chooseVersions_;
 };
 
 } // namespace qv

@@ -21,5 +21,5 @@ qv::Workplace::Workplace(CTesseraDoc::Questions questions)
 
 std::unique_ptr<qv::OperationHost> qv::Workplace::MakeHost(const QString& title)
 {
-    return std::make_unique<DialogHost>(title, &frame_.Status());
+    return std::make_unique<DialogHost>(title, &frame_.Status(), chooseVersions_);
 }

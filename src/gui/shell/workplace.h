@@ -29,12 +29,15 @@ public:
 
     // For long work: progress, Esc, questions. The title names the work.
     std::unique_ptr<OperationHost> MakeHost(const QString& title);
+    // What such work asks when an object was changed here and by the centre.
+    void SetVersionChooser(std::function<bool(VersionMerge& merge)> choose) { chooseVersions_ = std::move(choose); }
 
 private:
     CTesseraDoc document_;
     CMainFrame frame_;
     CTesseraView* view_; // in the frame
     MapBinding binding_;
+    std::function<bool(VersionMerge& merge)> chooseVersions_;
 };
 
 } // namespace qv

@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -61,6 +62,20 @@ TEST_F(MergeDialog, StoresWhatItShowsAsTaken)
     EXPECT_FALSE(MergeObjectData(database(), parcel, received, choose).IsError());
     EXPECT_EQ(Number(), "101/1");
     EXPECT_EQ(database().GetLiveObject(parcel)->Parts().visible.size(), received.Parts().visible.size());
+}
+
+TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)
+{
+    const auto host = program.MakeHost(u"Aktualizacja"_s);
+    qv::VersionMerge merge(database(), parcel, received);
+    for (const bool isAccepted : {true, false}) {
+        QTimer::singleShot(0, [isAccepted] {
+            auto* dialog = qobject_cast<CMergeObjectDlg*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            isAccepted ? dialog->accept() : dialog->reject();
+        });
+        EXPECT_EQ(host->ChooseVersions(merge), isAccepted);
+    }
 }
 
 TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)

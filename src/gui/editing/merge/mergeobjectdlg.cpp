@@ -12,6 +12,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge)
@@ -61,6 +63,8 @@ void CMergeObjectDlg::AddVersions(qv::Form& form)
     };
     const auto [current, received] = MakeChoice("code", u"Kod bieżący: "_s, u"Kod z pliku: "_s, merge_.GetCodeVersion(),
                                                 merge_.CanChooseCode(), &qv::VersionMerge::TakeCode);
+    for (QRadioButton* button : {current, received})
+        button->setMinimumWidth(std::max(current->sizeHint().width(), received->sizeHint().width()));
     const MapObject& object = merge_.GetCurrent();
     form.Row(current, show("currentCode", describe(*object.code)));
     form.Row(received, show("receivedCode", describe(*merge_.GetReceived().code)));
@@ -137,10 +141,10 @@ void CMergeObjectDlg::reject()
         CGDialog::reject();
 }
 
-MergeChooser qv::AskForMerge(Workplace& place)
+void qv::RegisterVersionMerge(Workplace& place)
 {
-    return [&place](VersionMerge& merge) {
+    place.SetVersionChooser([&place](VersionMerge& merge) {
         CMergeObjectDlg dialog(place, merge);
         return dialog.exec() == QDialog::Accepted;
-    };
+    });
 }

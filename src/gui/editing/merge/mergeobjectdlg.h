@@ -50,7 +50,7 @@ private:
 
 namespace qv {
 
-// For MergeObjectData.
-MergeChooser AskForMerge(Workplace& place);
+// The dialog opens whenever an update meets an object that the surveyor has changed.
+void RegisterVersionMerge(Workplace& place);
 
 } // namespace qv
