@@ -17,6 +17,8 @@ namespace {
 std::string_view HintFor(FieldType type)
 {
     switch (type) {
+    case FieldType::Text:
+        return "Tekst jest za długi."_pl; // nothing else is wrong with a text
     case FieldType::List:
     case FieldType::Dictionary:
         return "Wybierz pozycję z listy lub wpisz jej nazwę."_pl;

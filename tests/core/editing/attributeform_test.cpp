@@ -64,6 +64,7 @@ TEST_F(AttributeFormTest, ATypedValueIsStoredOrNothingChanges)
                             {"BUILT", "12.05.2023", "2023-05-12", ""},
                             {"BUILT", "2023-02-29", "2023-05-12", "rrrr-mm-dd"},
                             {"NOTE", "", "", ""},
+                            {"NOTE", "a text with more letters than the field can hold", "", "za długi"_pl},
                             {"_X", "100,5", "100.50", ""}}) {
         const std::string message = Type(one.field, one.typed);
         EXPECT_THAT(message, HasSubstr(one.hint)) << one.typed;
