@@ -37,8 +37,11 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
 
 void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
 {
+    constexpr ObjectFlags exportedChange = ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported |
+                                           ObjectFlag::GraphicExported | ObjectFlag::Accepted;
     const MapObject& changed = *store.Find(handle);
     const OBJHANDLE originalHandle = changed.original;
+    const ObjectFlags exported = changed.flags & exportedChange;
     MapObject restored = *store.Find(originalHandle);
     restored.handle = handle;
     restored.original = {};
@@ -62,6 +65,14 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     store.Replace(std::move(restored));
 
     DropOriginal(originalHandle, handle);
+    if (exported.IsEmpty())
+        return;
+    // The centre has the version that was just given up, so going back is a change that it must hear of.
+    MakeOriginal(handle);
+    MapObject again = *store.Find(handle);
+    SetNow(again, "_modification_date");
+    again.flags = Settled(again.flags | exported | ObjectFlag::Changed);
+    store.Replace(std::move(again));
 }
 
 void CGDatabase::Content::DropOriginal(OBJHANDLE original, OBJHANDLE live)

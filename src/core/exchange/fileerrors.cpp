@@ -4,6 +4,24 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
+namespace {
+
+CQvError WithFile(const char* text, const std::filesystem::path& file, CQvError reason)
+{
+    if (!reason.IsError() || reason.IsCancelled())
+        return reason;
+    const std::string name = qv::TextFromPath(file), ending = ":\n'" + name + "'";
+    // Errors of the file system name the file too; once is enough.
+    std::string message = reason.GetMessage();
+    if (message.ends_with(ending))
+        message.replace(message.size() - ending.size(), ending.size(), ".");
+    CQvError failure(qv::Format(text, name, message), reason.GetExplanation(), reason.GetCode());
+    failure.SetErrStack(reason.GetStack());
+    return failure;
+}
+
+} // namespace
+
 CQvError qv::DamagedFile(std::string_view message, std::source_location where)
 {
     return CQvError(message.empty() ? "Błędny lub uszkodzony plik!"_pl : message, {}, ErrorDamaged)
@@ -17,15 +35,10 @@ CQvError qv::StoppedByUser()
 
 CQvError qv::NotSaved(const std::filesystem::path& file, CQvError reason)
 {
-    if (!reason.IsError() || reason.IsCancelled())
-        return reason;
-    const std::string name = TextFromPath(file), ending = ":\n'" + name + "'";
-    // Errors of the file system name the file too; once is enough.
-    std::string message = reason.GetMessage();
-    if (message.ends_with(ending))
-        message.replace(message.size() - ending.size(), ending.size(), ".");
-    CQvError failure(Format("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, name, message), reason.GetExplanation(),
-                     reason.GetCode());
-    failure.SetErrStack(reason.GetStack());
-    return failure;
+    return WithFile("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, file, std::move(reason));
+}
+
+CQvError qv::NotRead(const std::filesystem::path& file, CQvError reason)
+{
+    return WithFile("Błąd podczas odczytu pliku '%s'.\n%s"_pl, file, std::move(reason));
 }

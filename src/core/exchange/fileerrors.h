@@ -17,7 +17,8 @@ inline constexpr int ErrorDamaged = 304;
 // Without a text of its own the message only says that the file is damaged.
 CQvError DamagedFile(std::string_view message = {}, std::source_location where = std::source_location::current());
 CQvError StoppedByUser();
-// Names the file to a failure of writing; a stop by the user stays what it is.
+// Name the file to a failure of writing or reading; a stop by the user stays what it is.
 CQvError NotSaved(const std::filesystem::path& file, CQvError reason);
+CQvError NotRead(const std::filesystem::path& file, CQvError reason);
 
 } // namespace qv

@@ -1,6 +1,7 @@
 #include "core/exchange/importsession.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/positioncheck.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
@@ -13,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <utility>
 
 namespace {
 
@@ -55,7 +57,7 @@ bool IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation
 } // namespace
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
-    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database),
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database), twins_(database),
       now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
     database_.SetChangeTracking(policy_.tracksChanges);
@@ -81,14 +83,15 @@ CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvErro
     if (policy_.isUpdate)
         return error;
     log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
-    LeaveOut();
+    LeaveOut(error.GetMessage());
     return {};
 }
 
 // The plain points that were made for an object are of no use without it.
-void qv::ImportSession::LeaveOut()
+void qv::ImportSession::LeaveOut(std::string_view reason)
 {
     tookAll_ = false;
+    refusals_.Add(reason);
     for (const OBJHANDLE point : madePoints_)
         static_cast<void>(database_.EraseObject(point)); // refused while others stand on it
     madePoints_.clear();
@@ -113,7 +116,8 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
         return policy_.isUpdate ? HasSameVersion(imported.object, *stored) : !IsNewer(imported.object, *stored);
     };
     if (!imported.error.IsError() && stored && isKnown()) {
-        known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)});
+        alreadyThere_ +=
+            known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)}).second;
         return {};
     }
     if (!imported.error.IsError())
@@ -127,22 +131,11 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
 
-// Files of other programs name no identifiers: read twice, they would put a second point upon each one.
-const MapObject* qv::ImportSession::FindTwin(const MapObject& point) const
+const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
 {
-    if (!policy_.addMode.refuseDuplicates || point.Kind() != ObjectKind::Point || point.position.IsNull())
-        return nullptr;
-    for (const OBJHANDLE handle : database_.FindPointsNear(point.position, 0)) {
-        const MapObject& other = *database_.GetObjectByHandle(handle);
-        const auto saysTheSame = [&other](const ATTRVALSTC& entry) {
-            const ATTRVALSTC* known = FindEntry(other.Parts().attributes, entry.field->name, entry.occurrence);
-            return known && known->value.View() == entry.value.View();
-        };
-        if (other.code == point.code && other.active == point.active &&
-            std::ranges::all_of(point.Parts().attributes, saysTheSame))
-            return &other;
-    }
-    return nullptr;
+    const bool mayHaveOne =
+        policy_.addMode.refuseDuplicates && point.Kind() == ObjectKind::Point && !point.position.IsNull();
+    return mayHaveOne ? twins_.Find(point) : nullptr;
 }
 
 // One time for the whole file.
@@ -160,15 +153,23 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         return Reject(imported, refused);
     if (policy_.tracksChanges)
         StampDates(imported.object);
-    const OBJHANDLE handle = database_.AddObject(std::move(imported.object), policy_.addMode);
-    if (!handle) {
-        log_.Add(CQvError("Pominięto obiekt o błędnych współrzędnych lub powielony."_pl), imported.line);
-        LeaveOut();
-        return {};
-    }
+    const auto skip = [&](const char* log, const char* reason) {
+        log_.Add(CQvError(log), imported.line);
+        LeaveOut(reason);
+        return CQvError();
+    };
+    AddMode mode = policy_.addMode;
+    if (std::exchange(mode.checkPosition, false) && CheckObjectCoordinates(database_, imported.object).IsError())
+        return skip("Pominięto obiekt o błędnych współrzędnych."_pl,
+                    "położone poza układem współrzędnych lub obszarem działania ODGiK"_pl);
+    const OBJHANDLE handle = database_.AddObject(std::move(imported.object), mode);
+    if (!handle)
+        return skip("Pominięto obiekt powielony."_pl, "takie same są już w robocie"_pl);
     ++loaded_;
     if (policy_.isUpdate)
         changed_.push_back(handle);
+    if (handle.Kind() == ObjectKind::Point)
+        twins_.Note(*database_.GetObjectByHandle(handle));
     known_[imported.name] = {handle};
     if ((isReplacement && policy_.bringsRelations) || !imported.relations.empty())
         openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
@@ -194,6 +195,8 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     loaded_ += !isCounted;
     if (policy_.isUpdate)
         changed_.push_back(handle);
+    if (handle.Kind() == ObjectKind::Point)
+        twins_.Note(*database_.GetObjectByHandle(handle));
     known_[imported.name] = {handle};
     if (policy_.bringsRelations)
         openRelations_.push_back({handle, true, std::move(imported.relations)});
@@ -258,7 +261,8 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
     }
     // The points of the refused object came back with the stored one.
     madePoints_ = points;
-    LeaveOut();
+    if (error.IsError())
+        LeaveOut(error.GetMessage());
     return error;
 }
 
@@ -384,6 +388,11 @@ void qv::ImportSession::StoreOriginals()
         if (const OBJHANDLE handle = database_.AddOriginalVersion(std::move(original.object)))
             known_[original.name] = {handle};
     }
+}
+
+qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
+{
+    return {.found = found, .loaded = loaded_, .alreadyThere = alreadyThere_, .refusals = refusals_.List()};
 }
 
 CQvError qv::ImportSession::Finish()

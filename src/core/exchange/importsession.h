@@ -6,6 +6,8 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/exchange/jobfiles.h"
+#include "core/exchange/pointtwins.h"
 #include "core/exchange/readinglog.h"
 
 #include <cstddef>
@@ -85,7 +87,8 @@ public:
     // Without this call the database takes everything back.
     CQvError Finish();
 
-    std::size_t CountLoaded() const { return loaded_; }
+    // `found`: the objects of the file.
+    ReadingReport Report(std::size_t found) const;
     // False when an object of the file is missing now.
     bool TookAll() const { return tookAll_; }
     // By an update, without those that the surveyor merged himself.
@@ -118,7 +121,7 @@ private:
     const CODESTC* ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user);
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
-    const MapObject* FindTwin(const MapObject& point) const;
+    const MapObject* FindTwin(const MapObject& point);
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
@@ -127,7 +130,7 @@ private:
     CQvError Merge(const MapObject& stored, ImportedObject& imported);
     // An error ends the import.
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
-    void LeaveOut();
+    void LeaveOut(std::string_view reason);
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
     void DropRelationsOfSource(MapObject& object) const;
@@ -143,6 +146,7 @@ private:
     OperationHost& host_;
     ReadingLog& log_;
     CGDatabase::Transaction transaction_;
+    PointTwins twins_;
     PooledText now_;
     std::unordered_map<std::string_view, Known> known_;
     std::vector<OpenRelations> openRelations_;
@@ -151,6 +155,8 @@ private:
     std::optional<bool> makesPoints_;       // the user's answer
     std::vector<OBJHANDLE> changed_;
     std::size_t loaded_ = 0;
+    std::size_t alreadyThere_ = 0;
+    ReasonCounts refusals_;
     bool tookAll_ = true;
 };
 

@@ -1,6 +1,7 @@
 #include "core/exchange/jobfiles.h"
 
 #include "core/coretext.h"
+#include "core/editing/reasoncounts.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/fileformats.h"
 #include "core/exchange/filehead.h"
@@ -41,23 +42,53 @@ std::string CountsText(const qv::ReadingReport& report)
     return qv::FormatInserts(qv::CoreText(1316), report.loaded, report.found);
 }
 
-// The register that lies beside the open job goes with it to another folder. Replacing another one there needs the
-// user's consent.
-CQvError KeepRegisterBeside(const std::filesystem::path& target, const qv::SaveOptions& options,
-                            qv::OperationHost& host)
+// The register that lies beside the open job goes with it to another folder.
+bool TakesRegisterAlong(const std::filesystem::path& target, const qv::SaveOptions& options)
 {
-    using namespace qv;
-    if (!options.codeRegister || !FindFileFormat(target).takesRegister || options.currentFile.empty())
-        return {};
+    if (!options.codeRegister || !qv::FindFileFormat(target).takesRegister || options.currentFile.empty())
+        return false;
     const std::filesystem::path registerFile = options.codeRegister->GetRegisterFile();
-    if (!LiesBeside(registerFile, options.currentFile) || LiesBeside(registerFile, target))
+    return qv::LiesBeside(registerFile, options.currentFile) && !qv::LiesBeside(registerFile, target);
+}
+
+// Replacing the register of other jobs needs the user's consent.
+CQvError AskAboutRegister(const std::filesystem::path& target, const CGCodeRegister& codeRegister,
+                          qv::OperationHost& host)
+{
+    if (!codeRegister.WouldReplaceFiles(target.parent_path()))
         return {};
-    std::error_code unknown;
-    const std::filesystem::path folder = target.parent_path();
-    if (std::filesystem::exists(FindWithoutCase(folder / registerFile.filename()), unknown) &&
-        host.Ask(FormatInserts(CoreText(1335), TextFromPath(target)), Choices::OkCancel, Answer::Cancel) != Answer::Yes)
-        return StoppedByUser();
-    return options.codeRegister->CopyRegisterFiles(folder, !options.selection).SetErrFileAndLine();
+    const std::string question = qv::FormatInserts(qv::CoreText(1335), qv::TextFromPath(target));
+    return host.Ask(question, qv::Choices::OkCancel, qv::Answer::Cancel) == qv::Answer::Yes ? CQvError()
+                                                                                            : qv::StoppedByUser();
+}
+
+// The job is safe already, and names the register where it lies now.
+CQvError CopyRegister(const std::filesystem::path& target, const qv::SaveOptions& options)
+{
+    const CQvError error = options.codeRegister->CopyRegisterFiles(target.parent_path(), !options.selection);
+    if (!error.IsError())
+        return {};
+    return CQvError::Warning("Robotę zapisano, ale bez kopii zestawu kodów w nowym katalogu.\n"_pl + error.GetMessage(),
+                             error.GetExplanation());
+}
+
+// What the user is told at the end: success only when nothing is missing, else the commonest reasons with their
+// numbers.
+CQvError ClosingMessage(const qv::ReadingReport& report)
+{
+    if (!report.closing.empty())
+        return CQvError(report.closing, {}, 0);
+    const std::size_t refused = report.CountRefused();
+    std::string text =
+        refused == 0 ? CountsText(report) : qv::Format("Wczytano %i z %i obiektów."_pl, report.loaded, report.found);
+    if (report.alreadyThere > 0)
+        text +=
+            qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
+    if (refused > 0)
+        text += "\n\nPominięte obiekty:"_pl + qv::ReasonLines(report.refusals);
+    if (!report.fileFault.empty())
+        text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
+    return refused > 0 || !report.fileFault.empty() ? CQvError::Warning(text) : CQvError(text, {}, 0);
 }
 
 } // namespace
@@ -70,8 +101,14 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
         return {nullptr, nullptr, false, UnknownFormat(path), {}};
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
+    if (job.database && !job.complete && !job.error.IsError())
+        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl, ClosingMessage(job.report).GetMessage())
+                        .SetErrFileAndLine();
+    else if (job.complete && !job.report.fileFault.empty())
+        host.ShowMessage(ClosingMessage(job.report));
     CloseLog(log, job.database ? CountsText(job.report) : job.error.GetMessage(), path,
              job.codeRegister ? job.codeRegister->GetOffice() : 0, job.report, host);
+    job.error = NotRead(path, std::move(job.error));
     return job;
 }
 
@@ -100,9 +137,13 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
     if (options.checksObjects)
         if (CQvError refused = AskAboutFaults(database, options.selection, host); refused.IsError())
             return refused;
-    if (CQvError refused = KeepRegisterBeside(path, options, host); refused.IsError())
-        return refused;
-    return NotSaved(path, format.write(database, path, options, host));
+    const bool takesRegister = TakesRegisterAlong(path, options);
+    if (takesRegister)
+        if (CQvError refused = AskAboutRegister(path, *options.codeRegister, host); refused.IsError())
+            return refused;
+    if (CQvError error = format.write(database, path, options, host); error.IsError())
+        return NotSaved(path, std::move(error));
+    return takesRegister ? CopyRegister(path, options) : CQvError();
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,
@@ -116,10 +157,13 @@ qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::fi
     ReadingLog log;
     Result<ReadingReport> outcome = format.import(database, path, host, log);
     const CQvError& error = outcome.error;
+    if (!error.IsError())
+        host.ShowMessage(ClosingMessage(outcome.value));
     CloseLog(log,
              error.IsError() ? Format("%s\nBłąd importu (%i). Nie wczytano żadnych obiektów."_pl, error.GetMessage(),
                                       error.GetCode())
                              : CountsText(outcome.value),
              path, database.GetRegister().GetOffice(), outcome.value, host);
+    outcome.error = NotRead(path, std::move(outcome.error));
     return outcome;
 }

@@ -5,11 +5,13 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/editing/reasoncounts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/qverror.h"
 #include "qvcommon/base/result.h"
 #include "qvcommon/files/safefile.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -34,9 +36,15 @@ struct ReadingReport
 {
     std::size_t found = 0;
     std::size_t loaded = 0;
-    std::filesystem::path log; // beside the file; empty when there was nothing to log
+    std::size_t alreadyThere = 0; // the job had this version, or a newer one
+    Reasons refusals;             // why objects were left out
+    std::string closing;          // what the user is told in place of the numbers above
+    std::string fileFault;        // of the file as a whole, although its objects could be read
+    std::filesystem::path log;    // beside the file; empty when there was nothing to log
     // Of an update from the centre: what is new or was changed without the surveyor, for him to look at.
     std::vector<OBJHANDLE> changed = {};
+
+    std::size_t CountRefused() const { return found - std::min(found, loaded + alreadyThere); }
 };
 
 struct OpenedJob

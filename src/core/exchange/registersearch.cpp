@@ -6,6 +6,11 @@ namespace {
 
 constexpr std::string_view registerName = "QvOrvex.ini";
 
+std::filesystem::path CodeSetFolder()
+{
+    return qv::DataFolder() / "System_cfg";
+}
+
 bool IsFile(const std::filesystem::path& path)
 {
     std::error_code notThere;
@@ -31,6 +36,16 @@ bool MayUseUnseen(const std::filesystem::path& registerFile, const std::filesyst
     return LiesBelow(registerFile, dataFile.parent_path()) || LiesBelow(registerFile, qv::DataFolder());
 }
 
+// A job that came to another folder or computer names its code set where that no longer lies; the installed one of the
+// same name is meant.
+std::filesystem::path FindInstalled(std::string_view named)
+{
+    const std::filesystem::path set = qv::PathFromText(named).parent_path().filename();
+    if (set.empty() || set == "." || set == "..")
+        return {};
+    return qv::FindWithoutCase(CodeSetFolder() / set / registerName);
+}
+
 } // namespace
 
 std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile, std::string_view named,
@@ -41,10 +56,24 @@ std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dat
     if (!IsFile(wish.registerFile))
         wish.registerFile = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : ResolvePath(named, folder);
     if (!IsFile(wish.registerFile))
+        wish.registerFile = FindInstalled(named);
+    if (!IsFile(wish.registerFile))
         wish.registerFile.clear();
     if (!wish.registerFile.empty() && officeIndex != 0 && MayUseUnseen(wish.registerFile, dataFile))
         return wish;
     return chooseCodeSet ? chooseCodeSet(wish) : std::nullopt;
+}
+
+std::string qv::RegisterAsNamed(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
+{
+    if (LiesBeside(registerFile, dataFile))
+        return {};
+    if (!LiesBelow(registerFile, CodeSetFolder()))
+        return TextFromPath(registerFile);
+    std::error_code unreadable;
+    return TextFromPath(std::filesystem::path("../System_cfg") /
+                        std::filesystem::weakly_canonical(registerFile, unreadable)
+                            .lexically_relative(std::filesystem::weakly_canonical(CodeSetFolder(), unreadable)));
 }
 
 bool qv::LiesBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)

@@ -4,6 +4,7 @@
 #include "core/exchange/jobfiles.h"
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace qv {
@@ -14,7 +15,10 @@ namespace qv {
 std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::string_view named, int officeIndex,
                                         const CodeSetChooser& chooseCodeSet);
 
-// Whether the register must be named in a data file: one that lies beside it is found there.
+// How a data file names the register: not at all when it lies beside the file, and an installed one in a way that holds
+// wherever the program is installed and the file is copied to.
+std::string RegisterAsNamed(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
+
 bool LiesBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
 
 } // namespace qv

@@ -3,8 +3,11 @@
 #include "core/checks/objectanalysis.h"
 #include "core/coretext.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/fileformats.h"
 #include "core/operationhost.h"
+#include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 
@@ -72,4 +75,28 @@ bool qv::HasObjectRelations(const CGDatabase& database, Selection selection)
 CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, OperationHost& host)
 {
     return HasObjectRelations(database, selection) ? Ask(1313, Answer::Cancel, host) : CQvError();
+}
+
+std::string qv::FindLosses(const CGDatabase& database, const std::filesystem::path& file)
+{
+    if (FindFileFormat(file).holdsWholeJob)
+        return {};
+    std::size_t edgeLengths = 0;
+    database.ForEachObject(OBJSEL::Areas,
+                           [&](const MapObject& area) { edgeLengths += area.flags.Has(ObjectFlag::EdgeLengths); });
+    std::string losses;
+    for (const auto& [name, count] : {std::pair("elementy rysunku"_pl, database.Drawing().Elements().size()),
+                                      {"rastry"_pl, database.GetJob().rasters.size()},
+                                      {"miary boków działek i budynków"_pl, edgeLengths}})
+        if (count > 0)
+            losses += Format("\n%s (%i)"_pl, name, count);
+    return losses;
+}
+
+CQvError qv::AskAboutLosses(const CGDatabase& database, const std::filesystem::path& file, OperationHost& host)
+{
+    const std::string question = Format("Plik '%s' nie może zawierać całej roboty. Zabraknie w nim:%s\n\n"
+                                        "Cała robota zostaje w programie jako niezapisana. Czy zapisać ten plik?"_pl,
+                                        TextFromPath(file.filename()), FindLosses(database, file));
+    return host.Ask(question, Choices::OkCancel, Answer::Cancel) == Answer::Yes ? CQvError() : StoppedByUser();
 }

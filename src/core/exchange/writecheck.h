@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 
 namespace qv {
 
@@ -16,5 +17,9 @@ bool HasObjectRelations(const CGDatabase& database, std::optional<std::span<cons
 // Asks before they go into a file of a format that holds none.
 CQvError AskAboutRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
                            OperationHost& host);
+
+// What of the job a file of this name has no place for, as the user reads it; empty: it holds everything.
+std::string FindLosses(const CGDatabase& database, const std::filesystem::path& file);
+CQvError AskAboutLosses(const CGDatabase& database, const std::filesystem::path& file, OperationHost& host);
 
 } // namespace qv

@@ -11,7 +11,8 @@ Result<RASTERSTC> ReadPqrFile(const std::filesystem::path& path)
     std::string content;
     if (CQvError error = ReadWholeFile(path, content); error.IsError())
         return error.SetErrFileAndLine();
-    auto rasters = ReadRasters(ByteReader(content), 1);
+    ByteReader bytes(content);
+    auto rasters = ReadRasters(bytes, 1);
     if (rasters.IsError())
         return rasters.error;
     RASTERSTC& raster = rasters.value.front();

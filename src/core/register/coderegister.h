@@ -119,6 +119,9 @@ public:
     bool LoadVisibilityConfig(std::string_view name, const std::filesystem::path& jobFile);
     CQvError SaveVisibilityConfig(std::string_view name, const std::filesystem::path& jobFile) const;
     CQvError RestoreNameFormats();
+    // Whether another code set lies in the folder, or a part of one.
+    bool WouldReplaceFiles(const std::filesystem::path& folder) const;
+    // All files or none. `adopt`: the register is that of the folder from now on.
     CQvError CopyRegisterFiles(const std::filesystem::path& folder, bool adopt);
 
 private:

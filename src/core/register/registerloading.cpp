@@ -42,18 +42,39 @@ qv::Result<qv::LinePatterns> ReadLinePatterns(const fs::path& path, int scaleBit
     return qv::ParseLinePatterns(text, qv::GroundPerMillimetre(scaleBit));
 }
 
-CQvError CopyFile(const fs::path& source, const fs::path& folder)
+CQvError PrepareCopy(const fs::path& source, const fs::path& folder, std::vector<qv::SafeFile>& copies)
 {
     std::string content;
     CQvError error = qv::ReadWholeFile(source, content);
-    if (!error.IsError())
-        error = qv::WriteWholeFile(folder / source.filename(), content);
+    if (!error.IsError()) {
+        qv::SafeFile& copy = copies.emplace_back(qv::FindWithoutCase(folder / source.filename()));
+        error = copy.Open();
+        copy.Write(content);
+        if (!error.IsError())
+            error = copy.Prepare();
+    }
     if (!error.IsError())
         return {};
     return CQvError("Błąd kopiowania pliku '"_pl + qv::TextFromPath(source) + "'\ndo katalogu '" +
                         qv::TextFromPath(folder) + "'.",
                     error.GetMessageExt())
         .SetErrFileAndLine();
+}
+
+std::vector<fs::path> RequiredFiles(const fs::path& registerFile)
+{
+    std::vector<fs::path> names = {registerFile.filename(), commonSymbolsFile, linesFile};
+    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
+        names.emplace_back(SymbolsFile("Symbols", scaleBit));
+    return names;
+}
+
+std::vector<fs::path> FurtherSymbols()
+{
+    std::vector<fs::path> names;
+    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
+        names.emplace_back(SymbolsFile("SymbolsOG", scaleBit));
+    return names;
 }
 
 } // namespace
@@ -141,6 +162,12 @@ CQvError CGCodeRegister::SetMapScale(int scaleBit, double nameHeight)
     return warning;
 }
 
+bool CGCodeRegister::WouldReplaceFiles(const fs::path& folder) const
+{
+    return std::ranges::any_of(RequiredFiles(content_->registerFile),
+                               [&](const fs::path& name) { return Exists(qv::FindWithoutCase(folder / name)); });
+}
+
 CQvError CGCodeRegister::CopyRegisterFiles(const fs::path& folder, bool adopt)
 {
     const fs::path source = content_->registerFile.parent_path();
@@ -148,19 +175,22 @@ CQvError CGCodeRegister::CopyRegisterFiles(const fs::path& folder, bool adopt)
     if (fs::equivalent(source, folder, error))
         return {};
 
-    std::vector<fs::path> names = {content_->registerFile.filename(), commonSymbolsFile, linesFile};
-    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
-        names.push_back(SymbolsFile("Symbols", scaleBit));
-    const std::size_t required = names.size();
-    for (const int scaleBit : {1, 2, 4, 8, 16, 32})
-        names.push_back(SymbolsFile("SymbolsOG", scaleBit));
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        const fs::path file = qv::FindWithoutCase(source / names[i]);
-        if (i >= required && !Exists(file))
-            continue;
-        if (CQvError failure = CopyFile(file, folder); failure.IsError())
-            return failure;
-    }
+    // A code set of two origins would be worse than none, so all files are complete before the first is replaced.
+    std::vector<qv::SafeFile> copies;
+    const auto prepare = [&](const std::vector<fs::path>& names, bool areRequired) {
+        for (const fs::path& name : names)
+            if (const fs::path file = qv::FindWithoutCase(source / name); areRequired || Exists(file))
+                if (CQvError failure = PrepareCopy(file, folder, copies); failure.IsError())
+                    return failure;
+        return CQvError();
+    };
+    if (CQvError failure = prepare(RequiredFiles(content_->registerFile), true); failure.IsError())
+        return failure;
+    if (CQvError failure = prepare(FurtherSymbols(), false); failure.IsError())
+        return failure;
+    for (qv::SafeFile& copy : copies)
+        if (CQvError failure = copy.Commit(); failure.IsError())
+            return failure.SetErrFileAndLine();
     if (adopt)
         content_->registerFile = folder / content_->registerFile.filename();
     return {};

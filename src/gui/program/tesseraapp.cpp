@@ -48,6 +48,17 @@ qv::Answer AskToSave(const std::string& jobName)
     return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
 }
 
+qv::Answer AskToReplaceChanged(const std::string& jobName)
+{
+    const QvButton button = QvMessageBox(
+        u"Plik %1 zmienił się od czasu otwarcia: zapisał go inny program lub inna osoba.\n\n"
+        "Zastąpienie pliku usunie tamte zmiany."_s.arg(ToQt(jobName)),
+        {.icon = QvIcon::Warning,
+         .buttons = {
+             {QvButton::No, u"Zapisz pod &inną nazwą"_s}, {QvButton::Yes, u"&Zastąp plik"_s}, QvButton::Cancel}});
+    return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
+}
+
 // Success needs no box, unless it has something to tell.
 void ShowOutcome(const CQvError& outcome)
 {
@@ -60,6 +71,9 @@ bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path&
     const auto time = [](const std::filesystem::path& file) {
         return QLocale(QLocale::Polish).toString(QFileInfo(qv::PathToQt(file)).lastModified(), u"d MMMM yyyy, HH:mm"_s);
     };
+    if (job.empty())
+        return QvAskYesNo(u"Ostatnia nowa robota nie została zapisana.\n\nKopia automatyczna: %1\n\n"
+                          "Czy otworzyć kopię?"_s.arg(time(copy)));
     return QvAskYesNo(
         u"Ostatnia praca z robotą %1 nie została zapisana.\n\nKopia automatyczna: %2\n"
         "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
@@ -78,7 +92,10 @@ QStringList RecentJobFiles()
 } // namespace
 
 CTesseraApp::CTesseraApp()
-    : Workplace({.savePath = AskSavePath, .saveChanges = AskToSave, .codeSet = CSelectCodeSetDlg::Ask}),
+    : Workplace({.savePath = AskSavePath,
+                 .saveChanges = AskToSave,
+                 .replaceChanged = AskToReplaceChanged,
+                 .codeSet = CSelectCodeSetDlg::Ask}),
       direction_(*this), picks_(*this, direction_), labels_(*this, direction_)
 {
     QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &Frame());
@@ -113,8 +130,10 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     qv::ShowSplashScreen(Frame());
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
-        OpenJob(std::filesystem::absolute(jobFile));
-    else if (RecentJobFiles().isEmpty() && std::filesystem::exists(demonstration))
+        OpenJob(qv::PathFromQt(QFileInfo(qv::PathToQt(jobFile)).absoluteFilePath()));
+    else if (const auto copy = Document().FindLostWork({}); !copy.empty() && WantsCopy({}, copy))
+        ShowOutcome(Document().RecoverJob({}, copy));
+    else if (RecentJobFiles().isEmpty() && QFileInfo::exists(qv::PathToQt(demonstration)))
         OpenJob(demonstration);
 }
 
@@ -156,9 +175,11 @@ void CTesseraApp::ConnectDocument()
     // What was told of the last job does not hold for the next.
     connect(&Document(), &CTesseraDoc::jobReplaced, Frame().statusBar(), &QStatusBar::clearMessage);
     connect(&Document(), &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
-        if (report.found > 0)
-            Frame().statusBar()->showMessage(
-                u"Gotowe! (wczytano %1 z %2 obiektów)"_s.arg(report.loaded).arg(report.found));
+        if (report.found == 0)
+            return;
+        const QString done = report.CountRefused() == 0 ? u"Gotowe! (wczytano %1 z %2 obiektów)"_s
+                                                        : u"Wczytano tylko %1 z %2 obiektów"_s;
+        Frame().statusBar()->showMessage(done.arg(report.loaded).arg(report.found));
     });
     connect(&Document(), &CTesseraDoc::fileWritten, this,
             [this](std::size_t objects) { Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
@@ -222,12 +243,20 @@ void CTesseraApp::AskForJob()
         OpenJob(*path);
 }
 
+bool CTesseraApp::WantsCopy(const std::filesystem::path& job, const std::filesystem::path& copy)
+{
+    const bool isWanted = IsCopyWanted(job, copy);
+    if (!isWanted)
+        Document().DeclineLostWork(copy);
+    return isWanted;
+}
+
 void CTesseraApp::OpenJob(const std::filesystem::path& path)
 {
     if (!Document().MayClose())
         return;
     const std::filesystem::path copy = Document().FindLostWork(path);
-    const bool recovers = !copy.empty() && IsCopyWanted(path, copy);
+    const bool recovers = !copy.empty() && WantsCopy(path, copy);
     CQvError error = recovers ? Document().RecoverJob(path, copy) : Document().OpenJob(path);
     ShowOutcome(error);
     if (recovers && error.IsError() && !error.IsCancelled()) {

@@ -35,6 +35,7 @@ private:
     void BeginJob();
     void AskForJob();
     void ImportFile();
+    bool WantsCopy(const std::filesystem::path& job, const std::filesystem::path& copy);
     void ShowTitle();
     void RememberJob(const std::filesystem::path& path);
 

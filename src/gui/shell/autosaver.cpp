@@ -10,21 +10,29 @@ namespace {
 
 const std::span<const std::string_view> extensions = qv::AutoSaveExtensions();
 
-std::filesystem::path CopyName(const std::filesystem::path& jobFile, std::size_t number)
+std::filesystem::path CopyName(const std::filesystem::path& jobFile, std::string_view extension)
 {
-    return std::filesystem::path(jobFile).replace_extension(extensions[number % extensions.size()]);
+    return std::filesystem::path(jobFile).replace_extension(extension);
 }
 
 } // namespace
 
 std::filesystem::path qv::NextAutoSaveName(const std::filesystem::path& jobFile)
 {
-    std::error_code ignored; // an unreadable folder shows itself when the copy is written
-    std::size_t free = 0;
-    while (free < extensions.size() && std::filesystem::exists(CopyName(jobFile, free), ignored))
-        ++free;
-    std::filesystem::remove(CopyName(jobFile, free + 1), ignored);
-    return CopyName(jobFile, free);
+    std::filesystem::path oldest;
+    std::filesystem::file_time_type oldestTime;
+    for (const std::string_view extension : extensions) {
+        const std::filesystem::path copy = CopyName(jobFile, extension);
+        std::error_code isFree; // an unreadable folder shows itself when the copy is written
+        const auto time = std::filesystem::last_write_time(copy, isFree);
+        if (isFree)
+            return copy;
+        if ((oldest.empty() || time < oldestTime) && !IsHeld(copy)) {
+            oldest = copy;
+            oldestTime = time;
+        }
+    }
+    return oldest;
 }
 
 bool qv::IsAutoSaveName(const std::filesystem::path& file)
@@ -33,17 +41,17 @@ bool qv::IsAutoSaveName(const std::filesystem::path& file)
         extensions, [&](std::string_view extension) { return file.extension() == "." + std::string(extension); });
 }
 
-std::filesystem::path qv::FindNewerCopy(const std::filesystem::path& jobFile, const std::filesystem::path& known)
+std::filesystem::path qv::FindLeftCopy(const std::filesystem::path& jobFile)
 {
-    std::error_code missing;
-    auto newest = std::filesystem::last_write_time(jobFile, missing);
     std::filesystem::path found;
-    for (std::size_t i = 0; i < extensions.size() && !missing; ++i) {
+    std::filesystem::file_time_type newest;
+    for (const std::string_view extension : extensions) {
+        const std::filesystem::path copy = CopyName(jobFile, extension);
         std::error_code noCopy;
-        const auto time = std::filesystem::last_write_time(CopyName(jobFile, i), noCopy);
-        if (!noCopy && time > newest && CopyName(jobFile, i) != known) {
+        const auto time = std::filesystem::last_write_time(copy, noCopy);
+        if (!noCopy && (found.empty() || time > newest) && !IsHeld(copy)) {
             newest = time;
-            found = CopyName(jobFile, i);
+            found = copy;
         }
     }
     return found;
@@ -60,10 +68,12 @@ void qv::AutoSaver::Write(FilePieces bytes, const std::filesystem::path& jobFile
     writing_.waitForFinished();
     if (copy_.empty())
         copy_ = NextAutoSaveName(jobFile);
-    writing_ = QtConcurrent::run([bytes = std::move(bytes), copy = copy_, failed = std::move(failed)] {
+    writing_ = QtConcurrent::run([this, bytes = std::move(bytes), copy = copy_, failed = std::move(failed)] {
         CQvError written = WriteWholeFile(copy, bytes);
         if (written.IsError())
             failed(written);
+        else
+            held_ = HeldFile(copy);
         return written;
     });
 }
@@ -73,9 +83,16 @@ bool qv::AutoSaver::Succeeded() const
     return writing_.isValid() && writing_.isFinished() && writing_.resultCount() > 0 && !writing_.result().IsError();
 }
 
+void qv::AutoSaver::Adopt(const std::filesystem::path& copy)
+{
+    copy_ = copy;
+    held_ = HeldFile(copy);
+}
+
 void qv::AutoSaver::DropCopy()
 {
     writing_.waitForFinished();
+    held_.Release();
     std::error_code ignored; // a copy that cannot be removed does no harm
     if (!copy_.empty())
         std::filesystem::remove(copy_, ignored);

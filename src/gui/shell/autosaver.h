@@ -3,6 +3,7 @@
 #pragma once
 
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/files/heldfile.h"
 #include "qvcommon/files/safefile.h"
 
 #include <QFuture>
@@ -27,19 +28,21 @@ public:
     // The job was saved or closed: the copy is no longer needed.
     void DropCopy();
     // The open job came from this copy.
-    void Adopt(const std::filesystem::path& copy) { copy_ = copy; }
+    void Adopt(const std::filesystem::path& copy);
     const std::filesystem::path& GetCopy() const { return copy_; }
 
 private:
     std::filesystem::path copy_;
+    HeldFile held_; // so that no other program takes the copy for left behind; belongs to the writing while that runs
     QFuture<CQvError> writing_;
 };
 
-// The first free name "az$", "az1" ... "az9" beside the job file. The name after it is freed for the next job, so
-// that old copies go one by one.
+// The first free name "az$", "az1" ... "az9" beside the job file. When all are taken, the oldest copy goes that no
+// running program works with; empty when there is none.
 std::filesystem::path NextAutoSaveName(const std::filesystem::path& jobFile);
 bool IsAutoSaveName(const std::filesystem::path& file);
-// The last copy beside the job file that is newer than the file; empty: none. `known` does not count.
-std::filesystem::path FindNewerCopy(const std::filesystem::path& jobFile, const std::filesystem::path& known);
+// The last copy beside the job file that no running program works with: one ended by accident. Empty: none. Whether the
+// job file is older says nothing, for copying and synchronising give it a new date.
+std::filesystem::path FindLeftCopy(const std::filesystem::path& jobFile);
 
 } // namespace qv

@@ -2,24 +2,32 @@
 
 #include "core/attributes/objectdescformat.h"
 #include "core/exchange/fileformats.h"
+#include "core/exchange/writecheck.h"
 #include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/folders.h"
+#include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+// Also a file of another owner.
 bool IsReadOnly(const std::filesystem::path& path)
 {
     using std::filesystem::perms;
     std::error_code unreadable;
     const auto status = std::filesystem::status(path, unreadable);
-    return std::filesystem::exists(status) && (status.permissions() & perms::owner_write) == perms::none;
+    return std::filesystem::exists(status) &&
+           ((status.permissions() & perms::owner_write) == perms::none || !QFileInfo(qv::PathToQt(path)).isWritable());
 }
 
 // Whoever goes on with a part of a job must know that no file holds it.
@@ -29,6 +37,31 @@ CQvError OfNamelessPart(const CQvError& error)
                   error.GetCode());
     told.SetErrStack(error.GetStack());
     return told;
+}
+
+constexpr std::string_view copiesSection = "Settings";
+constexpr std::string_view declinedCopies = "DeclinedCopies";
+
+// A later copy of the same name is another one.
+std::string LineOf(const std::filesystem::path& copy)
+{
+    const auto time = qv::StampOf(copy).time.time_since_epoch().count();
+    return qv::PathToQt(copy).toStdString() + '|' + std::to_string(time);
+}
+
+std::vector<std::string> DeclinedCopies()
+{
+    const std::string text = qv::Settings().GetText(copiesSection, declinedCopies).value_or("");
+    std::vector<std::string> lines;
+    qv::LineReader reader(text);
+    for (std::string_view line; reader.Next(line);)
+        lines.emplace_back(line);
+    return lines;
+}
+
+bool IsDeclined(const std::filesystem::path& copy)
+{
+    return std::ranges::count(DeclinedCopies(), LineOf(copy)) > 0;
 }
 
 std::string WithoutDecimals(std::string_view coordinate)
@@ -148,7 +181,25 @@ CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 
 std::filesystem::path CTesseraDoc::FindLostWork(const std::filesystem::path& path) const
 {
-    return qv::FindNewerCopy(path, autoSaver_->GetCopy());
+    const std::filesystem::path copy = qv::FindLeftCopy(path.empty() ? AutoSavePlace() : path);
+    return copy.empty() || IsDeclined(copy) ? std::filesystem::path() : copy;
+}
+
+void CTesseraDoc::DeclineLostWork(const std::filesystem::path& copy)
+{
+    constexpr std::size_t mostCopies = 20;
+    std::vector<std::string> lines = DeclinedCopies();
+    lines.insert(lines.begin(), LineOf(copy));
+    lines.resize(std::min(lines.size(), mostCopies));
+    std::string text;
+    for (const std::string& line : lines)
+        text += line + '\n';
+    qv::Settings().SetText(copiesSection, declinedCopies, text);
+}
+
+std::filesystem::path CTesseraDoc::AutoSavePlace() const
+{
+    return path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
 }
 
 CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy)
@@ -162,9 +213,11 @@ CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const std::f
 CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::filesystem::path& path)
 {
     const auto host = questions_.host(u"Otwieranie roboty"_s);
+    const qv::FileStamp stamp = qv::StampOf(path); // before reading: whoever writes meanwhile shall be noticed
     qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), questions_.codeSet, *host);
     if (job.database) {
         TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
+        stamp_ = stamp;
         KeepJobsFolder(file);
         if (path_ == file)
             emit jobFileUsed(file);
@@ -191,6 +244,10 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     // Replacing a file needs no right to write into it, so a protected one would go without a word.
     if (IsReadOnly(path))
         return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+    const auto host = questions_.host(u"Zapisywanie roboty"_s);
+    const bool isWhole = qv::FindLosses(*database_, path).empty();
+    if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(*database_, path, *host); refused.IsError())
+        return refused;
     emit aboutToSave();
     qv::SaveOptions options;
     options.checksObjects = checks == Checks::Yes;
@@ -198,29 +255,38 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     options.fullPrecision = settings_.fullPrecisionInExports;
     options.codeRegister = register_.get();
     options.currentFile = path_;
-    const auto host = questions_.host(u"Zapisywanie roboty"_s);
-    if (CQvError saved = qv::SaveJobFile(*database_, path, options, *host); saved.IsError())
+    CQvError saved = qv::SaveJobFile(*database_, path, options, *host);
+    if (saved.IsError())
         return saved.SetErrFileAndLine();
-    path_ = path;
+    if (isWhole || path == path_)
+        stamp_ = qv::StampOf(path);
     KeepJobsFolder(path);
-    SetDocModified(false);
-    autoSaver_->DropCopy();
-    emit stateChanged(); // the name may be new
-    emit jobFileUsed(path);
+    if (isWhole) {
+        path_ = path;
+        SetDocModified(false);
+        autoSaver_->DropCopy();
+        emit stateChanged(); // the name may be new
+        emit jobFileUsed(path);
+    }
     emit fileWritten(database_->CountObjects(OBJSEL::All));
-    return {};
+    return saved;
 }
 
 CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
     const bool isThere = !path_.empty() && std::filesystem::exists(path_, unreadable);
-    return isThere && !IsReadOnly(path_) ? SaveTo(path_, checks) : SaveJobAs(checks);
+    if (!isThere || IsReadOnly(path_))
+        return SaveJobAs(checks);
+    const qv::Answer answer = qv::StampOf(path_) == stamp_ ? qv::Answer::Yes : questions_.replaceChanged(GetName());
+    if (answer == qv::Answer::Cancel)
+        return CQvError::Cancelled();
+    return answer == qv::Answer::Yes ? SaveTo(path_, checks) : SaveJobAs(checks);
 }
 
 CQvError CTesseraDoc::SaveJobAs(Checks checks)
 {
-    std::filesystem::path path = questions_.savePath(path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_);
+    std::filesystem::path path = questions_.savePath(AutoSavePlace());
     if (path.empty())
         return CQvError::Cancelled();
     if (!qv::FindFileFormat(path).offeredFor.Has(qv::FileUse::SaveJob))
@@ -242,8 +308,9 @@ bool CTesseraDoc::MayClose()
         break;
     }
     const CQvError saved = SaveJob();
-    if (saved.IsError() && !saved.IsCancelled())
+    if (saved.GetCode() != 0 && !saved.IsCancelled())
         questions_.host(u"Zapisywanie roboty"_s)->ShowMessage(saved);
+    changesGivenUp_ = !saved.IsError(); // also what the file has no place for, as the user was told
     return !saved.IsError();
 }
 
@@ -262,7 +329,7 @@ void CTesseraDoc::AutoSave()
     if (!modified_ || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
         return;
     emit aboutToSave();
-    const std::filesystem::path job = path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
+    const std::filesystem::path job = AutoSavePlace();
     qv::Result<qv::FilePieces> bytes = qv::PackJobFile(*database_, job);
     if (bytes.IsError()) {
         emit autoSaveFailed(bytes.error);

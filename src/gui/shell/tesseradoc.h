@@ -11,6 +11,7 @@
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "gui/shell/documentsettings.h"
+#include "gui/shell/filestamp.h"
 #include "qvcommon/base/qverror.h"
 
 #include <QObject>
@@ -34,6 +35,8 @@ public:
         std::function<std::filesystem::path(const std::filesystem::path& proposal)> savePath;
         // Yes: save, No: go on without, Cancel: stay.
         std::function<qv::Answer(const std::string& jobName)> saveChanges;
+        // The file was changed since it was opened or saved here. Yes: replace it, No: save under another name.
+        std::function<qv::Answer(const std::string& jobName)> replaceChanged;
         qv::CodeSetChooser codeSet;
     };
 
@@ -54,8 +57,11 @@ public:
 
     void NewJob();
     CQvError OpenJob(const std::filesystem::path& path);
-    // A copy with later work on the job than its file has, left when a program ended by accident. Empty: none.
+    // A copy of work on the job, left when a program ended by accident. Empty: none. Without a path it is the job that
+    // was never saved.
     std::filesystem::path FindLostWork(const std::filesystem::path& path) const;
+    // The user does not want the copy. It stays, but is not found again.
+    void DeclineLostWork(const std::filesystem::path& copy);
     // Opens the job as the copy has it. The file changes only when the user saves.
     CQvError RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy);
     CQvError Import(const std::filesystem::path& path);
@@ -125,6 +131,7 @@ private:
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path, Checks checks);
+    std::filesystem::path AutoSavePlace() const;
     void PresentIn(int scaleBit);
     void KeepSettings() const;
     void KeepJobsFolder(const std::filesystem::path& file);
@@ -136,6 +143,7 @@ private:
     std::unique_ptr<CGDatabase> database_; // stands on the register
     std::unique_ptr<AutoSaver> autoSaver_;
     std::filesystem::path path_;
+    qv::FileStamp stamp_; // of the file as it was read or written here
     bool modified_ = false;
     bool changesGivenUp_ = false;
     std::string lastX_, lastY_; // whole metres as typed

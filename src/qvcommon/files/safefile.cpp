@@ -7,6 +7,7 @@
 #include <QSaveFile>
 
 #ifdef __unix__
+#include <fcntl.h>
 #include <unistd.h>
 #endif
 
@@ -17,12 +18,29 @@ namespace fs = std::filesystem;
 namespace {
 
 // Network disks report a full disk only here, and QSaveFile passes over that.
-bool ReachedTheDisk(const QSaveFile& file)
+bool ReachedTheDisk(int file)
 {
 #ifdef __unix__
-    return fsync(file.handle()) == 0 || errno == EINVAL || errno == ENOTSUP;
+    return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
 #else
-    return file.handle() != -1;
+    return file != -1;
+#endif
+}
+
+// The new name of a file stands in its folder. Until that is on the disk, a power cut brings the old file back.
+bool DidFolderReachTheDisk([[maybe_unused]] const fs::path& target)
+{
+#ifdef __unix__
+    std::error_code isNew;
+    const fs::path real = fs::canonical(target, isNew); // a link keeps its place, its file is replaced
+    const int folder = open((isNew ? fs::absolute(target) : real).parent_path().c_str(), O_RDONLY | O_CLOEXEC);
+    if (folder < 0)
+        return true; // a folder that may be written into but not read
+    const bool reached = ReachedTheDisk(folder);
+    close(folder);
+    return reached;
+#else
+    return true;
 #endif
 }
 
@@ -107,17 +125,24 @@ std::uint64_t SafeFile::Position() const
     return static_cast<std::uint64_t>(state_->file.pos());
 }
 
+CQvError SafeFile::Prepare()
+{
+    auto& [target, backup, file, failure] = *state_;
+    if (!file.isOpen() || !file.flush() || !ReachedTheDisk(file.handle()))
+        state_->NoteFailure();
+    return CQvError(failure).SetErrFileAndLine();
+}
+
 CQvError SafeFile::Commit()
 {
     auto& [target, backup, file, failure] = *state_;
-    if (!file.isOpen() || !file.flush() || !ReachedTheDisk(file))
-        state_->NoteFailure();
+    static_cast<void>(Prepare()); // notes its failure
     if (!failure.IsError() && backup == Backup::KeepOldAsBak)
         if (const std::error_code error = KeepAsBak(target))
             failure = FileError(3214, target, error);
     if (failure.IsError())
         file.cancelWriting();
-    if (file.isOpen() && !file.commit())
+    if (file.isOpen() && !(file.commit() && DidFolderReachTheDisk(target)))
         state_->NoteFailure();
     return CQvError(failure).SetErrFileAndLine();
 }

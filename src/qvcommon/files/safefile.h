@@ -35,6 +35,8 @@ public:
     // Goes back to an earlier place, for headers that are known only at the end.
     void Seek(std::uint64_t position);
     std::uint64_t Position() const;
+    // Brings everything to the disk, still beside the target: for files that take their places together or not at all.
+    CQvError Prepare();
     CQvError Commit();
 
 private:

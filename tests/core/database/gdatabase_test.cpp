@@ -166,6 +166,18 @@ TEST_F(DatabaseTest, APartnerCountsAsChangedUntilTheEditIsReverted)
     EXPECT_TRUE(Get(stone).flags.Has(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported));
 }
 
+TEST_F(DatabaseTest, GoingBackFromAnExportedChangeIsAChange)
+{
+    const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {1, 1}), "S");
+    ASSERT_FALSE(database.MovePoint(stone, {2, 2}).IsError());
+    database.SetObjectFlags(stone, ObjectFlag::Changed, ObjectFlag::ChangedExported); // handed in
+    ASSERT_FALSE(database.RevertObjects({&stone, 1}).IsError());
+    EXPECT_EQ(Get(stone).position, (CQvPoint2{1, 1}));
+    EXPECT_TRUE(Get(stone).flags.Has(ObjectFlag::Changed));
+    EXPECT_EQ(database.CountChangedObjects(), 1u);
+    EXPECT_TRUE(Get(stone).original);
+}
+
 TEST_F(DatabaseTest, PlainPointsGoWhenNothingStandsOnThem)
 {
     const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(5, 5), d = AddCorner(6, 6);
@@ -215,6 +227,16 @@ TEST_F(DatabaseTest, AValueAndAReasonForHavingNoneNeverStandTogether)
                                 parcel};
     ASSERT_FALSE(database.Load({}, file).IsError());
     check(Get({ObjectKind::Area, 0}));
+}
+
+TEST_F(DatabaseTest, LinesOnAMovedCornerCountAsChanged)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(5, 5);
+    const OBJHANDLE fence = AddDownloaded(Shape("FENCE", {a, b}), "F");
+    const OBJHANDLE other = AddDownloaded(Shape("FENCE", {b, c}), "O");
+    ASSERT_FALSE(database.MovePoint(a, {1, 1}).IsError());
+    EXPECT_TRUE(Get(fence).flags.Has(ObjectFlag::Changed));
+    EXPECT_FALSE(Get(other).flags.Has(ObjectFlag::Changed));
 }
 
 TEST_F(DatabaseTest, AMovedPointGetsANewDate)

@@ -25,6 +25,7 @@ TEST_F(DatabaseTest, GeometriesJoinWhereTheyMeet)
                           {"1 0", "1 2", "2 1 0", false, 0},
                           {"3 4 5", "6 7", "3 4 5* 6 7", false, 1},
                           {"3 4", "6 7", "", false, 1},
+                          {"3 4 5", "6 7", "", false, 0.4},
                           {"0a 1a 4b 3b", "1a 2a 5b 4b", "0a 1a 2a 5b 4b 3b", false, 0},
                           {"0+ 1 4 3 0", "1+ 2 5 4 1", "4+ 3 0 1 2 5 4", true, 0},
                           {"0 1 4 3 0", "1 4 5 2 1", "4 3 0 1 2 5 4", true, 0},

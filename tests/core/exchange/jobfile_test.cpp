@@ -1,5 +1,6 @@
 #include "core/presentation/mapcontent.h"
 #include "jobfixture.h"
+#include "qvcommon/files/linereader.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 
@@ -128,6 +129,47 @@ TEST_F(JobFileTest, DamageNeverCountsAsSuccess)
         const qv::OpenedJob job = Open(damaged);
         EXPECT_EQ(job.complete, !job.error.IsError());
     }
+}
+
+// The last 56 bytes of the header tell how many records each table has and where it begins.
+TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const std::string whole = Content(path);
+    for (std::size_t byte = 511; byte < 567; ++byte)
+        for (const int bit : {0, 1, 3, 7}) {
+            std::string changed = whole;
+            changed[byte] = static_cast<char>(changed[byte] ^ (1 << bit));
+            ASSERT_FALSE(qv::WriteWholeFile(path, changed).IsError());
+            const qv::OpenedJob job = Open(path);
+            if (job.complete) { // the place of an empty table means nothing
+                EXPECT_EQ(job.database->CountObjects(OBJSEL::All, true), database.CountObjects(OBJSEL::All, true));
+                EXPECT_EQ(job.database->Drawing().Elements().size(), 2U) << byte << ' ' << bit;
+                const auto parcels = job.database->GetObjectsOfCode(*job.codeRegister->GetCodeByName("GESDZI"));
+                EXPECT_EQ(job.database->GetLiveObject(parcels.front())->ValueOf("_number"), "17/3") << byte;
+            }
+        }
+}
+
+TEST_F(JobFileTest, TellsWhatTheCodeSetHasNoPlaceFor)
+{
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(codes->CopyRegisterFiles(folder, true).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    ASSERT_TRUE(Open(path).complete);
+    const std::string text = Content(folder / "QvOrvex.ini");
+    std::string poorer;
+    qv::LineReader lines(text);
+    for (std::string_view line; lines.Next(line);)
+        if (!line.starts_with("POLE=_number,"))
+            poorer.append(line) += "\r\n";
+    ASSERT_LT(poorer.size(), text.size());
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "QvOrvex.ini", poorer).IsError());
+    const qv::OpenedJob job = Open(path);
+    ASSERT_TRUE(job.database);
+    EXPECT_FALSE(job.complete);
+    EXPECT_NE(job.error.GetMessage().find("'_number'"), std::string::npos) << job.error.GetMessage();
 }
 
 TEST_F(JobFileTest, RefusesWhatTheFormatCannotHold)

@@ -19,9 +19,11 @@ public:
     bool Progress(double) override { return --reportsLeft > 0; }
     qv::Answer Ask(std::string_view, qv::Choices, qv::Answer) override { return qv::Answer::Yes; }
     void Log(std::string_view line) override { log += std::string(line) + '\n'; }
+    void ShowMessage(const CQvError& message) override { closing = message; }
 
     int reportsLeft;
     std::string log;
+    CQvError closing; // the last message
 };
 
 class JobTest : public testing::Test

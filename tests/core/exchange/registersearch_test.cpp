@@ -31,6 +31,10 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         {"/" + qv::TextFromPath(other / "QvOrvex.ini"), 1, true, {}},
         {"\\\\serwer\\kody\\QvOrvex.ini", 1, true, {}},
         {"/dev/null", 1, true, {}},
+        // Of a job that was copied from beside the program, or made on another computer.
+        {"../System_cfg/Demo/QvOrvex.ini", 1, false, installed},
+        {"C:\\PLANORIS\\System_cfg\\Demo\\QvOrvex.ini", 1, false, installed},
+        {"Demo/../QvOrvex.ini", 1, true, {}},
         {"", 1, true, {}},
     };
     for (const auto& [named, office, asks, found] : cases) {
@@ -45,4 +49,6 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         EXPECT_EQ(wish->registerFile.empty(), found.empty());
         EXPECT_TRUE(found.empty() || std::filesystem::equivalent(wish->registerFile, found));
     }
+    EXPECT_EQ(qv::RegisterAsNamed(installed, folder / "job.pqf"), "../System_cfg/Demo/QvOrvex.ini");
+    EXPECT_EQ(qv::RegisterAsNamed(other / "QvOrvex.ini", folder / "job.pqf"), qv::TextFromPath(other / "QvOrvex.ini"));
 }

@@ -388,12 +388,12 @@ TEST_F(SortaTest, AnUpdateIsNoJob)
                              "A,GEPPGD,1,X,,,\nB,,5700000,6500000\n"_pl;
     const auto refusal = [this] { return qv::ImportFile(database, folder / "update.pqv", patient).error; };
     ASSERT_FALSE(qv::WriteWholeFile(folder / "update.pqv", text).IsError());
-    EXPECT_EQ(refusal().GetMessage(), "Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
+    EXPECT_TRUE(refusal().GetMessage().ends_with("Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl));
     qv::ChecksummedFile sealed(folder / "update.pqv");
     ASSERT_FALSE(sealed.Open().IsError());
     sealed.Write(text);
     ASSERT_FALSE(sealed.Commit().IsError());
-    EXPECT_EQ(Open("update.pqv").error.GetMessage(), "Plik aktualizacji można tylko importować."_pl);
+    EXPECT_TRUE(Open("update.pqv").error.GetMessage().ends_with("Plik aktualizacji można tylko importować."_pl));
     EXPECT_TRUE(refusal().IsError());
     EXPECT_EQ(database.CountObjects(OBJSEL::All), 0U);
 }
@@ -587,6 +587,48 @@ TEST_F(SortaTest, RelationsReachObjectsThatTheJobHasAlready)
     EXPECT_FALSE(stone.original);
 }
 
+TEST_F(SortaTest, ANumberThatTheCentreHidesStaysInTheJob)
+{
+    const auto parcel = [](const char* date, const char* landRegister) {
+        return std::string("A,GESDZI,3,D,,\nB,,5700000,6500000,,\nB,,5700010,6500000,,\nB,,5700010,6500010,,\n"
+                           "B,,5700000,6500000,,\nC,_identifier=D\nC,_modification_date=") +
+               date + "\nC,NKW=" + landRegister + "\n";
+    };
+    ASSERT_FALSE(Import(parcel("2026-01-01", "WZ1W/00012345/6")).IsError());
+    ASSERT_FALSE(Import(parcel("2026-02-01", "*****")).IsError());
+    EXPECT_EQ(Only("GESDZI").ValueOf("NKW"), "WZ1W/00012345/6");
+    EXPECT_EQ(Only("GESDZI").ValueOf("_modification_date"), "2026-02-01");
+}
+
+// Cut anywhere, a file still has whole objects.
+TEST_F(SortaTest, HalfAFileIsNoSuccess)
+{
+    FillJob();
+    Save(database, "job.stq");
+    const std::string whole = Content(folder / "job.stq");
+    CGDatabase empty(*codes);
+    empty.SetJob(database.GetJob());
+    for (const auto& [length, isWhole] : {std::pair(whole.size(), true), {whole.size() / 2, false}}) {
+        ASSERT_FALSE(qv::WriteWholeFile(folder / "cut.stq", whole.substr(0, length)).IsError());
+        ASSERT_FALSE(qv::ImportFile(empty, folder / "cut.stq", patient).error.IsError());
+        EXPECT_EQ(patient.closing.GetMessage().find("suma kontrolna") == std::string::npos, isWhole)
+            << patient.closing.GetMessage();
+        EXPECT_EQ(patient.closing.IsWarning(), !isWhole);
+    }
+}
+
+TEST_F(SortaTest, TheClosingMessageTellsWhyObjectsAreMissing)
+{
+    std::string objects = "A,GEPPGD,1,G,,,\nB,,5700000,6500000\n";
+    for (int i = 0; i < 3; ++i)
+        objects += "A,GEPPGD,1,P" + std::to_string(i) + ",,,\nB,,1" + std::to_string(i) + ",20\n";
+    EXPECT_EQ(Import(objects).value.loaded, 1U);
+    const std::string& message = patient.closing.GetMessage();
+    EXPECT_TRUE(patient.closing.IsWarning());
+    EXPECT_EQ(message.find("Gotowe"), std::string::npos);
+    EXPECT_NE(message.find("3 – położone poza"_pl), std::string::npos) << message;
+}
+
 TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
 {
     const std::filesystem::path here = folder / "here", there = folder / "there";
@@ -602,6 +644,12 @@ TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
     std::ofstream(there / "QvOrvex.ini") << "another one";
     EXPECT_TRUE(keep(host).IsCancelled());
     EXPECT_EQ(Content(there / "QvOrvex.ini"), "another one");
+    // A job that cannot be saved takes nothing along.
+    std::filesystem::remove(there / "job.pqf");
+    std::filesystem::create_directories(there / "job.pqf/occupied");
+    EXPECT_TRUE(keep(patient).IsError());
+    EXPECT_EQ(Content(there / "QvOrvex.ini"), "another one");
+    std::filesystem::remove_all(there / "job.pqf");
     EXPECT_FALSE(keep(patient).IsError());
     EXPECT_EQ(codes->GetRegisterFile(), there / "QvOrvex.ini");
 }

@@ -66,6 +66,11 @@ struct Script
         return {.host = [this](const QString&) { return std::make_unique<Host>(*this); },
                 .savePath = [this](const std::filesystem::path&) { return savePath; },
                 .saveChanges = [this](const std::string&) { return saveChanges; },
+                .replaceChanged =
+                    [this](const std::string&) {
+                        ++questionsAboutOthers;
+                        return replaceChanged;
+                    },
                 .codeSet =
                     [](CodeSetWish wish) {
                         if (wish.registerFile.empty())
@@ -76,6 +81,8 @@ struct Script
 
     std::filesystem::path savePath;
     Answer saveChanges = Answer::Cancel;
+    Answer replaceChanged = Answer::Cancel;
+    int questionsAboutOthers = 0;
     Answer answer = Answer::Yes;
     bool stop = false;
     std::vector<std::string> told;

@@ -274,6 +274,94 @@ TEST_F(Saving, WorkOfAProgramThatEndedByAccidentComesBack)
     EXPECT_FALSE(fs::exists(copy));
 }
 
+TEST_F(Saving, AFileThatAnotherProgramChangedIsNotReplacedUnasked)
+{
+    ASSERT_FALSE(document.SaveJob().IsError());
+    AddPoint();
+    ASSERT_FALSE(qv::WriteWholeFile(file, "work of another program").IsError());
+    EXPECT_TRUE(document.SaveJob().IsCancelled());
+    EXPECT_EQ(Content(file), "work of another program");
+    EXPECT_TRUE(document.IsModified());
+
+    script.replaceChanged = Answer::No;
+    script.savePath = folder / "Druga.pqf";
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(Content(file), "work of another program");
+    EXPECT_EQ(PointsIn(folder / "Druga.pqf"), 3u);
+
+    script.replaceChanged = Answer::Yes;
+    fs::last_write_time(folder / "Druga.pqf", fs::file_time_type::clock::now() + std::chrono::seconds(5));
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(script.questionsAboutOthers, 3);
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(script.questionsAboutOthers, 3);
+}
+
+TEST_F(Saving, EachProgramMindsItsOwnCopy)
+{
+    document.SecureWork();
+    CTesseraDoc other(script.Questions());
+    EXPECT_EQ(other.FindLostWork(file), fs::path()); // its program runs
+    ASSERT_FALSE(other.OpenJob(file).IsError());
+    other.Database().AddVertexPoint({5'700'100, 6'500'000});
+    other.SecureWork();
+    EXPECT_TRUE(fs::exists(folder / "Robota.az1"));
+    EXPECT_FALSE(other.SaveJob().IsError());
+    EXPECT_FALSE(fs::exists(folder / "Robota.az1"));
+    EXPECT_EQ(PointsIn(copy), 2u);
+}
+
+TEST_F(Saving, LostWorkIsOfferedWhateverTheDateOfTheJob)
+{
+    {
+        CTesseraDoc other(script.Questions());
+        ASSERT_FALSE(other.OpenJob(file).IsError());
+        other.Database().AddVertexPoint({5'700'100, 6'500'000});
+        other.SecureWork();
+    }
+    fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::hours(1)); // copied, say
+    EXPECT_EQ(document.FindLostWork(file), copy);
+    document.DeclineLostWork(copy);
+    EXPECT_EQ(document.FindLostWork(file), fs::path());
+    EXPECT_TRUE(fs::exists(copy));
+}
+
+TEST_F(Saving, AJobThatWasNeverSavedComesBack)
+{
+    {
+        CTesseraDoc other(script.Questions());
+        fs::copy(file, folder / "Dawna.az3"); // opens without a name
+        ASSERT_FALSE(other.OpenJob(folder / "Dawna.az3").IsError());
+        other.SecureWork();
+    }
+    CTesseraDoc next(script.Questions());
+    const fs::path lost = next.FindLostWork({});
+    ASSERT_EQ(lost.filename(), "Bez nazwy.az$");
+    ASSERT_FALSE(next.RecoverJob({}, lost).IsError());
+    EXPECT_TRUE(next.GetPath().empty());
+    EXPECT_TRUE(next.IsModified());
+    script.savePath = folder / "Nowa.pqf";
+    EXPECT_FALSE(next.SaveJob().IsError());
+    EXPECT_FALSE(fs::exists(lost));
+}
+
+TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
+{
+    CPrimPoint cross;
+    cross.position = {5'700'000, 6'500'000};
+    document.Database().Drawing().Add(cross);
+    script.savePath = folder / "Eksport.pqv";
+    script.answer = Answer::Cancel;
+    EXPECT_TRUE(document.SaveJobAs().IsCancelled());
+    EXPECT_FALSE(fs::exists(script.savePath));
+    EXPECT_THAT(script.told.back(), testing::HasSubstr("elementy rysunku (1)"));
+    script.answer = Answer::Yes;
+    EXPECT_FALSE(document.SaveJobAs().IsError());
+    EXPECT_TRUE(fs::exists(script.savePath));
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(document.GetPath(), file);
+}
+
 TEST_F(Saving, ACopyIsNoPlaceToSaveIn)
 {
     const fs::path old = folder / "Dawna.az3";

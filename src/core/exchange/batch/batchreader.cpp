@@ -52,10 +52,7 @@ public:
             return error;
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
             log_.Add(missing);
-        ReadingReport report;
-        report.found = content.objects.size() + pointsOfLines_;
-        report.loaded = session_.CountLoaded();
-        return report;
+        return session_.Report(content.objects.size() + pointsOfLines_);
     }
 
     bool TookAll() const { return session_.TookAll(); }
@@ -175,10 +172,6 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
         return fail(std::move(report.error));
     job.complete = import.TookAll();
     job.report = std::move(report.value);
-    if (!job.complete)
-        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl,
-                             FormatInserts(CoreText(1316), job.report.loaded, job.report.found))
-                        .SetErrFileAndLine();
     return job;
 }
 
@@ -200,6 +193,5 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
     if (report.IsError())
         return report.error.SetErrFileAndLine();
     transaction.Commit();
-    host.ShowMessage(CQvError(FormatInserts(CoreText(1316), report.value.loaded, report.value.found), {}, 0));
     return report;
 }

@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -41,7 +42,7 @@ JobData JobOfHeader(const qv::JobHeader& header)
     // The file does not keep this mark; a job that knows its centre took its data from there.
     job.takesUpdates = !header.serviceAddress.empty();
     job.printStamp = header.printStamp;
-    job.view = {{}, header.viewX, header.viewY, header.zoom};
+    job.view = {{}, header.viewNorth, header.viewEast, header.zoom};
     return job;
 }
 
@@ -109,8 +110,11 @@ private:
     qv::ReadNames ReadNames();
     std::vector<qv::ByteReader> FindRecords();
     CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
+    void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
+    void NoteTable(std::size_t begin, std::size_t end) { tables_.emplace_back(begin, end); }
+    void CheckTables();
 
     std::string_view file_;
     const std::filesystem::path& path_;
@@ -120,6 +124,7 @@ private:
     qv::OpenedJob job_;
     std::uint32_t endOfObjects_ = 0;
     std::size_t lostObjects_ = 0; // behind the first damaged record, where no other can be found
+    std::vector<std::pair<std::size_t, std::size_t>> tables_; // where each begins and ends
 };
 
 // The first failure is the one that the user sees at once; all are in the log.
@@ -128,6 +133,21 @@ void JobFileReader::Keep(const CQvError& error)
     log_.Add(error);
     if (!job_.error.IsError())
         job_.error = error;
+}
+
+// The tables lie one behind the other and fill the file. A wrong number or place in the header could otherwise pass for
+// a job that has fewer objects, names or relations.
+void JobFileReader::CheckTables()
+{
+    constexpr int firstWithoutGaps = 7; // of older files nobody knows what else they hold
+    if (header_.version < firstWithoutGaps)
+        return;
+    std::ranges::sort(tables_);
+    std::size_t end = std::min(header_.length, tables_.empty() ? 0 : tables_.front().first);
+    const bool isWhole = std::ranges::all_of(
+        tables_, [&end](const auto& table) { return std::exchange(end, table.second) == table.first; });
+    if (!isWhole || end != file_.size())
+        Keep(qv::DamagedFile("Uszkodzony nagłówek pliku: tablice danych nie są kompletne."_pl));
 }
 
 CQvError JobFileReader::LoadRegister(const qv::JobTexts& texts, const DatabaseSettings& settings,
@@ -149,6 +169,8 @@ qv::JobTexts JobFileReader::ReadTexts()
     qv::JobTexts texts = qv::ReadJobTexts(bytes, header_.jobTexts.count);
     if (!bytes.IsValid())
         Keep(qv::DamagedFile());
+    else if (header_.jobTexts.count > 0)
+        NoteTable(header_.jobTexts.offset, bytes.Position());
     return texts;
 }
 
@@ -166,9 +188,11 @@ CQvError JobFileReader::ReadRasters(std::vector<RASTERSTC>& rasters)
 {
     if (header_.rasters.count == 0 || header_.rasters.offset == 0)
         return {};
-    auto read = qv::ReadRasters(At(header_.rasters), header_.rasters.count);
+    qv::ByteReader bytes = At(header_.rasters);
+    auto read = qv::ReadRasters(bytes, header_.rasters.count);
     if (read.IsError())
         Keep(read.error);
+    NoteTable(header_.rasters.offset, bytes.Position());
     rasters = std::move(read.value);
     std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.picture; });
     host_.BeginStep("Raster...");
@@ -189,6 +213,8 @@ qv::ReadNames JobFileReader::ReadNames()
     qv::ReadNames names(At(header_.names), header_.names.count, job_.database->Texts());
     if (names.Count() < header_.names.count)
         Keep(qv::DamagedFile());
+    else if (names.Count() > 0)
+        NoteTable(header_.names.offset, header_.names.offset + names.Count() * qv::NameTable::EntrySize);
     return names;
 }
 
@@ -206,6 +232,8 @@ std::vector<qv::ByteReader> JobFileReader::FindRecords()
         records.push_back(bytes.ReadBlock(size));
     }
     endOfObjects_ = static_cast<std::uint32_t>(bytes.Position());
+    if (!records.empty())
+        NoteTable(header_.objects.offset, bytes.Position());
     return records;
 }
 
@@ -215,6 +243,7 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
     const std::vector<qv::ByteReader> records = FindRecords();
     objects.resize(records.size());
     std::vector<std::vector<CQvError>> errors((records.size() + blockSize - 1) / blockSize);
+    std::vector<qv::LostValues> lost(errors.size());
     host_.BeginStep("Czytanie obiektów..."_pl);
     const bool finished = qv::ForBlocks(
         records.size(), blockSize,
@@ -226,6 +255,7 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
                     errors[first / blockSize].push_back(std::move(object.error));
                 objects[i] = std::move(object.value);
             }
+            lost[first / blockSize] = reader.TakeLostValues();
         },
         [this](double percent) { return host_.Progress(percent); });
     if (!finished)
@@ -247,7 +277,21 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
     job_.report.loaded = countObjects();
     for (const CQvError& error : faults.List())
         Keep(error);
+    TellOfLostValues(lost);
     return {};
+}
+
+// Saved with this code set, the job would lose them for good.
+void JobFileReader::TellOfLostValues(const std::vector<qv::LostValues>& lost)
+{
+    qv::LostValues all;
+    for (const qv::LostValues& ofBlock : lost)
+        for (const auto& [field, count] : ofBlock)
+            all[field] += count;
+    for (const auto& [field, count] : all)
+        Keep(CQvError(qv::Format("Zestaw kodów nie zna %s. Pominięte wartości: %i."_pl, field, count), {},
+                      qv::ErrorUnknownCode)
+                 .SetErrFileAndLine());
 }
 
 void JobFileReader::ReadDrawing(const qv::ReadNames& names)
@@ -260,6 +304,8 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
         readTable(stream, place.count, drawing);
         if (!stream.IsValid())
             Keep(qv::DamagedFile("Błędne dane prymitywu w pliku PQF!"_pl));
+        else
+            NoteTable(place.offset, stream.Bytes().Position());
     };
     host_.BeginStep("Czytanie prymitywów..."_pl);
     read(header_.blocks, qv::ReadBlockDefs);
@@ -300,6 +346,7 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
     ReadDrawing(names);
     if (CQvError error = job_.database->Load(std::move(job), std::move(objects)); error.IsError())
         return error;
+    CheckTables();
     job_.complete = !job_.error.IsError();
     return {};
 }

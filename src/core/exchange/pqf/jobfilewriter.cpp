@@ -26,8 +26,8 @@ qv::JobHeader HeaderOfJob(const JobData& job)
     qv::JobHeader header;
     header.ucs = job.ucs.GetName();
     header.scale = CQvScale::GetScaleDenomStr(static_cast<CQvBaseScale::QvScales>(job.mapScale));
-    header.viewX = job.view.originX;
-    header.viewY = job.view.originY;
+    header.viewEast = job.view.originY;
+    header.viewNorth = job.view.originX;
     header.zoom = job.view.zoom;
     // Descriptions may be cut; what binds the job to its centre must fit whole.
     header.cadastralUnit = job.cadastralUnit.substr(0, qv::JobHeader::LongestPlace);
@@ -53,8 +53,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.rightsLines = job.rightsLines;
     texts.addresses = job.addresses;
     texts.optionLines = job.optionLines;
-    if (!qv::LiesBeside(codeRegister.GetRegisterFile(), path))
-        texts.registerFile = qv::TextFromPath(codeRegister.GetRegisterFile());
+    texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     if (codeRegister.GetOffice() != 0)
         texts.office = qv::GetOffice(codeRegister.GetOffice()).name;
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())

@@ -25,8 +25,8 @@ void TransferTable(Stream& stream, Table& table)
 template <typename Stream, typename Header>
 void TransferView(Stream& stream, Header& header)
 {
-    stream.template Number<double>(header.viewX);
-    stream.template Number<double>(header.viewY);
+    stream.template Number<double>(header.viewEast);
+    stream.template Number<double>(header.viewNorth);
     stream.template Number<double>(header.zoom);
 }
 
@@ -104,6 +104,7 @@ qv::Result<qv::JobHeader> qv::ReadJobHeader(std::string_view file)
     if (format != registerFormat)
         return CQvError("Nieprawidłowa wersja rejestru kodów!"_pl, {}, 124).SetErrFileAndLine();
 
+    header.length = std::max(there, static_cast<std::size_t>(length));
     std::string rest(file.substr(startSize, there - startSize));
     rest.resize(wanted - startSize);
     RecordReader stream(rest);

@@ -26,10 +26,11 @@ struct JobHeader
     static constexpr std::size_t LongestStamp = 127;
 
     int version = CurrentVersion;
+    std::size_t length = Size; // as the file says; later versions may add to it
     std::string ucs;
-    std::string scale; // the denominator
-    double viewX = 0;
-    double viewY = 0;
+    std::string scale;   // the denominator
+    double viewEast = 0; // the lower left corner of the window
+    double viewNorth = 0;
     double zoom = 0;
     std::string cadastralUnit;
     std::string cadastralPrecinct;

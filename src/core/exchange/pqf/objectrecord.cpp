@@ -297,8 +297,10 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
     if (stored.value.empty() || ReadMember(object, head.name, stored.value))
         return;
     const FIELDDEFSTC* field = FindField(*object.code, head.name);
-    if (!field)
+    if (!field) {
+        ++lost_[Format("pola '%s' kodu %s"_pl, names_[head.name].View(), object.code->name)];
         return;
+    }
     const auto [value, description] = AsListed(field, stored);
     object.EditParts().attributes.push_back({field, pool_.Add(value), pool_.Add(description), head.occurrence});
 }
@@ -318,6 +320,8 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, con
         TransferRelation(stream, record);
         if (const RELATIONSTC* relation = register_.GetRelation(record.name))
             parts.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
+        else
+            ++lost_[Format("relacji '%s'"_pl, record.name)];
     }
     for (std::size_t i = 0; i < head.nilReasons; ++i) {
         NilRecord record;

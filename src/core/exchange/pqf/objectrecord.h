@@ -7,6 +7,7 @@
 #include "qvcommon/base/result.h"
 
 #include <array>
+#include <map>
 #include <span>
 #include <string>
 #include <unordered_map>
@@ -27,6 +28,9 @@ struct StoredValue
     std::string_view description;
 };
 
+// What the code set has no place for: the field or relation, and the number of its values.
+using LostValues = std::map<std::string, std::size_t>;
+
 // Makes objects from records; one for each thread.
 class ObjectRecordReader
 {
@@ -42,6 +46,7 @@ public:
 
     // Handles and point numbers are those of the file.
     Result<MapObject> Read(ByteReader record);
+    LostValues TakeLostValues() { return std::move(lost_); }
 
 private:
     const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
@@ -59,6 +64,7 @@ private:
     const CGCodeRegister& register_;
     TextPool& pool_;
     std::unordered_map<const CODESTC*, std::vector<const FIELDDEFSTC*>> fields_;
+    LostValues lost_;
 };
 
 // Files number the objects anew, kind by kind, without the ones that are not written.

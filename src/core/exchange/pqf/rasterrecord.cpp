@@ -40,7 +40,7 @@ void TransferRaster(Stream& stream, Raster& raster, Sizes& sizes, int version)
 
 } // namespace
 
-qv::Result<std::vector<RASTERSTC>> qv::ReadRasters(ByteReader bytes, std::size_t count)
+qv::Result<std::vector<RASTERSTC>> qv::ReadRasters(ByteReader& bytes, std::size_t count)
 {
     std::vector<RASTERSTC> rasters;
     for (std::size_t i = 0; i < count; ++i) {

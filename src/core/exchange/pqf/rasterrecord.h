@@ -11,7 +11,7 @@
 namespace qv {
 
 // Those in front of a damaged record are given with the error.
-Result<std::vector<RASTERSTC>> ReadRasters(ByteReader bytes, std::size_t count);
+Result<std::vector<RASTERSTC>> ReadRasters(ByteReader& bytes, std::size_t count);
 // What zlib says against a packed picture, 0 when it unpacks to the size that its record tells.
 int FindPackingFault(const RasterPicture& picture);
 // Fails when a path or a picture is too large for its field.

@@ -107,16 +107,6 @@ private:
 
 // --- Reading
 
-std::vector<std::string> QuotedFields(std::string_view text)
-{
-    std::vector<std::string> fields;
-    qv::TextPool unused;
-    qv::FieldReader reader(text, unused);
-    while (reader.CountLeft() > 0)
-        fields.push_back(reader.NextQuoted().substr(0, longestAddressText));
-    return fields;
-}
-
 class HeaderParser
 {
 public:
@@ -149,13 +139,15 @@ void HeaderParser::TakeAddress(std::string_view key, std::string_view value)
     const bool isCity = qv::EqualNoCase(key, "M");
     if (!isCity && !qv::EqualNoCase(key, "U"))
         return;
-    std::vector<std::string> fields = QuotedFields(value);
-    fields.resize(2);
+    qv::TextPool unused;
+    qv::FieldReader fields(value, unused);
+    const auto next = [&fields] { return fields.NextQuoted().substr(0, longestAddressText); };
+    std::string name = next();
     if (isCity)
-        header_.addresses.push_back({std::move(fields[0]), std::move(fields[1]), {}});
+        header_.addresses.push_back({std::move(name), next(), {}});
     else
         (header_.addresses.empty() ? header_.addresses.emplace_back() : header_.addresses.back())
-            .streets.push_back(std::move(fields[0]));
+            .streets.push_back(std::move(name));
 }
 
 void HeaderParser::TakeLine(std::string_view line, std::size_t number)
@@ -243,8 +235,8 @@ JobData JobToWrite(const CGDatabase& database, const qv::SortaHeaderOptions& opt
 
 void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, const std::filesystem::path& target)
 {
-    if (!qv::LiesBeside(codeRegister.GetRegisterFile(), target))
-        writer.Text(qv::SortaKey::RegisterFile, qv::TextFromPath(codeRegister.GetRegisterFile()));
+    if (const std::string file = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), target); !file.empty())
+        writer.Text(qv::SortaKey::RegisterFile, file);
     if (codeRegister.GetOffice() != 0)
         writer.Text(qv::SortaKey::Office, qv::GetOffice(codeRegister.GetOffice()).name);
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())

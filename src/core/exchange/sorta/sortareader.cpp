@@ -27,6 +27,7 @@ struct SortaFile
     std::string text;
     qv::SortaHeader header;
     qv::SortaKind kind = qv::SortaKind::Stq;
+    bool isWhole = false; // its checksum is there and right
     bool isSealed = false;
 
     bool ComesFromJobOfCentre() const { return isSealed && header.Number(qv::SortaKey::MaterialCode, 0) != 0; }
@@ -141,12 +142,13 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     Outcome outcome;
     qv::ImportSession session(database, std::move(policy), host, log);
     const qv::Result<std::size_t> found = ReadObjects(database, file, session, host);
-    outcome.report.found = found.value;
     outcome.error = found.IsError() ? found.error : session.Finish();
     if (outcome.error.IsError())
         return outcome;
     outcome.isComplete = session.TookAll();
-    outcome.report.loaded = session.CountLoaded();
+    outcome.report = session.Report(found.value);
+    if (!file.isWhole)
+        outcome.report.fileFault = qv::CoreText(1325);
     outcome.report.changed = session.Changed();
     if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
         log.Add(missing);
@@ -329,9 +331,8 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     changed.erase(std::ranges::unique(changed).begin(), changed.end());
     std::erase_if(changed, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
     transaction.Commit();
-    host.ShowMessage(CQvError(qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
-                                                erased.value, file.header.hasAddresses ? qv::CoreText(1320) : ""),
-                              {}, 0));
+    outcome.report.closing = qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
+                                               erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "");
     return std::move(outcome.report);
 }
 
@@ -347,7 +348,8 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     file.kind = kind;
     if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
         return fail(std::move(error));
-    file.isSealed = kind == SortaKind::Pqv && HasValidChecksum(file.text);
+    file.isWhole = HasValidChecksum(file.text);
+    file.isSealed = kind == SortaKind::Pqv && file.isWhole;
     if (kind == SortaKind::Pqv && !file.isSealed)
         return fail(CQvError(CoreText(1325)));
     if (CQvError error = ParseHeader(file); error.IsError())
@@ -379,10 +381,6 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     ApplyCodeRights(*job.codeRegister, data.rightsLines);
     job.complete = outcome.isComplete;
     job.report = std::move(outcome.report);
-    if (!job.complete)
-        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl,
-                             FormatInserts(CoreText(1316), job.report.loaded, job.report.found))
-                        .SetErrFileAndLine();
     return job;
 }
 
@@ -393,7 +391,8 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     file.kind = kind;
     if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
         return error.SetErrFileAndLine();
-    file.isSealed = kind == SortaKind::Pqv && HasValidChecksum(file.text);
+    file.isWhole = HasValidChecksum(file.text);
+    file.isSealed = kind == SortaKind::Pqv && file.isWhole;
     if (kind == SortaKind::Pqv && !file.isSealed &&
         host.Ask(CoreText(1325) + std::string("\nKontynuować?"_pl), Choices::YesNo, Answer::No) != Answer::Yes)
         return StoppedByUser();
@@ -412,6 +411,5 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     transaction.Commit();
-    host.ShowMessage(CQvError(FormatInserts(CoreText(1316), outcome.report.loaded, outcome.report.found), {}, 0));
     return std::move(outcome.report);
 }

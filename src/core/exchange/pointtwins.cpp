@@ -1,0 +1,67 @@
+#include "core/exchange/pointtwins.h"
+
+#include <algorithm>
+
+namespace {
+
+std::size_t HashOf(const ATTRVALSTC& entry)
+{
+    const std::hash<std::string_view> hash;
+    return (hash(entry.field->name) * 31 + hash(entry.value.View())) * 31 + entry.occurrence;
+}
+
+} // namespace
+
+bool qv::PointTwins::SaysTheSame(const MapObject& other, const MapObject& point) const
+{
+    return other.IsLive() && other.code == point.code && other.active == point.active &&
+           other.position == point.position &&
+           std::ranges::all_of(point.Parts().attributes, [&other](const ATTRVALSTC& entry) {
+               const ATTRVALSTC* known = FindEntry(other.Parts().attributes, entry.field->name, entry.occurrence);
+               return known && known->value.View() == entry.value.View();
+           });
+}
+
+const MapObject* qv::PointTwins::FindAmong(const std::vector<OBJHANDLE>& handles, const MapObject& point) const
+{
+    const auto found = std::ranges::find_if(
+        handles, [&](OBJHANDLE handle) { return SaysTheSame(*database_.GetObjectByHandle(handle), point); });
+    return found == handles.end() ? nullptr : database_.GetObjectByHandle(*found);
+}
+
+void qv::PointTwins::Add(Crowd& crowd, const MapObject& point)
+{
+    crowd.all.push_back(point.handle);
+    for (const ATTRVALSTC& entry : point.Parts().attributes)
+        crowd.byValue[HashOf(entry)].push_back(point.handle);
+}
+
+void qv::PointTwins::Note(const MapObject& point)
+{
+    if (const auto crowd = crowds_.find({point.position}); crowd != crowds_.end())
+        Add(crowd->second, point);
+}
+
+const MapObject* qv::PointTwins::Find(const MapObject& point)
+{
+    constexpr std::size_t fewPoints = 16;
+    auto crowd = crowds_.find({point.position});
+    if (crowd == crowds_.end()) {
+        const std::vector<OBJHANDLE> there = database_.FindPointsNear(point.position, 0);
+        if (there.size() <= fewPoints)
+            return FindAmong(there, point);
+        crowd = crowds_.try_emplace({point.position}).first;
+        for (const OBJHANDLE handle : there)
+            Add(crowd->second, *database_.GetObjectByHandle(handle));
+    }
+    // Whoever says the same is among those with its rarest value.
+    const std::vector<OBJHANDLE>* fewest = &crowd->second.all;
+    for (const ATTRVALSTC& entry : point.Parts().attributes) {
+        const auto same = crowd->second.byValue.find(HashOf(entry));
+        if (same == crowd->second.byValue.end())
+            return nullptr;
+        if (same->second.size() < fewest->size())
+            fewest = &same->second;
+    }
+    return FindAmong(*fewest, point);
+}
