@@ -39,7 +39,9 @@ CQvError CheckFreePoint(const CGDatabase& database, const MapObject& object)
     if (!isBoundary && !Holds(devices, code.name) && !(code.table && Holds(deviceTables, code.table->name)))
         return {};
     const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(object.handle);
-    const bool isUsed = std::ranges::any_of(
-        users, [&](OBJHANDLE user) { return !isBoundary || database.GetObjectByHandle(user)->code->name == parcel; });
+    const bool isUsed = std::ranges::any_of(users, [&](OBJHANDLE handle) {
+        const MapObject& user = *database.GetObjectByHandle(handle);
+        return user.active && (!isBoundary || user.code->name == parcel);
+    });
     return isUsed ? CQvError() : CQvError::Warning(qv::CoreText(isBoundary ? 4549 : 4532), {}, freePoint);
 }

@@ -53,6 +53,9 @@ struct QUERYSTC
     bool descending = false;
 };
 
+// Groups that hold the vertex point know no category of their own, but their category knows them.
+bool BelongsTo(const CODESTC& code, const CATEGORYSTC& category);
+
 // Reads a query; RunSelectQuery runs it.
 qv::Result<QUERYSTC> ExecuteSelect(const CGCodeRegister& codeRegister, std::string_view text);
 // Writes it back, in a form that reads the same.

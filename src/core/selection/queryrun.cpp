@@ -134,7 +134,7 @@ public:
             fields_[i] = database_.GetRegister().GetCodeFieldDef(query_.conditions[i].field->name, &code);
         }
         if (query_.category)
-            return code.table && code.table->category == query_.category;
+            return BelongsTo(code, *query_.category);
         return query_.table && (query_.table->identifier.empty() || code.table == query_.table);
     }
 
@@ -226,6 +226,11 @@ void SortObjects(const CGDatabase& database, const QUERYSTC& query, std::vector<
 }
 
 } // namespace
+
+bool BelongsTo(const CODESTC& code, const CATEGORYSTC& category)
+{
+    return std::ranges::find(category.tables, code.table) != category.tables.end();
+}
 
 std::vector<OBJHANDLE> RunSelectQuery(const CGDatabase& database, const QUERYSTC& query, const QueryScope& scope)
 {

@@ -60,7 +60,7 @@ SelectionOffer FindSelectionOffer(const CGCodeRegister& codes, const SelectionLi
     if (offer.tables.size() < 2)
         return offer;
     for (const auto& category : codes.GetCategories())
-        if (std::ranges::any_of(offer.tables, [&](const TABLESTC* table) { return table->category == category.get(); }))
+        if (std::ranges::any_of(offer.tables, [&](const TABLESTC* table) { return Holds(category->tables, table); }))
             offer.categories.push_back(category.get());
     if (offer.categories.size() == 1)
         offer.categories.clear();
