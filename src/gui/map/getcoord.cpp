@@ -23,7 +23,8 @@ const qv::VIEW_COMMAND* TypedPick(const CTesseraView& view)
 void CGetCoord::Serve(CTesseraDoc& document, CTesseraView& view)
 {
     // Later, when it is known whether the pick goes on with a next point.
-    connect(&view, &CTesseraView::modeChanged, &view, [&] { Update(document, view); }, Qt::QueuedConnection);
+    connect(
+        &view, &CTesseraView::modeChanged, &view, [&] { Update(document, view); }, Qt::QueuedConnection);
 }
 
 void CGetCoord::Update(CTesseraDoc& document, CTesseraView& view)
@@ -33,8 +34,9 @@ void CGetCoord::Update(CTesseraDoc& document, CTesseraView& view)
     if (window && !wanted)
         window->done(Accepted);
     else if (wanted && !window)
-        connect(qv::OpenModeless<CGetCoord>(nullptr, document, view), &QObject::destroyed, &view,
-                [&] { Update(document, view); }, Qt::QueuedConnection);
+        connect(
+            qv::OpenModeless<CGetCoord>(nullptr, document, view), &QObject::destroyed, &view,
+            [&] { Update(document, view); }, Qt::QueuedConnection);
 }
 
 CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)

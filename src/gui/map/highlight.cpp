@@ -3,6 +3,8 @@
 #include "core/database/geometry.h"
 #include "gui/map/itempainter.h"
 
+#include <QApplication>
+
 #include <algorithm>
 #include <cmath>
 
@@ -11,9 +13,62 @@ namespace qv {
 namespace {
 
 constexpr double markWidth = -3; // pixels
+constexpr double haloWidth = -7;
 constexpr double leastMargin = 15;
+constexpr double leastFreeShare = 0.15; // of the map; less would show nothing of use
+
+// The largest part of the map that no other window of the program covers.
+QRect FreePart(const QWidget& view)
+{
+    const QRect whole(view.mapToGlobal(QPoint()), view.size());
+    QRect covered;
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window != view.window() && window->windowType() != Qt::ToolTip)
+            covered |= window->frameGeometry() & whole;
+    if (covered.isEmpty())
+        return view.rect();
+    const QRect parts[] = {{whole.topLeft(), QPoint(covered.left() - 1, whole.bottom())},
+                           {QPoint(covered.right() + 1, whole.top()), whole.bottomRight()},
+                           {whole.topLeft(), QPoint(whole.right(), covered.top() - 1)},
+                           {QPoint(whole.left(), covered.bottom() + 1), whole.bottomRight()}};
+    const auto area = [](const QRect& part) { return part.isValid() ? double(part.width()) * part.height() : 0; };
+    const QRect& largest = *std::ranges::max_element(parts, {}, area);
+    return area(largest) < leastFreeShare * area(whole) ? view.rect() : largest.translated(-whole.topLeft());
+}
+
+// The window of the whole view in which `target` fills the free part.
+CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view)
+{
+    const double metres =
+        std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
+    const QPointF centre = QRectF(free).center();
+    const double top = (target.minX + target.maxX) / 2 + centre.y() * metres;
+    const double left = (target.minY + target.maxY) / 2 - centre.x() * metres;
+    return {top - view.height() * metres, left, top, left + view.width() * metres};
+}
+
+CQvRect PartOf(const CQvRect& window, const QRect& part, const QSize& view)
+{
+    const double metres = (window.maxY - window.minY) / view.width();
+    const double top = window.maxX - part.top() * metres, left = window.minY + part.left() * metres;
+    return {top - part.height() * metres, left, top, left + part.width() * metres};
+}
 // More would cover one another and be painted for too long at every move of the map.
 constexpr std::size_t mostMarks = 5'000;
+
+// Below all the marks: where lines meet, none of them is cut.
+std::vector<DisplayItem> WithHalos(std::vector<DisplayItem> marks)
+{
+    std::vector<DisplayItem> all;
+    for (const DisplayItem& mark : marks)
+        if (const auto* line = std::get_if<StrokeItem>(&mark)) {
+            StrokeItem halo = *line;
+            halo.pen = {HaloOf(line->pen.colour), haloWidth, {}};
+            all.emplace_back(std::move(halo));
+        }
+    std::ranges::move(marks, std::back_inserter(all));
+    return all;
+}
 
 } // namespace
 
@@ -32,7 +87,7 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
     for (const OBJHANDLE handle : objects)
         if (const MapObject* object = database.GetObjectByHandle(handle))
             AddMark(items, database, *object, colour);
-    mark_ = view.AddMark(std::move(items));
+    mark_ = view.AddMark(WithHalos(std::move(items)));
 }
 
 Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour)
@@ -40,7 +95,7 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const MapOb
 {
     std::vector<DisplayItem> items;
     AddMark(items, database, object, colour);
-    mark_ = view.AddMark(std::move(items));
+    mark_ = view.AddMark(WithHalos(std::move(items)));
 }
 
 void Highlight::AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object,
@@ -73,7 +128,8 @@ void Highlight::BringIntoView(bool always)
 {
     if (!view_ || places_.empty())
         return;
-    const CQvRect window = view_->GetWindow();
+    const QRect free = FreePart(*view_);
+    const CQvRect window = PartOf(view_->GetWindow(), free, view_->size());
     if (!always &&
         std::any_of(places_.begin(), places_.end(), [&](const CQvRect& one) { return one.Overlaps(window); }))
         return;
@@ -82,7 +138,8 @@ void Highlight::BringIntoView(bool always)
         all.Include(place);
     const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
     const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
-    view_->ZoomToRect({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east});
+    view_->ZoomToRect(
+        WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free, view_->size()));
 }
 
 void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,

@@ -33,6 +33,8 @@ constexpr std::uint32_t outlineStyles = 0x1F;
 
 constexpr double markSize = 7; // half a side
 constexpr double markWidth = 3;
+constexpr double haloWidth = 2;      // on each side
+constexpr float selectedFill = 0.4F; // what lies below stays readable
 
 // Half sizes of the small signs, millimetres of paper.
 constexpr double largeSign = 0.5, mediumSign = 0.25, smallSign = 0.1;
@@ -64,6 +66,12 @@ Colour AgainstBackground(Colour colour, Colour background)
     return colour;
 }
 
+Colour HaloOf(Colour colour)
+{
+    constexpr int middle = 128;
+    return qGray(colour.Red(), colour.Green(), colour.Blue()) < middle ? Colour{0xFFFFFF} : Colour{0x202020};
+}
+
 ItemPainter::ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style)
     : painter_(painter), toDevice_(toDevice), style_(style),
       clip_(area.adjusted(-clipMargin, -clipMargin, clipMargin, clipMargin)),
@@ -90,6 +98,18 @@ void ItemPainter::Draw(const DisplayItem& item)
     std::visit([this](const auto& one) { DrawOne(one); }, item);
 }
 
+void ItemPainter::DrawHalo(const DisplayItem& item)
+{
+    isHalo_ = true;
+    Draw(item);
+    isHalo_ = false;
+}
+
+bool ItemPainter::IsReadable(double textHeight) const
+{
+    return style_.onPaper || textHeight * toDevice_.scale > smallestText * thinWidth_;
+}
+
 void ItemPainter::Dot(const CQvPoint2& position, Colour colour)
 {
     UsePen(colour, 0);
@@ -103,6 +123,8 @@ QRgb ItemPainter::Visible(Colour colour) const
 {
     if (colour == BackgroundColour)
         colour = style_.background;
+    else if (isSelected_)
+        colour = isHalo_ ? HaloOf(style_.markColour) : style_.markColour;
     else if (style_.blackAndWhite)
         colour = {};
     else
@@ -112,6 +134,10 @@ QRgb ItemPainter::Visible(Colour colour) const
 
 double ItemPainter::PenWidth(double width) const
 {
+    if (isSelected_) {
+        const double usual = style_.lineWidths && width > 0 ? width * paperScale_ : 0;
+        return std::max(usual, markWidth * thinWidth_) + (isHalo_ ? 2 * haloWidth * thinWidth_ : 0);
+    }
     if (width < 0)
         return -width * thinWidth_;
     if (style_.onPaper)
@@ -192,18 +218,10 @@ void ItemPainter::AddThinLine(std::span<const CQvPoint3> points, bool sharesEdge
 
 std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, double width) const
 {
-    static constexpr double dotted[] = {0, 0};
-    if (isSelected_ && dashes.empty())
-        dashes = dotted;
     const double least = std::max(style_.onPaper ? 0.1 : leastDash * thinWidth_, width);
     std::vector<double> pixels;
-    for (std::size_t i = 0; i < dashes.size(); ++i) {
-        const double length = std::max(least, dashes[i] * toDevice_.scale);
-        // A selected line has dots where it has dashes, and keeps its rhythm.
-        int parts = isSelected_ && i % 2 == 0 ? static_cast<int>(length / least) : 1;
-        parts += parts % 2 == 0;
-        pixels.insert(pixels.end(), static_cast<std::size_t>(parts), length / parts);
-    }
+    for (const double dash : dashes)
+        pixels.push_back(std::max(least, dash * toDevice_.scale));
     // An odd pattern changes dashes and gaps with every turn.
     if (const std::vector<double> once = pixels; once.size() % 2 != 0)
         pixels.insert(pixels.end(), once.begin(), once.end());
@@ -214,20 +232,14 @@ void ItemPainter::DrawOne(const StrokeItem& item)
 {
     if (item.points.empty() || (style_.onPaper && !item.onPaper))
         return;
-    if (isSelected_) {
-        // Neighbours may have drawn the same line in full.
-        UsePen(BackgroundColour, item.pen.width);
-        for (const QPolygonF& run : LineRuns(item.points, toDevice_))
-            AddRun(run, {});
-    }
     UsePen(item.pen.colour, item.pen.width);
-    const bool sharesEdges = isArea_ && (item.lineStyle & outlineStyles) != 0;
+    const bool sharesEdges = isArea_ && !isSelected_ && (item.lineStyle & outlineStyles) != 0;
     // A line does not hide behind a dashed one.
     if (sharesEdges && edgeDashes_ != item.pen.dashes) {
         edges_.Clear();
         edgeDashes_ = item.pen.dashes;
     }
-    const bool isPlain = item.pen.dashes.empty() && !isSelected_;
+    const bool isPlain = item.pen.dashes.empty() || isHalo_;
     const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
     if (isPlain && width_ <= thinWidth_ && std::none_of(item.points.begin(), item.points.end(), isArc)) {
         AddThinLine(item.points, sharesEdges);
@@ -254,7 +266,7 @@ void ItemPainter::AddSharedEdges(const QPolygonF& run, const std::vector<double>
 
 // --- Areas
 
-void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth)
+void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth)
 {
     Flush();
     QPainterPath path;
@@ -263,23 +275,27 @@ void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, Colour colou
         const bool isLarge = std::max({-box.left(), -box.top(), box.right(), box.bottom()}) > largestCoordinate;
         path.addPolygon(isLarge && !style_.onPaper ? ClipContour(contour, clip_) : contour);
     }
-    const QBrush brush(QColor(Visible(colour)), isSelected_ ? Qt::Dense4Pattern : Qt::SolidPattern);
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing, smooth);
-    painter_.fillPath(path, brush);
+    painter_.fillPath(path, colour);
     painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
 }
 
 void ItemPainter::Fill(const FillItem& item)
 {
-    FillPolygons(Contours(item.points, toDevice_), item.colour, true);
+    if (isHalo_)
+        return;
+    QColor colour(Visible(item.colour));
+    if (isSelected_ && item.colour != BackgroundColour)
+        colour.setAlphaF(selectedFill);
+    FillPolygons(Contours(item.points, toDevice_), colour, true);
 }
 
 void ItemPainter::Mask(const FillItem& item)
 {
     // Sharp edges, or neighbouring areas would let a hair of what they hide shine through.
     const bool wasSelected = std::exchange(isSelected_, false);
-    FillPolygons(Contours(item.points, toDevice_), BackgroundColour, style_.onPaper);
+    FillPolygons(Contours(item.points, toDevice_), QColor(Visible(BackgroundColour)), style_.onPaper);
     isSelected_ = wasSelected;
 }
 
@@ -311,7 +327,8 @@ void ItemPainter::DrawOne(const SymbolItem& item)
             continue;
         std::vector<QPolygonF> contours;
         std::transform(solid.contours.begin(), solid.contours.end(), std::back_inserter(contours), place);
-        FillPolygons(contours, colourOf(solid.colour), true);
+        if (!isHalo_)
+            FillPolygons(contours, QColor(Visible(colourOf(solid.colour))), true);
     }
     for (const def_symbolline& line : item.symbol->lines) {
         UsePen(colourOf(line.colour), line.width == -1 ? item.lineWidth : line.width);
@@ -319,7 +336,7 @@ void ItemPainter::DrawOne(const SymbolItem& item)
         if (points.size() == 1)
             AddLine(Corner(points[0], 0, -width_ / 2), Corner(points[0], 0, width_ / 2));
         else
-            AddRun(points, isSelected_ ? DashPixels({}, width_) : std::vector<double>());
+            AddRun(points, {});
     }
 }
 
@@ -327,6 +344,10 @@ void ItemPainter::DrawOne(const FigureItem& item)
 {
     if (style_.onPaper && (!item.onPaper || item.figure == 7))
         return;
+    if (item.figure == MarkFigure) {
+        UsePen(HaloOf(item.colour), -markWidth - 2 * haloWidth);
+        DrawFigure(item.figure, toDevice_(item.position));
+    }
     UsePen(item.colour, item.figure == MarkFigure ? -markWidth : 0);
     DrawFigure(item.figure, toDevice_(item.position));
 }
@@ -384,7 +405,7 @@ void ItemPainter::DrawOne(const TextItem& item)
 {
     const double height = item.height * toDevice_.scale;
     const QPointF position = toDevice_(item.position);
-    if (!style_.onPaper && height <= smallestText * thinWidth_) {
+    if (!IsReadable(item.height)) {
         Dot(item.position, item.colour);
         return;
     }
@@ -414,10 +435,17 @@ void ItemPainter::DrawOne(const TextItem& item)
         painter_.restore();
         return;
     }
-    const QBrush brush(QColor(Visible(item.colour)), isSelected_ ? Qt::Dense4Pattern : Qt::SolidPattern);
+    const QPainterPath letters = place.map(style_.font->Outline(item.text, height));
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing);
-    painter_.fillPath(place.map(style_.font->Outline(item.text, height)), brush);
+    QColor ink(Visible(item.colour));
+    if (isSelected_) {
+        // Dark letters on the colour of the mark, or white ones on a dark colour, can be read on any map.
+        painter_.strokePath(letters, QPen(ink, 3 * haloWidth * thinWidth_, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        const Colour halo = HaloOf(style_.markColour);
+        ink = QColor(halo.Red(), halo.Green(), halo.Blue());
+    }
+    painter_.fillPath(letters, ink);
     painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
 }
 

@@ -20,6 +20,9 @@ namespace qv {
 // The colour in which something can be told from the background.
 Colour AgainstBackground(Colour colour, Colour background);
 
+// What makes a mark stand out on every map: dark around a light colour, white around a dark one.
+Colour HaloOf(Colour colour);
+
 // In a FigureItem: a square that stands out, of the same size at any scale, for marks over the map.
 inline constexpr int MarkFigure = 100;
 
@@ -35,6 +38,10 @@ public:
     void Begin(OBJHANDLE object);
     bool IsSelected() const { return isSelected_; }
     void Draw(const DisplayItem& item);
+    // What surrounds the item of a selected object; goes below all of them.
+    void DrawHalo(const DisplayItem& item);
+    // Smaller texts are one dot.
+    bool IsReadable(double textHeight) const;
     void Fill(const FillItem& item);
     // Hides what was drawn so far.
     void Mask(const FillItem& item);
@@ -57,7 +64,7 @@ private:
     void AddRun(const QPolygonF& run, const std::vector<double>& dashes);
     void AddPiece(const QPolygonF& piece);
     void AddLine(QPointF from, QPointF to);
-    void FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth);
+    void FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth);
     void DrawFigure(int figure, QPointF position);
     void Flush();
 
@@ -68,6 +75,7 @@ private:
     const double thinWidth_;  // device pixels of the thinnest line
     const double paperScale_; // device pixels in a millimetre of paper
     bool isSelected_ = false;
+    bool isHalo_ = false;
     bool isArea_ = false;
 
     // Lines that wait for others of the same pen.

@@ -145,7 +145,11 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
                                    .isTicked = [&view, isOn] { return isOn(view.GetDocumentSettings()); }});
     };
     setSwitch(
-        Command::PointNames, [](DocumentSettings& settings) { settings.showPointNames = !settings.showPointNames; },
+        Command::PointNames,
+        [](DocumentSettings& settings) {
+            settings.showPointNames = !settings.showPointNames;
+            settings.editsLabelsUnasked = false; // what was answered held for the other way of showing points
+        },
         [](const DocumentSettings& settings) { return settings.showPointNames; });
     setSwitch(
         Command::Transparency,

@@ -56,6 +56,11 @@ public:
                     items_.Draw(item);
         }
         // On top, since neighbours share their lines.
+        for (const DrawnObject* object : selected) {
+            items_.Begin(object->key.object);
+            for (const DisplayItem& item : object->list->body)
+                items_.DrawHalo(item);
+        }
         for (const DrawnObject* object : selected)
             DrawAll(object->key.object, object->list->body);
         if (picture_.drawing)
@@ -67,13 +72,14 @@ public:
     {
         if (!style_.transparentLabels)
             ForEachLabelled([this](const DrawnObject& object) {
-                for (const FillItem& mask : object.list->labelMasks)
-                    items_.Mask(mask);
+                if (!object.list->labelMasks.empty() && HasReadableLabel(*object.list))
+                    for (const FillItem& mask : object.list->labelMasks)
+                        items_.Mask(mask);
             });
         bool goesOn = true;
         ForEachLabelled([&](const DrawnObject& object) {
             if (goesOn = goesOn && GoesOn(); goesOn)
-                DrawAll(object.key.object, object.list->labels);
+                DrawLabelsOf(object);
         });
         if (picture_.drawing)
             DrawAll({}, picture_.drawing->labels);
@@ -87,9 +93,31 @@ private:
     {
         return extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_;
     }
+    bool HasReadableLabel(const DisplayList& list) const
+    {
+        return std::ranges::any_of(list.labels, [this](const DisplayItem& item) {
+            const auto* text = std::get_if<TextItem>(&item);
+            return text && items_.IsReadable(text->height);
+        });
+    }
+    // The bars of a label that nobody can read would say nothing.
+    void DrawLabelsOf(const DrawnObject& object)
+    {
+        items_.Begin(object.key.object);
+        bool isReadable = true;
+        for (const DisplayItem& item : object.list->labels) {
+            if (const auto* text = std::get_if<TextItem>(&item))
+                isReadable = items_.IsReadable(text->height);
+            if (isReadable || !std::holds_alternative<StrokeItem>(item))
+                items_.Draw(item);
+        }
+    }
     void DrawTiny(const DisplayList& list)
     {
-        if (!list.body.empty())
+        // A sign has no extent on the ground, but a size on paper.
+        if (!list.body.empty() && std::holds_alternative<FigureItem>(list.body.front()))
+            items_.Draw(list.body.front());
+        else if (!list.body.empty())
             items_.Dot({(list.extent.minX + list.extent.maxX) / 2, (list.extent.minY + list.extent.maxY) / 2},
                        MainColour(list));
     }

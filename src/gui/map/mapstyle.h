@@ -27,7 +27,8 @@ struct MapStyle
     bool blackAndWhite = false;
 
     std::shared_ptr<const MapFont> font;
-    std::shared_ptr<const std::unordered_set<OBJHANDLE>> selected; // drawn dotted
+    std::shared_ptr<const std::unordered_set<OBJHANDLE>> selected;
+    Colour markColour{0x00FFFF}; // of selected objects
 };
 
 // Map coordinates are large: the origin is taken away before anything is rounded.

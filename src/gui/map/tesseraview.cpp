@@ -148,6 +148,7 @@ void CTesseraView::UpdateStyle()
     style->smoothRasters = documentSettings_.highImageQuality;
     style->font = GetFont();
     style->selected = style_ ? style_->selected : nullptr;
+    style->markColour = documentSettings_.markColour;
     style_ = style;
     preview_ = {};
     tiles_.SetStyle(style_);
@@ -289,6 +290,8 @@ void CTesseraView::ViewMoved()
     }
     tiles_.Show(window);
     update();
+    if (underMouse())
+        emit pointerMoved(frame_.ToMap(pointer_)); // another place came below it
     emit viewChanged();
 }
 

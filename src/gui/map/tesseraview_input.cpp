@@ -3,6 +3,7 @@
 #include "gui/map/tesseraview.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -89,7 +90,23 @@ void CTesseraView::mousePressEvent(QMouseEvent* event)
         EndWait();
     else if (isOn(ViewMode::Pan))
         StartPan(ViewMode::Panning);
-    else if (top)
+    else if (top) {
+        pressed_ = {pointer_, top->mode};
+        Click(pressed_.mode, frame_.ToMap(pointer_));
+    }
+}
+
+// Whoever holds the button from the first place to the second has clicked both.
+void CTesseraView::FinishDrag()
+{
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    const ViewMode before = std::exchange(pressed_.mode, ViewMode::Pan);
+    const bool isSecondStep = top && top->mode != before &&
+                              (top->mode == ViewMode::ZoomWindowEnd || top->mode == ViewMode::PickObjectsWindowEnd ||
+                               top->mode == ViewMode::PickWindowEnd || top->mode == ViewMode::DropLabel ||
+                               top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol);
+    if (isSecondStep && before != ViewMode::Pan &&
+        (pointer_ - pressed_.place).manhattanLength() >= QApplication::startDragDistance())
         Click(top->mode, frame_.ToMap(pointer_));
 }
 
@@ -164,6 +181,10 @@ void CTesseraView::mouseReleaseEvent(QMouseEvent* event)
     if (top && ((event->button() == Qt::LeftButton && top->mode == ViewMode::Panning) ||
                 (event->button() == Qt::MiddleButton && top->mode == ViewMode::MiddlePan)))
         FinishPan();
+    else if (event->button() == Qt::LeftButton) {
+        pointer_ = event->position();
+        FinishDrag();
+    }
 }
 
 void CTesseraView::mouseMoveEvent(QMouseEvent* event)
@@ -252,15 +273,18 @@ std::vector<QPolygonF> CTesseraView::RubberBand() const
     if (top->mode == ViewMode::ZoomWindowEnd || top->mode == ViewMode::PickObjectsWindowEnd ||
         top->mode == ViewMode::PickWindowEnd)
         return {QPolygonF(QRectF(start, pointer_).normalized())};
-    QPolygonF shape;
-    const bool isTurned = top->mode == ViewMode::RotateLabel;
+    std::vector<QPolygonF> shapes(1);
+    const bool isTurned = top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol;
     const double turn = isTurned ? GMVectAngle(top->start, frame_.ToMap(pointer_)) : 0;
     for (const CQvPoint2& point : top->shape)
-        shape.append(isTurned ? frame_.ToScreen(GMRotatePoint(top->start, turn, point))
-                              : frame_.ToScreen(point) + offset);
-    if (top->mode == ViewMode::DropLabel)
-        return {shape};
-    return {{start, pointer_}, shape};
+        if (!qv::IsSet(point.x))
+            shapes.emplace_back();
+        else
+            shapes.back().append(isTurned ? frame_.ToScreen(GMRotatePoint(top->start, turn, point))
+                                          : frame_.ToScreen(point) + offset);
+    if (top->mode != ViewMode::DropLabel)
+        shapes.push_back({start, pointer_});
+    return shapes;
 }
 
 void CTesseraView::UpdateRubberBand()

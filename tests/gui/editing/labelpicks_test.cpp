@@ -1,6 +1,7 @@
 // Labels are picked, moved, turned, copied and removed on the map.
 #include "../shell/shellfixture.h"
 #include "core/presentation/labellayout.h"
+#include "core/presentation/placementedits.h"
 #include "gui/program/tesseraapp.h"
 
 #include <QTest>
@@ -79,6 +80,21 @@ TEST_F(Labels, MoveTurnAndMultiplyUntilEscape)
     EXPECT_EQ(Kept().size(), 1u);
     QTest::keyClick(&program.View(), Qt::Key_Escape);
     EXPECT_EQ(program.Frame().Running().Running(), 0);
+}
+
+TEST_F(Labels, AMovedLabelDropsItsLeader)
+{
+    const CQvPoint2 middle = Middle(Kept()[0]);
+    ASSERT_FALSE(
+        SetDescSecondPoint(program.Document().Database(), parcel, Kept()[0], {middle.x - 9, middle.y}).IsError());
+    ASSERT_FALSE(Kept()[0].leader.IsNull());
+    Run(Command::MoveLabel);
+    // Held from the label to its new place.
+    const QPoint from = program.View().MapToScreen(middle), to = program.View().MapToScreen({middle.x + 4, middle.y});
+    QTest::mousePress(&program.View(), Qt::LeftButton, {}, from);
+    QTest::mouseRelease(&program.View(), Qt::LeftButton, {}, to);
+    EXPECT_THAT(Kept()[0].position.x, DoubleNear(place.x + 4, pixel));
+    EXPECT_TRUE(Kept()[0].leader.IsNull());
 }
 
 TEST_F(Labels, ArrangedForTheMapOnlyLeaveTheJobAsItIs)

@@ -58,6 +58,7 @@ TEST_F(SnappingTest, FindsTheExactPlaceThatAClickMeans)
         {"on the drawing", ViewMode::SnapToNearest, {-50.5, 20}, {{-50, 20}}},
         {"a crossing of the drawing", ViewMode::SnapToIntersection, {-50.5, 50.2}, {{-50, 50}}},
         {"nothing there", ViewMode::SnapToNearest, {500, 500}, {}},
+        {"a crossing beside it", ViewMode::SnapToIntersection, {31.2, 0.1}, {}},
     };
     for (const Case& one : cases) {
         const auto found = SnapNear(one.mode, one.click.x, one.click.y);

@@ -161,7 +161,7 @@ TEST_F(TesseraView, AViewThatCannotBeShownGivesTheWholeMap)
     EXPECT_EQ(early.GetView(), (VIEW_RECORD{5, 5, 300}));
 }
 
-TEST_F(TesseraView, SelectedObjectsAreDotted)
+TEST_F(TesseraView, SelectedObjectsStandOut)
 {
     const auto countDark = [this] {
         const QImage picture = Grab();
@@ -174,7 +174,14 @@ TEST_F(TesseraView, SelectedObjectsAreDotted)
     EXPECT_EQ(countDark(), 100);
     view.SetSelected({near});
     WaitUntilSharp();
-    EXPECT_NEAR(countDark(), 50, 15);
+    const QImage picture = Grab();
+    const QPoint line = view.MapToScreen({100, 0});
+    const qv::Colour mark = view.GetDocumentSettings().markColour;
+    for (const int x : {60, 100, 140}) {
+        EXPECT_EQ(picture.pixelColor(x, line.y()), QColor(mark.Red(), mark.Green(), mark.Blue()));
+        EXPECT_LT(picture.pixelColor(x, line.y() - 3).lightness(), 128) << "the halo";
+        EXPECT_LT(picture.pixelColor(x, line.y() + 2).lightness(), 128);
+    }
 }
 
 TEST_F(TesseraView, WaitsForAClick)

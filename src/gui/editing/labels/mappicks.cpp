@@ -2,6 +2,7 @@
 
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/map/hittest.h"
 #include "gui/shell/labelediting.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -20,6 +21,23 @@ bool CanChange(const MapObject& object, const CODEPRIMITIVESTC& symbol, bool tur
     if (turns)
         return symbol.rotatable && (stands(LabelPoint) || (stands(TurnedArea) && object.Kind() == ObjectKind::Area));
     return stands(LabelPoint) || stands(Start) || stands(End) || stands(TurnedArea);
+}
+
+// As it stands when turned north. An unset point parts two lines.
+QvPoints2 OutlineOf(const OBJSYMBSTC& symbol)
+{
+    const qv::SymbolItem upright{symbol.symbol, symbol.position, 0, symbol.scaleX, symbol.scaleY};
+    QvPoints2 outline;
+    const auto add = [&](const QvPoints2& line) {
+        for (const CQvPoint2& point : line)
+            outline.push_back(qv::PlaceOfSymbolPoint(upright, point));
+        outline.emplace_back();
+    };
+    for (const def_symbolline& line : symbol.symbol->lines)
+        add(line.points);
+    for (const def_symbolsolid& solid : symbol.symbol->solids)
+        std::ranges::for_each(solid.contours, add);
+    return outline;
 }
 
 } // namespace
@@ -79,6 +97,7 @@ void qv::MapPicks::TurnPicked(const ViewClick& click)
         direction_.Begin({.mode = ViewMode::RotateSymbol,
                           .prompt = u"Wskaż kąt obrotu symbolu"_s,
                           .pivot = picked->symbol.position,
+                          .outline = OutlineOf(picked->symbol),
                           .chosen = [this, picked = *picked](std::optional<double> angle) { Turn(picked, angle); }});
 }
 
