@@ -110,6 +110,31 @@ void JobBuilder::PlaceLabel(OBJHANDLE object, std::string_view attribute, const 
     }
 }
 
+void JobBuilder::HideLabel(OBJHANDLE object, std::string_view attribute)
+{
+    for (const std::span<const MapScale> scales : {std::span(LargeScales), std::span(SmallScales)})
+        for (const MapScale& scale : scales) {
+            DESCPLACESTC placement;
+            placement.scaleName = texts_.Add(scale.name);
+            placement.key = texts_.Add(attribute);
+            placement.flags = DESCPLACESTC::Flag::AutomaticAngle;
+            Edit(object).EditParts().descriptionPlacements.push_back(placement);
+        }
+}
+
+void JobBuilder::TurnSymbol(OBJHANDLE point, double azimuth)
+{
+    constexpr char onlySymbol = 1;
+    for (const std::span<const MapScale> scales : {std::span(LargeScales), std::span(SmallScales)})
+        for (const MapScale& scale : scales) {
+            SYMBPLACESTC placement;
+            placement.scaleName = texts_.Add(scale.name);
+            placement.key = onlySymbol;
+            placement.parameters[1] = static_cast<float>(azimuth);
+            Edit(point).EditParts().symbolPlacements.push_back(placement);
+        }
+}
+
 std::size_t JobBuilder::Count() const
 {
     std::size_t count = 0;

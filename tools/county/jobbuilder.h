@@ -46,6 +46,11 @@ public:
     void PlaceLabel(OBJHANDLE object, std::string_view attribute, const CQvPoint2& place, double below,
                     std::span<const MapScale> scales = LargeScales);
 
+    // For what another label says already.
+    void HideLabel(OBJHANDLE object, std::string_view attribute);
+    // Turns the symbol of a point, in all scales.
+    void TurnSymbol(OBJHANDLE point, double azimuth);
+
     MapObject& Edit(OBJHANDLE object) { return objects_[static_cast<std::size_t>(object.Kind())][object.Index()]; }
     const CQvPoint2& PlaceOf(PointIndex point) { return Edit(OBJHANDLE(ObjectKind::Point, point)).position; }
     std::size_t Count() const; // without plain vertex points

@@ -127,9 +127,8 @@ void DrawSoilContours(Village& village)
             const bool isForest = parcels[i].use == Use::Forest;
             const OBJHANDLE object =
                 DrawLandUse(village, isForest ? "GESUZY" : "GESKKL", contour, LandUseOf(parcels[i]));
-            // In a corner, since the label of a parcel stands in its middle.
-            village.job.PlaceLabel(object, isForest ? "SPU.n" : "UZK.n",
-                                   village.land.Place(contour.west / 100.0 + 9, contour.south / 100.0 + 14), 0);
+            // The land uses within it tell the class of the soil.
+            village.job.HideLabel(object, isForest ? "SPU.n" : "UZK.n");
         }
         i = next;
     }

@@ -3,6 +3,7 @@
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "county.h"
+#include "labelarrangement.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/numbers.h"
@@ -24,6 +25,8 @@ CQvError Run(const std::filesystem::path& file, bool check, std::optional<std::s
     CGDatabase database(*codes);
     if (CQvError error = objectCount ? MakeCounty(database, *objectCount) : MakeDemoJob(database); error.IsError())
         return error;
+    if (!objectCount)
+        ArrangeLabels(database, *codes);
     qv::SilentHost host;
     if (!check)
         return qv::SaveJobFile(database, file.filename(), {.keepBackup = false}, host);

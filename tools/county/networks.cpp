@@ -74,6 +74,11 @@ JobBuilder::PointIndex Network::AddNode(const Street& street, double station, bo
     const CQvPoint2 place = street.Place(village_.land, station, Offset(street));
     const OBJHANDLE node =
         village_.job.Add(isJunction ? utility_.junction : utility_.node, {{"BLP", "1"}, {"SPD", "1"}}, place);
+    if (const std::string_view code = village_.job.Edit(node).code->name; code == "GUPWZA" || code == "GUPGZA") {
+        // A valve lies along its pipe.
+        const CQvPoint2 ahead = street.Place(village_.land, station + 1, Offset(street));
+        village_.job.TurnSymbol(node, std::round(std::atan2(ahead.y - place.y, ahead.x - place.x) * 1000) / 1000);
+    }
     if (utility_.depth > 0) {
         const double height = village_.land.Height(place);
         village_.job.Set(node, "RZG", qv::FormatFixed(height, 2));
