@@ -61,6 +61,8 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     for (QPushButton* button : {more_, show_})
         button->setAutoDefault(false);
     resize(460, 260);
+    list_->SelectRow(0); // Enter does the obvious
+    list_->setFocus();
     SelectionChanged();
     connect(list_, &ObjectList::selectedRowsChanged, this, &CGSelectSingleObjDlg::SelectionChanged);
     connect(list_, &ObjectList::cellActivated, this, &CGSelectSingleObjDlg::accept);

@@ -1,6 +1,7 @@
 #include "gui/shell/commandtable.h"
 
-#include <QIcon>
+#include "qvcontrols/kit/icons.h"
+
 #include <QMenu>
 #include <QMenuBar>
 #include <QTimer>
@@ -23,10 +24,12 @@ void CommandTable::AddAction(const CommandRow& row)
     auto* action = new QAction(row.text.toString(), this);
     action->setObjectName(u"command%1"_s.arg(static_cast<int>(row.command)));
     action->setShortcut(QKeySequence(row.shortcut.toString()));
+    if (row.shortcut == u"Ctrl++")
+        action->setShortcuts({action->shortcut(), QKeySequence(u"Ctrl+="_s)}); // the same key, without Shift
     action->setStatusTip(row.tip.toString());
     action->setToolTip(row.shortcut.isEmpty() ? row.tip.toString() : u"%1 (%2)"_s.arg(row.tip, row.shortcut));
     if (!row.icon.isEmpty())
-        action->setIcon(QIcon(u":/icons/%1.svg"_s.arg(row.icon)));
+        action->setIcon(qv::CommandIcon(row.icon.toString()));
     action->setEnabled(false);
     connect(action, &QAction::triggered, this, [this, command = row.command] { Trigger(command); });
     entries_[row.command] = {action, {}};

@@ -2,10 +2,11 @@
 
 #include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/kit/open.h"
+#include "qvcontrols/dialogs/textdlg.h"
 
 using namespace Qt::StringLiterals;
 
@@ -92,8 +93,11 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
             u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
                 PathToQt(log))))
         return;
-    if (const CQvError unopened = OpenLocalFile(log); unopened.IsError())
-        DisplayError(unopened);
+    std::string text;
+    if (const CQvError unreadable = ReadWholeFile(log, text); unreadable.IsError())
+        DisplayError(unreadable);
+    else
+        QvDisplayTxt(QString::fromStdString(text), PathToQt(log.filename()), true);
 }
 
 bool qv::DialogHost::ChooseVersions(VersionMerge& merge)

@@ -48,10 +48,14 @@ std::vector<std::string> qv::GetCodeSetNames()
 {
     std::vector<std::string> names;
     std::error_code unreadable; // an unreadable folder holds no code sets
-    for (const auto& entry : std::filesystem::directory_iterator(CodeSetFolder(), unreadable))
-        if (std::filesystem::exists(FindWithoutCase(entry.path() / registerName)) &&
-            std::filesystem::exists(FindWithoutCase(entry.path() / "Symbols.def")))
-            names.push_back(TextFromPath(entry.path().filename()));
+    const auto isThere = [](const std::filesystem::path& file) {
+        std::error_code hidden;
+        return std::filesystem::exists(FindWithoutCase(file), hidden);
+    };
+    for (std::filesystem::directory_iterator entry(CodeSetFolder(), unreadable), end; !unreadable && entry != end;
+         entry.increment(unreadable))
+        if (isThere(entry->path() / registerName) && isThere(entry->path() / "Symbols.def"))
+            names.push_back(TextFromPath(entry->path().filename()));
     std::ranges::sort(names, LessPolish());
     return names;
 }

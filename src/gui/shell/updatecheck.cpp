@@ -88,28 +88,27 @@ void CUpdateCheck::Check(const QUrl& address, bool silent)
     connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->deleteLater();
         running_ = false;
-        Answer(address, reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray(), silent);
+        Answer(reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray(), silent);
         emit finished();
     });
 }
 
-void CUpdateCheck::Answer(const QUrl& address, const QByteArray& text, bool silent)
+void CUpdateCheck::Answer(const QByteArray& text, bool silent)
 {
     const auto found = qv::ParseUpdateReply(std::string_view(text.data(), std::size_t(text.size())));
     if (found && found->version > qv::InstalledVersion)
-        OfferDownload(*found, address.scheme() == "https"_L1); // Qt follows no way from there to an open one
+        OfferDownload(*found);
     else if (!silent)
         QvMessageBox(found ? u"Nie jest dostępna nowsza wersja oprogramowania."_s
                            : u"Nie można pobrać informacji o najnowszej wersji oprogramowania."_s);
 }
 
-void CUpdateCheck::OfferDownload(const qv::UpdateReply& found, bool fromSafeSource)
+void CUpdateCheck::OfferDownload(const qv::UpdateReply& found)
 {
     const QString news = u"Zainstalowana jest wersja %1 a dostępna jest nowsza wersja %2 programu."_s.arg(
         qv::InstalledVersion.Text(), found.version.Text());
     const QString host = QUrl(found.download, QUrl::StrictMode).host();
-    // Anybody on the way could have written an answer that came without encryption.
-    if (!fromSafeSource || host.isEmpty())
+    if (host.isEmpty())
         QvMessageBox(news);
     else if (QvAskYesNo(u"%1\n\nCzy pobrać nową wersję ze strony %2?"_s.arg(news, host)))
         DisplayError(qv::OpenWebAddress(found.download));

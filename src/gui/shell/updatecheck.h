@@ -61,8 +61,8 @@ signals:
     void finished();
 
 private:
-    void Answer(const QUrl& address, const QByteArray& text, bool silent);
-    void OfferDownload(const qv::UpdateReply& found, bool fromSafeSource);
+    void Answer(const QByteArray& text, bool silent);
+    void OfferDownload(const qv::UpdateReply& found);
 
     QNetworkAccessManager network_;
     bool running_ = false;

@@ -7,6 +7,7 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -50,6 +51,10 @@ int CQvDialog::exec()
 void CQvDialog::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
+        // Labels show names and paths from files, which are no pages.
+        for (QLabel* label : findChildren<QLabel*>())
+            if (label->textFormat() == Qt::AutoText)
+                label->setTextFormat(Qt::PlainText);
         FitIntoScreen();
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         if (placement)

@@ -5,6 +5,9 @@
 
 #include <QPainter>
 #include <QStyle>
+#include <QTextDocument>
+
+using namespace Qt::StringLiterals;
 
 namespace qv {
 
@@ -22,6 +25,12 @@ QString OneLine(std::string_view text)
         if (character == u'\n' || character == u'\r' || character == u'\t')
             character = u' ';
     return line;
+}
+
+// Texts come from files: whatever looks like a page there stays a text.
+QString AsPlainTooltip(const QString& text)
+{
+    return Qt::mightBeRichText(text) ? u"<span>"_s + text.toHtmlEscaped() + u"</span>"_s : text;
 }
 
 // The colours of pictures suit the ground of the list and would drown in that of a selected row.
@@ -77,7 +86,7 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
     case Qt::DisplayRole:
         return ToQt(list_.GetDisplayInfo(dataRow, index.column()).text);
     case Qt::ToolTipRole:
-        return list_.GetItemTooltipText(dataRow, index.column());
+        return AsPlainTooltip(list_.GetItemTooltipText(dataRow, index.column()));
     case Qt::CheckStateRole:
         if (list_.HasCheckBoxes() && index.column() == 0)
             return list_.GetCheckInfo(dataRow) ? Qt::Checked : Qt::Unchecked;

@@ -247,6 +247,9 @@ void CQvListCtrlEx::QSort(int column)
     rows_.Arrange(std::move(dataRows));
     ShowSortMark();
     ShowRows();
+    // The last selected row stays in sight.
+    if (rows_.Focus() >= 0 && rows_.IsSelected(rows_.Focus()))
+        ShowFocus(true);
 }
 
 void CQvListCtrlEx::ShowSortMark()

@@ -1,5 +1,6 @@
 #include "../shell/shellfixture.h"
 #include "gui/editing/lists/changeobjectcode.h"
+#include "gui/editing/lists/refusals.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 
@@ -61,6 +62,23 @@ TEST_F(CodeChange, GivesObjectsOfOneKindTheChosenCode)
     EXPECT_EQ(proposed, "GUPGZA");
     EXPECT_EQ(CodeOf(second), "GUPGSZ");
     EXPECT_EQ(CodeOf(removed), "GUPGZA");
+}
+
+TEST_F(CodeChange, CancelAmongRefusalsStopsTheChange)
+{
+    const std::vector<OBJHANDLE> objects = {Add("GUPGZA", {5701000, 6498000}), Add("GUPGZA", {5701010, 6498000}),
+                                            Add("GUPGZA", {5701020, 6498000})};
+    for (const auto& [answer, asked] : {std::pair(QvButton::Ok, 3), {QvButton::Cancel, 1}}) {
+        qv::test::BoxAnswers boxes;
+        boxes.answer = answer;
+        int tried = 0;
+        const auto refuse = [&](const MapObject&) {
+            ++tried;
+            return CQvError("no");
+        };
+        qv::ChangeObjects(document.Database(), objects, refuse, qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}));
+        EXPECT_EQ(tried, asked);
+    }
 }
 
 TEST_F(CodeChange, RefusesObjectsOfSeveralKinds)

@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTest>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -177,6 +178,25 @@ TEST_F(FilterDlgTest, EveryFieldHasItsControl)
     Press(dialog, u"&Dodaj"_s);
     dialog.accept();
     EXPECT_EQ(query.conditions.at(0).value, "2024-05-06 13:45:00");
+}
+
+TEST_F(FilterDlgTest, OkTakesATypedConditionAlong)
+{
+    QUERYSTC query = Query("SELECT * FROM \"Houses\"");
+    Filter dialog(database, {}, {&query});
+    dialog.Add(u"Note"_s, u"="_s, u"old"_s);
+    dialog.Choose(u"Size"_s);
+    dialog.Edit().setText({});
+    QTest::keyClicks(&dialog.Edit(), u"x"_s);
+    qv::test::BoxAnswers boxes;
+    dialog.accept();
+    EXPECT_EQ(boxes.texts.size(), 1U); // no number
+    EXPECT_EQ(dialog.result(), 0);
+    dialog.Choose(u"Note"_s);
+    QTest::keyClicks(&dialog.Edit(), u"new"_s);
+    dialog.accept();
+    ASSERT_EQ(query.conditions.size(), 2U);
+    EXPECT_EQ(query.conditions.back().value, "new");
 }
 
 TEST_F(FilterDlgTest, SeveralQueriesShareWhatTheirTablesShare)

@@ -259,7 +259,8 @@ TEST_F(MultiEditObj, ObjectsAreRemovedRestoredAndErased)
     list.SelectObjects({from});
     Find(window, u"remove-object"_s).trigger();
     ASSERT_EQ(boxes.texts.size(), 2U);
-    EXPECT_EQ(boxes.texts.back(), "Nie usunięto 1 obiektów.");
+    EXPECT_THAT(boxes.texts.front(), testing::HasSubstr("(1)"));
+    EXPECT_THAT(boxes.texts.back(), testing::StartsWith("Nie usunięto 1 obiektów.\n1 – Nie można usunąć obiektu"));
     EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(from));
     list.SelectAllItems();
     Find(window, u"remove-object"_s).trigger();

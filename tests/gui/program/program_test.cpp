@@ -195,10 +195,13 @@ TEST_F(ProgramTest, AClickOnSeveralObjectsAsksWhichOneIsMeant)
     click();
     QPointer<QDialog> chooser = program.Frame().findChild<QDialog*>(u"selectSingleObject"_s);
     ASSERT_TRUE(chooser);
+    auto* candidates = chooser->findChild<ObjectList*>();
+    EXPECT_EQ(candidates->GetSelectedObjects().size(), 1U); // Enter takes the first one
+    candidates->SelectObjects({});
     chooser->accept();
+    ASSERT_FALSE(boxes.isEmpty());
     EXPECT_TRUE(boxes.back().contains(u"Nie wybrano obiektu."_s));
 
-    auto* candidates = chooser->findChild<ObjectList*>();
     candidates->SelectObjects({parcel});
     chooser->findChild<QAbstractButton*>(u"show"_s)->click();
     EXPECT_FALSE(chooser->isVisible());
@@ -296,13 +299,19 @@ TEST_F(ProgramTest, SymbolsTurnByHandAlongALineAndBackToTheFrame)
     const auto click = [&](const CQvPoint2& where) {
         QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(where));
     };
-    const auto angle = [&] { return valve.Parts().symbolPlacements.front().parameters[1]; };
+    const std::size_t placements = valve.Parts().symbolPlacements.size(); // one for each scale
+    const auto angle = [&] {
+        const auto& places = valve.Parts().symbolPlacements;
+        return std::ranges::find(places, database.GetScaleName(),
+                                 [](const auto& place) { return place.scaleName.View(); })
+            ->parameters[1];
+    };
 
     EXPECT_FALSE(commands.GetAction(Command::RotateToFrame)->isEnabled());
     commands.Run(Command::RotateSymbol);
     click(place);
     click({place.x, place.y + 4});
-    ASSERT_EQ(valve.Parts().symbolPlacements.size(), 1U);
+    ASSERT_EQ(valve.Parts().symbolPlacements.size(), placements);
     EXPECT_NEAR(angle(), qv::Pi / 2, 0.05);
 
     click(place);

@@ -91,6 +91,19 @@ TEST_F(StationTest, TheFirstFaultGetsTheFocusAndNothingIsChanged)
     EXPECT_TRUE(dialog.isVisible());
 }
 
+TEST_F(StationTest, LimitsHoldAndDisabledFieldsAreLeftAlone)
+{
+    Edit("height")->setText(u"no height at all"_s); // of a station on the ground
+    Edit("north")->setText(u"8600000.001"_s);
+    dialog.accept();
+    EXPECT_TRUE(dialog.isVisible());
+    Edit("north")->setText(u"8600000"_s);
+    dialog.accept();
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(station.north, 8600000);
+    EXPECT_EQ(station.height, 1e30);
+}
+
 TEST_F(StationTest, TabAndLabelsLeadToTheFields)
 {
     std::vector<std::string> order;

@@ -66,6 +66,19 @@ TEST_F(ListCtrl, ClicksOnHeadsSort)
     EXPECT_THAT(list.Column(0), ElementsAre("12/3", "2", "12/10", "100", "7"));
 }
 
+TEST_F(ListCtrl, TheSelectedRowStaysInSight)
+{
+    list.resize(400, list.GetApproximateViewHeight(2));
+    QApplication::processEvents();
+    Click(list, 0);
+    const int selected = list.GetSelected().front();
+    ClickHead(list, 0);
+    ClickHead(list, 0);
+    const int row = list.GetFocusedRow();
+    EXPECT_EQ(list.GetIndex(row), selected);
+    EXPECT_TRUE(list.viewport()->rect().contains(CellAt(list, row)));
+}
+
 TEST_F(ListCtrl, SelectsAsListsDo)
 {
     QSignalSpy told(&list, &CQvListCtrlEx::selectedRowsChanged);

@@ -35,14 +35,16 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
     return outcome;
 }
 
-const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC* present, QWidget* parent)
+const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC* present, std::size_t objects,
+                          QWidget* parent)
 {
-    CGSelectCode catalogue(document.Register(),
-                           {.kinds = {static_cast<int>(kind)},
-                            .rights = CodeRight::Insert,
-                            .proposed = present,
-                            .title = u"Wybierz nowy kod obiektu"_s},
-                           parent);
+    CGSelectCode catalogue(
+        document.Register(),
+        {.kinds = {static_cast<int>(kind)},
+         .rights = CodeRight::Insert,
+         .proposed = present,
+         .title = objects == 1 ? u"Wybierz nowy kod obiektu"_s : u"Wybierz nowy kod dla obiektów (%1)"_s.arg(objects)},
+        parent);
     return catalogue.exec() == QDialog::Accepted ? catalogue.GetSelectedCode() : nullptr;
 }
 
@@ -77,7 +79,8 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
     }
     if (!first)
         return std::vector<OBJHANDLE>();
-    const CODESTC* code = AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, parent);
+    const CODESTC* code =
+        AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
     if (!code)
         return std::vector<OBJHANDLE>();
     const CQvWaitCursor wait;

@@ -21,6 +21,7 @@ QPointer<CGDescError> CGDescError::open_;
 CGDescError::CGDescError(QWidget* opener) : CGDialog(175, "describeError", u"Opis błędu lub ostrzeżenia"_s, opener)
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list that it explains
     text_ = Make<QPlainTextEdit>("text");
     text_->setReadOnly(true);
     qv::Form(this).Row(text_);

@@ -6,6 +6,7 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/kit/icons.h"
 
 #include <QAction>
 #include <QHeaderView>
@@ -135,7 +136,7 @@ void CGMultiEditObj::MakeCommands()
     };
     for (const auto& row : rows) {
         const QLatin1StringView name(row.icon);
-        auto* action = new QAction(QIcon(u":/icons/%1.svg"_s.arg(name)), row.text.toString(), this);
+        auto* action = new QAction(qv::CommandIcon(name), row.text.toString(), this);
         action->setObjectName(name);
         action->setToolTip(row.tip.toString());
         action->setEnabled(false);

@@ -133,7 +133,7 @@ void CGMultiEditObj::ChangeCode()
 
 void CGMultiEditObj::Remove()
 {
-    if (!MayGoOn(u"Wybrane obiekty zostaną usunięte."_s))
+    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną usunięte."_s.arg(selected_.size())))
         return;
     const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
@@ -142,14 +142,14 @@ void CGMultiEditObj::Remove()
         const CQvError refusal = database.CheckRemoveObject(object);
         return refusal.IsError() ? refusal : database.RemoveObject(object.handle);
     };
-    const Objects removed =
-        qv::ChangeObjects(database, qv::DownToPoints(selected), remove, [](const CQvError&) { return true; });
-    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s);
+    qv::ReasonCounts refusals;
+    const Objects removed = qv::ChangeObjects(database, qv::DownToPoints(selected), remove, qv::Collect(refusals));
+    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Erase()
 {
-    if (!MayGoOn(u"Wybrane obiekty zostaną bezpowrotnie skasowane."_s))
+    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną bezpowrotnie skasowane."_s.arg(selected_.size())))
         return;
     const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
@@ -157,24 +157,17 @@ void CGMultiEditObj::Erase()
         const CQvError refusal = database.CheckEraseObject(object, true);
         return refusal.IsError() ? refusal : database.EraseObject(object.handle);
     };
-    constexpr int mostReasons = 10; // a taller box would hide its button below the screen
-    int count = 0;
-    QString reasons;
-    const auto collect = [&](const CQvError& refusal) {
-        if (++count <= mostReasons)
-            reasons += u'\n' + ToQt(refusal.GetMessage());
-        return true;
-    };
+    qv::ReasonCounts refusals;
     Objects left = selected_;
-    qv::ChangeObjects(database, qv::DownToPoints(left), erase, collect);
+    qv::ChangeObjects(database, qv::DownToPoints(left), erase, qv::Collect(refusals));
     // Points go with the last line that stood on them.
     std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
-    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, count > mostReasons ? reasons + u"\n..."_s : reasons);
+    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Restore()
 {
-    if (!MayGoOn(u"Wybrane obiekty zostaną przywrócone."_s))
+    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną przywrócone."_s.arg(selected_.size())))
         return;
     const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
@@ -188,7 +181,7 @@ void CGMultiEditObj::Restore()
 
 void CGMultiEditObj::Revert()
 {
-    if (!MayGoOn(u"Zmiany wybranych obiektów zostaną wycofane."_s))
+    if (!MayGoOn(u"Zmiany wybranych obiektów (%1) zostaną wycofane."_s.arg(selected_.size())))
         return;
     const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();

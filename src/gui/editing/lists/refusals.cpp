@@ -12,3 +12,11 @@ qv::RefusalTold qv::ShowRefusals(std::vector<QvBoxButton> buttons)
         return isQuiet || DisplayError(refusal, options) != QvButton::Cancel;
     };
 }
+
+qv::RefusalTold qv::Collect(ReasonCounts& reasons)
+{
+    return [&reasons](const CQvError& refusal) {
+        reasons.Add(refusal.GetMessage());
+        return true;
+    };
+}

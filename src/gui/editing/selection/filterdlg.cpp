@@ -55,7 +55,7 @@ void EndConditions(std::vector<QUERYCONDSTC>& conditions)
 bool CanFind(const QUERYSTC& query, const CODESTC& code)
 {
     if (query.category)
-        return code.table && code.table->category == query.category;
+        return BelongsTo(code, *query.category);
     return query.table->identifier.empty() || code.table == query.table;
 }
 
@@ -81,7 +81,9 @@ CFilterDlg::CFilterDlg(const CGDatabase& database, std::vector<int> allowedCodes
     connect(nilReasons_, &CQvMenuButton::commandChosen, this, [this](int reason) {
         nilReason_ = static_cast<NILREASON>(reason);
         ShowValueControl();
+        isValueNew_ = nilReason_ != NILREASON::None;
     });
+    connect(value_, &qv::FieldEditor::edited, this, [this] { isValueNew_ = true; });
     connect(add_, &QPushButton::clicked, this, &CFilterDlg::AddCondition);
     connect(remove_, &QPushButton::clicked, this, &CFilterDlg::RemoveCondition);
     connect(sort_, &QPushButton::clicked, this, &CFilterDlg::Sort);
@@ -198,6 +200,7 @@ void CFilterDlg::ShowValueControl()
     unit_->setVisible(field->unit != 0 && CurrentNilReason() == NILREASON::None);
     nilReasons_->setVisible(field->flags.Has(FieldFlag::NilReasons));
     valueLabel_->setBuddy(value_);
+    isValueNew_ = false;
 }
 
 std::optional<std::string> CFilterDlg::ReadValue(const FIELDDEFSTC& field) const
@@ -226,11 +229,11 @@ void CFilterDlg::ShowConditions(std::size_t currentLine)
     conditions_->setCurrentRow(static_cast<int>(currentLine));
 }
 
-void CFilterDlg::AddCondition()
+bool CFilterDlg::AddCondition()
 {
     const FIELDDEFSTC* field = CurrentField();
     if (!field)
-        return;
+        return true;
     QUERYCONDSTC condition{.field = field,
                            .comparison = static_cast<QueryOperator>(operators_->checkedId()),
                            .nilReason = CurrentNilReason(),
@@ -240,7 +243,7 @@ void CFilterDlg::AddCondition()
         if (!value) {
             DisplayError(CQvError("Wartość pola "_pl + field->label + " musi być liczbą."_pl));
             value_->setFocus();
-            return;
+            return false;
         }
         condition.value = std::move(*value);
     }
@@ -252,6 +255,8 @@ void CFilterDlg::AddCondition()
     conditions.insert(conditions.begin() + static_cast<std::ptrdiff_t>(line), std::move(condition));
     EndConditions(conditions);
     ShowConditions(line + 1);
+    isValueNew_ = false;
+    return true;
 }
 
 void CFilterDlg::RemoveCondition()
@@ -272,6 +277,11 @@ void CFilterDlg::Sort()
 
 CQvError CFilterDlg::Apply()
 {
+    // Who types a condition and presses Enter means it.
+    const FIELDDEFSTC* field = CurrentField();
+    const bool isTyped = isValueNew_ && field && (CurrentNilReason() != NILREASON::None || ReadValue(*field) != "");
+    if (isTyped && !AddCondition())
+        return CQvError::Cancelled();
     for (QUERYSTC* query : queries_) {
         const auto ownField = [&](const FIELDDEFSTC* field) {
             return database_.GetRegister().GetTableFieldDef(field->name, query->table);

@@ -45,7 +45,8 @@ private:
 
     // Behind the conditions stands an empty line, where new ones are appended.
     void ShowConditions(std::size_t currentLine);
-    void AddCondition();
+    // False: the value must be mended first.
+    bool AddCondition();
     void RemoveCondition();
     void Sort();
 
@@ -55,6 +56,7 @@ private:
     QUERYSTC query_;
     std::vector<const FIELDDEFSTC*> offered_;
     NILREASON nilReason_ = NILREASON::None;
+    bool isValueNew_ = false; // typed or chosen, but not added yet
 
     QListWidget* conditions_;
     QPushButton* remove_;

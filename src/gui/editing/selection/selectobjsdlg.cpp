@@ -7,6 +7,7 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
@@ -319,6 +320,7 @@ void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoi
 {
     auto* dialog = new CSelectObjsDlg(document, view, std::move(choice), qv::ParentFor(nullptr));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
+    qv::PlaceBesideCentre(*dialog);
     dialog->show();
 }
 

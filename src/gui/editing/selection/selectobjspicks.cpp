@@ -18,6 +18,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::uint32_t allButVertices = 31;
+constexpr double regionWidth = -3; // pixels
 
 } // namespace
 
@@ -126,7 +127,7 @@ void CSelectObjsDlg::PickRegion()
     ShowRegion(true);
     auto isNew = std::make_shared<bool>(true);
     view_->Commands().Push({.mode = view_->GetPointMode(),
-                            .prompt = u"Wskaż obszar:"_s,
+                            .prompt = u"Wskaż kolejne punkty obszaru, Esc kończy"_s,
                             .owner = {this,
                                       [this, isNew](const qv::ViewClick& click) {
                                           if (std::exchange(*isNew, false))
@@ -154,5 +155,5 @@ void CSelectObjsDlg::ShowRegion(bool shown)
     if (region_.size() == 1)
         regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPoint{{colour}, 0, region_.front()})};
     else
-        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPolyline{{colour}, region_})};
+        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPolyline{{colour}, region_, 1, regionWidth})};
 }

@@ -74,6 +74,7 @@ CRecordMoreDlg::CRecordMoreDlg(CTesseraDoc& document, QWidget* opener)
     : CGDialog(157, "recordMore", u"Więcej..."_s, opener), document_(document)
 {
     setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list that it explains
     qv::Form form(this);
     code_ = Make<QLineEdit>("code");
     code_->setReadOnly(true);

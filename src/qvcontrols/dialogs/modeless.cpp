@@ -1,0 +1,15 @@
+#include "qvcontrols/dialogs/modeless.h"
+
+#include <QScreen>
+
+void qv::PlaceBesideCentre(QWidget& window)
+{
+    const QWidget* served = window.parentWidget() ? window.parentWidget()->window() : nullptr;
+    if (!served || !served->isVisible())
+        return;
+    constexpr int gap = 12;
+    window.adjustSize();
+    const QRect space = served->geometry().intersected(served->screen()->availableGeometry());
+    const int bars = served->height() / 8; // menus and toolbars
+    window.move(std::max(space.left(), space.right() - window.width() - gap), space.top() + std::max(gap, bars));
+}
