@@ -253,6 +253,20 @@ bool NetworkImport::IsEmpty() const
     return fixedPoints + directions + traverses + angles + edges + computedPoints == 0;
 }
 
+std::optional<std::string> FindUnwritableNumber(const NetworkModel& model)
+{
+    const auto find = [](const auto& points) -> std::optional<std::string> {
+        for (const auto& point : points)
+            if (point.number.find(',') != std::string::npos || point.number.starts_with(';') ||
+                point.number.starts_with('['))
+                return point.number;
+        return {};
+    };
+    // Every number that an observation names is one of these.
+    const auto fixed = find(model.FixedPoints());
+    return fixed ? fixed : find(model.ComputedPoints());
+}
+
 std::string WriteNetworkData(const NetworkModel& model, std::string_view title)
 {
     return Writer(model).Write(title);

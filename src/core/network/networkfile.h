@@ -13,10 +13,14 @@
 #include "core/network/networkmodel.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace qv {
+
+// The first point number that would be read back as something else; nothing when a file can hold all of them.
+std::optional<std::string> FindUnwritableNumber(const NetworkModel& model);
 
 // `title`: the first line. Computed points are not written.
 std::string WriteNetworkData(const NetworkModel& model, std::string_view title);

@@ -140,6 +140,8 @@ bool ComputedList::Take(std::size_t index, int column, const std::string& text)
         }
         row.code = text;
     } else if (column == Number) {
+        if (text == row.number)
+            return true;
         row.number = text;
         if (!qv::TellRefusal(qv::CleanTypedNumber(row.number)))
             return false;

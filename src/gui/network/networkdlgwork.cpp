@@ -225,6 +225,7 @@ bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
     if (outcome.IsDone()) {
         areResultsComputed_ = false;
         desk_.results = {};
+        summary_->clear();
         for (AdjustedList* list : adjusted_)
             if (list)
                 list->Fill();

@@ -68,6 +68,10 @@ CQvError CHNetworkReportDlg::Apply()
 
 CQvError CHNetworkReportDlg::WriteData()
 {
+    if (const auto number = qv::FindUnwritableNumber(desk_.model))
+        return CQvError("Nie zapisano danych: numer punktu w pliku nie może zawierać przecinka ani zaczynać się "
+                        "od znaku ; lub [."_pl,
+                        "Punkt numer: " + *number);
     const auto target = QvSaveFile({.title = u"Zapisz dane"_s,
                                     .types = {{u"Pliki tekstowe"_s, u"txt"_s}, {u"Wszystkie pliki"_s, {}}},
                                     .proposed = desk_.WorkFolder() / "Wykaz.txt",

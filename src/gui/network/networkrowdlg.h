@@ -198,7 +198,9 @@ private:
                 DisplayError(qv::MissingField(edit, "Numer"), {.parent = this});
                 return false;
             }
-            if (!qv::TellRefusal(qv::CleanTypedNumber(number))) {
+            // One that was read with blanks keeps them: without, it would be another point.
+            const bool isTyped = task_ == Task::Enter || edit->isModified();
+            if (isTyped && !qv::TellRefusal(qv::CleanTypedNumber(number))) {
                 qv::LeadTo(edit);
                 return false;
             }

@@ -152,7 +152,7 @@ protected:
             row.*field.Value() = qv::ParseReal(edit.text).value_or(qv::NotSet);
         else
             row.*field.Text() = edit.text;
-        if (field.IsNumber())
+        if (field.IsNumber() && edit.text != Rows()[index].*field.Text())
             check = qv::CleanTypedNumber(row.*field.Text());
         if (qv::TellRefusal(check) && Store(index, row)) {
             EditNextCell(edit);

@@ -149,6 +149,15 @@ TEST(NetworkFile, GivesBackWhatWasWritten)
     EXPECT_EQ(Computed(read).size(), Computed(model).size());
 }
 
+TEST(NetworkFile, RefusesNumbersThatWouldShiftItsFields)
+{
+    qv::NetworkModel model;
+    model.Add(Sight("5;1"));
+    EXPECT_EQ(qv::FindUnwritableNumber(model), std::nullopt);
+    model.Add(Sight("1,2"));
+    EXPECT_EQ(qv::FindUnwritableNumber(model), "1,2");
+}
+
 TEST(NetworkFile, TakesSectionsWithoutMeanErrorsAndPassesOverTheRest)
 {
     const std::string text = "1,2,3\r\n[KIERUNKI]\r\n;Numer\r\nS\r\nT, 10.5, 100\r\n[INNE]\r\nx\r\n[CIĄGI]\r\nA\r\n"

@@ -303,6 +303,21 @@ TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
     EXPECT_EQ(program.Running().Running(), 0); // the window closes after the last point
 }
 
+TEST_F(Methods, ProposeTheMeasureThatFitsThePartOfAPoint)
+{
+    CQvOppositePoint point;
+    point.point = CQvPoint3(CQvPoint2{5705000, 6495000});
+    COppositeChangePoint::Rules rules{.stationHasValue = true};
+    rules.value = &CQvOppositePoint::distance;
+    rules.proposal = [] { return 100.05; };
+    COppositeChangePoint window(point, rules, nullptr);
+    Press(window, "station");
+    Press(window, "reference"); // the 0 of a start would be a wrong reading at the end
+    Press(window, "ok");
+    EXPECT_EQ(point.kind, CQvOppositePoint::Kind::Reference);
+    EXPECT_EQ(point.distance, 100.05);
+}
+
 TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
 {
     auto* window = Open(Command::StakeOutPolar, "stakeOutPolar");

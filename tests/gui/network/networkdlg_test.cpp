@@ -143,6 +143,23 @@ TEST_F(NetworkWindow, ShowsAllTexts)
     CheckLook(u"report"_s, [&] { return std::make_unique<CHNetworkReportDlg>(desk, nullptr); });
 }
 
+TEST_F(NetworkWindow, ChangingAValueLeavesTheNumberOfThePointAlone)
+{
+    NetworkDesk desk{program, qv::NetworkModel()};
+    DIRECTIONDATA_STC row, changed;
+    row.number = "ST 1"; // as an instrument wrote it
+    const auto store = [&](const DIRECTIONDATA_STC& given) {
+        changed = given;
+        return true;
+    };
+    using Dialog = NetworkRowDlg<DIRECTIONDATA_STC>;
+    Dialog dialog(desk, Dialog::Task::ChangeOne, row, store, nullptr);
+    dialog.findChild<QLineEdit*>(u"Kierunek"_s)->setText(u"12.5"_s);
+    dialog.accept();
+    EXPECT_EQ(changed.number, "ST 1");
+    EXPECT_EQ(changed.angle, 12.5);
+}
+
 TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
 {
     window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
