@@ -101,8 +101,8 @@ std::vector<qv::DisplayItem> COppositeMeasureRectMethod::Sketch(const Points& po
         last = std::max(last, reading);
         const CQvPoint2 foot = GMPolar(start->point, along, reading * stretch);
         items.push_back(qv::MapMarks::Line({CQvPoint3(foot), point.point}, other));
-        items.push_back(Label(Text(point.distance, decimals_) + '/' + Text(point.across, decimals_), foot,
-                              along + qv::Pi / 2, height, other));
+        items.push_back(Label(Text(point.distance, decimals_) + '/' + Text(point.across, decimals_), point.point,
+                              along + (point.across < 0 ? -qv::Pi / 2 : qv::Pi / 2), height, other));
     }
     // Feet beyond the ends lie on the line, too.
     items.push_back(qv::MapMarks::Line({CQvPoint3(GMPolar(start->point, along, first * stretch)),

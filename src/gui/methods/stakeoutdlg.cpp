@@ -7,6 +7,7 @@
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -37,7 +38,8 @@ std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& i
             label.text = text->text;
             label.position = text->position;
             label.height = text->height;
-            label.angle = text->angle;
+            label.angle = text->angle + qv::Pi / 2; // the azimuth of the writing
+            label.horizontalAlignment = text->horizontal == qv::TextItem::Horizontal::Right ? 3 : 1;
             elements.emplace_back(std::move(label));
         }
     return elements;
@@ -321,14 +323,17 @@ qv::MapSteps StakeOutDlg::ShowSketch()
 }
 
 qv::DisplayItem StakeOutDlg::Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
-                                   qv::Colour colour) const
+                                   qv::Colour colour)
 {
+    const double upright = qv::UprightAngle(azimuth);
+    const bool isTurned = std::cos(upright - azimuth) < 0;
+    const double gap = height / 10;
     qv::TextItem label;
     label.text = text;
-    label.position = place;
+    label.position = GMPolar(GMPolar(place, azimuth, -height), upright - qv::Pi / 2, gap);
     label.height = height;
-    label.angle = qv::UprightAngle(azimuth) - qv::Pi / 2;
-    label.vertical = qv::TextItem::Vertical::Bottom;
+    label.angle = upright - qv::Pi / 2;
+    label.horizontal = isTurned ? qv::TextItem::Horizontal::Left : qv::TextItem::Horizontal::Right;
     label.colour = colour;
     return label;
 }

@@ -47,9 +47,9 @@ protected:
     QComboBox* MakeDecimals(const char* name);
     std::string Text(double value, const QComboBox* decimals) const;
     void RefreshList() { list_->Refresh(); }
-    // A line of writing of the sketch, read from below or from the right.
-    qv::DisplayItem Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
-                          qv::Colour colour) const;
+    // Writing along a line of the sketch that ends at `place`; nobody reads it upside down.
+    static qv::DisplayItem Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
+                                 qv::Colour colour);
 
 private:
     void MakeButtons(qv::Form& form);

@@ -83,10 +83,12 @@ protected:
     }
     void OnEndCellEdit(const CellEdit& edit) override
     {
+        if (!edit.IsAccepted())
+            return;
         const Column& column = columns_[static_cast<std::size_t>(edit.column)];
-        if (edit.IsAccepted() && column.edit &&
-            column.edit(rows_[static_cast<std::size_t>(GetIndex(edit.row))], edit.text))
+        if (column.edit && column.edit(rows_[static_cast<std::size_t>(GetIndex(edit.row))], edit.text))
             Refresh();
+        EditNextCell(edit);
     }
 
 private:

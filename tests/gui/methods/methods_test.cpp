@@ -12,6 +12,7 @@
 #include "gui/methods/polemethod.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/textfile.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/test/windows.h"
 
@@ -342,6 +343,44 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     const auto marked = std::ranges::find(list->Rows(), New, &CQvOppositePoint::kind);
     EXPECT_NEAR(marked->across, 250, 1e-6);
     EXPECT_NEAR(marked->distance, 70.7107, 1e-4);
+
+    // The sketch is written along its lines.
+    Press(*window, "mark");
+    std::vector<double> angles;
+    const JobDrawing& drawing = program.Database().Drawing();
+    for (const PRIMHANDLE element : drawing.Elements())
+        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.71/250.00")
+            angles.push_back(text->angle);
+    EXPECT_THAT(angles, testing::ElementsAre(testing::DoubleNear(qv::Pi / 4, 1e-9)));
+
     QTest::keyClick(window->findChild<QLineEdit*>(u"tolerance"_s), Qt::Key_Return);
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(Methods, AzimuthsOfTypedPoints)
+{
+    auto* window = Open(Command::AzimuthDistanceAngle, "azimuths");
+    ASSERT_TRUE(window);
+    Press(*window, "corrects"); // off
+    auto* list = window->findChild<CQvListCtrlEx*>(u"points"_s);
+    window->activateWindow();
+    int row = 0;
+    for (const auto& [x, y] :
+         {std::pair(u"5705000"_s, u"6495000"_s), {u"5705100"_s, u"6495000"_s}, {u"5705100,00"_s, u"6495100"_s}}) {
+        list->StartEditCtrl(row++, 2, CellType::Real);
+        for (const auto& [text, key] : {std::pair(x, Qt::Key_Tab), {y, Qt::Key_Return}}) {
+            auto* editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+            ASSERT_TRUE(editor);
+            editor->setText(text);
+            QTest::keyClick(editor, key);
+            QCoreApplication::processEvents();
+        }
+    }
+    EXPECT_EQ(list->GetRowCount(), 4); // and one to go on with
+    EXPECT_EQ(list->GetDisplayInfo(1, 4).text, "200.0000");
+    EXPECT_EQ(list->GetDisplayInfo(1, 5).text, "100.00");
+    EXPECT_EQ(list->GetDisplayInfo(1, 6).text, "300.0000");
+    EXPECT_EQ(list->GetDisplayInfo(2, 4).text, "300.0000");
+    if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
+        window->grab().save(folder + u"/az.png"_s);
 }
