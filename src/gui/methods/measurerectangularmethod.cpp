@@ -33,7 +33,7 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     form.Row(&Line());
     auto* fields = Make<QWidget>("fields");
     qv::Form inner(fields);
-    const qv::RealRules metres{.decimals = 2};
+    const qv::RealRules metres{.decimals = 4};
     start_ = Fields().Real(Make<QLineEdit>("startReading"), startReading_, metres);
     end_ = Fields().Real(Make<QLineEdit>("endReading"), endReading_, {.decimals = 4});
     inner.Row(u"Miara w punkcie po&czątkowym [m]:"_s, start_);

@@ -35,7 +35,8 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     auto* pick = Make<QPushButton>("pickLines", u"Wskaż &linie>"_s);
     auto* remove = Make<QPushButton>("remove", u"&Usuń linie"_s);
     cutting.Row(extends_);
-    cutting.Row(pick, remove);
+    auto* show = Make<QPushButton>("show", u"Pokaż>"_s);
+    cutting.Row(pick, remove, show);
     code_ = Make<CodeField>("codeField", Document().Register(), 2);
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel(u"&Anuluj"_s)});
@@ -45,6 +46,7 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     connect(extends_, &QCheckBox::toggled, this, &CMethodIntersectionDlg::Refresh);
     connect(pick, &QPushButton::clicked, this, [this] { PickLines(); });
     connect(remove, &QPushButton::clicked, this, &CMethodIntersectionDlg::RemoveRows);
+    connect(show, &QPushButton::clicked, this, [this] { LookAtMap(); });
     connect(lines_, &CQvListCtrlEx::cellEdited, this, &CMethodIntersectionDlg::Refresh, Qt::QueuedConnection);
     const auto canRemove = [this, remove] { remove->setEnabled(!lines_->IsNoSelection()); };
     connect(lines_, &CQvListCtrlEx::selectedRowsChanged, this, [this, canRemove] {
@@ -149,6 +151,12 @@ qv::MapSteps CMethodIntersectionDlg::PickLines()
         lines_->Rows().back() = {end(ends[0]), end(ends[1])};
         Refresh();
     }
+}
+
+qv::MapSteps CMethodIntersectionDlg::LookAtMap()
+{
+    const qv::Suspended hidden(*this);
+    co_await Map().Look(std::vector<OBJHANDLE>());
 }
 
 void CMethodIntersectionDlg::RemoveRows()

@@ -45,6 +45,7 @@ private:
                        End CLineRec::*end);
     bool TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
     qv::MapSteps PickLines();
+    qv::MapSteps LookAtMap();
     void RemoveRows();
     // After any change: crossings, the empty last row, the lines on the map.
     void Refresh();

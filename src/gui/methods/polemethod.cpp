@@ -18,7 +18,7 @@ GPoleMethod::GPoleMethod(qv::Workplace& place)
     form.Row(&Line());
     auto* fields = Make<QWidget>("fields");
     qv::Form inner(fields);
-    const qv::RealRules grads{.decimals = 4}, metres{.decimals = 3};
+    const qv::RealRules grads{.decimals = 4}, metres{.decimals = 4};
     reference_ = Fields().Real(Make<QLineEdit>("referenceDirection"), measured_.referenceDirection, grads);
     computedLength_ = Make<QLineEdit>("computedLength");
     computedLength_->setReadOnly(true);
