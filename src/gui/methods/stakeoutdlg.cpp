@@ -121,6 +121,10 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     addFields(form);
     textHeight_ = Make<QLineEdit>("textHeight", QString::number(usualTextHeight));
     form.Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
+    connect(textHeight_, &QLineEdit::editingFinished, this, [this] {
+        if (!sketch_.empty())
+            KeepSketch();
+    });
     auto* close = MakeCancel(u"&Zamknij"_s);
     close->setAutoDefault(false); // Enter in a field is no reason to lose the list
     form.Buttons({close});
@@ -308,17 +312,32 @@ void StakeOutDlg::DropSketch()
         qv::RemoveFromDrawing(Document(), std::exchange(sketch_, {}));
 }
 
+std::vector<qv::DisplayItem> StakeOutDlg::CurrentSketch() const
+{
+    Points shown, chosen;
+    for (const CQvOppositePoint& point : GetPoints())
+        if (point.kind != Kind::New)
+            shown.push_back(point);
+    for (const int row : list_->GetSelected())
+        if (const CQvOppositePoint& point = GetPoints()[static_cast<std::size_t>(row)]; point.kind == Kind::New)
+            chosen.push_back(point);
+    if (chosen.empty())
+        return Sketch(GetPoints(), TextHeight());
+    shown.insert(shown.end(), chosen.begin(), chosen.end());
+    return Sketch(shown, TextHeight());
+}
+
 void StakeOutDlg::KeepSketch()
 {
     DropSketch();
-    sketch_ = qv::AddToDrawing(Document(), qv::MarkLayer, AsDrawing(Sketch(GetPoints(), TextHeight())));
+    sketch_ = qv::AddToDrawing(Document(), qv::MarkLayer, AsDrawing(CurrentSketch()));
 }
 
 qv::MapSteps StakeOutDlg::ShowSketch()
 {
     const qv::Suspended hidden(*this);
     qv::MapMarks marks(Place().View());
-    marks.Show(Sketch(GetPoints(), TextHeight()));
+    marks.Show(CurrentSketch());
     co_await Map().Look(std::vector<OBJHANDLE>());
 }
 

@@ -60,6 +60,8 @@ private:
     qv::MapSteps FindPoint();
     qv::MapSteps ShowSketch();
     void ShowRecord();
+    // Of the selected points, or of all when only parts of the measurement itself are selected.
+    std::vector<qv::DisplayItem> CurrentSketch() const;
     void KeepSketch();
     void DropSketch();
     void WriteReport();

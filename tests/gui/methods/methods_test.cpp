@@ -345,6 +345,7 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     EXPECT_NEAR(marked->distance, 70.7107, 1e-4);
 
     // The sketch is written along its lines.
+    list->SetSelected({static_cast<int>(marked - list->Rows().begin())});
     Press(*window, "mark");
     std::vector<double> angles;
     const JobDrawing& drawing = program.Database().Drawing();
