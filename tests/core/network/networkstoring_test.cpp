@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "core/network/networkstoring.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -34,4 +35,40 @@ TEST_F(NetworkStoring, TellsWhatWasStoredSkippedAndRefused)
     const auto fixed = qv::FixedPointOf(database, object, qv::PointNumber::OtherOrOwn);
     ASSERT_TRUE(fixed);
     EXPECT_EQ(*fixed, (CONSTPNT_STC{"STONE", "1", 5700000, 6500000}));
+}
+
+// The centre reads the class, not the error itself.
+TEST(NetworkAccuracy, IsTheClassWhoseRangeHoldsTheError)
+{
+    const auto codes = LoadSmallRegister(R"([TABLICE]
+WERSJA=V.9
+SYSTEM=PLANORIS V
+KATEGORIA=EGiB,Ewidencja
+GRUPA=Points,POINTS,Points
+POLE=_code,1,2,8,0,0,Kod
+POLE=_number,10,1,2,0,0,Number
+POLE=NRI,11,1,2,0,0,Other
+POLE=BLP,30,2,0,0,0,Accuracy
+WART=1,0.00 - 0.10
+WART=2,0.11 - 0.30
+WART=3,0.31 - 0.60
+KOD=101,STONE,Stone,1,0,,255,0,0
+)");
+    CGDatabase database(*codes);
+    JobData job;
+    job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+    database.SetJob(job);
+    const std::vector<std::pair<double, std::string>> cases{
+        {0.10, "1"}, {0.104, "1"}, {std::hypot(0.05, 0.10), "2"}, {1.5, "3"}, {qv::NotSet, ""}};
+    std::vector<qv::PointToStore> points;
+    for (const auto& [error, expected] : cases)
+        points.push_back({"STONE", "7", {5700000, 6500000 + 10. * static_cast<double>(points.size())}, error});
+    ASSERT_THAT(qv::StorePoints(database, points, {}).refused, SizeIs(0));
+    const auto stored = database.GetObjectsOfCode(*codes->GetCodeByName("STONE"));
+    ASSERT_EQ(stored.size(), cases.size());
+    for (std::size_t i = 0; i < cases.size(); ++i) {
+        const MapObject& point = *database.GetLiveObject(stored[i]);
+        EXPECT_EQ(point.ValueOf("BLP"), cases[i].second) << cases[i].first;
+        EXPECT_EQ(point.ValueOf("NRI"), "7");
+    }
 }
