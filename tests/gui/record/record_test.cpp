@@ -5,6 +5,7 @@
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/menubutton.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -229,6 +230,25 @@ TEST_F(Record, ACopiedObjectGoesNoSoonerThanItsCopyIsStored)
     EXPECT_EQ(boxes.texts.size(), 1U); // the original is no duplicate
     EXPECT_FALSE(database().GetLiveObject(point));
     EXPECT_EQ(Get(stored.front()).ValueOf("_number"), "100");
+}
+
+TEST_F(Record, GeometryGoesBackToThatBeforeTheChanges)
+{
+    const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();
+    const auto outline = [&] { return Get(house).Parts().visible; };
+    const std::vector<VERTSTC> before = outline();
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = house});
+    record->Edit().Change(qv::EditedPart::Vertices, [](MapObject& copy) {
+        copy.EditParts().visible.erase(copy.EditParts().visible.begin() + 1);
+    });
+    boxes.answer = QvButton::Ok;
+    Ok(*record).click();
+    ASSERT_EQ(outline().size(), before.size() - 1);
+
+    record = Open({.mode = RecordMode::Edit, .object = house});
+    record->findChild<CQvMenuButton*>(u"changes"_s)->GetButtonMenu()->actions().last()->trigger();
+    Ok(*record).click();
+    EXPECT_EQ(outline(), before);
 }
 
 TEST_F(Record, TheProgramDoesNotEndOverTypedValues)
