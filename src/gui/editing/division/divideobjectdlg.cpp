@@ -3,6 +3,7 @@
 #include "core/editing/vertexedit.h"
 #include "core/presentation/displaylist.h"
 #include "gui/editing/record/record.h"
+#include "gui/map/highlight.h"
 #include "gui/map/itempainter.h"
 #include "gui/picks/singlewindow.h"
 #include "qvcommon/text/codepage.h"
@@ -184,7 +185,9 @@ qv::MapSteps CDivideObjectDlg::EnterParts(bool removes)
             all.push_back(part);
             return qv::StoreDivision(Database(), divided, removes, all);
         };
-        const auto part = co_await CompletePart(qv::MakeDividedPart(Database(), source, vertices), store);
+        const MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
+        const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
+        const auto part = co_await CompletePart(prepared, store);
         if (!part) {
             reject();
             co_return;

@@ -69,14 +69,17 @@ CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
     connect(path_, &QLineEdit::textChanged, this, &CSaveSelectedDlg::PathChanged);
 }
 
+void CSaveSelectedDlg::SetObjects(std::vector<OBJHANDLE> objects)
+{
+    objects_ = std::move(objects);
+    count_->setText(u"Wybrano %1 obiektów."_s.arg(objects_.size()));
+}
+
 void CSaveSelectedDlg::ChooseObjects()
 {
     hide();
     ObjectChoice choice;
-    choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
-        objects_ = objects;
-        count_->setText(u"Wybrano %1 obiektów."_s.arg(objects_.size()));
-    };
+    choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { SetObjects(objects); };
     // Either window may be the first to go when the program ends.
     choice.ended = [self = QPointer(this)] {
         if (self)

@@ -16,6 +16,8 @@ class CSaveSelectedDlg : public MapDialog
 public:
     explicit CSaveSelectedDlg(qv::Workplace& place);
 
+    void SetObjects(std::vector<OBJHANDLE> objects);
+
 protected:
     CQvError Apply() override;
 

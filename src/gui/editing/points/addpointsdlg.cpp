@@ -21,7 +21,7 @@ CAddPointsDlg::CAddPointsDlg(qv::Workplace& place, OBJHANDLE from, OBJHANDLE to,
     auto* pick = Make<QPushButton>("pick", u"W&skaż>"_s);
     show_ = Make<QPushButton>("showPoints", u"P&okaż>"_s);
     auto* more = Make<QPushButton>("moreOfPoint", u"Wię&cej..."_s);
-    remove_ = Make<QPushButton>("removePoints", u"Us&uń"_s);
+    remove_ = Make<QPushButton>("removePoints", u"Usuń"_s);
     added.Row(pick, show_, more, remove_);
     FollowWithDetails(points_, more);
     AddObjectGroup(form);

@@ -15,17 +15,18 @@ CRemovePointDlg::CRemovePointDlg(qv::Workplace& place, OBJHANDLE point, std::vec
     qv::Form form(this);
     qv::Form removed = form.Group(u"Odejmowany punkt:"_s);
     auto* list = Make<ObjectList>("point", Database(), ObjectList::Options{});
-    list->setFixedHeight(list->GetApproximateViewHeight(1));
+    list->setFixedHeight(list->GetApproximateViewHeight(2));
     list->SetObjects({point}, true);
     auto* more = Make<QPushButton>("moreOfPoint", u"Wię&cej..."_s);
-    removed.Row(list, more);
+    removed.Row(list);
+    removed.Row(more);
     FollowWithDetails(list, more);
     more->setEnabled(!Database().GetLiveObject(point)->IsVertexPoint());
     AddObjectGroup(form);
     if (left > 0)
         form.Text(u"Obiekty, które nie mogą istnieć bez tego punktu i go zachowają: %1."_s.arg(left));
     form.Buttons({MakeOk(), MakeCancel()});
-    resize(470, 420);
+    resize(470, 460);
 }
 
 CQvError CRemovePointDlg::Apply()

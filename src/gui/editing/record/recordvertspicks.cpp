@@ -25,7 +25,7 @@ namespace {
 
 constexpr std::size_t mostNumbers = 2'000; // more would cover the map
 
-// Each vertex with its number, which stands aside at the start of a contour.
+// Each vertex with its number. That of a contour's start stands lower: the contour ends there, too.
 std::vector<qv::DisplayItem> NumberVertices(const qv::VertexEdit& vertices, const qv::VertexEdit::Rows& rows,
                                             double height, const DocumentSettings& settings)
 {
@@ -37,10 +37,9 @@ std::vector<qv::DisplayItem> NumberVertices(const qv::VertexEdit& vertices, cons
         items.emplace_back(qv::FigureItem{qv::MarkFigure, point->position, settings.markColour, true});
         if (rows.size() > mostNumbers)
             continue;
-        qv::TextItem number{std::to_string(row + 1), point->position, height};
+        qv::TextItem number{" " + std::to_string(row + 1), point->position, height};
         const bool startsContour = vertices.GetVertices()[row].flags.HasAny(ContourStart);
-        number.horizontal = startsContour ? qv::TextItem::Horizontal::Right : qv::TextItem::Horizontal::Left;
-        number.vertical = qv::TextItem::Vertical::Bottom;
+        number.vertical = startsContour ? qv::TextItem::Vertical::Top : qv::TextItem::Vertical::Bottom;
         number.colour = settings.auxiliaryMarkColour;
         items.emplace_back(std::move(number));
     }

@@ -21,17 +21,17 @@ void VertexListCtrl::MakeColumns(const CODESTC& code)
         InsertColumn({.title = title, .width = width, .sortAs = SortAs::Nothing, .right = right, .tooltip = title});
     };
     const qv::VertexRules& rules = vertices_.GetRules();
-    add(Column::Number, u"Lp."_s, 42, false);
-    add(Column::Code, u"Kod"_s, 75, false);
-    add(Column::Name, u"Nazwa"_s, 85);
-    add(Column::X, u"X"_s, 95);
-    add(Column::Y, u"Y"_s, 95);
-    add(Column::Side, u"Bok"_s, 65);
+    add(Column::Number, u"Lp."_s, 34, false);
+    add(Column::Code, u"Kod"_s, 56, false);
+    add(Column::Name, u"Nazwa"_s, 56);
+    add(Column::X, u"X"_s, 80);
+    add(Column::Y, u"Y"_s, 80);
+    add(Column::Side, u"Bok"_s, 44);
     if (rules.hasTwoLists)
-        add(Column::Geometry, u"Rodzaj"_s, 50);
+        add(Column::Geometry, u"Rodzaj"_s, 30);
     if (rules.allowsGaps)
-        add(Column::Gap, u"Niewidoczne połączenie"_s, 50);
-    add(Column::Marks, u"Typ"_s, 45);
+        add(Column::Gap, u"Niewidoczne połączenie"_s, 20);
+    add(Column::Marks, u"Typ"_s, 32);
 }
 
 void VertexListCtrl::ShowRows(bool isEditable)
