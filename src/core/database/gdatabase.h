@@ -211,6 +211,10 @@ public:
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
     // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
+    // Gives the whole job another state, and counts every line, area and point object as changed. `edit` is called on
+    // several threads at once, for the original versions, too, and may refuse; gives those that it refused, and then
+    // nothing has changed.
+    std::vector<OBJHANDLE> Rewrite(JobData job, const std::function<bool(MapObject&)>& edit);
 
 private:
     struct Content;

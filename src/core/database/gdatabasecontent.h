@@ -95,6 +95,9 @@ struct CGDatabase::Content
     CQvError CheckVertices(const MapObject& object) const;
     bool IsDuplicate(const MapObject& object) const;
 
+    bool NeedsOriginal(const MapObject& object) const;
+    // The object as it is now, to be kept while it changes.
+    MapObject MakeVersionBefore(const MapObject& object) const;
     void MakeOriginal(OBJHANDLE handle);
     void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
     // Before the point moves: whoever stands on it gets an original version, and all of these name the point's own

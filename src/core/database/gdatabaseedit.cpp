@@ -218,18 +218,29 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 
 // --- Original versions
 
-void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
+bool CGDatabase::Content::NeedsOriginal(const MapObject& object) const
 {
-    const MapObject& object = *store.Find(handle);
-    if (!tracksChanges || object.flags.Has(ObjectFlag::Entered) || object.original)
-        return;
+    return tracksChanges && !object.flags.Has(ObjectFlag::Entered) && !object.original;
+}
+
+MapObject CGDatabase::Content::MakeVersionBefore(const MapObject& object) const
+{
     MapObject copy = object;
     copy.flags |= ObjectFlag::Original;
     if (!copy.Parts().attributes.empty())
         SetFieldText(owner, copy, "_version_number", "0");
-    if (const auto before = relationsBefore.find(handle);
+    if (const auto before = relationsBefore.find(object.handle);
         before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner))
         copy.EditParts().relations = before->second;
+    return copy;
+}
+
+void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
+{
+    const MapObject& object = *store.Find(handle);
+    if (!NeedsOriginal(object))
+        return;
+    MapObject copy = MakeVersionBefore(object);
     MapObject linked = object;
     linked.original = store.Append(std::move(copy));
     store.Replace(std::move(linked));

@@ -28,6 +28,7 @@
 #include "gui/shell/help.h"
 #include "gui/shell/updatecheck.h"
 #include "gui/shell/workplace.h"
+#include "gui/transformation/transformationcommands.h"
 
 void qv::RegisterFamilies(Workplace& place)
 {
@@ -54,6 +55,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterNetwork(place);
     RegisterMethods(place);
     RegisterSheetCommands(place);
+    RegisterTransformation(place);
     RegisterSettlement(place);
     RegisterDxfCommands(place);
     RegisterCentreExchange(place);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/methods/sheetframe.h"
-#include "gui/picks/mapdialog.h"
+#include "gui/sheets/sheetchoicedlg.h"
 
 class CQvColorButton;
 class QCheckBox;
@@ -11,7 +11,7 @@ class QLineEdit;
 class QPushButton;
 class QRadioButton;
 
-class CFrameContourDlg : public MapDialog
+class CFrameContourDlg : public SheetChoiceDlg
 {
     Q_OBJECT
 
@@ -22,21 +22,13 @@ protected:
     CQvError Apply() override;
 
 private:
-    void MakeChoice(qv::Form& form);
-    void Follow();
-    void ShowName();
-    void ScaleChosen();
-    qv::MapSteps Pick();
-    CQvPoint2 Point() const;
-    CQvBaseScale::QvScales Scale() const;
+    void Follow() override;
+    qv::MapSteps Pick() override;
     // What the user asked for; an error leads to the field.
     qv::Result<std::vector<std::string>> Sheets();
 
     static qv::SheetFrameStyle style; // as the user left it, until the program ends
-    QRadioButton *byPlace_, *byName_, *whole_, *byWindow_;
-    QLineEdit *x_, *y_, *name_;
-    QPushButton* pick_;
-    QComboBox* scale_;
+    QRadioButton* byWindow_;
     QCheckBox *showsName_, *withoutOutline_;
     qv::Colour colour_;
     CQvRect window_;

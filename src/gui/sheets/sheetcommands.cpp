@@ -2,6 +2,7 @@
 
 #include "gui/picks/singlewindow.h"
 #include "gui/sheets/currentsheetdlg.h"
+#include "gui/sheets/cutframedlg.h"
 #include "gui/sheets/framecontourdlg.h"
 #include "gui/sheets/mapemblemdlg.h"
 #include "gui/sheets/mapinfodlg.h"
@@ -37,6 +38,10 @@ void qv::RegisterSheetCommands(Workplace& place)
     set(Command::SheetFrame, [&place](RunningToken running) {
         if (HasFrames(place))
             OpenSingle<CFrameContourDlg>(place, std::move(running));
+    });
+    set(Command::FrameIntersections, [&place](RunningToken running) {
+        if (HasFrames(place))
+            OpenSingle<CCutFrameDlg>(place, std::move(running));
     });
     set(Command::MapInfo, [&place](RunningToken running) { OpenSingle<CMapInfoDlg>(place, std::move(running)); });
 }

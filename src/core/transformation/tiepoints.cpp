@@ -1,4 +1,4 @@
-#include "core/rasters/tiepoints.h"
+#include "core/transformation/tiepoints.h"
 
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/text/numbers.h"
@@ -61,7 +61,7 @@ std::vector<TiePoint> ReadTiePoints(std::string_view text)
 std::string FormatTiePoints(std::span<const TiePoint> points)
 {
     std::string text;
-    for (const auto& [primary, secondary] : points) {
+    for (const auto& [primary, secondary, data] : points) {
         const double numbers[] = {primary.x, primary.y, primary.z, secondary.x, secondary.y, secondary.z};
         for (const double& number : numbers) {
             text += &number == numbers ? "" : ", ";

@@ -2,6 +2,7 @@
 // them, and both exchange them in a text file.
 #pragma once
 
+#include "core/database/objecttypes.h"
 #include "qvcommon/base/qvpoint.h"
 
 #include <span>
@@ -11,10 +12,20 @@
 
 namespace qv {
 
+// What reports tell of a point beside its places.
+struct PointData
+{
+    OBJHANDLE object; // that it was taken from, as long as it agrees with it
+    std::string code, name, newNumber, formerNumber, precinct, sheet, application;
+
+    friend bool operator==(const PointData&, const PointData&) = default;
+};
+
 struct TiePoint
 {
     CQvPoint3 primary; // the height may be unset
     CQvPoint3 secondary;
+    PointData data = {};
 };
 
 // "Xp, Yp, Hp, Xw, Yw, Hw" in each line; lines that are none are passed over.

@@ -1,0 +1,37 @@
+// Where lines and areas cross the frames of map sheets.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "qvcommon/ucs/qvucs.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+namespace qv {
+
+struct SheetOutline
+{
+    std::string name;
+    std::array<CQvPoint2, 4> corners; // clockwise from the upper left one
+};
+
+// Fails when the system has no such sheet.
+Result<SheetOutline> GetSheetOutline(const CQvUcs& ucs, const std::string& name);
+
+struct FrameCrossing
+{
+    CQvPoint2 place;
+    const MapObject* vertex = nullptr; // the object's own point there
+    const SheetOutline* sheet = nullptr;
+    // To the nearer end of that side of the frame, on the ground.
+    std::size_t corner = 0;
+    double alongX = 0;
+    double alongY = 0;
+};
+
+// In the order of the object's segments. A vertex on the frame counts once.
+std::vector<FrameCrossing> FindFrameCrossings(const CGDatabase& database, const MapObject& object,
+                                              const std::vector<SheetOutline>& sheets, double tolerance);
+
+} // namespace qv

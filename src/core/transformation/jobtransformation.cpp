@@ -1,0 +1,261 @@
+#include "core/transformation/jobtransformation.h"
+
+#include "core/attributes/attributes.h"
+#include "core/attributes/defaultvalues.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+
+#include <cmath>
+
+namespace {
+
+// Every place that an object keeps, but for the position of the record itself.
+template <typename Visit>
+void ForEachPlace(CPrimObjContainer& drawing, Visit visit)
+{
+    const auto vertices = [&](auto& list) {
+        for (auto& vertex : list)
+            visit(vertex.x, vertex.y);
+    };
+    for (CPrimObjPoint& point : drawing.points)
+        visit(point.position.x, point.position.y);
+    for (CPrimObjBlock& block : drawing.blocks)
+        visit(block.x, block.y);
+    for (CPrimObjPolyline& polyline : drawing.polylines)
+        vertices(polyline.vertices);
+    for (CPrimObjArc& arc : drawing.arcs)
+        visit(arc.centre.x, arc.centre.y);
+    for (CPrimObjText& text : drawing.texts)
+        visit(text.x, text.y);
+    for (CPrimObjHatch& hatch : drawing.hatches)
+        vertices(hatch.outline);
+    for (CPrimObjSpline& spline : drawing.splines)
+        vertices(spline.controls);
+}
+
+bool CountsJobs(const CGDatabase& database)
+{
+    return database.GetRegister().GetOffice() == qv::PortalOffice;
+}
+
+bool ShiftHeight(const CGDatabase& database, MapObject& point, double shift)
+{
+    const auto height = shift == 0 ? std::nullopt : qv::ParseReal(point.ValueOf("_H"));
+    if (height)
+        SetAttrNumber(database, point, "_H", *height + shift);
+    return height.has_value();
+}
+
+class ObjectMover
+{
+public:
+    ObjectMover(const CGDatabase& database, const qv::JobTransformation& transformation, const qv::SystemChange& change,
+                std::string oldSystem)
+        : database_(database), transformation_(transformation), change_(change), oldSystem_(std::move(oldSystem))
+    {
+    }
+
+    // False: some place of it lies outside of what can be transformed.
+    bool operator()(MapObject& object) const
+    {
+        if (object.Kind() == ObjectKind::Info)
+            return true;
+        if (object.Kind() == ObjectKind::Point && !MovePoint(object))
+            return false;
+        if (object.Kind() >= ObjectKind::Line && object.IsLive() && CountsJobs(database_))
+            StampJobNumber(database_, object);
+        return MoveGraphics(object);
+    }
+
+private:
+    std::optional<CQvPoint2> Place(const MapObject& point) const
+    {
+        const auto tie = transformation_.ties.find({point.position.x, point.position.y});
+        const bool isTied = tie != transformation_.ties.end() &&
+                            (tie->second.point == point.handle || point.flags.Has(ObjectFlag::Original));
+        return isTied ? tie->second.target : Move(point.position);
+    }
+
+    std::optional<CQvPoint2> Move(const CQvPoint2& place) const
+    {
+        const qv::Result<CQvPoint2> moved = transformation_.places(place);
+        if (moved.IsError() || !std::isfinite(moved.value.x) || !std::isfinite(moved.value.y) || moved.value.IsNull())
+            return {};
+        return moved.value;
+    }
+
+    bool MovePoint(MapObject& point) const
+    {
+        const CQvPoint2 oldPlace = point.position;
+        const auto place = Place(point);
+        if (!place)
+            return false;
+        point.position = *place;
+        if (point.IsVertexPoint())
+            return true;
+        const std::string oldHeight(point.ValueOf("_H"));
+        ShiftHeight(database_, point, transformation_.heightShift);
+        // Original versions only follow, else a comparison would find changes that nobody made.
+        if (point.IsLive())
+            ExchangeAuxiliary(point, oldPlace, oldHeight);
+        return true;
+    }
+
+    void ExchangeAuxiliary(MapObject& point, const CQvPoint2& oldPlace, const std::string& oldHeight) const
+    {
+        const auto x = qv::ParseReal(point.ValueOf("_aux_X")), y = qv::ParseReal(point.ValueOf("_aux_Y"));
+        const bool isKnown = x && y;
+        if (change_.takesAuxiliary && isKnown &&
+            qv::EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), change_.target.GetName())) {
+            point.position = {*x, *y};
+            SetAttrValue(database_, point, "_H", std::string(point.ValueOf("_aux_H")));
+        }
+        if (isKnown && !change_.replacesAuxiliary)
+            return;
+        SetAttrValue(database_, point, "_aux_coord_syst_ID", oldSystem_);
+        SetAttrNumber(database_, point, "_aux_X", oldPlace.x);
+        SetAttrNumber(database_, point, "_aux_Y", oldPlace.y);
+        SetAttrValue(database_, point, "_aux_H", oldHeight);
+    }
+
+    bool MoveGraphics(MapObject& object) const
+    {
+        const ObjectParts& parts = object.Parts();
+        if (parts.descriptionPlacements.empty() && parts.symbolPlacements.empty() && !parts.ownPrimitives)
+            return true;
+        bool isMoved = true;
+        const auto move = [&](double& x, double& y) {
+            if (!qv::IsSet(x) || !qv::IsSet(y))
+                return;
+            if (const auto place = Move({x, y})) {
+                x = place->x;
+                y = place->y;
+            } else {
+                isMoved = false;
+            }
+        };
+        ObjectParts& edited = object.EditParts();
+        for (DESCPLACESTC& label : edited.descriptionPlacements) {
+            move(label.position.x, label.position.y);
+            move(label.leader.x, label.leader.y);
+        }
+        for (SYMBPLACESTC& symbol : edited.symbolPlacements)
+            move(symbol.position.x, symbol.position.y);
+        if (edited.ownPrimitives) {
+            auto drawing = std::make_shared<CPrimObjContainer>(*edited.ownPrimitives);
+            ForEachPlace(*drawing, move);
+            edited.ownPrimitives = std::move(drawing);
+        }
+        return isMoved;
+    }
+
+    const CGDatabase& database_;
+    const qv::JobTransformation& transformation_;
+    const qv::SystemChange& change_;
+    std::string oldSystem_;
+};
+
+// Lines and areas have no heights, so they stay as they are.
+CQvError ShiftHeights(CGDatabase& database, JobData job, double shift)
+{
+    CGDatabase::Transaction transaction(database);
+    std::vector<MapObject> shifted;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (point.ValueOf("_H").empty())
+            return;
+        MapObject edited = point;
+        if (ShiftHeight(database, edited, shift))
+            shifted.push_back(std::move(edited));
+    });
+    for (MapObject& point : shifted)
+        if (CQvError error = database.CommitObjectChange(std::move(point)); error.IsError())
+            return error;
+    database.SetJob(std::move(job));
+    transaction.Commit();
+    return {};
+}
+
+CQvError CheckRights(const CGDatabase& database)
+{
+    CQvError refusal;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        // Removed objects are only kept for the centre; they go along like the rest.
+        if (object.Kind() != ObjectKind::Info && !object.IsVertexPoint() && object.active)
+            refusal = database.CheckObjectRights(object, CodeRight::Edit);
+        return !refusal.IsError();
+    });
+    return refusal;
+}
+
+CQvError CannotMove(const CGDatabase& database, std::span<const OBJHANDLE> refused)
+{
+    constexpr std::size_t most = 20;
+    std::string names;
+    for (const OBJHANDLE handle : refused.first(std::min(most, refused.size()))) {
+        const MapObject* object = database.GetObjectByHandle(handle);
+        names += '\n';
+        names += object ? object->code->name + ' ' + database.GetObjectName(*object) : std::string("?");
+    }
+    if (refused.size() > most)
+        names += "\n...";
+    return CQvError("Współrzędnych tych obiektów nie można przeliczyć. Nic nie zmieniono."_pl, names);
+}
+
+} // namespace
+
+CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change)
+{
+    if (const CQvError refusal = CheckRights(database); refusal.IsError())
+        return refusal;
+    JobData job = database.GetJob();
+    const std::string oldSystem(job.ucs.GetName());
+    job.ucs = change.target;
+    if (!transformation.places)
+        return ShiftHeights(database, std::move(job), transformation.heightShift);
+    const auto refused = database.Rewrite(std::move(job), ObjectMover(database, transformation, change, oldSystem));
+    return refused.empty() ? CQvError() : CannotMove(database, refused).SetErrFileAndLine();
+}
+
+CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
+                                     const JobTransformation& transformation, std::string_view system, bool replaces,
+                                     const PointProgress& progress)
+{
+    CGDatabase::Transaction transaction(database);
+    std::vector<OBJHANDLE> refused;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        if (progress && !progress(100.0 * static_cast<double>(i) / static_cast<double>(points.size())))
+            return CQvError::Cancelled();
+        const MapObject* point = database.GetLiveObject(points[i]);
+        if (!point || (!replaces && !point->ValueOf("_aux_X").empty() && !point->ValueOf("_aux_Y").empty()))
+            continue;
+        CQvPoint2 place = point->position;
+        const auto tie = transformation.ties.find({place.x, place.y});
+        if (tie != transformation.ties.end() && tie->second.point == point->handle) {
+            place = tie->second.target;
+        } else if (transformation.places) {
+            const Result<CQvPoint2> moved = transformation.places(place);
+            place = moved.IsError() ? CQvPoint2() : moved.value;
+        }
+        if (!std::isfinite(place.x) || !std::isfinite(place.y) || place.IsNull()) {
+            refused.push_back(point->handle);
+            continue;
+        }
+        MapObject edited = *point;
+        SetAttrValue(database, edited, "_aux_coord_syst_ID", system);
+        SetAttrNumber(database, edited, "_aux_X", place.x);
+        SetAttrNumber(database, edited, "_aux_Y", place.y);
+        if (const auto height = ParseReal(edited.ValueOf("_H")))
+            SetAttrNumber(database, edited, "_aux_H", *height + transformation.heightShift);
+        if (CountsJobs(database))
+            StampJobNumber(database, edited);
+        if (CQvError error = database.CommitObjectChange(std::move(edited)); error.IsError())
+            return error;
+    }
+    if (!refused.empty())
+        return CannotMove(database, refused).SetErrFileAndLine();
+    transaction.Commit();
+    return {};
+}

@@ -1,0 +1,43 @@
+// Carries a job into another coordinate system, or gives points their coordinates in it beside their own.
+#pragma once
+
+#include "core/database/gdatabase.h"
+#include "qvcommon/ucs/hausbrandtfile.h"
+#include "qvcommon/ucs/pointblocks.h"
+
+#include <map>
+#include <span>
+#include <string>
+
+namespace qv {
+
+struct JobTransformation
+{
+    PointTransformation places; // none: only heights change
+    // Points of the map that were given both places go exactly there, by their place before.
+    struct Tie
+    {
+        OBJHANDLE point;
+        CQvPoint2 target;
+    };
+    std::map<std::pair<double, double>, Tie> ties = {};
+    double heightShift = 0;
+};
+
+struct SystemChange
+{
+    CQvUcs target;
+    bool takesAuxiliary = true;    // coordinates that a point already has in the target system hold
+    bool replacesAuxiliary = true; // else the old coordinates are kept only where a point has no auxiliary ones
+};
+
+// Everything of the objects goes along, their original versions too. Any point that cannot be transformed, or any
+// object that may not be edited, stops it before anything has changed.
+CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change);
+
+// The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them.
+CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
+                                 const JobTransformation& transformation, std::string_view system, bool replaces,
+                                 const PointProgress& progress = {});
+
+} // namespace qv

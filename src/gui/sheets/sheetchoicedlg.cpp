@@ -1,0 +1,124 @@
+#include "gui/sheets/sheetchoicedlg.h"
+
+#include "core/methods/sheetframe.h"
+#include "gui/shell/ucslists.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+qv::Form SheetChoiceDlg::MakeChoice(qv::Form& form, const QString& title, const QString& whole)
+{
+    qv::Form choice = form.Group(title);
+    byPlace_ = Make<QRadioButton>("byPlace", u"Wg &współrzędnych"_s);
+    byName_ = Make<QRadioButton>("byName", u"Wg &godła"_s);
+    whole_ = Make<QRadioButton>("whole", whole);
+    x_ = Make<QLineEdit>("x");
+    y_ = Make<QLineEdit>("y");
+    pick_ = Make<QPushButton>("pick", u"W&skaż>"_s);
+    name_ = Make<QLineEdit>("name");
+    choice.Row(byPlace_, byName_, whole_);
+    choice.Row(u"&X [m]:"_s, x_);
+    choice.Row(u"&Y [m]:"_s, y_, pick_);
+    choice.Row(u"Go&dło:"_s, name_);
+    for (QRadioButton* way : {byPlace_, byName_, whole_})
+        connect(way, &QRadioButton::toggled, this, [this] { Follow(); });
+    for (QLineEdit* field : {x_, y_})
+        connect(field, &QLineEdit::textEdited, this, &SheetChoiceDlg::ShowName);
+    connect(pick_, &QPushButton::clicked, this, [this] { Pick(); });
+    return choice;
+}
+
+void SheetChoiceDlg::MakeScale(qv::Form& form)
+{
+    scale_ = Make<QComboBox>("scale");
+    qv::FillScaleCombo(*scale_, Database().GetJob().ucs, Database().GetJob().mapScale);
+    form.Row(u"S&kala mapy:"_s, scale_);
+    connect(scale_, &QComboBox::currentIndexChanged, this, &SheetChoiceDlg::ScaleChosen);
+}
+
+void SheetChoiceDlg::Follow()
+{
+    x_->setEnabled(byPlace_->isChecked());
+    y_->setEnabled(byPlace_->isChecked());
+    pick_->setEnabled(byPlace_->isChecked());
+    name_->setEnabled(byName_->isChecked());
+}
+
+CQvBaseScale::QvScales SheetChoiceDlg::Scale() const
+{
+    return static_cast<CQvBaseScale::QvScales>(scale_->currentData().toInt());
+}
+
+CQvPoint2 SheetChoiceDlg::ChosenPlace() const
+{
+    const auto number = [](const QLineEdit* field) {
+        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(qv::NotSet);
+    };
+    return {number(x_), number(y_)};
+}
+
+void SheetChoiceDlg::ShowName()
+{
+    name_->clear();
+    if (!qv::IsSet(ChosenPlace().x) || !qv::IsSet(ChosenPlace().y))
+        return;
+    if (const auto name = Database().GetJob().ucs.MapName(ChosenPlace(), Scale()); !name.IsError())
+        name_->setText(ToQt(name.value));
+}
+
+// A sheet keeps its place, so the first one of the new scale in it is meant.
+void SheetChoiceDlg::ScaleChosen()
+{
+    if (qv::IsSet(ChosenPlace().x) && qv::IsSet(ChosenPlace().y)) {
+        ShowName();
+        return;
+    }
+    const CQvUcs& ucs = Database().GetJob().ucs;
+    const CQvRect before = qv::GetSheetExtent(ucs, FromQt(name_->text()));
+    if (before.IsEmpty())
+        return;
+    if (const auto name = ucs.MapName(CQvPoint2{before.maxX - 1, before.minY + 1}, Scale()); !name.IsError())
+        name_->setText(ToQt(name.value));
+}
+
+void SheetChoiceDlg::SetPlace(const CQvPoint2& place)
+{
+    x_->setText(ToQt(qv::FormatFixed(place.x, 2)));
+    y_->setText(ToQt(qv::FormatFixed(place.y, 2)));
+    ShowName();
+}
+
+qv::MapSteps SheetChoiceDlg::Pick()
+{
+    const qv::Suspended hidden(*this);
+    if (const auto picked = co_await Map().PickPlace({.prompt = u"Wskaż punkt:"_s}))
+        SetPlace(picked->place);
+}
+
+qv::Result<std::string> SheetChoiceDlg::ChosenSheet()
+{
+    const CQvUcs& ucs = Database().GetJob().ucs;
+    if (byPlace_->isChecked()) {
+        if (!qv::IsSet(ChosenPlace().x) || !qv::IsSet(ChosenPlace().y)) {
+            qv::LeadTo(qv::IsSet(ChosenPlace().x) ? y_ : x_);
+            return CQvError("Nie uzupełniono danych!"_pl);
+        }
+        auto name = ucs.MapName(ChosenPlace(), Scale());
+        if (!name.IsError())
+            return std::move(name.value);
+        qv::LeadTo(x_);
+        return CQvError("Punkt poza układem współrzędnych!"_pl);
+    }
+    std::string name = FromQt(name_->text().trimmed());
+    if (!name.empty() && ucs.MapNameCtrl(name, Scale()) && !qv::GetSheetExtent(ucs, name).IsEmpty())
+        return name;
+    qv::LeadTo(name_);
+    return CQvError(name.empty() ? "Nie uzupełniono danych!"_pl : "Błędne godło sekcji mapy!"_pl);
+}

@@ -1,0 +1,224 @@
+// What OK does in the window that transforms coordinates, and the report of it.
+#include "core/exchange/filehead.h"
+#include "core/register/coderegister.h"
+#include "core/register/offices.h"
+#include "core/transformation/systemtransformation.h"
+#include "core/transformation/tiereport.h"
+#include "gui/transformation/coordinatetransdlg.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include <cmath>
+#include <numeric>
+
+using namespace Qt::StringLiterals;
+
+CQvError CCoordinateTrans::Check() const
+{
+    const auto refuse = [](QWidget* control, const char* reason) {
+        qv::LeadTo(control);
+        return CQvError(reason);
+    };
+    if (shiftsHeights_->isChecked() && !qv::IsSet(heightShift_))
+        return refuse(shift_, "Uzupełnij wysokość lub wyłącz przeliczenie wysokości!"_pl);
+    if (UsesTies() && !ties_->GetResult())
+        return CQvError("Najpierw oblicz współczynniki transformacji!"_pl);
+    if (hasReport_->isChecked() && reportFile_.empty())
+        return refuse(findChild<QPushButton*>(u"chooseReport"_s), "Uzupełnij ścieżkę pliku raportu!"_pl);
+    if (auxiliary_->isChecked() && chosen_.empty())
+        return refuse(choosePoints_, "Nie wybrano obiektów!"_pl);
+    if (TargetName().empty())
+        return refuse(target_, "Nie wybrano układu docelowego!"_pl);
+    return {};
+}
+
+CQvError CCoordinateTrans::Prepare()
+{
+    transformation_ = {};
+    transformation_.heightShift = shiftsHeights_->isChecked() ? heightShift_ : 0;
+    if (ChosenWay() == Way::BuiltIn) {
+        auto made = qv::MakeSystemTransformation(
+            FromQt(way_->currentText()), Document().Register().GetOffice(),
+            usesHausbrandt_->isChecked() ? FromQt(hausbrandtFile_->currentData().toString()) : std::string());
+        if (made.IsError())
+            return made.error;
+        if (made.error.IsWarning())
+            DisplayError(made.error);
+        global_ = std::move(made.value);
+        transformation_.places = [this](const CQvPoint2& place) { return global_.TransXY(place); };
+    } else if (UsesTies()) {
+        transformation_.places = [this](const CQvPoint2& place) {
+            return ties_->GetResult()->transformation.TransXY(place);
+        };
+        for (const qv::TiePoint& tie : ties_->Points())
+            if (const MapObject* point = Database().GetLiveObject(tie.data.object))
+                transformation_.ties[{point->position.x, point->position.y}] = {point->handle, tie.secondary};
+    }
+    return {};
+}
+
+bool CCoordinateTrans::Confirm() const
+{
+    const auto goesOn = [](const QString& warning) {
+        return QvMessageBox(warning, {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}}) ==
+               QvButton::Yes;
+    };
+    if (wholeJob_->isChecked()) {
+        const JobData& job = Database().GetJob();
+        if (ChosenWay() == Way::Heights && !qv::EqualNoCase(TargetName(), job.ucs.GetName()) &&
+            !goesOn(u"Przeliczenie H zmieni tylko nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
+                    "Kontynuować?"_s))
+            return false;
+        if (transformation_.places && (!job.rasters.empty() || !Database().Drawing().Elements().empty()) &&
+            !goesOn(u"Rastry i rysunki, które nie należą do obiektów, pozostaną w dotychczasowym miejscu.\n"
+                    "Kontynuować?"_s))
+            return false;
+    }
+    const bool storesAuxiliary =
+        auxiliary_->isChecked() || (replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked());
+    return !storesAuxiliary ||
+           goesOn(u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane do "
+                  "programu PLANORIS Vedra.\nKontynuować?"_s);
+}
+
+CQvError CCoordinateTrans::ChangeSystem()
+{
+    const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
+    if (!target)
+        return CQvError("Nie wybrano układu docelowego!"_pl);
+    CQvRect shown = Place().View().GetWindow(), window;
+    if (CQvError error = ChangeJobSystem(Database(), transformation_,
+                                         {*target, takesAuxiliary_->isChecked(),
+                                          replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked()});
+        error.IsError() || !transformation_.places)
+        return error;
+    for (const CQvPoint2& corner : {CQvPoint2{shown.minX, shown.minY}, CQvPoint2{shown.maxX, shown.maxY}})
+        if (const auto moved = transformation_.places(corner);
+            !moved.IsError() && std::isfinite(moved.value.x) && std::isfinite(moved.value.y))
+            window.Include(CQvPoint2{std::trunc(moved.value.x), std::trunc(moved.value.y)});
+    if (window.IsEmpty())
+        Place().View().ZoomAll();
+    else
+        Place().View().ZoomToRect(window);
+    return {};
+}
+
+CQvError CCoordinateTrans::Transform()
+{
+    const auto host = Place().MakeHost(u"Transformacja współrzędnych"_s);
+    host->BeginStep("Transformacja współrzędnych:"_pl);
+    if (wholeJob_->isChecked())
+        return ChangeSystem();
+    return SetAuxiliaryCoordinates(Database(), chosen_, transformation_, TargetName(), replacesAuxiliary_->isChecked(),
+                                   [&host](double percent) { return host->Progress(percent); });
+}
+
+CQvError CCoordinateTrans::Apply()
+{
+    if (CQvError error = Check(); error.IsError())
+        return error;
+    if (CQvError error = Prepare(); error.IsError())
+        return error;
+    if (!Confirm())
+        return CQvError::Cancelled();
+    const std::string header = ReportHead();
+    if (CQvError error = Transform(); error.IsError())
+        return error;
+    // The coordinates are transformed, whatever becomes of the report.
+    WriteReport(header);
+    return {};
+}
+
+// --- The report
+
+// Tells of the job as it was before.
+std::string CCoordinateTrans::ReportHead() const
+{
+    std::string title;
+    switch (ChosenWay()) {
+    case Way::Affine:
+        title = "Raport z transformacji współrzędnych metodą AFINICZNĄ"_pl;
+        break;
+    case Way::Helmert:
+        title = "Raport z transformacji współrzędnych metodą HELMERTA"_pl;
+        break;
+    case Way::Heights:
+        title = "Raport z przeliczenia wysokości"_pl;
+        break;
+    case Way::BuiltIn:
+        title = qv::Format("Raport z transformacji współrzędnych metodą %s"_pl, FromQt(way_->currentText()));
+        break;
+    }
+    std::string head = qv::FormatReportHeader(Database(), Document().GetPath(), title);
+    if (auxiliary_->isChecked())
+        return head + qv::Format("Wyznaczanie współrzędnych dodatkowych dla %i punktów.\n"_pl, chosen_.size());
+    return head + qv::Format("Docelowy układ współrzędnych: '%s'\n"_pl, TargetName()) +
+           "Transformacja całego układu współrzędnych.\n"_pl;
+}
+
+std::string CCoordinateTrans::Settings() const
+{
+    const std::string shift = qv::FormatFixed(heightShift_, 3);
+    if (ChosenWay() == Way::Heights)
+        return qv::Format("H = %sm\n", shift);
+    std::string text;
+    if (usesHausbrandt_->isChecked())
+        text = ChosenWay() == Way::BuiltIn
+                   ? qv::Format("Włączone rozrzucanie błędów metodą Hausbrandta z plikiem parametrów '%s'.\n"_pl,
+                                FromQt(hausbrandtFile_->currentData().toString()))
+                   : "Włączone rozrzucanie błędów metodą Hausbrandta.\n"_pl;
+    return text + (shiftsHeights_->isChecked() ? qv::Format("Włączone przeliczanie wysokości. H = %sm\n"_pl, shift)
+                                               : "Wyłączone przeliczanie wysokości.\n"_pl);
+}
+
+void CCoordinateTrans::ReportHausbrandt(CQvReport& report) const
+{
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    const auto& points = global_.GetHausbrandt().GetParams();
+    const auto count = static_cast<double>(points.size());
+    report.PutText("\nWykaz punktów do rozrzucania błędów metodą Hausbrandta:\n"_pl);
+    report.Table();
+    report.Row(CQvReport::HeaderGrey);
+    for (const char* title : {"Numer", "Xw", "Yw", "Vx", "Vy", "Mpo"})
+        report.Cell(title, {.isHeader = true});
+    double sum = 0;
+    for (const CQvHausbrandt::CParams& point : points) {
+        const double error =
+            points.size() < 3 ? 0 : std::hypot(point.correction.x, point.correction.y) / std::sqrt(2 * count - 4);
+        sum += error;
+        report.Row();
+        report.Cell(point.name);
+        for (const double value : {point.point.x, point.point.y, point.correction.x, point.correction.y, error})
+            report.Cell(value, decimals, {.across = CQvReport::Right});
+    }
+    const double mean = points.empty() ? 0 : sum / count;
+    report.PutText(qv::Format("\nBłąd średni = %.4lf\n"_pl, mean));
+    report.PutText(
+        qv::Format("Błąd średni wartości wyrównanej = %.4lf\n\n\n"_pl, points.empty() ? 0 : mean / std::sqrt(count)));
+}
+
+void CCoordinateTrans::WriteReport(const std::string& head) const
+{
+    const bool hasOwnFile = hasReport_->isChecked();
+    CQvReport report("Raport z transformacji współrzędnych"_pl, hasOwnFile ? reportStyle_ : CQvReport::Style::Html);
+    report.PutText(head + Settings());
+    if (UsesTies())
+        WriteTieReport(report, ties_->GetResult()->transformation, ties_->Points(), ties_->GetResult()->accuracy,
+                       Document().GetSettings().coordinateDecimals);
+    else if (ChosenWay() == Way::BuiltIn && usesHausbrandt_->isChecked())
+        ReportHausbrandt(report);
+    const auto file = hasOwnFile ? reportFile_ : Document().GetSettings().jobsFolder / "TRANS.HTML";
+    if (CQvError error = report.GetResult(file, {.checksum = true, .extend = true}); error.IsError())
+        DisplayError(error.SetErrFileAndLine());
+}

@@ -1,0 +1,85 @@
+// A job in another coordinate system.
+#include "../database/databasefixture.h"
+#include "core/attributes/attributes.h"
+#include "core/register/offices.h"
+#include "core/transformation/jobtransformation.h"
+
+namespace {
+
+class JobTransformationTest : public DatabaseTest
+{
+public:
+    JobTransformationTest()
+    {
+        JobData job = database.GetJob();
+        job.ucs = *GetAllowedUcs("2000_18", 0);
+        database.SetJob(job);
+    }
+
+    static qv::SystemChange ToNational() { return {*GetAllowedUcs("1992", 0)}; }
+
+    // Far from any real formula, so that nothing fits by chance.
+    qv::JobTransformation shift{[](const CQvPoint2& place) -> qv::Result<CQvPoint2> {
+        if (place.x > 5'800'000)
+            return CQvError("outside");
+        return CQvPoint2{place.x - 5'000'000, place.y - 6'000'000};
+    }};
+};
+
+TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
+{
+    const OBJHANDLE a = AddCorner(5'700'000, 6'500'000), b = AddCorner(5'700'000, 6'500'100),
+                    c = AddCorner(5'700'100, 6'500'100);
+    MapObject parcel = Shape("PARCEL", {a, b, c});
+    Set(parcel, "_number", "7");
+    DESCPLACESTC label;
+    label.position = {5'700'050, 6'500'050};
+    parcel.EditParts().descriptionPlacements = {label};
+    auto drawing = std::make_shared<CPrimObjContainer>();
+    drawing->points.emplace_back().position = {5'700'010, 6'500'010, 0};
+    parcel.EditParts().ownPrimitives = drawing;
+    const OBJHANDLE area = AddDownloaded(std::move(parcel), "P");
+    int notices = 0;
+    database.AddListener([&](const ChangeNotice&) { ++notices; });
+
+    ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
+    EXPECT_EQ(notices, 1);
+    EXPECT_EQ(database.GetJob().ucs.GetName(), "1992");
+    EXPECT_EQ(Get(a).position, (CQvPoint2{700'000, 500'000}));
+    const ObjectParts& parts = Get(area).Parts();
+    EXPECT_EQ(parts.descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
+    EXPECT_EQ(parts.ownPrimitives->points.at(0).position.x, 700'010);
+    EXPECT_TRUE(database.FindInExtent({700'020, 500'060, 700'030, 500'070}, OBJSEL::Areas) ==
+                std::vector<OBJHANDLE>{area});
+    EXPECT_TRUE(Get(area).flags.Has(ObjectFlag::Changed));
+
+    // Going back to the centre's version must not lead back into the old system.
+    ASSERT_TRUE(Get(area).original);
+    const std::vector<OBJHANDLE> reverted = database.CollectRevertSet(area);
+    ASSERT_FALSE(database.RevertObjects(reverted).IsError());
+    EXPECT_EQ(Get(area).Parts().descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
+    EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible.at(0))->position, (CQvPoint2{700'000, 500'000}));
+}
+
+TEST_F(JobTransformationTest, OnePointThatCannotGoStopsAll)
+{
+    const OBJHANDLE inside = AddCorner(5'700'000, 6'500'000);
+    AddCorner(5'900'000, 6'500'000);
+    const CQvError error = ChangeJobSystem(database, shift, ToNational());
+    EXPECT_TRUE(error.IsError());
+    EXPECT_EQ(Get(inside).position.x, 5'700'000);
+    EXPECT_EQ(database.GetJob().ucs.GetName(), "2000_18");
+}
+
+TEST_F(JobTransformationTest, TiedPointsGoExactlyWhereTheyBelong)
+{
+    const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {5'700'000, 6'500'000}), "S");
+    const OBJHANDLE corner = AddCorner(5'700'000, 6'500'000);
+    shift.ties[{5'700'000, 6'500'000}] = {stone, {700'000.03, 500'000.04}};
+    ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
+    EXPECT_EQ(Get(stone).position, (CQvPoint2{700'000.03, 500'000.04}));
+    EXPECT_EQ(Get(Get(stone).original).position, Get(stone).position);
+    EXPECT_EQ(Get(corner).position, (CQvPoint2{700'000, 500'000}));
+}
+
+} // namespace
