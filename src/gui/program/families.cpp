@@ -1,6 +1,7 @@
 #include "gui/program/families.h"
 
 #include "gui/centre/centreexchange.h"
+#include "gui/editing/division/divideareadlg.h"
 #include "gui/editing/division/divideobjectdlg.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/checkobjsdefdlg.h"
@@ -49,6 +50,7 @@ void qv::RegisterFamilies(Workplace& place)
     RegisterObjectVisibility(place);
     RegisterBoundaryPoints(place);
     RegisterObjectDivision(place);
+    RegisterAreaDivision(place);
     RegisterObjectExport(place);
     RegisterVersionMerge(place);
     RegisterFieldBook(place);

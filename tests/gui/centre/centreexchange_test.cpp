@@ -141,6 +141,24 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     EXPECT_FALSE(flags().HasAny(ObjectFlag::ChangedExported));
 }
 
+TEST_F(Centre, RejectsAStageAndTakesItAgain)
+{
+    ChangeSomething();
+    const auto exported = [&] {
+        AcceptExport();
+        Run(Command::ExportForCentre);
+        return QTest::qWaitFor([&] { return std::filesystem::exists(folder / "Robota_DoOsr.zip"); }, 10000) &&
+               QTest::qWaitFor([&] { return !program.Document().IsModified(); });
+    };
+    ASSERT_TRUE(exported()) << boxes.texts.back();
+    std::filesystem::remove(folder / "Robota_DoOsr.zip");
+    Put("state.json", R"({"code":0,"stage":1,"state":2})");
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.Database().GetJob().state == 2; }));
+    EXPECT_TRUE(Told("Weryfikacja została zakończona negatywnie"));
+    EXPECT_TRUE(exported()) << boxes.texts.back(); // at once, with the same objects
+}
+
 TEST_F(Centre, IsForgottenWithItsJob)
 {
     ChangeSomething();

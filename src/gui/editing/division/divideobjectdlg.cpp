@@ -2,8 +2,6 @@
 
 #include "core/editing/vertexedit.h"
 #include "core/presentation/displaylist.h"
-#include "gui/editing/record/record.h"
-#include "gui/map/highlight.h"
 #include "gui/map/itempainter.h"
 #include "gui/picks/singlewindow.h"
 #include "qvcommon/text/codepage.h"
@@ -15,20 +13,13 @@
 using namespace Qt::StringLiterals;
 
 CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
-    : MapDialog(place, 1240, "divideObject", u"Podział obiektu"_s, nullptr, Command::DivideObject),
-      points_(place.Database()), shape_(place.View())
+    : DivisionDlg(place, 1240, "divideObject", u"Podział obiektu"_s, Command::DivideObject), shape_(place.View())
 {
     qv::Form form(this);
     instruction_ = form.Text(QString());
     instruction_->setMinimumWidth(320);
     form.Buttons({MakeCancel()});
     Divide();
-}
-
-void CDivideObjectDlg::done(int result)
-{
-    points_.End(); // the job may go before this window does
-    MapDialog::done(result);
 }
 
 void CDivideObjectDlg::Instruct(const QString& text)
@@ -73,7 +64,7 @@ qv::MapSteps CDivideObjectDlg::Divide()
     if (fate == QvButton::Cancel)
         reject();
     else
-        EnterParts(fate == QvButton::Yes);
+        EnterAll(fate == QvButton::Yes);
 }
 
 qv::PointAsk CDivideObjectDlg::NextPoint() const
@@ -145,57 +136,21 @@ void CDivideObjectDlg::ShowDivision()
 
 // --- The parts
 
-qv::MapQuestion<std::optional<MapObject>>
-CDivideObjectDlg::CompletePart(MapObject part, std::function<CQvError(const MapObject&)> store)
+void CDivideObjectDlg::EnterAll(bool removes)
 {
-    using Question = qv::MapQuestion<std::optional<MapObject>>;
-    return Question([this, part = std::move(part), store = std::move(store)](const Question::Wait& wait) {
-        qv::RecordRequest request{.mode = qv::RecordMode::Complete, .prepared = part, .opener = this};
-        request.store = [wait, store](const MapObject& object, bool) {
-            CQvError error = store(object);
-            if (!error.IsError())
-                *wait->Given() = object;
-            return error;
-        };
-        request.closed = [wait](bool) { wait->End(); };
-        OpenRecord(Place(), std::move(request));
-    });
-}
-
-qv::MapSteps CDivideObjectDlg::EnterParts(bool removes)
-{
-    const auto lists = division_->MakeParts(
-        [this](const CQvPoint2& place) { return points_.AddPoint(place, {.checkPosition = true}); });
-    if (!lists) {
+    auto parts = division_->MakeParts(
+        [this](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}); });
+    if (parts) {
+        EnterParts(division_->GetDivided(), removes, std::move(*parts));
+    } else {
         DisplayError(CQvError("Linia podziału wychodzi poza obszar pracy."_pl), {.parent = this});
         reject();
-        co_return;
     }
-    std::vector<MapObject> parts;
-    const OBJHANDLE divided = division_->GetDivided();
-    MapObject source = *Database().GetLiveObject(divided);
-    for (const std::vector<VERTSTC>& vertices : *lists) {
-        Instruct(u"Uzupełnij dane części %1 z %2."_s.arg(parts.size() + 1).arg(lists->size()));
-        const bool isLast = parts.size() + 1 == lists->size();
-        // The last record stays open when the parts cannot be stored.
-        const auto store = [this, &parts, divided, removes, isLast](const MapObject& part) {
-            if (!isLast)
-                return CQvError();
-            std::vector<MapObject> all = parts;
-            all.push_back(part);
-            return qv::StoreDivision(Database(), divided, removes, all);
-        };
-        const MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
-        const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
-        const auto part = co_await CompletePart(prepared, store);
-        if (!part) {
-            reject();
-            co_return;
-        }
-        source = *part; // what was typed for one part is offered for the next
-        parts.push_back(source);
-    }
-    accept();
+}
+
+void CDivideObjectDlg::PartBegins(std::size_t part, std::size_t count)
+{
+    Instruct(u"Uzupełnij dane części %1 z %2."_s.arg(part + 1).arg(count));
 }
 
 void qv::RegisterObjectDivision(Workplace& place)

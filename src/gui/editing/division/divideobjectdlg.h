@@ -2,22 +2,19 @@
 #pragma once
 
 #include "core/editing/objectdivision.h"
-#include "core/editing/objectedit.h"
-#include "gui/map/viewmark.h"
-#include "gui/picks/mapdialog.h"
+#include "gui/editing/division/divisiondlg.h"
+#include "gui/picks/mapmarks.h"
 
 #include <optional>
 
 class QLabel;
 
-class CDivideObjectDlg : public MapDialog
+class CDivideObjectDlg : public DivisionDlg
 {
     Q_OBJECT
 
 public:
     explicit CDivideObjectDlg(qv::Workplace& place);
-
-    void done(int result) override;
 
 private:
     qv::MapSteps Divide();
@@ -32,14 +29,11 @@ private:
     void ShowDivision();
     void Instruct(const QString& text);
 
-    qv::MapSteps EnterParts(bool removes);
-    // Nothing when the user gave up.
-    qv::MapQuestion<std::optional<MapObject>> CompletePart(MapObject part,
-                                                           std::function<CQvError(const MapObject&)> store);
+    void EnterAll(bool removes);
+    void PartBegins(std::size_t part, std::size_t count) override;
 
     std::optional<qv::ObjectDivision> division_;
-    qv::ObjectEdit points_; // keeps those of the parts until they are stored
-    qv::ViewMark shape_;
+    qv::MapMarks shape_;
     QLabel* instruction_;
 };
 

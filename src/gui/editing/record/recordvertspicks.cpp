@@ -6,7 +6,7 @@
 #include "gui/editing/record/recordvertsadddlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
 #include "gui/map/itempainter.h"
-#include "gui/map/viewmark.h"
+#include "gui/picks/mapmarks.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
@@ -99,7 +99,7 @@ qv::MapSteps CRecordVertsDlg::LookAt(bool always, bool withOutline)
         ShowOnMap(false);
     constexpr int textPixels = 14;
     const double height = GMVectLen(view.ScreenToMap({0, 0}), view.ScreenToMap({0, textPixels}));
-    qv::ViewMark numbers(view);
+    qv::MapMarks numbers(view);
     numbers.Show(NumberVertices(vertices_, rows, height, Place().Document().GetSettings()));
     co_await Map().Look(std::vector<OBJHANDLE>(), u"Naciśnij Enter lub kliknij."_s);
     shown_.reset();

@@ -1,0 +1,40 @@
+// What the windows that divide an object share: each part is completed in its record, and then all of them take the
+// place of the object, or nothing changes.
+#pragma once
+
+#include "core/editing/objectdivision.h"
+#include "core/editing/objectedit.h"
+#include "gui/picks/mapdialog.h"
+
+#include <functional>
+#include <optional>
+
+class DivisionDlg : public MapDialog
+{
+    Q_OBJECT
+
+public:
+    void done(int result) override;
+
+protected:
+    DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained);
+
+    using Store = std::function<CQvError(const MapObject& object)>;
+    // Lets the user complete an object; `store` takes it, or refuses it and keeps the record open. Nothing when the
+    // user gave up.
+    qv::MapQuestion<std::optional<MapObject>> Complete(MapObject object, Store store, bool offersAuto = false);
+    // With the vertices of each part. Closes the window when the parts are stored.
+    qv::MapSteps EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> parts);
+
+    // Before the record of a part opens.
+    virtual void PartBegins(std::size_t /*part*/, std::size_t /*count*/) {}
+    // The parts were stored in the order in which they were given.
+    virtual void PartsStored() {}
+    virtual void GivenUp() { reject(); }
+
+    // Vertex points that the parts need; they go when the parts are not stored.
+    qv::ObjectEdit& Points() { return points_; }
+
+private:
+    qv::ObjectEdit points_;
+};

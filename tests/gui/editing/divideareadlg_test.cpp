@@ -1,0 +1,84 @@
+// A parcel gives up a part of a given size.
+#include "core/attributes/attributes.h"
+#include "divisionfixture.h"
+#include "gui/editing/division/divideareadlg.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class AreaDivision : public DivisionTest
+{
+protected:
+    CDivideAreaDlg* Window() { return program.Frame().findChild<CDivideAreaDlg*>(); }
+    void Press(const char* button) { Window()->findChild<QPushButton*>(QLatin1StringView(button))->click(); }
+    // The part with the first corner, along the western boundary.
+    void Choose(const QString& size, const QString& code)
+    {
+        program.Frame().Commands().Run(Command::DivideByArea);
+        EXPECT_FALSE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled());
+        Press("pickArea");
+        Click(20, 20);
+        Press("pickVertex");
+        Click(0, 0);
+        Press("pickGuide");
+        Click(0, 0);
+        Click(40, 0);
+        Window()->findChild<QLineEdit*>(u"requested"_s)->setText(size);
+        Window()->findChild<QLineEdit*>(u"code"_s)->setText(code);
+    }
+};
+
+} // namespace
+
+TEST_F(AreaDivision, GivesTheRequestedPart)
+{
+    Choose(u"400"_s, u"GEPPGD"_s);
+    if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
+        Window()->grab().save(QString::fromLocal8Bit(folder) + u"/divideArea.png"_s);
+    Press("ok");
+    std::vector<double> sizes;
+    for (int i = 0; i < 4; ++i) { // two points, two parts
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record) << i << testing::PrintToString(boxes.texts);
+        if (record->Edit().Object().Kind() == ObjectKind::Area) {
+            sizes.push_back(GetObjectArea(database(), record->Edit().Object()).value);
+            record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
+                SetAttrValue(database(), part, "_number", std::to_string(i));
+            });
+        }
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    ASSERT_EQ(sizes.size(), 2U) << testing::PrintToString(boxes.texts);
+    EXPECT_NEAR(sizes[0], 400, 0.01);
+    EXPECT_NEAR(sizes[1], 1200, 0.01);
+    EXPECT_FALSE(Window());
+    const MapObject* divided = database().GetLiveObject(parcel);
+    EXPECT_TRUE(!divided || !divided->active);
+}
+
+TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
+{
+    const std::size_t points = CountPoints(), parcels = CountParcels();
+    Choose(u"1600"_s, u"GEPPGD"_s); // as large as the whole
+    EXPECT_FALSE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled());
+    Window()->findChild<QLineEdit*>(u"requested"_s)->setText(u"400"_s);
+    Press("ok");
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
+        Record()->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    ASSERT_TRUE(Record());
+    Record()->reject(); // of the first part
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(CountPoints(), points);
+    EXPECT_EQ(CountParcels(), parcels);
+    ASSERT_TRUE(Window());
+    EXPECT_TRUE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled()); // for another try
+    Window()->close();
+}
