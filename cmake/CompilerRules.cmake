@@ -21,8 +21,10 @@ else()
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
     # Reports joined std::strings as overlapping copies, which they are not.
     add_compile_options(-Wno-restrict)
-    # Likewise of texts that could be longer than all memory, once everything is inlined.
-    add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>")
+    # Once everything is inlined, likewise of texts that could be longer than all memory, and of empty optional values
+    # that it takes for uninitialised ones.
+    add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>"
+                        "$<$<CONFIG:Release>:-Wno-maybe-uninitialized>")
   endif()
 endif()
 
