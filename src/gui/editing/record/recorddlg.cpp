@@ -472,8 +472,8 @@ void CRecordDlg::done(int result)
 {
     if (std::exchange(isDone_, true))
         return;
+    MapDialog::done(result); // the pages show the copy until then
     edit_.End();
-    MapDialog::done(result);
     deleteLater();
     running_.reset();
     if (request_.closed)

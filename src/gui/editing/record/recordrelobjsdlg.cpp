@@ -16,6 +16,7 @@
 #include <QPushButton>
 
 #include <algorithm>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -187,7 +188,11 @@ void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)
         const auto last = std::ranges::find(all, LastRelation(), &RELATIONSTC::name);
         next_ = last != all.end() ? *last : all.empty() ? nullptr : all.front();
     }
-    const int focused = std::max(list_->GetFocusedRow(), 0);
+    // Whoever adds partners goes on adding.
+    const std::vector<int> selected = list_->GetSelected();
+    const bool adds =
+        selected.size() == 1 && list_->Rows()[static_cast<std::size_t>(selected.front())].kind == Row::Kind::Add;
+    const int focused = adds ? std::numeric_limits<int>::max() : std::max(list_->GetFocusedRow(), 0);
     const ObjectParts& lists = Object().Parts();
     std::vector<Row> rows;
     for (std::size_t i = 0; i < lists.relations.size(); ++i)
