@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <utility>
 
 namespace {
 
@@ -193,25 +194,30 @@ void ComputeAreas(std::vector<Piece>& pieces, const qv::ParcelToSettle& parcel, 
     }
 }
 
-// What is too small to be shown goes to a larger part, if possible one with the same key.
+// What is too small to be shown goes to a larger part, if possible one with the same key. Where all parts are small
+// they grow together until one of them can be seen.
 void FoldSmallParts(std::vector<Piece>& pieces, double smallest, int decimals)
 {
     const auto isSmall = [&](const Piece& piece) { return piece.part.area < smallest / 2; };
+    const auto largestOther = [&](const Piece& small, bool sameKey) {
+        Piece* largest = nullptr;
+        for (Piece& other : pieces)
+            if (&other != &small && !other.part.key.empty() &&
+                (!sameKey || (other.part.key == small.part.key && !isSmall(other))) &&
+                (!largest || other.part.area >= largest->part.area))
+                largest = &other;
+        return largest;
+    };
     for (std::size_t i = pieces.size(); i-- > 0;) {
-        const Piece& small = pieces[i];
+        Piece& small = pieces[i];
         if (small.part.key.empty() || !isSmall(small))
             continue;
-        Piece* receiver = nullptr;
-        for (const bool sameKey : {true, false})
-            for (Piece& other : pieces)
-                if (&other != &small && !other.part.key.empty() && !isSmall(other) &&
-                    (!sameKey || other.part.key == small.part.key) &&
-                    (sameKey || !receiver || receiver->part.key != small.part.key) &&
-                    (!receiver || other.part.area >= receiver->part.area))
-                    receiver = &other;
+        Piece* receiver = largestOther(small, true);
+        if (!receiver)
+            receiver = largestOther(small, false);
         if (!receiver)
             continue;
-        receiver->part.computedArea += small.part.computedArea;
+        receiver->part.computedArea += std::exchange(small.part.computedArea, 0);
         receiver->part.area = GMRound(receiver->part.computedArea, -decimals);
     }
     std::erase_if(pieces, [&](const Piece& piece) { return piece.part.key.empty() || isSmall(piece); });
@@ -222,8 +228,6 @@ void Distribute(qv::SettledParcel& settled, const qv::SettlementRules& rules)
     std::vector<double> computed;
     for (const ParcelPart& part : settled.pieces)
         computed.push_back(part.computedArea);
-    if (computed.empty())
-        return;
     const GMRoundedAreas rounded = GMRoundAreasInArea(settled.area, computed, rules.rounding, -rules.decimals);
     settled.isDistributed = rounded.result == GMRoundResult::Done;
     for (std::size_t i = 0; settled.isDistributed && i < computed.size(); ++i)

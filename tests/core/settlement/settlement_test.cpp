@@ -62,6 +62,53 @@ TEST(Settlement, RoundedPartsAddUp)
                             Pair("C", DoubleNear(0.3334, 1e-9))));
 }
 
+TEST(Settlement, ShowsWhereGroundIsMissing)
+{
+    const std::vector<qv::ClassifiedArea> land = {{{}, "A", "", Box(0, 0, 40, 100), 0},
+                                                  {{}, "B", "", Box(40, 0, 90, 100), 0},
+                                                  {{}, "C", "", Box(300, 0, 400, 100), 0},
+                                                  {{}, "D", "", Box(350, 0, 400, 100), 0}};
+    const auto settled = SettleAreas(
+        {Parcel(Box(0, 0, 100, 100)), Parcel(Box(200, 0, 300, 100)), Parcel(Box(300, 0, 400, 100))}, land, {});
+    ASSERT_TRUE(settled);
+    EXPECT_THAT(PartsOf((*settled)[0].pieces), ElementsAre(Pair("A", 0.4), Pair("B", 0.5)));
+    EXPECT_FALSE((*settled)[0].isDistributed);
+    EXPECT_TRUE((*settled)[1].pieces.empty()); // only touched
+    EXPECT_FALSE((*settled)[1].isDistributed);
+    EXPECT_THAT(PartsOf((*settled)[2].pieces), ElementsAre(Pair("C", 1), Pair("D", 0.5))); // laid over each other
+    EXPECT_FALSE((*settled)[2].isDistributed);
+}
+
+TEST(Settlement, GivesSmallPartsToLargerOnes)
+{
+    // Square metres without decimals; every stripe is one metre high.
+    using Stripe = std::pair<const char*, double>;
+    const struct
+    {
+        std::vector<Stripe> stripes;
+        std::vector<std::pair<std::string, double>> parts;
+        bool isDistributed;
+    } cases[] = {
+        {{{"A", 30.3}, {"B", 60.3}, {"A", 0.4}}, {{"A", 31}, {"B", 60}}, true},
+        {{{"A", 0.45}, {"B", 0.45}}, {{"A", 1}}, true}, // else nothing would be left of the parcel
+        {{{"A", 0.1}, {"B", 0.1}, {"C", 0.1}}, {}, true},
+        {{{"A", 0.3}, {"", 90}}, {}, false}, // nobody gets what no contour covers
+    };
+    for (const auto& one : cases) {
+        std::vector<qv::ClassifiedArea> land;
+        double x = 0;
+        for (const auto& [key, width] : one.stripes) {
+            if (*key)
+                land.push_back({{}, key, "", Box(x, 0, x + width, 1), 0});
+            x += width;
+        }
+        const auto settled = SettleAreas({Parcel(Box(0, 0, x, 1), 1)}, land, {0, 1, false, QvRoundErrType::BySize});
+        ASSERT_TRUE(settled);
+        EXPECT_EQ(PartsOf(settled->front().summed), one.parts) << one.stripes.size();
+        EXPECT_EQ(settled->front().isDistributed, one.isDistributed) << one.stripes.size();
+    }
+}
+
 TEST(Settlement, LosesNoGroundInRandomParcels)
 {
     std::mt19937 random(7);

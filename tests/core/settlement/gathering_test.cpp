@@ -1,0 +1,73 @@
+// The right objects of the job take part in a settlement, with their whole outline.
+#include "../exchange/jobfixture.h"
+#include "core/settlement/gathering.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class Gathering : public JobTest
+{
+protected:
+    Gathering() { codes->ResetCodeRights(true); }
+
+    std::vector<VERTSTC> Corners(double x0, double y0, double x1, double y1,
+                                 VertexFlag start = VertexFlag::OuterContour)
+    {
+        std::vector<VERTSTC> corners;
+        for (const auto& [x, y] : {std::pair(x0, y0), {x0, y1}, {x1, y1}, {x1, y0}, {x0, y0}})
+            corners.push_back(
+                {AddCorner(5700000 + x, 6500000 + y).Index(), corners.empty() ? VertexFlags(start) : VertexFlags()});
+        return corners;
+    }
+    OBJHANDLE Add(const char* code, std::vector<VERTSTC> corners, const char* identifier = nullptr)
+    {
+        MapObject area(*codes->GetCodeByName(code));
+        area.EditParts().visible = std::move(corners);
+        if (identifier) // from the centre
+            Set(area, "_identifier", identifier);
+        database.SetChangeTracking(!identifier);
+        const OBJHANDLE added = database.AddObject(std::move(area));
+        database.SetChangeTracking(true);
+        EXPECT_TRUE(added) << code;
+        return added;
+    }
+    std::vector<OBJHANDLE> Classifying(OBJHANDLE parcel, qv::SettlementKind kind)
+    {
+        input = GatherSettlement(database, std::vector{parcel, parcel}, GetClassifyingCodes(*codes, kind).codes, 4);
+        std::vector<OBJHANDLE> objects;
+        for (const qv::ClassifiedArea& area : input.classified)
+            objects.push_back(area.object);
+        return objects;
+    }
+
+    qv::SettlementInput input;
+};
+
+} // namespace
+
+TEST_F(Gathering, SettlesNewParcelsAgainstRemovedOnes)
+{
+    const OBJHANDLE old = Add("GESDZI", Corners(0, 0, 100, 100), "PL.1");
+    const CQvError removal = database.RemoveObject(old);
+    ASSERT_FALSE(removal.IsError()) << removal.GetMessage();
+    const OBJHANDLE made = Add("GESDZI", Corners(0, 0, 100, 50));
+    EXPECT_THAT(Classifying(made, qv::SettlementKind::OldParcels), ElementsAre(old));
+    EXPECT_EQ(input.parcels.size(), 1U); // chosen twice
+    EXPECT_TRUE(input.faulty.empty());
+}
+
+TEST_F(Gathering, LeavesOutTheHolesOfContours)
+{
+    std::vector<VERTSTC> contour = Corners(0, 0, 100, 100);
+    const std::vector<VERTSTC> hole = Corners(20, 20, 40, 40, VertexFlag::Hole);
+    contour.insert(contour.end(), hole.begin(), hole.end());
+    const OBJHANDLE land = Add("GESKLU", contour), parcel = Add("GESDZI", Corners(0, 0, 50, 50));
+    ASSERT_THAT(Classifying(parcel, qv::SettlementKind::LandClasses), ElementsAre(land));
+    const auto settled = SettleAreas(input.parcels, input.classified, {0, 1, false, QvRoundErrType::BySize});
+    ASSERT_TRUE(settled);
+    ASSERT_EQ(settled->front().summed.size(), 1U);
+    EXPECT_EQ(settled->front().summed[0].area, 2500 - 400);
+}
