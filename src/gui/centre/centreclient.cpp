@@ -26,6 +26,12 @@ bool IsThisComputer(const QUrl& address)
     return address.host() == "localhost"_L1 || QHostAddress(address.host()).isLoopback();
 }
 
+bool IsOffline(QNetworkReply::NetworkError error)
+{
+    return error == QNetworkReply::HostNotFoundError || error == QNetworkReply::TemporaryNetworkFailureError ||
+           error == QNetworkReply::NetworkSessionFailedError || error == QNetworkReply::UnknownNetworkError;
+}
+
 // What is wrong with an answer, or nothing.
 template <typename Answer>
 bool TakeFailure(const QNetworkReply& reply, Answer& answer)
@@ -33,7 +39,7 @@ bool TakeFailure(const QNetworkReply& reply, Answer& answer)
     if (reply.error() == QNetworkReply::NoError)
         return false;
     answer.code = troubleOnTheWay + static_cast<int>(reply.error());
-    answer.message = FromQt(reply.errorString());
+    answer.message = IsOffline(reply.error()) ? "Brak połączenia z internetem."_pl : FromQt(reply.errorString());
     return true;
 }
 

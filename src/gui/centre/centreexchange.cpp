@@ -83,13 +83,19 @@ QString qv::CentreExchange::CentreName() const
     return Office() == PortalOffice ? u"PRX"_s : u"ODGiK"_s;
 }
 
+QString qv::CentreExchange::Activity() const
+{
+    return u"Sprawdzanie aktualności mapy danymi z %1..."_s.arg(CentreName());
+}
+
 // --- In the background
 
 // Saving uses the file, too: an update that runs or has run goes on as it was.
 void qv::CentreExchange::JobOpened()
 {
     const std::filesystem::path& path = place_.Document().GetPath();
-    if (std::exchange(asked_, path) == path || update_ || !IsBoundToJob(Job()) || CanAutoUpdate(Job()).IsError())
+    if (std::exchange(asked_, path) == path || update_ || question_ || !IsBoundToJob(Job()) ||
+        CanAutoUpdate(Job()).IsError())
         return;
     if (HasPendingRequest(path))
         RunInBackground(MapUpdate::Way::Whole);
@@ -97,12 +103,19 @@ void qv::CentreExchange::JobOpened()
         RunInBackground(MapUpdate::Way::StateOnly);
 }
 
+// An update changes the objects that running commands work on; the one that asks is counted itself.
+bool qv::CentreExchange::IsMapAtRest()
+{
+    if (place_.Running().Running() <= 1)
+        return true;
+    QvMessageBox(u"Przed rozpoczęciem aktualizacji zakończ wszystkie uruchomione polecenia."_s);
+    return false;
+}
+
 void qv::CentreExchange::BeginUpdate()
 {
-    if (place_.Running().Running() > 1) {
-        QvMessageBox(u"Przed rozpoczęciem aktualizacji zakończ wszystkie uruchomione polecenia."_s);
+    if (!IsMapAtRest())
         return;
-    }
     if (const CQvError refusal = CanAutoUpdate(Job()); refusal.IsError()) {
         QvMessageBox(refusal.GetMessage());
         return;
@@ -116,7 +129,7 @@ void qv::CentreExchange::BeginUpdate()
 
 void qv::CentreExchange::RunInBackground(MapUpdate::Way way)
 {
-    place_.Frame().SetActivity(u"Sprawdzanie aktualności mapy danymi z %1..."_s.arg(CentreName()));
+    place_.Frame().SetActivity(Activity());
     MapUpdate::Listener listener;
     listener.stateKnown = [this](const CentreState& state) { WhenFree([=, this] { TakeState(state, true); }); };
     listener.ended = [this](const MapUpdateOutcome& outcome) {

@@ -26,6 +26,8 @@ private:
     const JobData& Job() const;
     int Office() const;
     QString CentreName() const;
+    QString Activity() const; // what the user sees while the centre is asked
+    bool IsMapAtRest();       // or tells that it is not
 
     // --- In the background
     void JobOpened();

@@ -70,8 +70,7 @@ qv::MapQuestion<qv::MapUpdateOutcome> qv::CentreExchange::LookForChanges()
 {
     return MapQuestion<MapUpdateOutcome>([this](const MapQuestion<MapUpdateOutcome>::Wait& wait) {
         question_ = wait;
-        const QPointer window(
-            new WaitForCentre(u"Sprawdzanie aktualności mapy danymi z %1..."_s.arg(CentreName()), &place_.Frame()));
+        const QPointer window(new WaitForCentre(Activity(), &place_.Frame()));
         const auto end = [this, window, asked = std::weak_ptr(wait)](const MapUpdateOutcome& outcome) {
             const auto wait = asked.lock();
             if (!wait || !wait->Given())
@@ -142,7 +141,9 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
         }
     if (IsBoundToJob(Job())) {
         if (Job().state != JobState::Closed) {
+            place_.Frame().SetActivity(Activity());
             const StateAnswer answer = co_await AskState();
+            place_.Frame().SetActivity({});
             if (answer.code != CentreCode::Done) {
                 DisplayError(CQvError(
                     FromQt(u"Błąd pobierania stanu i etapu KERGu z %1 (%2)."_s.arg(CentreName()).arg(answer.code)),
@@ -151,7 +152,7 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             }
             TakeState(answer.state, false);
         }
-        if (Tell(CheckStateForExport(Job(), Office())))
+        if (Tell(CheckStateForExport(Job(), Office())) || !IsMapAtRest())
             co_return;
         const MapUpdateOutcome outcome = co_await LookForChanges();
         if (outcome.kind == MapUpdateOutcome::Kind::Delivered)

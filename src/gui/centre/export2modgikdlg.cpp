@@ -17,8 +17,8 @@ CExport2MODGiKDlg::CExport2MODGiKDlg(const qv::ChangesForCentre& changes, qv::Ce
 {
     qv::Form form(this);
     count_ = Make<QLineEdit>("count");
-    auto* explore = Make<QPushButton>("explore", u"&Eksploruj..."_s);
-    form.Row(u"Liczba eksportowanych obiektów:"_s, count_, explore);
+    explore_ = Make<QPushButton>("explore", u"&Eksploruj..."_s);
+    form.Row(u"Liczba eksportowanych obiektów:"_s, count_, explore_);
     path_ = Make<QLineEdit>("folder");
     auto* choose = Make<QPushButton>("choose", u"&Wybierz..."_s);
     form.Row(u"Ścieżka zapisu pliku eksportu:"_s, path_, choose);
@@ -30,7 +30,7 @@ CExport2MODGiKDlg::CExport2MODGiKDlg(const qv::ChangesForCentre& changes, qv::Ce
     for (QLineEdit* shown : {count_, path_})
         shown->setReadOnly(true);
     path_->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
-    connect(explore, &QPushButton::clicked, this, [this] {
+    connect(explore_, &QPushButton::clicked, this, [this] {
         choice_ = {folder_, skips_->isChecked()};
         done(Explore);
     });
@@ -54,6 +54,7 @@ void CExport2MODGiKDlg::ShowChoice()
     const std::size_t count = changes_.objects.size() + (skips_->isChecked() ? 0 : changes_.onlyRedrawn.size());
     count_->setText(QString::number(count));
     path_->setText(qv::PathToQt(folder_));
+    explore_->setEnabled(count > 0);
     ok_->setEnabled(count > 0 && !folder_.empty());
 }
 

@@ -42,5 +42,5 @@ private:
     std::filesystem::path folder_;
     QLineEdit *count_, *path_;
     QCheckBox* skips_;
-    QPushButton* ok_;
+    QPushButton *explore_, *ok_;
 };

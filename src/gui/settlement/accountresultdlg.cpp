@@ -13,6 +13,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled,
@@ -25,7 +27,8 @@ CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::Settl
     MakeLists(form);
     form.Buttons({MakeCancel(u"&Zamknij"_s)});
     Filter();
-    parcels_->QSort(1);
+    for (const int column : {1, 0}) // by code, then by name
+        parcels_->QSort(column);
     parcels_->SelectRow(0);
     resize(760, 720);
 }
@@ -142,10 +145,11 @@ bool CAccountResultDlg::IsShown(const qv::SettledParcel& parcel) const
         return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(0);
     };
     const double from = bound(from_), to = bound(to_);
+    const double nothing = std::pow(10, -rules_.decimals) / 100; // sums of decimals are not exact
     switch (static_cast<Shown>(filter_->currentIndex())) {
     case Shown::BySize:
         return (from > 0 || to > 0) && std::ranges::any_of(PartsOf(parcel), [=](const qv::ParcelPart& part) {
-                   return part.area >= from && (to <= 0 || part.area <= to);
+                   return part.area > from - nothing && (to <= 0 || part.area < to + nothing);
                });
     case Shown::Faulty:
         return !parcel.isDistributed;

@@ -3,6 +3,7 @@
 #include "core/exchange/filehead.h"
 #include "gui/settlement/accountresultdlg.h"
 #include "gui/shell/services/report.h"
+#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -65,10 +66,21 @@ void CAccountResultDlg::ReportHead(CQvReport& report) const
 void CAccountResultDlg::ReportVertically(CQvReport& report) const
 {
     const bool hasGeodetic = !rules_.isCorrected;
+    const bool isSummed = sums_->isChecked();
     report.Table();
-    Head(report, {"Lp.", "Kod", "Nazwa", "Numer", "Powierzchnia"});
+    report.Row(CQvReport::HeaderGrey);
+    report.Cell("Lp.", {.rowSpan = 2, .isHeader = true});
+    for (const char* title : {"Kod", "Nazwa", "Numer", "Powierzchnia"})
+        report.Cell(title, {.isHeader = true});
     if (hasGeodetic)
         report.Cell("Powierzchnia geodezyjna", {.isHeader = true});
+    report.Row(CQvReport::HeaderGrey); // of the parts
+    report.Cell("Klucz", {.columnSpan = isSummed ? 3 : 2, .isHeader = true});
+    if (!isSummed)
+        report.Cell("Numer", {.isHeader = true});
+    report.Cell("Powierzchnia", {.isHeader = true});
+    if (hasGeodetic)
+        report.Cell("", {.isHeader = true});
     int number = 0;
     for (const qv::SettledParcel* parcel : Chosen()) {
         const std::vector<qv::ParcelPart>& parts = PartsOf(*parcel);
@@ -82,8 +94,8 @@ void CAccountResultDlg::ReportVertically(CQvReport& report) const
             report.Cell(Area(parcel->parcel.correctedArea), right);
         for (const qv::ParcelPart& part : parts) {
             report.Row();
-            report.Cell(part.key, {.columnSpan = sums_->isChecked() ? 3 : 2});
-            if (!sums_->isChecked())
+            report.Cell(part.key, {.columnSpan = isSummed ? 3 : 2});
+            if (!isSummed)
                 report.Cell(part.number);
             report.Cell(Area(part.area), right);
             if (hasGeodetic)
@@ -129,7 +141,7 @@ void CAccountResultDlg::ReportHorizontally(CQvReport& report) const
         }
         report.Cell(Area(sum), right);
         areas += parcel->area;
-        geodetic += parcel->parcel.correctedArea;
+        geodetic += GMRound(parcel->parcel.correctedArea, -rules_.decimals); // as the column shows it
         parts += sum;
     }
     report.Row();

@@ -1,6 +1,7 @@
 // The package for the documentation centre holds what is new and changed, or nothing of it was written.
 #include "../exchange/jobfixture.h"
 #include "core/centre/centrepackage.h"
+#include "core/database/jobbinding.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
 #include "qvcommon/files/safefile.h"
@@ -76,4 +77,39 @@ TEST_F(CentrePackage, LeavesEverythingAsItWasWhenItFails)
     EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
     EXPECT_TRUE(database.GetObjectByHandle(points[0])->flags.Has(ObjectFlag::Changed));
     EXPECT_TRUE(std::filesystem::is_empty(folder));
+}
+
+TEST_F(CentrePackage, TellsTheCentreWhatWasRemoved)
+{
+    MapObject made(*codes->GetCodeByName("GEPADR"));
+    made.position = {5700050, 6500050};
+    const OBJHANDLE own = database.AddObject(std::move(made));
+    for (const OBJHANDLE object : {points[0], own})
+        ASSERT_FALSE(database.RemoveObject(object).IsError());
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, ElementsAre(points[0])); // the centre never heard of the other one
+
+    const auto archive = WriteCentrePackage(database, changes.value.objects, {folder, "Robota", time}, host);
+    ASSERT_FALSE(archive.IsError()) << archive.error.GetMessage();
+    CQvZip zip;
+    ASSERT_FALSE(zip.Open(archive.value).IsError());
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(zip.UnzipItemIntoFolder(0, folder).value, text).IsError());
+    EXPECT_THAT(text, testing::HasSubstr("_identifier=PL.1"));
+    EXPECT_THAT(text, testing::HasSubstr("_status=0"));
+    EXPECT_THAT(text, testing::HasSubstr("2026-12-01 10:00:00"));
+}
+
+TEST_F(CentrePackage, HoldsOnlyTheStageThatIsCorrected)
+{
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    database.SetObjectFlags(points[1], {}, ObjectFlag::ChangedExported);
+    JobData job = database.GetJob();
+    for (const int stage : {1, -1}) {
+        job.state = JobState::VerificationFailed;
+        job.stage = stage;
+        database.SetJob(job);
+        EXPECT_EQ(qv::CollectChangesForCentre(database).value.objects.size(), stage < 0 ? 2U : 1U);
+    }
 }

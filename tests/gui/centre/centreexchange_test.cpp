@@ -1,7 +1,9 @@
 // The whole road between a job and its centre: changes arrive while the surveyor works, the package goes out, and the
 // centre's answer reaches the objects.
 #include "../shell/shellfixture.h"
+#include "gui/centre/centreclient.h"
 #include "gui/centre/centreexchange.h"
+#include "gui/centre/export2modgikdlg.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/qvzip.h"
@@ -9,7 +11,9 @@
 #include "standincentre.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDialog>
+#include <QPushButton>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -167,4 +171,43 @@ TEST_F(Centre, IsForgottenWithItsJob)
     QTest::qWait(100);
     EXPECT_FALSE(std::filesystem::exists(folder / "Robota_DoOsr.zip"));
     EXPECT_EQ(program.Running().Running(), 0);
+}
+
+TEST_F(Centre, WaitsForOtherCommandsBeforeAnExport)
+{
+    ChangeSomething();
+    PutChanges();
+    const RunningCommand other(program.Running(), Command::ObjectList);
+    Run(Command::ExportForCentre);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Told("wszystkie uruchomione polecenia"); }));
+    EXPECT_EQ(centre.Asked(), QStringList(u"/state"_s));
+}
+
+TEST_F(Centre, ShowsTheObjectsBeforeTheyGo)
+{
+    const OBJHANDLE changed = ChangeSomething();
+    const qv::ChangesForCentre onlyRedrawn{{}, {changed}};
+    qv::CentreExportChoice choice{folder};
+    CExport2MODGiKDlg dialog(onlyRedrawn, choice, false, &program.Frame());
+    const auto enabled = [&](const char* name) {
+        return dialog.findChild<QPushButton*>(QLatin1String(name))->isEnabled();
+    };
+    EXPECT_FALSE(enabled("explore"));
+    dialog.findChild<QCheckBox*>(u"skipsRedrawn"_s)->setChecked(false);
+    EXPECT_TRUE(enabled("explore"));
+    if (const QByteArray pictures = qgetenv("QV_PICTURES"); !pictures.isEmpty()) {
+        dialog.show();
+        dialog.grab().save(QString::fromLocal8Bit(pictures) + u"/export.png"_s);
+        dialog.hide();
+    }
+}
+
+TEST(CentreClient, TellsThatThereIsNoConnection)
+{
+    qv::CentreClient client([](const QString&) { return false; });
+    std::optional<qv::StateAnswer> answer;
+    client.AskState({"https://osrodek.invalid", "GK.1", 7}, [&](const qv::StateAnswer& given) { answer = given; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }, 10000));
+    EXPECT_EQ(answer->message, "Brak połączenia z internetem."_pl);
+    EXPECT_GT(answer->code, 4); // an earlier request stays
 }
