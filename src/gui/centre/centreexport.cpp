@@ -105,10 +105,12 @@ qv::MapQuestion<bool> qv::CentreExchange::LetExplore(std::vector<OBJHANDLE> obje
         question_ = wait;
         const auto* list = OpenMultiEditObj(place_, objects, CGMultiEditObj::Mode::Edit,
                                             u"Obiekty eksportowane do %1"_s.arg(CentreName()));
-        connect(list, &QObject::destroyed, this, [asked = std::weak_ptr(wait)] {
+        // Later, since the main window may be going, too.
+        const auto end = [asked = std::weak_ptr(wait)] {
             if (const auto wait = asked.lock())
                 wait->End();
-        });
+        };
+        connect(list, &QObject::destroyed, this, end, Qt::QueuedConnection);
     });
 }
 
@@ -173,8 +175,8 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
                 Tell(changes.error);
             co_return;
         }
-        CExport2MODGiKDlg dialog(changes.value, choice, Office() == PortalOffice, &place_.Frame());
-        const int result = dialog.exec();
+        // Gone before the list opens: the steps may end there together with the main window.
+        const int result = CExport2MODGiKDlg(changes.value, choice, Office() == PortalOffice, &place_.Frame()).exec();
         if (result == QDialog::Rejected)
             co_return;
         objects = choice.skipsRedrawn ? changes.value.objects : changes.value.Joined();

@@ -105,8 +105,9 @@ void CAccountResultDlg::MakeFilter(qv::Form& form)
                        u"Zawierające 2 i więcej części"_s, u"Nie zawierające żadnej części"_s});
     from_ = Make<QLineEdit>("from");
     to_ = Make<QLineEdit>("to");
-    from_->setPlaceholderText(u"od"_s);
-    to_->setPlaceholderText(u"do"_s);
+    const QString unit = ToQt(UnitName(unit_));
+    from_->setPlaceholderText(u"od [%1]"_s.arg(unit));
+    to_->setPlaceholderText(u"do [%1]"_s.arg(unit));
     form.Row(u"Wy&świetl obiekty:"_s, filter_, from_, to_);
     connect(filter_, &QComboBox::currentIndexChanged, this, &CAccountResultDlg::Filter);
     for (QLineEdit* bound : {from_, to_})
@@ -128,10 +129,7 @@ void CAccountResultDlg::MakeButtons(qv::Form& form)
     report->setMenu(menu);
     form.Row(sums_);
     form.Row(toViewer, toFile_, report);
-    connect(sums_, &QCheckBox::toggled, this, [this] {
-        Filter();
-        ShowParts();
-    });
+    connect(sums_, &QCheckBox::toggled, this, &CAccountResultDlg::Filter);
 }
 
 const std::vector<qv::ParcelPart>& CAccountResultDlg::PartsOf(const qv::SettledParcel& parcel) const
@@ -169,12 +167,19 @@ void CAccountResultDlg::Filter()
     const bool bySize = static_cast<Shown>(filter_->currentIndex()) == Shown::BySize;
     from_->setVisible(bySize);
     to_->setVisible(bySize);
+    const auto* selected = parcels_->SelectedRow();
+    const qv::SettledParcel* const looked = selected ? *selected : nullptr;
     std::vector<const qv::SettledParcel*> shown;
     for (const qv::SettledParcel& parcel : settled_)
         if (IsShown(parcel))
             shown.push_back(&parcel);
     parcelCount_->setText(QString::number(shown.size()));
     parcels_->SetRows(std::move(shown));
+    // The parcel that the user looks at stays selected, else the first one is.
+    const auto& rows = parcels_->Rows();
+    const auto kept = std::ranges::find(rows, looked);
+    if (!rows.empty())
+        parcels_->SelectRow(kept == rows.end() ? 0 : parcels_->GetViewPos(static_cast<int>(kept - rows.begin())));
     ShowParts();
 }
 

@@ -3,7 +3,7 @@
 #include "../shell/shellfixture.h"
 #include "gui/centre/centreclient.h"
 #include "gui/centre/centreexchange.h"
-#include "gui/centre/export2modgikdlg.h"
+#include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/qvzip.h"
@@ -11,7 +11,6 @@
 #include "standincentre.h"
 
 #include <QApplication>
-#include <QCheckBox>
 #include <QDialog>
 #include <QPushButton>
 #include <QTest>
@@ -81,15 +80,15 @@ protected:
         EXPECT_FALSE(program.Database().MovePoint(moved, {place.x + 1, place.y}).IsError());
         return moved;
     }
-    // Presses OK in the dialog of the export as soon as it is there.
-    void AcceptExport()
+    // In the dialog of the export, as soon as it is there.
+    void AnswerExport(std::function<void(QDialog& dialog)> answer)
     {
         auto* timer = new QTimer(&program);
-        timer->callOnTimeout([timer] {
+        timer->callOnTimeout([timer, answer] {
             if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
                 dialog && dialog->objectName() == "exportForCentre"_L1) {
                 timer->stop();
-                dialog->accept();
+                answer(*dialog);
             }
         });
         timer->start(10);
@@ -127,7 +126,7 @@ TEST_F(Centre, ChangesArriveInTheBackground)
 TEST_F(Centre, TakesThePackageAndAnswersIt)
 {
     const OBJHANDLE changed = ChangeSomething();
-    AcceptExport();
+    AnswerExport([](QDialog& dialog) { dialog.accept(); });
     Run(Command::ExportForCentre);
     ASSERT_TRUE(QTest::qWaitFor([&] { return std::filesystem::exists(folder / "Robota_DoOsr.zip"); }, 10000))
         << boxes.texts.back();
@@ -183,23 +182,16 @@ TEST_F(Centre, WaitsForOtherCommandsBeforeAnExport)
     EXPECT_EQ(centre.Asked(), QStringList(u"/state"_s));
 }
 
-TEST_F(Centre, ShowsTheObjectsBeforeTheyGo)
+TEST_F(Centre, MayEndWhileTheObjectsAreLookedAt)
 {
-    const OBJHANDLE changed = ChangeSomething();
-    const qv::ChangesForCentre onlyRedrawn{{}, {changed}};
-    qv::CentreExportChoice choice{folder};
-    CExport2MODGiKDlg dialog(onlyRedrawn, choice, false, &program.Frame());
-    const auto enabled = [&](const char* name) {
-        return dialog.findChild<QPushButton*>(QLatin1String(name))->isEnabled();
-    };
-    EXPECT_FALSE(enabled("explore"));
-    dialog.findChild<QCheckBox*>(u"skipsRedrawn"_s)->setChecked(false);
-    EXPECT_TRUE(enabled("explore"));
-    if (const QByteArray pictures = qgetenv("QV_PICTURES"); !pictures.isEmpty()) {
-        dialog.show();
-        dialog.grab().save(QString::fromLocal8Bit(pictures) + u"/export.png"_s);
-        dialog.hide();
-    }
+    ChangeSomething();
+    AnswerExport([](QDialog& dialog) { dialog.findChild<QPushButton*>(u"explore"_s)->click(); });
+    Run(Command::ExportForCentre);
+    EXPECT_TRUE(QTest::qWaitFor([] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(),
+                                   [](QWidget* window) { return qobject_cast<CGMultiEditObj*>(window) != nullptr; });
+    }));
+    // The program goes now, below the list.
 }
 
 TEST(CentreClient, TellsThatThereIsNoConnection)

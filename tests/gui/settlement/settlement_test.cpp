@@ -53,6 +53,11 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     window->show();
     if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
         window->grab().save(QString::fromLocal8Bit(folder) + u"/settlement.png"_s);
+    auto* list = window->findChild<CQvListCtrlEx*>(u"parcels"_s);
+    list->SelectRow(3);
+    window->findChild<QCheckBox*>(u"sums"_s)->toggle(); // the same parcel, in pieces
+    EXPECT_TRUE(list->IsRowSelected(3));
+    EXPECT_GT(window->findChild<CQvListCtrlEx*>(u"parts"_s)->GetRowCount(), 0);
     window->findChild<QPushButton*>(u"showParcels"_s)->click();
     EXPECT_FALSE(window->isVisible());
     QTest::keyClick(&program.View(), Qt::Key_Escape);
