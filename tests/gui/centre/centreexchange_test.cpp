@@ -148,7 +148,7 @@ TEST_F(Centre, RejectsAStageAndTakesItAgain)
 {
     ChangeSomething();
     const auto exported = [&] {
-        AcceptExport();
+        AnswerExport([](QDialog& dialog) { dialog.accept(); });
         Run(Command::ExportForCentre);
         return QTest::qWaitFor([&] { return std::filesystem::exists(folder / "Robota_DoOsr.zip"); }, 10000) &&
                QTest::qWaitFor([&] { return !program.Document().IsModified(); });
