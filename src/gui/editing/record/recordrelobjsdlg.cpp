@@ -190,8 +190,8 @@ void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)
     }
     // Whoever adds partners goes on adding.
     const std::vector<int> selected = list_->GetSelected();
-    const bool adds =
-        selected.size() == 1 && list_->Rows()[static_cast<std::size_t>(selected.front())].kind == Row::Kind::Add;
+    const bool adds = !parts.Has(qv::EditedPart::Object) && selected.size() == 1 &&
+                      list_->Rows()[static_cast<std::size_t>(selected.front())].kind == Row::Kind::Add;
     const int focused = adds ? std::numeric_limits<int>::max() : std::max(list_->GetFocusedRow(), 0);
     const ObjectParts& lists = Object().Parts();
     std::vector<Row> rows;
