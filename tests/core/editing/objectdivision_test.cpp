@@ -136,6 +136,33 @@ TEST_F(ObjectDivisionTest, ALineIsCutAtOnePoint)
     EXPECT_TRUE(ObjectDivision::CheckObject(edged).IsError());
 }
 
+TEST_F(ObjectDivisionTest, TheDividedObjectGoesWhenItsPartsCome)
+{
+    ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0");
+    const OBJHANDLE divided = division.GetDivided();
+    MapObject numbered = Get(divided);
+    Set(numbered, "_number", "7");
+    Set(numbered, "USE", "x");
+    ASSERT_FALSE(database.CommitObjectChange(numbered).IsError());
+    ASSERT_EQ(Draw(division, {{50, 0}, {50, 100}}), "");
+    ASSERT_FALSE(division.Cut().IsError());
+    std::vector<MapObject> parts;
+    for (const MapObject& part : Parts(division))
+        parts.push_back(qv::MakeDividedPart(database, Get(divided), part.Parts().visible));
+    EXPECT_EQ(parts[0].ValueOf("_number"), "");
+    EXPECT_EQ(parts[0].ValueOf("USE"), "x");
+
+    std::vector<MapObject> broken = parts;
+    broken[1].EditParts().visible[1].point = 9999;
+    EXPECT_TRUE(qv::StoreDivision(database, divided, true, broken).IsError());
+    EXPECT_TRUE(Get(divided).active);
+    EXPECT_EQ(database.GetObjectsOfCode(Code("PARCEL")).size(), 1u);
+
+    EXPECT_FALSE(qv::StoreDivision(database, divided, true, parts).IsError());
+    EXPECT_FALSE(Get(divided).active);
+    EXPECT_EQ(database.GetObjectsOfCode(Code("PARCEL")).size(), 3u);
+}
+
 TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)
 {
     std::mt19937 random(11);

@@ -31,25 +31,22 @@ void ShowForbidden(ListCell& cell, const QWidget& list)
     cell.colour = list.palette().color(QPalette::PlaceholderText);
 }
 
-// A click on a box counts for the selected rows, too, when its own row is one of them.
-std::vector<int> ClickedRows(CQvListCtrlEx& list, int row)
-{
-    if (!list.IsRowSelected(row))
-        list.SelectRow(row);
-    return list.GetSelected();
-}
-
 } // namespace
+
+std::vector<int> MergeList::ClickedRows(int row)
+{
+    if (!IsRowSelected(row))
+        SelectRow(row);
+    return GetSelected();
+}
 
 // --- Attributes
 
-CMergeAttributeList::CMergeAttributeList(qv::VersionMerge& merge, QWidget* parent)
-    : CQvListCtrlEx(parent), merge_(merge)
+CMergeAttributeList::CMergeAttributeList(qv::VersionMerge& merge, QWidget* parent) : MergeList(merge, parent)
 {
     InsertColumn({.title = u"Nazwa"_s, .width = 200});
     InsertColumn({.title = u"Wartość bieżąca"_s, .width = 220});
     InsertColumn({.title = u"Wartość z pliku aktualizacyjnego"_s, .width = 220});
-    SetActivePictures(true);
     UpdateVirtualSize(static_cast<int>(merge.GetAttributes().size()));
 }
 
@@ -87,7 +84,7 @@ void CMergeAttributeList::OnChangeCheckState(int row, int column)
     if (column == 0 || differences[static_cast<std::size_t>(GetIndex(row))].occurrence != 0)
         return;
     const qv::Version version = column == 1 ? qv::Version::Current : qv::Version::Received;
-    for (const int dataRow : ClickedRows(*this, row))
+    for (const int dataRow : ClickedRows(row))
         merge_.TakeAttribute(static_cast<std::size_t>(dataRow), version);
     Refresh();
     emit choiceMade();
@@ -95,14 +92,13 @@ void CMergeAttributeList::OnChangeCheckState(int row, int column)
 
 // --- Relations
 
-CMergeRelationList::CMergeRelationList(qv::VersionMerge& merge, QWidget* parent) : CQvListCtrlEx(parent), merge_(merge)
+CMergeRelationList::CMergeRelationList(qv::VersionMerge& merge, QWidget* parent) : MergeList(merge, parent)
 {
     InsertColumn({.title = u"Zapisać"_s, .width = 60});
     InsertColumn({.title = u"Kod"_s, .width = 70});
     InsertColumn({.title = u"Nazwa"_s, .width = 130});
     InsertColumn({.title = u"Relacja"_s, .width = 190});
     InsertColumn({.title = u"Pochodzenie"_s, .width = 190});
-    SetActivePictures(true);
     UpdateVirtualSize(static_cast<int>(merge.GetRelations().size()));
 }
 
@@ -142,7 +138,7 @@ void CMergeRelationList::OnChangeCheckState(int row, int column)
     if (column != 0 || !merge_.IsAllowed(clicked))
         return;
     const bool keep = !merge_.IsKept(clicked);
-    for (const int dataRow : ClickedRows(*this, row))
+    for (const int dataRow : ClickedRows(row))
         merge_.KeepRelation(static_cast<std::size_t>(dataRow), keep);
     // Last, since one of the others may have excluded it.
     merge_.KeepRelation(clicked, keep);

@@ -4,40 +4,46 @@
 #include "core/editing/versionmerge.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
-class CMergeAttributeList : public CQvListCtrlEx
+class MergeList : public CQvListCtrlEx
+{
+    Q_OBJECT
+
+public:
+    MergeList(qv::VersionMerge& merge, QWidget* parent) : CQvListCtrlEx(parent), merge_(merge)
+    {
+        SetActivePictures(true);
+    }
+
+signals:
+    void choiceMade();
+
+protected:
+    // A click on a box counts for the selected rows, too, when its own row is one of them.
+    std::vector<int> ClickedRows(int row);
+
+    qv::VersionMerge& merge_;
+};
+
+class CMergeAttributeList : public MergeList
 {
     Q_OBJECT
 
 public:
     explicit CMergeAttributeList(qv::VersionMerge& merge, QWidget* parent = nullptr);
-
     ListCell GetDisplayInfo(int dataRow, int column) override;
-
-signals:
-    void choiceMade();
 
 protected:
     void OnChangeCheckState(int row, int column) override;
-
-private:
-    qv::VersionMerge& merge_;
 };
 
-class CMergeRelationList : public CQvListCtrlEx
+class CMergeRelationList : public MergeList
 {
     Q_OBJECT
 
 public:
     explicit CMergeRelationList(qv::VersionMerge& merge, QWidget* parent = nullptr);
-
     ListCell GetDisplayInfo(int dataRow, int column) override;
-
-signals:
-    void choiceMade();
 
 protected:
     void OnChangeCheckState(int row, int column) override;
-
-private:
-    qv::VersionMerge& merge_;
 };
