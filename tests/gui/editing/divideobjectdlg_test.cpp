@@ -1,6 +1,8 @@
 // A parcel is divided on the map, and its parts are completed one after another.
+#include "core/attributes/attributes.h"
 #include "divisionfixture.h"
 #include "gui/editing/division/divideobjectdlg.h"
+#include "qvcommon/text/qttext.h"
 
 namespace {
 
@@ -39,4 +41,24 @@ TEST_F(Division, LeavesNothingBehindWhenItIsGivenUp)
     EXPECT_EQ(CountPoints(), points);
     EXPECT_EQ(CountParcels(), parcels);
     EXPECT_TRUE(database().GetLiveObject(parcel)->active);
+}
+
+TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
+{
+    program.Document().Register().ResetCodeRights(true);
+    const std::size_t parcels = CountParcels();
+    DrawLine();
+    for (const char16_t* number : {u"7001/1", u"7001/1", u"7001/2"}) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        boxes.answer = QvButton::Ok;
+        boxes.texts.clear();
+        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
+            SetAttrValue(database(), part, "_number", FromQt(QString::fromUtf16(number)));
+        });
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(CountParcels(), parcels + 2) << testing::PrintToString(boxes.texts);
+    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }

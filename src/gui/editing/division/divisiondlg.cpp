@@ -2,6 +2,9 @@
 
 #include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
 
 DivisionDlg::DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained)
     : MapDialog(place, number, name, title, nullptr, explained), points_(place.Database())
@@ -14,11 +17,12 @@ void DivisionDlg::done(int result)
     MapDialog::done(result);
 }
 
-qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object, Store store, bool offersAuto)
+qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object, Store store, bool offersAuto,
+                                                                OBJHANDLE replaced)
 {
     using Question = qv::MapQuestion<std::optional<MapObject>>;
     return Question(
-        [this, object = std::move(object), store = std::move(store), offersAuto](const Question::Wait& wait) {
+        [this, object = std::move(object), store = std::move(store), offersAuto, replaced](const Question::Wait& wait) {
             qv::RecordRequest request{
                 .mode = qv::RecordMode::Complete, .prepared = object, .offersAuto = offersAuto, .opener = this};
             request.store = [wait, store](const MapObject& completed, bool) {
@@ -27,6 +31,7 @@ qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object
                     *wait->Given() = completed;
                 return error;
             };
+            request.replaced = replaced;
             request.closed = [wait](bool) { wait->End(); };
             OpenRecord(Place(), std::move(request));
         });
@@ -41,6 +46,10 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         const bool isLast = parts.size() + 1 == lists.size();
         // The last record stays open when the parts cannot be stored.
         const Store store = [this, &parts, divided, removes, isLast](const MapObject& part) {
+            const std::string_view number = part.ValueOf("_number");
+            const auto hasNumber = [number](const MapObject& other) { return other.ValueOf("_number") == number; };
+            if (!number.empty() && std::ranges::any_of(parts, hasNumber))
+                return CQvError("Inna część dzielonego obiektu ma już ten numer."_pl);
             if (!isLast)
                 return CQvError();
             std::vector<MapObject> all = parts;
@@ -49,7 +58,7 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         };
         const MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
         const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
-        const auto part = co_await Complete(prepared, store);
+        const auto part = co_await Complete(prepared, store, false, removes ? divided : OBJHANDLE());
         if (!part) {
             GivenUp();
             co_return;

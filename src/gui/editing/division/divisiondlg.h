@@ -21,8 +21,9 @@ protected:
 
     using Store = std::function<CQvError(const MapObject& object)>;
     // Lets the user complete an object; `store` takes it, or refuses it and keeps the record open. Nothing when the
-    // user gave up.
-    qv::MapQuestion<std::optional<MapObject>> Complete(MapObject object, Store store, bool offersAuto = false);
+    // user gave up. The object may be like the one that it replaces.
+    qv::MapQuestion<std::optional<MapObject>> Complete(MapObject object, Store store, bool offersAuto = false,
+                                                       OBJHANDLE replaced = {});
     // With the vertices of each part. Closes the window when the parts are stored.
     qv::MapSteps EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> parts);
 

@@ -28,6 +28,7 @@ struct RecordRequest
     // Complete: takes the finished object in place of the job; after an error the record stays open with it. Without
     // this function the object is added to the job.
     std::function<CQvError(const MapObject& object, bool isAuto)> store = {};
+    OBJHANDLE replaced = {}; // goes when the finished object comes, so it is no duplicate of it
     // Complete, Enter, Edit: after each object that went into the job.
     std::function<void(OBJHANDLE object)> stored = {};
     // Once, at the end, unless the opener goes first. False: the user gave up, or the job was closed.

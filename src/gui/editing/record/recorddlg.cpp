@@ -132,6 +132,8 @@ void CRecordDlg::Begin()
         PickNext();
     } else if (mode_.IsNew()) {
         edit_.BeginNew(PreparedNew(std::move(request_.prepared)));
+        if (request_.replaced)
+            edit_.AddCompanion({[](CGDatabase&) { return CQvError(); }, request_.replaced});
         ShowObject();
     } else if (request_.prepared.code) {
         edit_.BeginNew(std::move(request_.prepared)); // only to look at
