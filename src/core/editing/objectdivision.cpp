@@ -1,6 +1,7 @@
 #include "core/editing/objectdivision.h"
 
 #include "core/database/geometry.h"
+#include "core/editing/objectedit.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/vertexlists.h"
 #include "qvcommon/clip/subtraction.h"
@@ -393,9 +394,13 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
         if (CQvError error = database.RemoveObject(divided); error.IsError())
             return error;
     }
-    for (const MapObject& part : parts)
-        if (!database.AddObject(part, {.checkPosition = true}))
-            return CQvError("Nie można zapisać części dzielonego obiektu."_pl);
+    // An edit brings back the vertex points that went with the record in which the part was completed.
+    ObjectEdit edit(database);
+    for (const MapObject& part : parts) {
+        edit.BeginNew(part);
+        if (CQvError error = edit.Commit().error; error.IsError())
+            return error;
+    }
     together.Commit();
     return {};
 }

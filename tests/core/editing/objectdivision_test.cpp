@@ -2,6 +2,7 @@
 #include "../database/vertextext.h"
 #include "core/database/geometry.h"
 #include "core/editing/objectdivision.h"
+#include "core/editing/objectedit.h"
 
 #include <gmock/gmock.h>
 #include <random>
@@ -161,6 +162,33 @@ TEST_F(ObjectDivisionTest, TheDividedObjectGoesWhenItsPartsCome)
     EXPECT_FALSE(qv::StoreDivision(database, divided, true, parts).IsError());
     EXPECT_FALSE(Get(divided).active);
     EXPECT_EQ(database.GetObjectsOfCode(Code("PARCEL")).size(), 3u);
+}
+
+// The record in which a part was completed is long closed when all parts are stored.
+TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
+{
+    ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0");
+    ASSERT_EQ(Draw(division, {{50, 0}, {50, 100}}), "");
+    ASSERT_FALSE(division.Cut().IsError());
+    std::vector<MapObject> parts = Parts(division);
+    {
+        qv::ObjectEdit record(database);
+        record.BeginNew(parts[0]);
+        const OBJHANDLE corner = record.AddPoint({-5, 50});
+        record.Change(qv::EditedPart::Vertices, [&](MapObject& part) {
+            qv::Vertices& ring = part.EditParts().visible;
+            const auto next = std::ranges::find(ring, 1u, &VERTSTC::point); // behind the side from 0 to 1
+            ring.insert(next, {corner.Index(), {}});
+        });
+        parts[0] = record.Object();
+    }
+    const CQvError error = qv::StoreDivision(database, division.GetDivided(), true, parts);
+    EXPECT_FALSE(error.IsError()) << error.GetMessage();
+    EXPECT_FALSE(Get(division.GetDivided()).active);
+    std::vector<double> areas;
+    for (const OBJHANDLE parcel : database.GetObjectsOfCode(Code("PARCEL")))
+        areas.push_back(GetObjectArea(database, Get(parcel)).value);
+    EXPECT_THAT(areas, testing::UnorderedElementsAre(10000, 5000, 5250));
 }
 
 TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)

@@ -81,6 +81,10 @@ qv::PointAsk CDivideObjectDlg::NextPoint() const
 
 CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
 {
+    if (!Database().GetLiveObject(division_->GetDivided())) { // erased in another window
+        DisplayError(CQvError("Dzielonego obiektu nie ma już w pracy."_pl), {.parent = this});
+        return Next::End;
+    }
     if (const CQvError refusal = division_->AddPoint(point.Place(Database()), point.Handle()); refusal.IsError()) {
         DisplayError(refusal, {.parent = this});
         return Next::Point;
