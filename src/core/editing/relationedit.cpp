@@ -62,6 +62,16 @@ bool qv::RelationEdit::TakesReason(const RELATIONSTC& relation) const
     return Applies(relation) && CGCodeRegister::CanHaveNilReason(*edit_.Object().code, relation);
 }
 
+bool qv::RelationEdit::MayRemove(const OBJRELSTC& entry) const
+{
+    const MapObject* partner = edit_.Database().GetLiveObject(entry.other);
+    if (!entry.relation || !partner || Applies(*entry.relation, entry.other))
+        return true;
+    const CODESTC &own = *edit_.Object().code, &other = *partner->code;
+    return !edit_.Database().GetRegister().IsRelationAllowed(entry.otherIsFirst ? other : own,
+                                                             entry.otherIsFirst ? own : other, *entry.relation);
+}
+
 std::string qv::RelationEdit::Label(const RELATIONSTC& relation, bool isSecond) const
 {
     return relation.name + " - " + (isSecond ? relation.secondName : relation.thirdName);
@@ -152,8 +162,7 @@ void qv::RelationEdit::Remove(std::span<const std::size_t> relations, std::span<
 {
     edit_.Change(EditedPart::Relations, [&](MapObject& object) {
         ObjectParts& parts = object.EditParts();
-        EraseAt(parts.relations, relations,
-                [&](const OBJRELSTC& entry) { return entry.relation && Applies(*entry.relation, entry.other); });
+        EraseAt(parts.relations, relations, [&](const OBJRELSTC& entry) { return MayRemove(entry); });
         EraseAt(parts.nilReasons, reasons,
                 [&](const NILREASONSTC& entry) { return entry.relation && Applies(*entry.relation); });
     });

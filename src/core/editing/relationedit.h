@@ -19,6 +19,8 @@ public:
     // With this partner, or with any.
     bool Applies(const RELATIONSTC& relation, OBJHANDLE partner = {}) const;
     bool TakesReason(const RELATIONSTC& relation) const;
+    // Also when the relation no longer holds: it would keep the object from being stored.
+    bool MayRemove(const OBJRELSTC& entry) const;
     // The relation and what the partner is in it.
     std::string LabelOf(const RELATIONSTC& relation) const;
     std::string LabelOf(const OBJRELSTC& entry) const;

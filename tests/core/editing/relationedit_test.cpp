@@ -55,3 +55,15 @@ TEST_F(RelationEditTest, AnotherRelationPutsTheObjectOnTheSideWhereItsCodeStands
     relations.Remove(std::vector<std::size_t>{0, 1}, {});
     EXPECT_THAT(Relations(), IsEmpty());
 }
+
+// Else the record could not be stored any more.
+TEST_F(RelationEditTest, ARelationToAnErasedObjectMayBeRemoved)
+{
+    const OBJHANDLE house = Add(Make("HOUSE")), shed = Add(Make("SHED"));
+    ASSERT_TRUE(edit.Begin(house));
+    relations.Add(Relation("Part of"), std::vector{shed});
+    ASSERT_FALSE(database.EraseObject(shed, false).IsError());
+    EXPECT_TRUE(edit.FindFault().IsError());
+    relations.Remove(std::vector<std::size_t>{0}, {});
+    EXPECT_THAT(Relations(), IsEmpty());
+}

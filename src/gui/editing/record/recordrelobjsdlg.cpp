@@ -221,7 +221,10 @@ CRecordRelObjsDlg::Chosen CRecordRelObjsDlg::GetChosen() const
             chosen.adds = true;
             continue;
         }
-        chosen.mayChange &= MayChange(row);
+        const bool mayChange = MayChange(row);
+        chosen.mayChange &= mayChange;
+        chosen.mayRemove &=
+            row.kind == Row::Kind::Partner ? relations_.MayRemove(Object().Parts().relations[row.index]) : mayChange;
         (row.kind == Row::Kind::Partner ? chosen.partners : chosen.reasons).push_back(row.index);
     }
     return chosen;
@@ -236,7 +239,7 @@ void CRecordRelObjsDlg::SelectionChanged()
     show_->setEnabled(!chosen.partners.empty());
     zoom_->setEnabled(!chosen.partners.empty());
     more_->setEnabled(isOnePartner);
-    remove_->setEnabled(IsEditable() && count > 0 && chosen.mayChange);
+    remove_->setEnabled(IsEditable() && count > 0 && chosen.mayRemove);
     add_->setEnabled(addsOnly && next_);
     reasons_->setEnabled(addsOnly ? next_ && relations_.TakesReason(*next_)
                                   : IsEditable() && chosen.partners.empty() && count > 0 && chosen.mayChange);

@@ -40,6 +40,7 @@ private:
         std::vector<std::size_t> partners, reasons;
         bool adds = false;
         bool mayChange = true; // all of them
+        bool mayRemove = true;
     };
 
     void MakeControls();
