@@ -168,6 +168,22 @@ void VertexEdit::MarkRingStarts(std::vector<EditedVertex>& vertices) const
     }
 }
 
+std::vector<VertexEdit::Ring> VertexEdit::FindRings() const
+{
+    std::vector<Ring> rings;
+    for (std::size_t first = 0; rules_.isArea && first < vertices_.size(); ++first) {
+        if (!vertices_[first].flags.HasAny(ContourStart))
+            continue;
+        std::size_t last = first + 1;
+        while (last < vertices_.size() && vertices_[last].point != vertices_[first].point)
+            ++last;
+        if (last < vertices_.size())
+            rings.push_back({first, last});
+        first = last;
+    }
+    return rings;
+}
+
 const MapObject* VertexEdit::GetPoint(std::size_t row) const
 {
     return row < vertices_.size() ? database_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertices_[row].point))
@@ -299,6 +315,17 @@ bool VertexEdit::InsertRows(std::vector<EditedVertex> added)
     const std::size_t place = current_.value_or(vertices_.size());
     std::vector<EditedVertex> next = vertices_;
     next.insert(next.begin() + static_cast<std::ptrdiff_t>(place), added.begin(), added.end());
+    for (const Ring& ring : FindRings()) {
+        if (added.size() != 1 || place < ring.first || place >= ring.last)
+            continue;
+        // A ring goes on ending where it begins. When its start is drawn once more, that closes a contour of its own,
+        // and what is left behind it is again one.
+        constexpr std::size_t fewestCorners = 3;
+        if (place == ring.first)
+            next[ring.last + 1].point = added.front().point;
+        else if (place >= ring.first + fewestCorners && added.front().point == vertices_[ring.first].point)
+            next[ring.last + 1].point = vertices_[place].point;
+    }
     return Apply(std::move(next), place + added.size());
 }
 
@@ -393,6 +420,14 @@ bool VertexEdit::Move(const Rows& rows, const CQvPoint2& from, const CQvPoint2& 
         const CQvPoint2 place{point->position.x + to.x - from.x, point->position.y + to.y - from.y};
         if (const OBJHANDLE moved = MakePoint(place))
             next[row].point = moved.Index();
+    }
+    // Else the ring would keep its old corner beside the new one.
+    for (const Ring& ring : FindRings()) {
+        std::uint32_t &start = next[ring.first].point, &end = next[ring.last].point;
+        if (start != vertices_[ring.first].point)
+            end = start;
+        else
+            start = end;
     }
     return Apply(std::move(next), current_);
 }

@@ -121,6 +121,11 @@ private:
     OBJHANDLE MakePoint(const CQvPoint2& position) { return edit_.AddPoint(position, {.checkPosition = true}); }
     MapObject WithAdmittedPoints(MapObject object);
     void MarkRingStarts(std::vector<EditedVertex>& vertices) const;
+    struct Ring
+    {
+        std::size_t first = 0, last = 0; // two rows on one point
+    };
+    std::vector<Ring> FindRings() const;
     EditedVertex NewVertex(OBJHANDLE point) const;
     bool InsertRows(std::vector<EditedVertex> added);
     bool Apply(std::vector<EditedVertex> next, std::optional<std::size_t> current);

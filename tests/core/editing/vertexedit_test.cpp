@@ -4,6 +4,7 @@
 #include "core/editing/vertexedit.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <functional>
 #include <gmock/gmock.h>
 #include <numbers>
 #include <random>
@@ -117,6 +118,38 @@ TEST_F(VertexEditTest, MovedVerticesThatShareAPointStayTogether)
     EXPECT_EQ(edit.GetPoint(0)->position, (CQvPoint2{2, 11}));
     EXPECT_EQ(rows[4].point, stone.Index());
     EXPECT_EQ(database.GetVertexPoint({1, {}})->position, (CQvPoint2{1, 1})); // neighbours keep theirs
+}
+
+TEST_F(VertexEditTest, ARingStaysClosedWhateverHappensToItsStart)
+{
+    const auto insertAt = [](std::size_t row, std::initializer_list<std::uint32_t> points) {
+        return [=, added = std::vector(points)](VertexEdit& edit) {
+            edit.SetCurrent(row);
+            for (const std::uint32_t point : added)
+                edit.Insert(OBJHANDLE(ObjectKind::Point, point));
+        };
+    };
+    const auto move = [](std::size_t row) {
+        return [=](VertexEdit& edit) { edit.Move({row}, {0, 0}, {3, 0}); }; // to the corner three further on
+    };
+    struct Case
+    {
+        const char* before;
+        std::function<void(VertexEdit&)> change;
+        const char* after;
+    };
+    for (const Case& c : {Case{"1+ 2 3 1", insertAt(0, {8, 9}), "8+ 9 1 2 3 8"},
+                          Case{"1+ 2 3 1 4+ 5 6 4", insertAt(4, {8}), "1+ 2 3 1 8+ 4 5 6 8"},
+                          Case{"1+ 2 3 1", insertAt(0, {7, 8, 9, 7}), "7+ 8 9 7 1+ 2 3 1"}, // a contour of its own
+                          Case{"1+ 2 3 1", insertAt(0, {8, 8}), "8+ 8 1 2 3 8"}, Case{"1+ 2 3 1", move(0), "4+ 2 3 4"},
+                          Case{"1+ 2 3 1", move(3), "4+ 2 3 4"}}) {
+        Record record(database, Area(c.before));
+        c.change(record.vertices);
+        EXPECT_EQ(record.Text(), c.after);
+        while (record.vertices.Undo()) {
+        }
+        EXPECT_EQ(record.Text(), c.before);
+    }
 }
 
 TEST_F(VertexEditTest, RevertedGeometryStandsOnLivePoints)

@@ -282,3 +282,17 @@ TEST_F(Record, RemovesAnObjectWithOrWithoutItsPoints)
         FinishDeletions();
     }
 }
+
+TEST_F(Record, SaysThatItsObjectIsGoneAndKeepsWhatWasTyped)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    Type(*record, u"_number"_s, u"7"_s);
+    ASSERT_FALSE(database().EraseObject(point, false).IsError());
+    Ok(*record).click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("skasowany")));
+    EXPECT_TRUE(record->isVisible());
+    EXPECT_EQ(Field(*record, u"_number"_s).GetText(), "7");
+    EXPECT_THAT(stored, IsEmpty());
+    record->reject();
+    EXPECT_THAT(closed, ElementsAre(false));
+}

@@ -257,11 +257,16 @@ void CRecordVertsDlg::Move()
 
 qv::MapSteps CRecordVertsDlg::MoveVertices()
 {
-    const qv::Suspended hidden(*window());
     const Rows rows = SelectedVertices();
     const auto current = vertices_.GetCurrent();
     const bool isCurrentMoved = current && std::ranges::find(rows, *current) != rows.end();
-    const CQvPoint2 from = vertices_.GetPoint(isCurrentMoved ? *current : rows.front())->position;
+    const MapObject* moved = vertices_.GetPoint(isCurrentMoved ? *current : rows.front());
+    if (!moved) { // erased in another window
+        UpdateButtons();
+        co_return;
+    }
+    const CQvPoint2 from = moved->position;
+    const qv::Suspended hidden(*window());
     ShowOnMap(false);
     const qv::PlaceAsk ask{.prompt = u"Wskaż XY:"_s, .from = from};
     const auto to = co_await Map().PickPlace(ask);
