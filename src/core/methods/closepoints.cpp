@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace {
@@ -43,6 +44,15 @@ private:
     std::vector<std::size_t> order_;
 };
 
+// Coordinates of millions of metres end some nanometres beside the centimetre that they mean.
+double WithRounding(std::span<const CQvPoint2> points, double tolerance)
+{
+    double largest = 0;
+    for (const CQvPoint2& point : points)
+        largest = std::max({largest, std::abs(point.x), std::abs(point.y)});
+    return tolerance + 2 * largest * std::numeric_limits<double>::epsilon();
+}
+
 } // namespace
 
 std::optional<qv::ClosePairs> qv::FindClosePoints(std::span<const CQvPoint2> points, double tolerance, std::size_t most,
@@ -54,7 +64,8 @@ std::optional<qv::ClosePairs> qv::FindClosePoints(std::span<const CQvPoint2> poi
     for (std::size_t i = 0; i < byX.size(); ++i)
         rank[byX[i]] = i;
 
-    const Columns columns(points, tolerance);
+    const double farthest = WithRounding(points, tolerance);
+    const Columns columns(points, farthest);
     ClosePairs found;
     constexpr std::size_t step = 1024;
     for (std::size_t i = 0; i < byX.size(); ++i) {
@@ -63,7 +74,7 @@ std::optional<qv::ClosePairs> qv::FindClosePoints(std::span<const CQvPoint2> poi
         const std::size_t first = byX[i], before = found.pairs.size();
         const auto add = [&](std::size_t second) {
             const double distance = GMVectLen(points[first], points[second]);
-            if (rank[second] > i && distance <= tolerance)
+            if (rank[second] > i && distance <= farthest)
                 found.pairs.push_back({first, second, distance});
         };
         // Rounding may put a partner exactly at the tolerance one column further.

@@ -34,6 +34,7 @@ public:
 
     std::vector<qv::FrameCrossing> Find(const std::vector<qv::SheetOutline>& sheets)
     {
+        const std::vector<Frame> frames = FramesNear(sheets);
         std::size_t start = 0;
         for (std::size_t end = 1; end < line_.size(); ++end) {
             if (BeginsContour(line_, end, object_.Kind())) {
@@ -43,18 +44,38 @@ public:
             CQvRect box;
             box.Include(line_[end - 1]);
             box.Include(line_[end]);
-            for (const qv::SheetOutline& sheet : sheets) {
-                CQvRect extent;
-                for (const CQvPoint2& corner : sheet.corners)
-                    extent.Include(corner);
-                if (extent.Enlarged(tolerance_).Overlaps(box))
-                    MeetSheet(sheet, start, end);
-            }
+            for (const Frame& frame : frames)
+                if (frame.extent.Overlaps(box))
+                    MeetSheet(*frame.sheet, start, end);
         }
         return std::move(found_);
     }
 
 private:
+    struct Frame
+    {
+        const qv::SheetOutline* sheet;
+        CQvRect extent;
+    };
+
+    // Most objects lie on one of many sheets.
+    std::vector<Frame> FramesNear(const std::vector<qv::SheetOutline>& sheets) const
+    {
+        CQvRect box;
+        for (const CQvPoint3& point : line_)
+            box.Include(point);
+        std::vector<Frame> frames;
+        for (const qv::SheetOutline& sheet : sheets) {
+            CQvRect extent;
+            for (const CQvPoint2& corner : sheet.corners)
+                extent.Include(corner);
+            extent = extent.Enlarged(tolerance_);
+            if (extent.Overlaps(box))
+                frames.push_back({&sheet, extent});
+        }
+        return frames;
+    }
+
     void MeetSheet(const qv::SheetOutline& sheet, std::size_t start, std::size_t end)
     {
         for (std::size_t corner = 0; corner < 4; ++corner) {

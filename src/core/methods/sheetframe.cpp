@@ -2,6 +2,7 @@
 
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/ucs/sheets/systemsheets.h"
 
 #include <cmath>
 
@@ -68,25 +69,17 @@ std::vector<JobDrawing::Element> qv::MakeSheetFrame(const CQvUcs& ucs, const std
 std::optional<std::vector<std::string>> qv::ListSheets(const CQvUcs& ucs, const CQvRect& window,
                                                        CQvBaseScale::QvScales scale, std::size_t most)
 {
-    const auto first = ucs.MapName(CQvPoint2{window.maxX, window.minY}, scale);
-    const auto any = first.IsError() ? ucs.MapName(CQvPoint2{window.minX, window.maxY}, scale) : first;
-    if (any.IsError())
-        return std::vector<std::string>();
-    const CQvRect sheet = GetSheetExtent(ucs, any.value);
-    const double height = sheet.maxX - sheet.minX, width = sheet.maxY - sheet.minY;
-    if (!(height > 0) || !(width > 0))
-        return std::vector<std::string>();
-    // A metre inside each sheet, since its corners belong to its neighbours, too.
-    const double top = sheet.maxX + std::ceil((window.maxX - sheet.maxX) / height) * height - 1;
-    const double left = sheet.minY + std::floor((window.minY - sheet.minY) / width) * width + 1;
-    const double rows = std::floor((top - window.minX) / height) + 1,
-                 columns = std::floor((window.maxY - left) / width) + 1;
-    if (rows * columns > static_cast<double>(most))
+    const sheets::SystemSheets sheets(ucs);
+    // A window along sheet lines means the sheets in it, not those that it touches from outside.
+    constexpr double inside = 0.001;
+    const QvPoints3 corners{{window.maxX - inside, window.minY + inside}, {window.minX + inside, window.maxY - inside}};
+    const auto range = sheets.SheetsAround(corners, scale);
+    if (static_cast<double>(range.size.rows) * range.size.columns > static_cast<double>(most))
         return std::nullopt;
     std::vector<std::string> names;
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column)
-            if (auto name = ucs.MapName(CQvPoint2{top - row * height, left + column * width}, scale); !name.IsError())
-                names.push_back(std::move(name.value));
+    for (int row = 0; row < range.size.rows; ++row)
+        for (int column = 0; column < range.size.columns; ++column)
+            if (auto name = sheets.NameOf(range.At({row, column}), scale))
+                names.push_back(std::move(*name));
     return names;
 }

@@ -5,6 +5,7 @@
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
@@ -225,6 +226,7 @@ CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHA
 {
     CGDatabase::Transaction transaction(database);
     std::vector<OBJHANDLE> refused;
+    std::size_t withoutFields = 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
         if (progress && !progress(100.0 * static_cast<double>(i) / static_cast<double>(points.size())))
             return CQvError::Cancelled();
@@ -244,7 +246,10 @@ CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHA
             continue;
         }
         MapObject edited = *point;
-        SetAttrValue(database, edited, "_aux_coord_syst_ID", system);
+        if (SetAttrValue(database, edited, "_aux_coord_syst_ID", system) == SetResult::Refused) {
+            ++withoutFields;
+            continue;
+        }
         SetAttrNumber(database, edited, "_aux_X", place.x);
         SetAttrNumber(database, edited, "_aux_Y", place.y);
         if (const auto height = ParseReal(edited.ValueOf("_H")))
@@ -257,5 +262,8 @@ CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHA
     if (!refused.empty())
         return CannotMove(database, refused).SetErrFileAndLine();
     transaction.Commit();
+    if (withoutFields > 0)
+        return CQvError::Warning(
+            Format("Pominięto obiekty, których kody nie mają współrzędnych dodatkowych: %i."_pl, withoutFields));
     return {};
 }

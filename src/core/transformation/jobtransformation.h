@@ -35,7 +35,8 @@ struct SystemChange
 // object that may not be edited, stops it before anything has changed.
 CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change);
 
-// The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them.
+// The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them. Warns of
+// points whose codes have no fields for them.
 CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
                                  const JobTransformation& transformation, std::string_view system, bool replaces,
                                  const PointProgress& progress = {});

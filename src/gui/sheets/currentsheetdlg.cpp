@@ -28,6 +28,7 @@ public:
         : CQvComboBox(parent), database_(database), field_(field), around_(std::move(around))
     {
         setEditable(true);
+        setCompleter(nullptr); // it would make sheet 10 of a typed 1
         setMinimumWidth(fontMetrics().averageCharWidth() * 40);
     }
     std::string Get() const { return FromQt(currentText()); }

@@ -52,6 +52,7 @@ CCutFrameDlg::CCutFrameDlg(qv::Workplace& place)
     form.Row(u"Wybrano obiektów:"_s, count_, choose);
     MakeChoice(form, u"Metoda wyboru ramki"_s, u"Ws&zystkie"_s);
     whole_->setChecked(true);
+    byName_->setEnabled(Database().GetJob().ucs.GetMapEmblemType() != qv::MapEmblemType::Local);
     MakeScale(form);
     auto* toViewer = Make<QRadioButton>("toViewer", u"Na &drukarkę"_s);
     toFile_ = Make<QRadioButton>("toFile", u"Do &pliku"_s);
@@ -90,6 +91,9 @@ qv::Result<std::vector<qv::SheetOutline>> CCutFrameDlg::Sheets()
         for (const OBJHANDLE handle : objects_)
             if (const MapObject* object = Database().GetLiveObject(handle))
                 extent.Include(Database().GetExtent(*object));
+        // A line due north covers no area, but crosses frames.
+        constexpr double margin = 1;
+        extent = extent.Enlarged(margin);
         const QvPoints3 area{{extent.maxX, extent.minY},
                              {extent.maxX, extent.maxY},
                              {extent.minX, extent.maxY},

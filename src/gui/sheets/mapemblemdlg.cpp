@@ -1,5 +1,6 @@
 #include "gui/sheets/mapemblemdlg.h"
 
+#include "gui/sheets/placefields.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 
@@ -11,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 CMapEmblemDlg::CMapEmblemDlg(qv::Workplace& place, Kind kind)
     : MapDialog(place, 1257, kind == Kind::MapSheet ? "mapSheetName" : "segregationUnit",
-                kind == Kind::MapSheet ? u"Godło mapy"_s : u"Jednostka segregująca"_s, nullptr,
+                kind == Kind::MapSheet ? u"Godło sekcji mapy"_s : u"Jednostka segregująca"_s, nullptr,
                 kind == Kind::MapSheet ? Command::SheetEmblem : Command::SegregationUnit),
       kind_(kind)
 {
@@ -22,11 +23,13 @@ CMapEmblemDlg::CMapEmblemDlg(qv::Workplace& place, Kind kind)
     name_->setReadOnly(true);
     form.Row(u"&X [m]:"_s, x_);
     form.Row(u"&Y [m]:"_s, y_);
-    form.Row(kind == Kind::MapSheet ? u"Godło mapy:"_s : u"Jednostka segregująca:"_s, name_);
+    form.Row(kind == Kind::MapSheet ? u"Godło sekcji mapy:"_s : u"Jednostka segregująca:"_s, name_);
     auto* close = MakeCancel(u"OK"_s);
     form.Buttons({close});
-    for (QLineEdit* field : {x_, y_})
+    for (QLineEdit* field : {x_, y_}) {
+        qv::TakeNumber(field);
         connect(field, &QLineEdit::textChanged, this, &CMapEmblemDlg::ShowName);
+    }
     QTimer::singleShot(0, this, [this] { PickPlaces(); });
 }
 
@@ -47,12 +50,9 @@ qv::MapSteps CMapEmblemDlg::PickPlaces()
 
 void CMapEmblemDlg::ShowName()
 {
-    const auto number = [](const QLineEdit* field) {
-        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(qv::NotSet);
-    };
-    const CQvPoint2 point{number(x_), number(y_)};
+    const CQvPoint2 point = qv::ReadPlace(x_, y_);
     name_->clear();
-    if (!qv::IsSet(point.x) || !qv::IsSet(point.y))
+    if (point.IsNull())
         return;
     const JobData& job = Database().GetJob();
     const auto name = kind_ == Kind::MapSheet

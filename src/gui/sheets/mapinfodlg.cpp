@@ -12,6 +12,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 CMapInfoDlg::CMapInfoDlg(qv::Workplace& place)
@@ -31,7 +33,10 @@ QLineEdit* CMapInfoDlg::Field(qv::Form& form, const char* name, const QString& l
     auto* field = Make<QLineEdit>(name, text);
     field->setReadOnly(true);
     field->setCursorPosition(0);
-    field->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
+    // Long paths scroll, all else shows whole.
+    const int character = fontMetrics().averageCharWidth();
+    field->setMinimumWidth(
+        std::clamp(fontMetrics().horizontalAdvance(text) + 2 * character, 75 * character, 130 * character));
     form.Row(label, field);
     return field;
 }

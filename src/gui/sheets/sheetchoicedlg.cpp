@@ -1,6 +1,7 @@
 #include "gui/sheets/sheetchoicedlg.h"
 
 #include "core/methods/sheetframe.h"
+#include "gui/sheets/placefields.h"
 #include "gui/shell/ucslists.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -29,8 +30,10 @@ qv::Form SheetChoiceDlg::MakeChoice(qv::Form& form, const QString& title, const 
     choice.Row(u"Go&dło:"_s, name_);
     for (QRadioButton* way : {byPlace_, byName_, whole_})
         connect(way, &QRadioButton::toggled, this, [this] { Follow(); });
-    for (QLineEdit* field : {x_, y_})
+    for (QLineEdit* field : {x_, y_}) {
+        qv::TakeNumber(field);
         connect(field, &QLineEdit::textEdited, this, &SheetChoiceDlg::ShowName);
+    }
     connect(pick_, &QPushButton::clicked, this, [this] { Pick(); });
     return choice;
 }
@@ -56,27 +59,21 @@ CQvBaseScale::QvScales SheetChoiceDlg::Scale() const
     return static_cast<CQvBaseScale::QvScales>(scale_->currentData().toInt());
 }
 
-CQvPoint2 SheetChoiceDlg::ChosenPlace() const
-{
-    const auto number = [](const QLineEdit* field) {
-        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(qv::NotSet);
-    };
-    return {number(x_), number(y_)};
-}
-
 void SheetChoiceDlg::ShowName()
 {
     name_->clear();
-    if (!qv::IsSet(ChosenPlace().x) || !qv::IsSet(ChosenPlace().y))
+    const CQvPoint2 place = qv::ReadPlace(x_, y_);
+    if (place.IsNull())
         return;
-    if (const auto name = Database().GetJob().ucs.MapName(ChosenPlace(), Scale()); !name.IsError())
+    if (const auto name = Database().GetJob().ucs.MapName(place, Scale()); !name.IsError())
         name_->setText(ToQt(name.value));
 }
 
 // A sheet keeps its place, so the first one of the new scale in it is meant.
 void SheetChoiceDlg::ScaleChosen()
 {
-    if (qv::IsSet(ChosenPlace().x) && qv::IsSet(ChosenPlace().y)) {
+    // A typed name has left the place behind.
+    if (!byName_->isChecked() && !qv::ReadPlace(x_, y_).IsNull()) {
         ShowName();
         return;
     }
@@ -106,11 +103,12 @@ qv::Result<std::string> SheetChoiceDlg::ChosenSheet()
 {
     const CQvUcs& ucs = Database().GetJob().ucs;
     if (byPlace_->isChecked()) {
-        if (!qv::IsSet(ChosenPlace().x) || !qv::IsSet(ChosenPlace().y)) {
-            qv::LeadTo(qv::IsSet(ChosenPlace().x) ? y_ : x_);
+        const CQvPoint2 place = qv::ReadPlace(x_, y_);
+        if (place.IsNull()) {
+            qv::LeadTo(x_->text().isEmpty() ? x_ : y_);
             return CQvError("Nie uzupełniono danych!"_pl);
         }
-        auto name = ucs.MapName(ChosenPlace(), Scale());
+        auto name = ucs.MapName(place, Scale());
         if (!name.IsError())
             return std::move(name.value);
         qv::LeadTo(x_);

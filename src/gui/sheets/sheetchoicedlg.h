@@ -34,7 +34,6 @@ protected:
 private:
     void ShowName();
     void ScaleChosen();
-    CQvPoint2 ChosenPlace() const;
 
     QLineEdit *x_ = nullptr, *y_ = nullptr, *name_ = nullptr;
     QComboBox* scale_ = nullptr;

@@ -109,7 +109,7 @@ void CCompareCoordinateDlg::MakeList()
              u"Odległość [m]"_s, [](const Row& row) { return row.distance; }, [this] { return decimals_; })},
         this);
     pairs_->setObjectName("pairs"_L1);
-    pairs_->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
+    pairs_->setMinimumWidth(fontMetrics().averageCharWidth() * 105);
     pairs_->setMinimumHeight(pairs_->GetApproximateViewHeight(12));
 }
 

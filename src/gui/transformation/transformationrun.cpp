@@ -133,8 +133,11 @@ CQvError CCoordinateTrans::Apply()
     if (!Confirm())
         return CQvError::Cancelled();
     const std::string header = ReportHead();
-    if (CQvError error = Transform(); error.IsError())
-        return error;
+    const CQvError outcome = Transform();
+    if (outcome.IsError())
+        return outcome;
+    if (outcome.IsWarning())
+        DisplayError(outcome);
     // The coordinates are transformed, whatever becomes of the report.
     WriteReport(header);
     return {};

@@ -33,3 +33,13 @@ TEST(ClosePoints, AreCountedOnlySoFar)
     EXPECT_EQ(found->pairs.size(), 5000U);
     EXPECT_FALSE(qv::FindClosePoints(heap, 0.01, 5000, [](double) { return false; }));
 }
+
+TEST(ClosePoints, ACentimetreApartAreWithinACentimetre)
+{
+    for (int i = 0; i < 100; ++i) {
+        const double x = 5'789'123.4 + i * 0.01;
+        EXPECT_EQ(qv::FindClosePoints(QvPoints2{{x, 6'512'345.6}, {x + 0.01, 6'512'345.6}}, 0.01, 10)->pairs.size(),
+                  1U);
+        EXPECT_TRUE(qv::FindClosePoints(QvPoints2{{x, 1}, {x + 0.01001, 1}}, 0.01, 10)->pairs.empty());
+    }
+}

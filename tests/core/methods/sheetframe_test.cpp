@@ -1,7 +1,7 @@
 // Frames of map sheets as they are drawn on paper.
 #include "core/methods/sheetframe.h"
-
 #include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -30,4 +30,24 @@ TEST(SheetFrame, OfATwoThousandSystemHasItsGrid)
     EXPECT_THAT(*names, testing::Contains(sheet));
     EXPECT_FALSE(qv::ListSheets(ucs, {5'500'000, 6'400'000, 5'800'000, 6'600'000}, scale, 2000));
     EXPECT_TRUE(qv::MakeSheetFrame(ucs, "nonsense", scale, {}).empty());
+}
+
+TEST(SheetFrame, SheetsOfAWindowWhoseCornersHaveNone)
+{
+    // Ostrów numbered only the sheets that it needed.
+    const CQvUcs ucs = CQvUcs::GetQvUcs("OSTRÓW WLKP"_pl).value;
+    const CQvRect town{9'600, 19'700, 17'400, 30'700};
+    EXPECT_TRUE(ucs.MapName(CQvPoint2{town.maxX, town.minY}, CQvBaseScale::Scale1000).IsError());
+    EXPECT_TRUE(ucs.MapName(CQvPoint2{town.minX, town.maxY}, CQvBaseScale::Scale1000).IsError());
+    const auto sheets = qv::ListSheets(ucs, town, CQvBaseScale::Scale1000, 2000);
+    ASSERT_TRUE(sheets);
+    EXPECT_THAT(*sheets, testing::IsSupersetOf({"22", "98", "117"}));
+
+    // Half a metre of the next sheet counts, its edge does not.
+    const CQvUcs state = *GetAllowedUcs("2000_18", 0);
+    const auto count = [&](double south) {
+        return qv::ListSheets(state, {south, 6'512'000, 5'789'500, 6'512'800}, CQvBaseScale::Scale1000, 10)->size();
+    };
+    EXPECT_EQ(count(5'789'000), 1U);
+    EXPECT_EQ(count(5'788'999.5), 2U);
 }

@@ -1,12 +1,19 @@
 // The windows that transform and compare coordinates, on the demonstration job.
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
+#include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "core/transformation/systemtransformation.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/sheets/currentsheetdlg.h"
 #include "gui/sheets/cutframedlg.h"
 #include "gui/sheets/framecontourdlg.h"
+#include "gui/sheets/mapemblemdlg.h"
+#include "gui/sheets/mapinfodlg.h"
 #include "gui/transformation/comparecoordinatedlg.h"
 #include "gui/transformation/coordinatetransdlg.h"
+#include "gui/transformation/tiepointdlg.h"
+#include "qvcommon/text/numbers.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -29,10 +36,10 @@ protected:
         program.Document().SetSettings(changed);
     }
 
-    template <typename Window>
-    Window& Open()
+    template <typename Window, typename... Arguments>
+    Window& Open(Arguments... arguments)
     {
-        auto* window = new Window(program);
+        auto* window = new Window(program, arguments...);
         window->setAttribute(Qt::WA_DeleteOnClose);
         window->show();
         return *window;
@@ -125,11 +132,98 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     window.reject();
 }
 
+// A point that the centre knows in the new system keeps that place; the others are computed.
+TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
+{
+    CGDatabase& database = program.Database();
+    const std::string home(database.GetJob().ucs.GetName());
+    std::vector<MapObject> points;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (points.size() < 3 && database.GetRegister().GetCodeFieldDef("_aux_X", point.code))
+            points.push_back(point);
+    });
+    ASSERT_EQ(points.size(), 3U);
+    const auto know = [&](MapObject& point, const char* system) {
+        SetAttrValue(database, point, "_H", "100");
+        SetAttrValue(database, point, "_aux_coord_syst_ID", system);
+        SetAttrValue(database, point, "_aux_X", "459309.25");
+        SetAttrValue(database, point, "_aux_Y", "500000.5");
+        SetAttrValue(database, point, "_aux_H", "99.5");
+        EXPECT_FALSE(database.CommitObjectChange(point).IsError());
+    };
+    know(points[0], "1992");
+    know(points[1], "1965_1");
+    for (const std::string_view field : {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"})
+        SetAttrValue(database, points[2], field, "");
+    EXPECT_FALSE(database.CommitObjectChange(points[2]).IsError());
+
+    const auto between = qv::MakeSystemTransformation(home + "-1992", 0);
+    ASSERT_FALSE(between.IsError());
+    const auto computed = [&](const MapObject& point) { return between.value.TransXY(point.position).value; };
+    qv::JobTransformation transformation{[&](const CQvPoint2& place) { return between.value.TransXY(place); }};
+    transformation.heightShift = 0.25;
+    const CQvError error =
+        ChangeJobSystem(database, transformation, {*GetAllowedUcs("1992", 0), true, /*replacesAuxiliary*/ false});
+    ASSERT_FALSE(error.IsError()) << error.GetMessage();
+    const auto now = [&](int i) -> const MapObject& { return *database.GetLiveObject(points[i].handle); };
+    EXPECT_EQ(now(0).position, (CQvPoint2{459309.25, 500000.5}));
+    EXPECT_EQ(now(0).ValueOf("_H"), "99.5");
+    EXPECT_EQ(now(0).ValueOf("_aux_X"), "459309.25");
+    EXPECT_EQ(now(1).position, computed(points[1]));
+    EXPECT_EQ(now(1).ValueOf("_H"), "100.25");
+    EXPECT_EQ(now(1).ValueOf("_aux_coord_syst_ID"), "1965_1");
+    EXPECT_EQ(now(2).position, computed(points[2]));
+    EXPECT_EQ(now(2).ValueOf("_aux_coord_syst_ID"), home);
+    EXPECT_EQ(qv::ParseReal(now(2).ValueOf("_aux_X")), points[2].position.x);
+}
+
+TEST_F(Coordinates, PointsWithoutRoomForAnotherSystemAreTold)
+{
+    CGDatabase& database = program.Database();
+    std::vector<OBJHANDLE> points;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (!point.IsVertexPoint() && !database.GetRegister().GetCodeFieldDef("_aux_X", point.code))
+            points.push_back(point.handle);
+    });
+    ASSERT_FALSE(points.empty());
+    const std::size_t changed = database.CountChangedObjects();
+    const CQvError outcome = qv::SetAuxiliaryCoordinates(database, points, {}, "1992", true);
+    EXPECT_TRUE(outcome.IsWarning());
+    EXPECT_EQ(database.CountChangedObjects(), changed);
+}
+
 TEST_F(Coordinates, WindowsForSheetsAndComparisonOpen)
 {
-    for (QWidget* window : std::initializer_list<QWidget*>{&Open<CCompareCoordinateDlg>(), &Open<CCutFrameDlg>(),
-                                                           &Open<CFrameContourDlg>()}) {
+    CCurrentSheetDlg place(program);
+    place.show();
+    qv::TiePoint point{{}, {}};
+    CSecondCoordinateDlg tie(point, program.Document(), true, nullptr);
+    tie.show();
+    for (QWidget* window : std::initializer_list<QWidget*>{
+             &Open<CCompareCoordinateDlg>(), &Open<CCutFrameDlg>(), &Open<CFrameContourDlg>(), &Open<CMapInfoDlg>(),
+             &Open<CMapEmblemDlg>(CMapEmblemDlg::Kind::SegregationUnit), &place, &tie}) {
         Picture(*window, window->objectName());
         window->close();
     }
+}
+
+// Names are typed for one sheet and then asked for at another scale; nonsense never gets into the fields.
+TEST_F(Coordinates, TheChosenSheetStaysWhereItIs)
+{
+    auto& window = Open<CFrameContourDlg>();
+    const auto field = [&](const char* name) { return window.findChild<QLineEdit*>(QLatin1StringView(name)); };
+    QTest::keyClicks(field("x"), u"5789x123,4"_s);
+    QTest::keyClicks(field("y"), u"6512345.6"_s);
+    EXPECT_EQ(field("x")->text(), u"5789123,4"_s);
+    EXPECT_EQ(field("name")->text(), u"6.173.22.03.4.3"_s);
+    Press(window, "byName");
+    field("name")->setText(u"6.174.22.23.4.1"_s);
+    auto* scale = window.findChild<QComboBox*>(u"scale"_s);
+    scale->setCurrentIndex(scale->findText(u"1:1000"_s));
+    EXPECT_EQ(field("name")->text(), u"6.174.22.23.4"_s);
+    window.findChild<QAbstractButton*>(u"withoutOutline"_s)->setChecked(false);
+    window.findChild<QAbstractButton*>(u"showsName"_s)->setChecked(true);
+    window.accept();
+    EXPECT_TRUE(boxes.texts.empty());
+    EXPECT_FALSE(program.Database().Drawing().Elements().empty());
 }
