@@ -6,6 +6,7 @@
 #include "gui/editing/record/recordvertsdlg.h"
 #include "gui/editing/record/vertexlistctrl.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcontrols/test/windows.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -121,6 +122,17 @@ TEST_F(RecordVertices, OfACircleComeFromItsCentreAndRim)
     EXPECT_NEAR(database().GetVertexPoint(Vertices(record)[1])->position.x, corner.x + 10, 0.3);
     Press(record, u"move"_s); // nothing is selected but the next place
     EXPECT_TRUE(record.isVisible());
+    record.reject();
+}
+
+TEST_F(RecordVertices, HaveALetterForEveryCommand)
+{
+    CRecordDlg& record = Open(DrawnCode(CodeType::Area));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(qv::test::SharedLetters(record), testing::IsEmpty());
+    EXPECT_THAT(qv::test::CutOffTexts(record), testing::IsEmpty());
+    if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
+        record.grab().save(folder + u"/record-vertices.png"_s);
     record.reject();
 }
 

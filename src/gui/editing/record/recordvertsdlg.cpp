@@ -10,6 +10,7 @@
 #include <QGridLayout>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 
 #include <algorithm>
@@ -25,6 +26,9 @@ CRecordVertsDlg::CRecordVertsDlg(qv::RecordFrame& record, QWidget* parent)
     vertices_.SetListener([this](const qv::VertexEdit::RowChange& change) { RowsChanged(change); });
     connect(list_, &VertexListCtrl::selectedRowsChanged, this, &CRecordVertsDlg::SelectionChanged);
     connect(list_, &VertexListCtrl::cellActivated, this, &CRecordVertsDlg::ShowDetails);
+    list_->SetOwnMenu(false);
+    list_->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(list_, &QWidget::customContextMenuRequested, this, &CRecordVertsDlg::ShowMenu);
     connect(marks_, &QComboBox::activated, this, [this] {
         vertices_.SetMarks(SelectedRows(),
                            VertexFlags::FromBits(static_cast<std::uint16_t>(marks_->currentData().toUInt())));
@@ -66,7 +70,7 @@ void CRecordVertsDlg::LayOut()
     marksLabel_->setBuddy(marks_);
     gap_ = make(new QCheckBox(u"&Niewidoczne połączenie"_s, this), "gap");
     geometry_ = make(new QComboBox(this), "geometry");
-    geometryLabel_ = new QLabel(u"R&odzaj:"_s, this);
+    geometryLabel_ = new QLabel(u"Rodza&j:"_s, this);
     geometryLabel_->setBuddy(geometry_);
     position_ = make(new QLabel(this), "position");
     for (QComboBox* combo : {marks_, geometry_})
@@ -79,17 +83,17 @@ void CRecordVertsDlg::LayOut()
     find_ =
         AddButton("find", u"&Znajdź>"_s, u"Wskazany na mapie wierzchołek zostaje zaznaczony na liście"_s, &Page::Find);
     pick_ = AddButton("pick", u"W&skaż>"_s, u"Dodaje wierzchołki wskazane na mapie"_s, &Page::PickVertices);
-    new_ = AddButton("new", u"No&wy..."_s, u"Wprowadza nowe punkty i dodaje je jako wierzchołki"_s, &Page::AddNew);
+    new_ = AddButton("new", u"Now&y..."_s, u"Wprowadza nowe punkty i dodaje je jako wierzchołki"_s, &Page::AddNew);
     add_ = AddButton("add", u"&Dodaj..."_s, u"Dodaje punkty o podanych nazwach"_s, &Page::AddByName);
     move_ = AddButton("move", u"P&rzesuń>"_s, u"Przesuwa zaznaczone wierzchołki"_s, &Page::Move);
     remove_ = AddButton("remove", u"&Usuń"_s, u"Usuwa zaznaczone wierzchołki"_s, &Page::Remove);
     join_ = AddButton("join", u"Dołą&cz>"_s, u"Dołącza geometrię wskazanych obiektów"_s, &Page::Join);
-    reverse_ = AddButton("reverse", u"Od&wróć"_s, u"Odwraca kolejność zaznaczonych wierzchołków lub całej geometrii"_s,
+    reverse_ = AddButton("reverse", u"&Odwróć"_s, u"Odwraca kolejność zaznaczonych wierzchołków lub całej geometrii"_s,
                          &Page::Reverse);
     circle_ = AddButton("circle", u"Okrą&g..."_s, u"Dodaje okrąg o podanym środku i promieniu"_s, &Page::AddCircle);
     undo_ =
         AddButton("undo", u"Co&fnij/Przyw."_s, u"Cofa ostatnią zmianę; z Ctrl przywraca cofniętą"_s, &Page::UndoOrRedo);
-    more_ = AddButton("more", u"W&ięcej..."_s, u"Dane punktu w wierzchołku"_s, &Page::ShowDetails);
+    more_ = AddButton("more", u"&Więcej..."_s, u"Dane punktu w wierzchołku"_s, &Page::ShowDetails);
 
     auto* commands = new QVBoxLayout;
     for (QPushButton* button :
@@ -258,6 +262,16 @@ void CRecordVertsDlg::UndoOrRedo()
     const bool isRedo = QApplication::keyboardModifiers().testFlag(Qt::ControlModifier);
     if (isRedo ? vertices_.Redo() : vertices_.Undo())
         SelectCurrent();
+}
+
+void CRecordVertsDlg::ShowMenu(const QPoint& position)
+{
+    QMenu menu;
+    menu.addAction(u"Pokaż>"_s, this, &CRecordVertsDlg::Show)->setEnabled(!SelectedVertices().empty());
+    menu.addAction(u"Więcej"_s, this, &CRecordVertsDlg::ShowDetails)->setEnabled(more_->isEnabled());
+    menu.addSeparator();
+    list_->AppendDefaultPopupMenu(menu, position);
+    menu.exec(list_->viewport()->mapToGlobal(position));
 }
 
 void CRecordVertsDlg::ShowDetails()

@@ -50,6 +50,7 @@ private:
     void Reverse();
     void UndoOrRedo();
     void ShowDetails();
+    void ShowMenu(const QPoint& position);
 
     // --- Commands on the map
     void Show();

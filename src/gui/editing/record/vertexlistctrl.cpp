@@ -23,14 +23,14 @@ void VertexListCtrl::MakeColumns(const CODESTC& code)
     const qv::VertexRules& rules = vertices_.GetRules();
     add(Column::Number, u"Lp."_s, 34, false);
     add(Column::Code, u"Kod"_s, 56, false);
-    add(Column::Name, u"Nazwa"_s, 56);
+    add(Column::Name, u"Nazwa"_s, 60);
     add(Column::X, u"X"_s, 80);
     add(Column::Y, u"Y"_s, 80);
     add(Column::Side, u"Bok"_s, 44);
     if (rules.hasTwoLists)
         add(Column::Geometry, u"Rodzaj"_s, 30);
     if (rules.allowsGaps)
-        add(Column::Gap, u"Niewidoczne połączenie"_s, 20);
+        add(Column::Gap, u"Niewidoczne połączenie"_s, 30, false);
     add(Column::Marks, u"Typ"_s, 32);
 }
 
