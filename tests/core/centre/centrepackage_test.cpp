@@ -1,6 +1,7 @@
 // The package for the documentation centre holds what is new and changed, or nothing of it was written.
 #include "../exchange/jobfixture.h"
 #include "core/centre/centrepackage.h"
+#include "core/centre/jobstaterules.h"
 #include "core/database/jobbinding.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
@@ -112,4 +113,23 @@ TEST_F(CentrePackage, HoldsOnlyTheStageThatIsCorrected)
         database.SetJob(job);
         EXPECT_EQ(qv::CollectChangesForCentre(database).value.objects.size(), stage < 0 ? 2U : 1U);
     }
+}
+
+TEST_F(CentrePackage, ThatNobodyDeliveredGoesOutAgain)
+{
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    ASSERT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).IsError());
+    // As after an export of a job that is bound to the centre.
+    database.SetObjectFlags(points[0], ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    const auto report = [&](qv::CentreState state, const char* now) {
+        const JobData& job = database.GetJob();
+        const auto reaction = ReactToState({1, 7}, state, job.lastSubmission, CQvDateTime(now));
+        ApplyState(database, state, reaction, false);
+        return database.GetObjectByHandle(points[0])->flags;
+    };
+    EXPECT_TRUE(report({1, 7}, "2026-12-01 21:59:59").Has(ObjectFlag::ChangedExported));
+    const ObjectFlags late = report({1, 7}, "2026-12-01 22:00:00");
+    EXPECT_TRUE(late.Has(ObjectFlag::Changed));
+    EXPECT_FALSE(late.HasAny(ObjectFlag::ChangedExported | ObjectFlag::Accepted));
+    EXPECT_FALSE(database.GetJob().lastSubmission.IsNull());
 }

@@ -137,3 +137,44 @@ TEST_F(UpdateImport, RefusesWhatBelongsToAnotherJob)
     EXPECT_TRUE(Import().IsError());
     EXPECT_EQ(Find("PL.D"), nullptr);
 }
+
+TEST_F(UpdateImport, KeepsWhatTheCentreHides)
+{
+    const auto addParcel = [&](CGDatabase& target, const char* version, const char* landRegister) {
+        target.SetChangeTracking(false);
+        MapObject parcel(*codes->GetCodeByName("GESDZI"));
+        for (const auto& [x, y] : {std::pair(0, 0), {0, 30}, {30, 30}, {30, 0}, {0, 0}}) {
+            const CQvPoint2 place{5700700.0 + x, 6500000.0 + y};
+            MapObject stone(*codes->GetCodeByName("GEPPGD"));
+            stone.position = place;
+            Set(stone, "_identifier", "PL.S");
+            const bool isStone = &target == &database && x == 30 && y == 30; // the centre has none there any more
+            const OBJHANDLE corner = isStone ? target.AddObject(std::move(stone)) : target.AddVertexPoint(place);
+            parcel.EditParts().visible.push_back({corner.Index(), parcel.Parts().visible.empty()
+                                                                      ? VertexFlags(VertexFlag::OuterContour)
+                                                                      : VertexFlags()});
+        }
+        for (const auto& [field, value] : {std::pair("_identifier", "PL.P"),
+                                           {"_version_number", version},
+                                           {"_counter", version},
+                                           {"NKW", landRegister}})
+            Set(parcel, field, value);
+        ASSERT_TRUE(target.AddObject(std::move(parcel)));
+        target.SetChangeTracking(true);
+    };
+    addParcel(database, "1", "KR1P/00012345/6");
+    ASSERT_TRUE(Find("PL.S"));
+    // The stone goes; the parcel that stands on it is as it was.
+    WriteUpdate("I=PL.S");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.S"), nullptr);
+    const auto corner = [&] { return database.GetVertexPoint(Find("PL.P")->Parts().visible[2])->position; };
+    EXPECT_EQ(corner(), (CQvPoint2{5700730, 6500030}));
+
+    addParcel(centre, "2", "*****");
+    WriteUpdate("", "2026-12-02 08:00:00");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.P")->ValueOf("_version_number"), "2");
+    EXPECT_EQ(Find("PL.P")->ValueOf("NKW"), "KR1P/00012345/6");
+    EXPECT_EQ(corner(), (CQvPoint2{5700730, 6500030}));
+}
