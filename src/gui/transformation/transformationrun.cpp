@@ -40,6 +40,9 @@ CQvError CCoordinateTrans::Check() const
         return refuse(choosePoints_, "Nie wybrano obiektów!"_pl);
     if (TargetName().empty())
         return refuse(target_, "Nie wybrano układu docelowego!"_pl);
+    // Other windows may keep places of the system that it leaves; this one is counted itself.
+    if (wholeJob_->isChecked() && Place().Running().Running() > 1)
+        return CQvError("Przed zmianą układu współrzędnych zakończ wszystkie uruchomione polecenia."_pl);
     return {};
 }
 

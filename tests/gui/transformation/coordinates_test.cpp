@@ -132,6 +132,30 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     window.reject();
 }
 
+// What another window is about to store would lie in the old system.
+TEST_F(Coordinates, WaitForOtherCommandsBeforeAllChange)
+{
+    const RunningCommand own(program.Running(), Command::TransformCoordinates);
+    auto other = std::make_unique<RunningCommand>(program.Running(), Command::DivideByArea);
+    boxes.answer = QvButton::Yes;
+    auto& window = Open<CCoordinateTrans>();
+    auto& panel = *window.findChild<TiePointPanel*>();
+    for (const qv::TiePoint& point : qv::ReadTiePoints("5700000,6500000,,5700001,6500002\n"
+                                                       "5700100,6500000,,5700101,6500002\n"))
+        panel.AddPoint(point);
+    Press(window, "compute");
+    EXPECT_EQ(window.findChild<QLineEdit*>(u"pointsError"_s)->text(), u"0.0000"_s);
+    Press(window, "wholeJob");
+    const CQvPoint2 before = Places().front();
+    window.accept();
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("uruchomione polecenia"));
+    EXPECT_EQ(Places().front(), before);
+    other.reset();
+    window.accept();
+    EXPECT_NEAR(Places().front().x, before.x + 1, 1e-6);
+    EXPECT_NEAR(Places().front().y, before.y + 2, 1e-6);
+}
+
 // A point that the centre knows in the new system keeps that place; the others are computed.
 TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
 {
