@@ -21,6 +21,7 @@ struct CentreCode
         NoChanges = 2, // the job's map is current
         NotReady = 3,  // ask again later
         TimeLimit = 4, // the centre gave the task up
+        Offline = 999, // the network cannot be reached from here
     };
 };
 

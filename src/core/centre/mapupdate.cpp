@@ -135,7 +135,7 @@ void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
     if (answer.code != CentreCode::Done) {
         Fail(Format("Błąd pobierania stanu i etapu KERGu z %s (%i)."_pl,
                     job_.officeIndex == PortalOffice ? "PRX" : "ODGiK", answer.code),
-             answer.message);
+             answer);
         return;
     }
     listener_.stateKnown(answer.state);
@@ -216,16 +216,19 @@ void qv::MapUpdate::Answered(const CentreAnswer& answer, const std::string& date
     if (answer.code == CentreCode::NoChanges)
         End({.kind = MapUpdateOutcome::Kind::Current, .date = date});
     else if (answer.code == CentreCode::TimeLimit)
-        Fail("Przekroczono limit czasu na pobranie pliku różnicowego."_pl, answer.message);
+        Fail("Przekroczono limit czasu na pobranie pliku różnicowego."_pl, answer);
     else
         Fail(Format("Błąd pobierania aktualizacji mapy z %s (%i)."_pl,
                     job_.officeIndex == PortalOffice ? "PRX" : "ODGiK", answer.code),
-             answer.message);
+             answer);
 }
 
-void qv::MapUpdate::Fail(std::string message, std::string explanation)
+void qv::MapUpdate::Fail(std::string message, const CentreAnswer& answer)
 {
-    End({.error = CQvError(message, explanation).SetErrFileAndLine()});
+    if (answer.code == CentreCode::Offline)
+        End({.kind = MapUpdateOutcome::Kind::Offline, .error = CQvError(answer.message)});
+    else
+        End({.error = CQvError(message, answer.message).SetErrFileAndLine()});
 }
 
 void qv::MapUpdate::End(MapUpdateOutcome outcome)

@@ -34,6 +34,7 @@ struct MapUpdateOutcome
         StateOnly,
         Current,   // the centre has nothing new
         Delivered, // `changes` is an update file
+        Offline,   // nobody could be asked
         Failed
     };
     Kind kind = Kind::Failed;
@@ -79,7 +80,7 @@ private:
     void Fetch();
     void Answered(const CentreAnswer& answer, const std::string& date);
     void End(MapUpdateOutcome outcome);
-    void Fail(std::string message, std::string explanation = {});
+    void Fail(std::string message, const CentreAnswer& answer = {});
 
     CentreService& service_;
     const MapUpdateJob job_;

@@ -38,8 +38,9 @@ bool TakeFailure(const QNetworkReply& reply, Answer& answer)
 {
     if (reply.error() == QNetworkReply::NoError)
         return false;
-    answer.code = troubleOnTheWay + static_cast<int>(reply.error());
-    answer.message = IsOffline(reply.error()) ? "Brak połączenia z internetem."_pl : FromQt(reply.errorString());
+    const bool isOffline = IsOffline(reply.error());
+    answer.code = isOffline ? qv::CentreCode::Offline : troubleOnTheWay + static_cast<int>(reply.error());
+    answer.message = isOffline ? "Brak połączenia z internetem."_pl : FromQt(reply.errorString());
     return true;
 }
 

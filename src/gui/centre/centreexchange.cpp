@@ -98,9 +98,9 @@ void qv::CentreExchange::JobOpened()
         CanAutoUpdate(Job()).IsError())
         return;
     if (HasPendingRequest(path))
-        RunInBackground(MapUpdate::Way::Whole);
+        RunInBackground(MapUpdate::Way::Whole, Reason::JobOpened);
     else if (!Job().lastSubmission.IsNull())
-        RunInBackground(MapUpdate::Way::StateOnly);
+        RunInBackground(MapUpdate::Way::StateOnly, Reason::JobOpened);
 }
 
 // An update changes the objects that running commands work on; the one that asks is counted itself.
@@ -124,19 +124,22 @@ void qv::CentreExchange::BeginUpdate()
         QvMessageBox(u"Przed aktualizacją zapisz robotę: plik z ośrodka powstaje obok niej."_s);
         return;
     }
-    RunInBackground(MapUpdate::Way::Whole);
+    RunInBackground(MapUpdate::Way::Whole, Reason::Asked);
 }
 
-void qv::CentreExchange::RunInBackground(MapUpdate::Way way)
+void qv::CentreExchange::RunInBackground(MapUpdate::Way way, Reason reason)
 {
     place_.Frame().SetActivity(Activity());
     MapUpdate::Listener listener;
     listener.stateKnown = [this](const CentreState& state) { WhenFree([=, this] { TakeState(state, true); }); };
-    listener.ended = [this](const MapUpdateOutcome& outcome) {
+    listener.ended = [this, reason](const MapUpdateOutcome& outcome) {
         const MapUpdateOutcome kept = outcome;
         update_.reset();
         place_.Frame().SetActivity({});
         place_.Commands().StatesMayHaveChanged();
+        // Who works in the field without a network need not hear of it each time.
+        if (kept.kind == MapUpdateOutcome::Kind::Offline && reason == Reason::JobOpened)
+            return;
         // Running commands stand on the map as it is.
         if (kept.kind == MapUpdateOutcome::Kind::Delivered && place_.Running().Running() > 0) {
             waiting_ = new CCheckValidityOfDataDlg(&place_.Frame());
@@ -182,6 +185,9 @@ void qv::CentreExchange::ShowOutcome(const MapUpdateOutcome& outcome)
         break;
     case MapUpdateOutcome::Kind::Delivered:
         TakeChanges(outcome, false);
+        break;
+    case MapUpdateOutcome::Kind::Offline:
+        QvMessageBox(outcome.error.GetMessage());
         break;
     case MapUpdateOutcome::Kind::Failed:
         DisplayError(CQvError(

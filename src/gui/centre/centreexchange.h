@@ -32,7 +32,12 @@ private:
     // --- In the background
     void JobOpened();
     void BeginUpdate();
-    void RunInBackground(MapUpdate::Way way);
+    enum class Reason
+    {
+        Asked, // the user waits for an answer
+        JobOpened
+    };
+    void RunInBackground(MapUpdate::Way way, Reason reason);
     void ShowOutcome(const MapUpdateOutcome& outcome);
     // Once no command, question or long work is in the way; never when the job is another one by then.
     void WhenFree(std::function<void()> then);

@@ -146,6 +146,10 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             place_.Frame().SetActivity(Activity());
             const StateAnswer answer = co_await AskState();
             place_.Frame().SetActivity({});
+            if (answer.code == CentreCode::Offline) {
+                QvMessageBox(answer.message);
+                co_return;
+            }
             if (answer.code != CentreCode::Done) {
                 DisplayError(CQvError(
                     FromQt(u"Błąd pobierania stanu i etapu KERGu z %1 (%2)."_s.arg(CentreName()).arg(answer.code)),
@@ -159,6 +163,8 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
         const MapUpdateOutcome outcome = co_await LookForChanges();
         if (outcome.kind == MapUpdateOutcome::Kind::Delivered)
             TakeChanges(outcome, true);
+        else if (outcome.kind == MapUpdateOutcome::Kind::Offline)
+            QvMessageBox(outcome.error.GetMessage());
         else if (outcome.kind == MapUpdateOutcome::Kind::Failed)
             DisplayError(outcome.error);
         if (outcome.kind != MapUpdateOutcome::Kind::Current)

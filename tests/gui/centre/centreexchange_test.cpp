@@ -1,7 +1,6 @@
 // The whole road between a job and its centre: changes arrive while the surveyor works, the package goes out, and the
 // centre's answer reaches the objects.
 #include "../shell/shellfixture.h"
-#include "gui/centre/centreclient.h"
 #include "gui/centre/centreexchange.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
@@ -194,12 +193,19 @@ TEST_F(Centre, MayEndWhileTheObjectsAreLookedAt)
     // The program goes now, below the list.
 }
 
-TEST(CentreClient, TellsThatThereIsNoConnection)
+TEST_F(Centre, IsMissedOnlyWhenItIsAskedFor)
 {
-    qv::CentreClient client([](const QString&) { return false; });
-    std::optional<qv::StateAnswer> answer;
-    client.AskState({"https://osrodek.invalid", "GK.1", 7}, [&](const qv::StateAnswer& given) { answer = given; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }, 10000));
-    EXPECT_EQ(answer->message, "Brak połączenia z internetem."_pl);
-    EXPECT_GT(answer->code, 4); // an earlier request stays
+    JobData job = program.Database().GetJob();
+    job.serviceAddress = "https://osrodek.invalid";
+    job.lastSubmission = CQvDateTime("2026-12-01 08:00:00");
+    program.Database().SetJob(job);
+    ASSERT_FALSE(program.Document().SaveJob(CTesseraDoc::Checks::No).IsError());
+    ASSERT_FALSE(program.Document().OpenJob(folder / "Robota.pqf").IsError());
+    const auto isAsking = [&] { return program.Frame().windowTitle().contains(u"Sprawdzanie"_s); };
+    ASSERT_TRUE(QTest::qWaitFor(isAsking)); // the state, by itself
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !isAsking(); }, 10000));
+    QTest::qWait(200);
+    EXPECT_FALSE(Told("Brak połączenia"));
+    Run(Command::UpdateMap);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Told("Brak połączenia z internetem."); }, 10000));
 }
