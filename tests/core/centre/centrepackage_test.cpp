@@ -2,6 +2,7 @@
 #include "../exchange/jobfixture.h"
 #include "core/centre/centrepackage.h"
 #include "core/centre/jobstaterules.h"
+#include "core/centre/mapupdate.h"
 #include "core/database/jobbinding.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
@@ -132,4 +133,22 @@ TEST_F(CentrePackage, ThatNobodyDeliveredGoesOutAgain)
     EXPECT_TRUE(late.Has(ObjectFlag::Changed));
     EXPECT_FALSE(late.HasAny(ObjectFlag::ChangedExported | ObjectFlag::Accepted));
     EXPECT_FALSE(database.GetJob().lastSubmission.IsNull());
+}
+
+TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
+{
+    database.SetChangeTracking(false);
+    for (const auto& [identifier, counter] :
+         {std::pair(std::string(32, 'a'), "4"), {std::string(33, 'b'), "4"}, {"PL.9", ""}, {"PL.8", "5"}}) {
+        MapObject point(*codes->GetCodeByName("GEPADR"));
+        point.position = {5700100.0 + static_cast<double>(identifier.size()), 6500100.0 + *counter};
+        Set(point, "_identifier", identifier);
+        Set(point, "_version_number", "2");
+        if (*counter)
+            Set(point, "_counter", counter);
+        ASSERT_TRUE(database.AddObject(std::move(point)));
+    }
+    database.SetChangeTracking(true);
+    EXPECT_EQ(qv::PrepareMapUpdate(database, folder / "Robota.pqf").wish.objects,
+              std::string(32, 'a') + ",2,4\nPL.8,2,5");
 }
