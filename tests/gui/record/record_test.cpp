@@ -2,10 +2,12 @@
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
 #include "gui/editing/record/attributefields.h"
+#include "gui/editing/record/objectattributesuserconfigdlg.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/menubutton.h"
+#include "qvcontrols/test/windows.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -295,4 +297,26 @@ TEST_F(Record, SaysThatItsObjectIsGoneAndKeepsWhatWasTyped)
     EXPECT_THAT(stored, IsEmpty());
     record->reject();
     EXPECT_THAT(closed, ElementsAre(false));
+}
+
+TEST_F(Record, LooksRightOnEveryPage)
+{
+    const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();
+    for (int page = 0; page < 5; ++page)
+        EXPECT_THAT(qv::test::CheckLook(u"record-%1"_s.arg(page),
+                                        [&] {
+                                            qv::RecordRequest request{.mode = RecordMode::Edit, .object = house};
+                                            auto record = std::make_unique<CRecordDlg>(program, std::move(request),
+                                                                                       RunningToken());
+                                            record->Begin();
+                                            record->findChild<QTabWidget*>()->setCurrentIndex(page);
+                                            QTest::qWait(10); // the form learns its height in steps
+                                            return record;
+                                        }),
+                    IsEmpty());
+    const std::string& group = Get(house).code->table->name;
+    CAttributeConfigInterface config(program.Document().Register());
+    std::vector<AttributeDisplay> rows = config.GetDisplayData(group);
+    const auto configure = [&] { return std::make_unique<CObjectAttributesUserConfigDlg>(group, config, rows); };
+    EXPECT_THAT(qv::test::CheckLook(u"record-config"_s, configure), IsEmpty());
 }

@@ -115,7 +115,7 @@ void CRecordDlg::LayOut()
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(tabs_, 1);
     rows->addLayout(buttons);
-    setMinimumSize(578, 492);
+    setMinimumSize(QSize(578, 492).expandedTo(minimumSizeHint())); // more with large letters
 }
 
 void CRecordDlg::ShowPage(Page which)
