@@ -210,13 +210,20 @@ CQvError qv::ImportSession::Merge(const MapObject& stored, ImportedObject& impor
     imported.object = CopyObjectParts(database_, std::move(imported.object), stored, ObjectPart::Relations);
     const OBJHANDLE handle = stored.handle;
     database_.SetObjectFlags(handle, ObjectFlag::Entered, {});
-    CQvError error = MergeObjectData(database_, handle, std::move(imported.object),
-                                     [this](VersionMerge& merge) { return host_.ChooseVersions(merge); });
+    bool isAsked = false;
+    CQvError error = MergeObjectData(database_, handle, std::move(imported.object), [&](VersionMerge& merge) {
+        isAsked = true;
+        return host_.ChooseVersions(merge);
+    });
     database_.SetChangeTracking(policy_.tracksChanges);
     if (error.IsError())
         return error;
     ++loaded_;
-    known_[imported.name] = {handle};
+    // Of another kind than before, it has a new place.
+    const MapObject* merged = database_.FindByIdentifier(imported.name);
+    known_[imported.name] = {merged ? merged->handle : handle};
+    if (!isAsked) // the centre removed it, say: the surveyor hears of that afterwards
+        changed_.push_back(known_[imported.name].handle);
     return {};
 }
 

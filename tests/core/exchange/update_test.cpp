@@ -127,6 +127,32 @@ TEST_F(UpdateImport, AsksWhereTheSurveyorChangedAnObjectToo)
     EXPECT_EQ(Find("PL.A")->ValueOf("_version_number"), "2");
 }
 
+TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
+{
+    const OBJHANDLE changed = Find("PL.A")->handle;
+    ASSERT_FALSE(database.MovePoint(changed, {5700111, 6500000}).IsError());
+    AddFromCentre(centre, "A", "2", 5700222);
+    const OBJHANDLE removed = centre.FindByIdentifier("PL.A")->handle;
+    centre.SetChangeTracking(false);
+    ASSERT_FALSE(centre.RemoveObject(removed).IsError());
+    WriteUpdate();
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+    EXPECT_EQ(user.merges, 0);
+    EXPECT_FALSE(Find("PL.A")->active);
+    EXPECT_THAT(report.value.changed, ElementsAre(changed));
+
+    // One that is gone altogether stands in the log.
+    ASSERT_FALSE(database.MovePoint(Find("PL.B")->handle, {5700333, 6500000}).IsError());
+    WriteUpdate("I=PL.B\nI=PL.C", "2026-12-02 08:00:00");
+    const auto next = Import();
+    ASSERT_FALSE(next.IsError()) << next.error.GetMessageExt();
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(next.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("(PL.B)"));
+    EXPECT_THAT(log, testing::Not(HasSubstr("PL.C")));
+}
+
 TEST_F(UpdateImport, RefusesWhatBelongsToAnotherJob)
 {
     JobData job = centre.GetJob();

@@ -317,7 +317,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     Outcome outcome = ReadInto(database, file, PolicyForUpdate(), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
-    const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted);
+    const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
     if (erased.IsError())
         return erased.error;
     std::vector<OBJHANDLE>& changed = outcome.report.changed;

@@ -1,6 +1,8 @@
 #include "core/exchange/sorta/updatesteps.h"
 
 #include "core/attributes/attributes.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -50,7 +52,8 @@ bool Fit(const CGDatabase& database, MapObject& object)
 
 } // namespace
 
-qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers)
+qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers,
+                                                ReadingLog& log)
 {
     const Tracking off(database);
     std::vector<OBJHANDLE> objects;
@@ -61,8 +64,12 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
     std::ranges::stable_partition(objects, [](OBJHANDLE one) { return one.Kind() != ObjectKind::Point; });
     std::size_t erased = 0;
     for (const OBJHANDLE object : objects) {
-        if (!database.GetLiveObject(object))
+        const MapObject* live = database.GetLiveObject(object);
+        if (!live)
             continue;
+        if (live->flags.Has(ObjectFlag::Changed))
+            log.Add(Format("Ośrodek skasował obiekt zmieniony w tej pracy: %s %s (%s)."_pl, live->code->name,
+                           database.GetObjectName(*live), live->ValueOf("_identifier")));
         if (object.Kind() == ObjectKind::Point)
             database.ReleasePoint(object);
         if (CQvError error = database.EraseObject(object); error.IsError())

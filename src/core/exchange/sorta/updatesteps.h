@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/exchange/readinglog.h"
 #include "qvcommon/base/result.h"
 
 #include <string_view>
@@ -11,8 +12,9 @@
 namespace qv {
 
 // Lines and areas keep their shape when a point below them goes. Identifiers that the job does not have are passed
-// over. Gives the number of erased objects.
-Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers);
+// over. Gives the number of erased objects; the log names those with changes of the surveyor, which are lost.
+Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers,
+                                        ReadingLog& log);
 
 // A place or street that the job's addresses do not name is dropped from an object, one that is written otherwise gets
 // the present spelling. Gives the objects that lost a value.
