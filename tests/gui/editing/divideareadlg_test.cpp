@@ -82,3 +82,20 @@ TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
     EXPECT_TRUE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled()); // for another try
     Window()->close();
 }
+
+TEST_F(AreaDivision, MakesPlainVerticesWithoutAsking)
+{
+    const std::size_t points = CountPoints();
+    Choose(u"400"_s, u"GEWBUD"_s);
+    Press("ok");
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Niedopuszczalny kod")));
+    Window()->findChild<QLineEdit*>(u"code"_s)->setText(u"1000"_s); // the number of plain vertices
+    Press("ok");
+    ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
+    EXPECT_EQ(Record()->Edit().Object().Kind(), ObjectKind::Area);
+    EXPECT_EQ(CountPoints(), points + 2);
+    Record()->reject();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(CountPoints(), points);
+    Window()->close();
+}

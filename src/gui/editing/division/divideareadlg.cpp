@@ -4,8 +4,8 @@
 #include "core/database/geometry.h"
 #include "core/editing/newobject.h"
 #include "core/editing/objectparts.h"
-#include "gui/methods/codefield.h"
 #include "gui/picks/singlewindow.h"
+#include "gui/register/gselectcode.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -20,13 +20,16 @@
 #include <QPushButton>
 #include <QRadioButton>
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr std::uint32_t pointCodes = 1 | 64;
+const QString wrongCode = u"Niedopuszczalny kod nowego wierzchołka!"_s;
 
 // With arcs as chords, closed.
 QvPoints3 Outline(const QvPoints3& part)
@@ -122,9 +125,9 @@ void CDivideAreaDlg::MakeResult(qv::Form& form)
 {
     requested_ = Make<QLineEdit>("requested");
     form.Row(u"Powi&erzchnia nowego obiektu:"_s, requested_, new QLabel(u"[m2]"_s, this));
-    constexpr int ofPoints = 2;
-    code_ = Make<CodeField>("codeField", Document().Register(), ofPoints);
-    form.Row(u"Kod nowych punktów:"_s, code_);
+    code_ = Make<QLineEdit>("code");
+    auto* chooseCode = Make<QPushButton>("chooseCode", u"&Kod..."_s);
+    form.Row(u"Kod nowych punktów:"_s, code_, chooseCode);
     auto* first = Make<CQvColorButton>("firstColour");
     auto* second = Make<CQvColorButton>("secondColour");
     form.Row(u"Kolor 1. obiektu:"_s, Fields().Colour(first, firstColour_), new QLabel(u"Kolor 2. obiektu:"_s, this),
@@ -133,6 +136,12 @@ void CDivideAreaDlg::MakeResult(qv::Form& form)
     show_ = Make<QPushButton>("show", u"P&okaż>"_s);
     form.Row(marks_, show_);
     connect(requested_, &QLineEdit::textChanged, this, &CDivideAreaDlg::Follow);
+    connect(code_, &QLineEdit::textChanged, this, &CDivideAreaDlg::Follow);
+    connect(code_, &QLineEdit::editingFinished, this, [this] {
+        if (const CODESTC* code = PointCode())
+            code_->setText(ToQt(code->name)); // where a number or small letters were typed
+    });
+    connect(chooseCode, &QPushButton::clicked, this, &CDivideAreaDlg::ChooseCode);
     connect(show_, &QPushButton::clicked, this, [this] {
         if (Fields().Store())
             Show();
@@ -199,6 +208,9 @@ void CDivideAreaDlg::Follow()
     requested_->setToolTip(
         isTooLarge ? u"Powierzchnia nowego obiektu musi być mniejsza od powierzchni obiektu dzielonego!"_s : QString());
     requested_->setStyleSheet(isTooLarge ? u"color: #C00000"_s : QString());
+    const bool isWrong = !code_->text().isEmpty() && !PointCode();
+    code_->setToolTip(isWrong ? wrongCode : QString());
+    code_->setStyleSheet(isWrong ? u"color: #C00000"_s : QString());
 }
 
 bool CDivideAreaDlg::IsVertex(OBJHANDLE point) const
@@ -207,10 +219,29 @@ bool CDivideAreaDlg::IsVertex(OBJHANDLE point) const
                                [point](const VERTSTC& vertex) { return vertex.point == point.Index(); });
 }
 
-bool CDivideAreaDlg::AllowsCode(const CODESTC& code) const
+const CODESTC* CDivideAreaDlg::PointCode() const
 {
-    const std::vector<int>& allowed = Area()->code->vertexCodes;
-    return std::ranges::find(allowed, code.number) != allowed.end();
+    const CGCodeRegister& codes = Document().Register();
+    const std::string typed = FromQt(code_->text().trimmed().toUpper());
+    const auto number = qv::ParseInteger(typed);
+    const CODESTC* code = number && std::in_range<int>(*number)
+                              ? codes.GetCodeByNumber(static_cast<int>(*number), CodeRight::Insert)
+                              : codes.GetCodeByName(typed, CodeRight::Insert);
+    if (!code || (code->type != CodeType::Point && code->type != CodeType::Vertex))
+        return nullptr;
+    const bool isAdmitted = !Area() || std::ranges::count(Area()->code->vertexCodes, code->number) > 0;
+    return isAdmitted ? code : nullptr;
+}
+
+void CDivideAreaDlg::ChooseCode()
+{
+    constexpr int ofPoints = 2;
+    CGSelectCode::Choice choice{.kinds = {ofPoints}, .rights = CodeRight::Insert, .proposed = PointCode()};
+    if (Area())
+        choice.codes = Area()->code->vertexCodes;
+    CGSelectCode catalogue(Document().Register(), std::move(choice), this);
+    if (catalogue.exec() == Accepted && catalogue.GetSelectedCode())
+        code_->setText(ToQt(catalogue.GetSelectedCode()->name));
 }
 
 bool CDivideAreaDlg::GuideFits() const
@@ -235,8 +266,10 @@ qv::MapSteps CDivideAreaDlg::PickArea()
         co_return;
     area_ = *picked;
     vertex_ = {};
-    if (const CODESTC* code = code_->Get(); code && !AllowsCode(*code))
-        Refuse(u"Niedopuszczalny kod nowego wierzchołka!"_s);
+    if (!code_->text().isEmpty() && !PointCode()) {
+        code_->clear();
+        Refuse(wrongCode);
+    }
     ShowChoices();
     if (const auto requested = RequestedArea(); requested && *requested >= GetObjectArea(Database(), *Area()).value)
         Refuse(u"Powierzchnia nowego obiektu musi być mniejsza od powierzchni obiektu dzielonego!"_s);
@@ -359,16 +392,18 @@ void CDivideAreaDlg::accept()
 {
     if (!Fields().Store())
         return;
-    const CODESTC* code = code_->Require();
-    if (!code)
+    if (code_->text().isEmpty()) {
+        Refuse(u"Nie uzupełniono kodu dla nowych punktów wierzchołkowych"_s);
+        qv::LeadTo(code_);
         return;
+    }
     if (!Area() || !Point(vertex_) || !IsComplete()) {
         Refuse(u"Nie znaleziono obiektu powierzchniowego!"_s);
         ShowChoices();
         return;
     }
-    if (!AllowsCode(*code)) {
-        Refuse(u"Niedopuszczalny kod nowego wierzchołka!"_s);
+    if (!PointCode()) {
+        Refuse(wrongCode);
         qv::LeadTo(code_);
         return;
     }
@@ -383,7 +418,7 @@ void CDivideAreaDlg::accept()
 
 qv::MapSteps CDivideAreaDlg::Save()
 {
-    const CODESTC& code = *code_->Get();
+    const CODESTC& code = *PointCode();
     std::vector<std::vector<VERTSTC>> parts;
     MapObject previous;
     for (const QvPoints3* part : {&division_.newPart, &division_.rest}) {

@@ -6,7 +6,6 @@
 #include "qvcommon/survey/dividearea.h"
 #include "qvcontrols/lists/tablelist.h"
 
-class CodeField;
 class QCheckBox;
 class QLabel;
 class QLineEdit;
@@ -41,7 +40,10 @@ private:
     const MapObject* Area() const { return Database().GetLiveObject(area_); }
     const MapObject* Point(OBJHANDLE point) const { return Database().GetLiveObject(point); }
     bool IsVertex(OBJHANDLE point) const;
-    bool AllowsCode(const CODESTC& code) const;
+    // Of the new points: any kind of point that the area admits, plain vertices too. None while another text stands
+    // there.
+    const CODESTC* PointCode() const;
+    void ChooseCode();
     // The point of the new part and the one that the line turns about must differ.
     bool GuideFits() const;
     std::optional<double> RequestedArea() const;
@@ -70,8 +72,7 @@ private:
     QLabel *areaCode_, *areaName_, *areaSize_, *vertexText_;
     QRadioButton *removes_, *keeps_, *bySegment_, *byPoint_;
     qv::TableList<PointRow>* guideList_;
-    QLineEdit* requested_;
-    CodeField* code_;
+    QLineEdit *requested_, *code_;
     QCheckBox* marks_;
     QPushButton *pickVertex_, *show_, *save_;
 };
