@@ -87,7 +87,9 @@ TEST_F(ObjectDivisionTest, HolesGoWithTheirPartOrBecomeItsBoundary)
     };
     for (const Case& c :
          {Case{{{0, 20}, {100, 20}}, {2000, 7600}}, Case{{{0, 40}, {40, 40}, {60, 40}, {100, 40}}, {4000, 5600}},
-          Case{{{0, 0}, {40, 40}, {40, 60}, {60, 60}, {100, 100}}, {4800, 4800}}}) {
+          Case{{{0, 0}, {40, 40}, {40, 60}, {60, 60}, {100, 100}}, {4800, 4800}},
+          // From side to side, round the hole.
+          Case{{{50, 0}, {50, 40}, {60, 40}, {60, 60}, {50, 60}, {50, 100}}, {4800, 4800}}}) {
         ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0 4- 5 6 7 4");
         EXPECT_EQ(Draw(division, c.line), "");
         const CQvError error = division.Cut();

@@ -234,6 +234,31 @@ TEST_F(Record, ACopiedObjectGoesNoSoonerThanItsCopyIsStored)
     EXPECT_EQ(Get(stored.front()).ValueOf("_number"), "100");
 }
 
+TEST_F(Record, IsStoredAlsoWhenTheCopiedObjectIsGoneAlready)
+{
+    program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});
+    CRecordDlg* record = Open({.mode = RecordMode::Enter, .prepared = MapObject(*Get(point).code)});
+    boxes.answer = QvButton::Yes;
+    record->findChild<QPushButton*>(u"copy"_s)->click();
+    ClickMap({5701000, 6498000});
+    ASSERT_FALSE(database().EraseObject(point, false).IsError());
+    Ok(*record).click();
+    EXPECT_EQ(stored.size(), 1U) << testing::PrintToString(boxes.texts);
+}
+
+TEST_F(Record, LeadsBackToAWrongValueFromAnotherPage)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    auto* pages = record->findChild<QTabWidget*>();
+    Type(*record, u"_H"_s, u"wysoko"_s);
+    pages->setCurrentIndex(4);
+    Ok(*record).click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Błędna wartość!")));
+    EXPECT_EQ(pages->currentIndex(), 0);
+    EXPECT_EQ(Field(*record, u"_H"_s).GetText(), "wysoko");
+    EXPECT_TRUE(stored.empty());
+}
+
 TEST_F(Record, GeometryGoesBackToThatBeforeTheChanges)
 {
     const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();

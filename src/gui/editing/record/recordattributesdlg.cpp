@@ -236,9 +236,12 @@ void CRecordAttributesDlg::OfferToDrop(const MapObject& source)
         return;
     const QString question = isOwn ? u"Czy skasować skopiowany obiekt?"_s : u"Czy usunąć skopiowany obiekt?"_s;
     if (QvAskYesNo(question + u"\nStanie się to razem z zapisaniem edytowanego obiektu."_s, QvButton::No))
-        Edit().AddCompanion(
-            {[object = source.handle, how](CGDatabase& database) { return qv::TakeOut(database, object, how); },
-             source.handle});
+        Edit().AddCompanion({[object = source.handle, how](CGDatabase& database) {
+                                 const MapObject* there = database.GetLiveObject(object);
+                                 const bool isGone = !there || !there->active; // by another way meanwhile
+                                 return isGone ? CQvError() : qv::TakeOut(database, object, how);
+                             },
+                             source.handle});
 }
 
 void CRecordAttributesDlg::Configure()
