@@ -21,16 +21,26 @@ void ForEachPlace(CPrimObjContainer& drawing, Visit visit)
         for (auto& vertex : list)
             visit(vertex.x, vertex.y);
     };
+    // Nothing here draws these, but whoever reads the file next does. Zeros stand for none.
+    const auto carried = [&](double& x, double& y) {
+        if (x != 0 || y != 0)
+            visit(x, y);
+    };
     for (CPrimObjPoint& point : drawing.points)
         visit(point.position.x, point.position.y);
-    for (CPrimObjBlock& block : drawing.blocks)
+    for (CPrimObjBlock& block : drawing.blocks) {
         visit(block.x, block.y);
+        for (CPrimObjBlkAttr& attribute : block.attributes)
+            carried(attribute.kept[2], attribute.kept[3]); // its position
+    }
     for (CPrimObjPolyline& polyline : drawing.polylines)
         vertices(polyline.vertices);
     for (CPrimObjArc& arc : drawing.arcs)
         visit(arc.centre.x, arc.centre.y);
-    for (CPrimObjText& text : drawing.texts)
+    for (CPrimObjText& text : drawing.texts) {
         visit(text.x, text.y);
+        carried(text.kept[1], text.kept[2]); // the point that it is aligned to
+    }
     for (CPrimObjHatch& hatch : drawing.hatches)
         vertices(hatch.outline);
     for (CPrimObjSpline& spline : drawing.splines)
@@ -134,7 +144,7 @@ private:
             if (const auto place = Move({x, y})) {
                 x = place->x;
                 y = place->y;
-            } else {
+            } else if (x != 0 || y != 0) { // what has no place, a hidden symbol say, may carry zeros
                 isMoved = false;
             }
         };

@@ -37,6 +37,16 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     parcel.EditParts().descriptionPlacements = {label};
     auto drawing = std::make_shared<CPrimObjContainer>();
     drawing->points.emplace_back().position = {5'700'010, 6'500'010, 0};
+    for (const std::array<double, 3>& alignment : {std::array{0., 5'700'020., 6'500'020.}, std::array{0., 0., 0.}}) {
+        CPrimObjText& text = drawing->texts.emplace_back();
+        text.x = 5'700'010;
+        text.y = 6'500'010;
+        text.kept = alignment;
+    }
+    CPrimObjBlock& block = drawing->blocks.emplace_back();
+    block.x = 5'700'010;
+    block.y = 6'500'010;
+    block.attributes.emplace_back().kept = {0, 1, 5'700'030, 6'500'030, 0};
     parcel.EditParts().ownPrimitives = drawing;
     const OBJHANDLE area = AddDownloaded(std::move(parcel), "P");
     int notices = 0;
@@ -49,6 +59,9 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     const ObjectParts& parts = Get(area).Parts();
     EXPECT_EQ(parts.descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
     EXPECT_EQ(parts.ownPrimitives->points.at(0).position.x, 700'010);
+    EXPECT_EQ(parts.ownPrimitives->texts.at(0).kept, (std::array{0., 700'020., 500'020.}));
+    EXPECT_EQ(parts.ownPrimitives->texts.at(1).kept, (std::array{0., 0., 0.}));
+    EXPECT_EQ(parts.ownPrimitives->blocks.at(0).attributes.at(0).kept, (std::array{0., 1., 700'030., 500'030., 0.}));
     EXPECT_TRUE(database.FindInExtent({700'020, 500'060, 700'030, 500'070}, OBJSEL::Areas) ==
                 std::vector<OBJHANDLE>{area});
     EXPECT_TRUE(Get(area).flags.Has(ObjectFlag::Changed));
