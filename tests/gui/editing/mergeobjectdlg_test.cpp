@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "gui/editing/merge/mergelists.h"
 #include "gui/editing/merge/mergeobjectdlg.h"
+#include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcontrols/test/windows.h"
 
@@ -62,6 +63,28 @@ TEST_F(MergeDialog, StoresWhatItShowsAsTaken)
     EXPECT_FALSE(MergeObjectData(database(), parcel, received, choose).IsError());
     EXPECT_EQ(Number(), "101/1");
     EXPECT_EQ(database().GetLiveObject(parcel)->Parts().visible.size(), received.Parts().visible.size());
+}
+
+TEST_F(MergeDialog, ShowsTheResultInARecordThatFollowsTheChoices)
+{
+    qv::VersionMerge merge(database(), parcel, received);
+    CMergeObjectDlg dialog(program, merge);
+    dialog.show();
+    const auto shownNumbers = [&] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        std::vector<std::string> numbers;
+        for (CRecordDlg* record : dialog.findChildren<CRecordDlg*>())
+            if (record->isVisible())
+                numbers.emplace_back(record->Edit().Object().ValueOf("_number"));
+        return numbers;
+    };
+    EXPECT_THAT(shownNumbers(), testing::IsEmpty());
+    dialog.findChild<QPushButton*>(u"view"_s)->click();
+    EXPECT_THAT(shownNumbers(), testing::ElementsAre("101/2"));
+    merge.TakeAttribute(0, qv::Version::Current);
+    emit dialog.findChild<CMergeAttributeList*>()->choiceMade();
+    EXPECT_THAT(shownNumbers(), testing::ElementsAre("101/1"));
+    dialog.accept();
 }
 
 TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)
