@@ -49,7 +49,8 @@ double WithRounding(std::span<const CQvPoint2> points, double tolerance)
 {
     double largest = 0;
     for (const CQvPoint2& point : points)
-        largest = std::max({largest, std::abs(point.x), std::abs(point.y)});
+        if (!point.IsNull())
+            largest = std::max({largest, std::abs(point.x), std::abs(point.y)});
     return tolerance + 2 * largest * std::numeric_limits<double>::epsilon();
 }
 
@@ -60,6 +61,7 @@ std::optional<qv::ClosePairs> qv::FindClosePoints(std::span<const CQvPoint2> poi
 {
     std::vector<std::size_t> byX(points.size()), rank(points.size());
     std::iota(byX.begin(), byX.end(), std::size_t(0));
+    std::erase_if(byX, [points](std::size_t index) { return points[index].IsNull(); });
     std::ranges::stable_sort(byX, {}, [points](std::size_t index) { return points[index].x; });
     for (std::size_t i = 0; i < byX.size(); ++i)
         rank[byX[i]] = i;

@@ -22,7 +22,7 @@ struct ClosePairs
     bool isComplete = true;       // false: there are more than `most`
 };
 
-// Nothing when `progress` stopped it.
+// Points without a place are near to none. Nothing when `progress` stopped it.
 std::optional<ClosePairs> FindClosePoints(std::span<const CQvPoint2> points, double tolerance, std::size_t most,
                                           const PointProgress& progress = {});
 

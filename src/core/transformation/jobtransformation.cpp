@@ -100,6 +100,8 @@ private:
 
     bool MovePoint(MapObject& point) const
     {
+        if (point.position.IsNull())
+            return true; // some objects are known before they are surveyed
         const CQvPoint2 oldPlace = point.position;
         const auto place = Place(point);
         if (!place)
@@ -241,7 +243,8 @@ CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHA
         if (progress && !progress(100.0 * static_cast<double>(i) / static_cast<double>(points.size())))
             return CQvError::Cancelled();
         const MapObject* point = database.GetLiveObject(points[i]);
-        if (!point || (!replaces && !point->ValueOf("_aux_X").empty() && !point->ValueOf("_aux_Y").empty()))
+        if (!point || point->position.IsNull() ||
+            (!replaces && !point->ValueOf("_aux_X").empty() && !point->ValueOf("_aux_Y").empty()))
             continue;
         CQvPoint2 place = point->position;
         const auto tie = transformation.ties.find({place.x, place.y});

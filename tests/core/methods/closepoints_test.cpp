@@ -24,6 +24,12 @@ TEST(ClosePoints, AreFoundLikeByTryingAllPairs)
         std::ranges::is_sorted(found->pairs, {}, [&](const qv::ClosePair& pair) { return points[pair.first].x; }));
 }
 
+TEST(ClosePoints, WithoutAPlaceAreNearToNone)
+{
+    const QvPoints2 points{{}, {5'700'000, 6'500'000}, {}, {5'700'000.01, 6'500'000}, {5'700'009, 6'500'000}};
+    EXPECT_EQ(qv::FindClosePoints(points, 0.01, 10)->pairs.size(), 1U);
+}
+
 TEST(ClosePoints, AreCountedOnlySoFar)
 {
     const QvPoints2 heap(1000, CQvPoint2{1, 1});

@@ -74,6 +74,16 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible.at(0))->position, (CQvPoint2{700'000, 500'000}));
 }
 
+TEST_F(JobTransformationTest, PointsWithoutAPlaceStayWithoutOne)
+{
+    const OBJHANDLE nowhere = database.AddObject(MapObject(Code("STONE")));
+    const OBJHANDLE corner = AddCorner(5'700'000, 6'500'000);
+    EXPECT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
+    EXPECT_TRUE(Get(nowhere).position.IsNull());
+    EXPECT_EQ(Get(corner).position.x, 700'000);
+    EXPECT_FALSE(qv::SetAuxiliaryCoordinates(database, std::array{nowhere}, shift, "1992", true).IsError());
+}
+
 TEST_F(JobTransformationTest, OnePointThatCannotGoStopsAll)
 {
     const OBJHANDLE inside = AddCorner(5'700'000, 6'500'000);
