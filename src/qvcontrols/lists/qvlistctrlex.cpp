@@ -146,6 +146,14 @@ int CQvListCtrlEx::GetApproximateViewHeight(int rows) const
     return horizontalHeader()->sizeHint().height() + rows * verticalHeader()->defaultSectionSize() + 2 * frameWidth();
 }
 
+QSize CQvListCtrlEx::sizeHint() const
+{
+    constexpr int widest = 900;
+    const QSize usual = QTableView::sizeHint();
+    const int columns = horizontalHeader()->length() + verticalScrollBar()->sizeHint().width() + 2 * frameWidth();
+    return {std::max(usual.width(), std::min(columns, int(widest * TextScale()))), usual.height()};
+}
+
 void CQvListCtrlEx::SetSelected(const std::vector<int>& dataRows)
 {
     rows_.SetSelected(dataRows);

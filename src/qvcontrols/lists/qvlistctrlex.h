@@ -65,6 +65,8 @@ public:
     int GetViewPos(int dataRow) const { return rows_.RowOf(dataRow); }
     void SetTopIdx(int row);
     int GetApproximateViewHeight(int rows) const;
+    // All columns, unless they are very many.
+    QSize sizeHint() const override;
 
     // Selection. GetSelected gives data rows in the order of the list.
     void SetSingleSelection(bool single) { singleSelection_ = single; }

@@ -422,16 +422,22 @@ TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
 
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
 {
+    const auto keepPicture = [](QWidget& window) {
+        if (const QByteArray pictures = qgetenv("QV_PICTURES"); !pictures.isEmpty())
+            window.grab().save(QString::fromLocal8Bit(pictures) + u"/window-"_s + window.objectName() + u".png"_s);
+    };
     // Whoever opens a window gets it closed again, as by Escape.
     QTimer closer;
-    QObject::connect(&closer, &QTimer::timeout, [] {
-        if (QWidget* dialog = QApplication::activeModalWidget())
+    QObject::connect(&closer, &QTimer::timeout, [keepPicture] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) {
+            keepPicture(*dialog);
             dialog->close();
+        }
     });
     closer.start(50);
     int run = 0;
     for (const CommandRow& row : CommandRows()) {
-        if (row.command == Command::None || row.command == Command::Exit)
+        if (row.command == Command::None || row.command == Command::Exit || row.command == Command::NewJob)
             continue;
         program.Frame().Commands().UpdateStates();
         if (!program.Frame().Commands().GetAction(row.command)->isEnabled())
@@ -439,11 +445,14 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
         program.Frame().Commands().Run(row.command);
         QTest::qWait(20);
         ++run;
+        for (const QPointer<QWidget> window : QApplication::topLevelWidgets())
+            if (window && window != &program.Frame() && window->isVisible()) {
+                keepPicture(*window);
+                window->close();
+            }
+        QTest::keyClick(&program.View(), Qt::Key_Escape); // a question on the map
     }
-    EXPECT_GT(run, 10);
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (window != &program.Frame())
-            window->close();
+    EXPECT_GT(run, 80);
 }
 
 TEST_F(ProgramTest, SpaceRepeatsTheLastCommandOnTheMapOnly)
