@@ -8,7 +8,8 @@ void qv::PlaceBesideCentre(QWidget& window)
     if (!served || !served->isVisible())
         return;
     constexpr int gap = 12;
-    window.adjustSize();
+    if (!window.testAttribute(Qt::WA_Resized)) // else it knows how large it should be
+        window.adjustSize();
     const QRect space = served->geometry().intersected(served->screen()->availableGeometry());
     const int bars = served->height() / 8; // menus and toolbars
     window.move(std::max(space.left(), space.right() - window.width() - gap), space.top() + std::max(gap, bars));

@@ -257,3 +257,18 @@ TEST(OpenModeless, LetsGoWhenItCloses)
     EXPECT_FALSE(dialog);
     EXPECT_TRUE(running.expired());
 }
+
+TEST(OpenModeless, StandsBesideTheMiddleInTheSizeThatItChose)
+{
+    struct Wide : QWidget
+    {
+        explicit Wide(QWidget* parent) : QWidget(parent, Qt::Tool) { resize(300, 200); }
+    };
+    QWidget frame;
+    frame.resize(700, 600);
+    frame.show();
+    const QPointer<Wide> window = qv::OpenModeless<Wide>(nullptr, &frame);
+    EXPECT_EQ(window->size(), QSize(300, 200));
+    EXPECT_FALSE(window->geometry().contains(frame.geometry().center()));
+    window->close();
+}
