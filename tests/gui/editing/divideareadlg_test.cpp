@@ -44,7 +44,11 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
     for (int i = 0; i < 4; ++i) { // two points, two parts
         CRecordDlg* record = Record();
         ASSERT_TRUE(record) << i << testing::PrintToString(boxes.texts);
-        if (record->Edit().Object().Kind() == ObjectKind::Area) {
+        if (record->Edit().Object().Kind() == ObjectKind::Point) {
+            EXPECT_EQ(record->Edit().Object().ValueOf("_H"), ""); // the first one's is not the second one's
+            record->Edit().Change(qv::EditedPart::Values,
+                                  [&](MapObject& point) { SetAttrValue(database(), point, "_H", "101.5"); });
+        } else {
             sizes.push_back(GetObjectArea(database(), record->Edit().Object()).value);
             record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
                 SetAttrValue(database(), part, "_number", std::to_string(i));
