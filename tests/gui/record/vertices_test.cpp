@@ -13,6 +13,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -170,4 +171,40 @@ TEST_F(RecordVertices, MayBeNamed)
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_TRUE(record.isVisible());
     record.reject();
+}
+
+// Another window may take the line away with its points.
+TEST_F(RecordVertices, MayBeGoneWhenAButtonIsPressed)
+{
+    MapObject line(DrawnCode(CodeType::Line));
+    for (const double east : {0.0, 5.0, 9.0})
+        line.EditParts().visible.push_back({database().AddVertexPoint({corner.x, corner.y + east}).Index(), {}});
+    const OBJHANDLE handle = database().AddObject(line);
+    OpenRecord(program, {.mode = qv::RecordMode::Edit, .object = handle});
+    CRecordDlg& record = *program.Frame().findChildren<CRecordDlg*>().last();
+    auto* tabs = record.findChild<QTabWidget*>();
+    tabs->setCurrentWidget(record.findChild<CRecordVertsDlg*>());
+    record.findChild<VertexListCtrl*>()->selectAll();
+    ASSERT_FALSE(database().EraseObject(handle, true).IsError());
+    const auto comeBack = [&] {
+        QTest::keyClick(&program.View(), Qt::Key_Escape);
+        for (QDialog* other : program.Frame().findChildren<QDialog*>())
+            if (other != &record && other->isVisible())
+                other->reject();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return record.isVisible();
+    };
+    QTimer modal; // the catalogue of codes
+    QObject::connect(&modal, &QTimer::timeout, [] {
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            dialog->reject();
+    });
+    modal.start(10);
+    for (int page = tabs->currentIndex(); page < tabs->count(); ++page) {
+        tabs->setCurrentIndex(page);
+        for (QPushButton* button : tabs->currentWidget()->findChildren<QPushButton*>()) {
+            button->click();
+            EXPECT_TRUE(record.isVisible() || comeBack()) << button->text().toStdString();
+        }
+    }
 }
