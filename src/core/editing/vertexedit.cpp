@@ -380,15 +380,17 @@ bool VertexEdit::SetGeometry(const Rows& rows, VertexGeometry geometry)
 
 bool VertexEdit::Remove(const Rows& rows)
 {
-    std::vector<EditedVertex> next;
-    next.reserve(vertices_.size());
-    auto removed = rows.begin();
-    for (std::size_t row = 0; row < vertices_.size(); ++row) {
-        if (removed != rows.end() && *removed == row)
-            ++removed;
-        else
-            next.push_back(vertices_[row]);
+    const auto isRemoved = [&rows](std::size_t row) { return std::ranges::binary_search(rows, row); };
+    std::vector<EditedVertex> next = vertices_;
+    // The corner where a ring begins is also its end, and goes there, too.
+    for (const Ring& ring : FindRings()) {
+        std::size_t start = ring.first;
+        while (start < ring.last && isRemoved(start))
+            ++start;
+        next[ring.last].point = vertices_[start].point;
     }
+    std::size_t row = 0;
+    std::erase_if(next, [&](const EditedVertex&) { return isRemoved(row++); });
     return Apply(std::move(next), current_);
 }
 

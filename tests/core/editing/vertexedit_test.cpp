@@ -132,6 +132,7 @@ TEST_F(VertexEditTest, ARingStaysClosedWhateverHappensToItsStart)
     const auto move = [](std::size_t row) {
         return [=](VertexEdit& edit) { edit.Move({row}, {0, 0}, {3, 0}); }; // to the corner three further on
     };
+    const auto remove = [](const VertexEdit::Rows& rows) { return [=](VertexEdit& edit) { edit.Remove(rows); }; };
     struct Case
     {
         const char* before;
@@ -142,7 +143,8 @@ TEST_F(VertexEditTest, ARingStaysClosedWhateverHappensToItsStart)
                           Case{"1+ 2 3 1 4+ 5 6 4", insertAt(4, {8}), "1+ 2 3 1 8+ 4 5 6 8"},
                           Case{"1+ 2 3 1", insertAt(0, {7, 8, 9, 7}), "7+ 8 9 7 1+ 2 3 1"}, // a contour of its own
                           Case{"1+ 2 3 1", insertAt(0, {8, 8}), "8+ 8 1 2 3 8"}, Case{"1+ 2 3 1", move(0), "4+ 2 3 4"},
-                          Case{"1+ 2 3 1", move(3), "4+ 2 3 4"}}) {
+                          Case{"1+ 2 3 1", move(3), "4+ 2 3 4"}, Case{"1+ 2 3 4 1", remove({0}), "2+ 3 4 2"},
+                          Case{"1+ 2 3 4 5 1", remove({0, 1}), "3+ 4 5 3"}}) {
         Record record(database, Area(c.before));
         c.change(record.vertices);
         EXPECT_EQ(record.Text(), c.after);

@@ -43,6 +43,17 @@ TEST_F(Division, LeavesNothingBehindWhenItIsGivenUp)
     EXPECT_TRUE(database().GetLiveObject(parcel)->active);
 }
 
+TEST_F(Division, EndsWithTheObject)
+{
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    ASSERT_FALSE(database().EraseObject(parcel, true).IsError());
+    Click(0, 20);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie ma już w pracy")));
+    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
+}
+
 TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
 {
     program.Document().Register().ResetCodeRights(true);
