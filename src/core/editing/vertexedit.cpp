@@ -184,6 +184,18 @@ std::vector<VertexEdit::Ring> VertexEdit::FindRings() const
     return rings;
 }
 
+// After other points came into the rows: else a ring would keep its old corner beside the new one.
+void VertexEdit::CloseRings(std::vector<EditedVertex>& vertices) const
+{
+    for (const Ring& ring : FindRings()) {
+        std::uint32_t &start = vertices[ring.first].point, &end = vertices[ring.last].point;
+        if (start != vertices_[ring.first].point)
+            end = start;
+        else
+            start = end;
+    }
+}
+
 const MapObject* VertexEdit::GetPoint(std::size_t row) const
 {
     return row < vertices_.size() ? database_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertices_[row].point))
@@ -350,6 +362,10 @@ bool VertexEdit::InsertCircle(const CQvPoint2& centre, double radius)
         circle.push_back(NewVertex(point));
         circle.back().flags.Set(VertexFlag::ArcStart, circle.size() <= 2);
     }
+    // It is a contour of its own, wherever the user stood in another one.
+    for (const Ring& ring : FindRings())
+        if (current_ && *current_ > ring.first && *current_ <= ring.last)
+            current_ = ring.last + 1;
     return InsertRows(std::move(circle));
 }
 
@@ -402,6 +418,7 @@ bool VertexEdit::Reverse(const Rows& rows)
         std::vector<EditedVertex> next = vertices_;
         for (std::size_t i = 0; i < inner.size(); ++i)
             next[inner[i]].point = vertices_[inner[inner.size() - 1 - i]].point;
+        CloseRings(next);
         return Apply(std::move(next), current_);
     }
     ChangeObject([](MapObject& object) {
@@ -423,14 +440,7 @@ bool VertexEdit::Move(const Rows& rows, const CQvPoint2& from, const CQvPoint2& 
         if (const OBJHANDLE moved = MakePoint(place))
             next[row].point = moved.Index();
     }
-    // Else the ring would keep its old corner beside the new one.
-    for (const Ring& ring : FindRings()) {
-        std::uint32_t &start = next[ring.first].point, &end = next[ring.last].point;
-        if (start != vertices_[ring.first].point)
-            end = start;
-        else
-            start = end;
-    }
+    CloseRings(next);
     return Apply(std::move(next), current_);
 }
 

@@ -126,6 +126,7 @@ private:
         std::size_t first = 0, last = 0; // two rows on one point
     };
     std::vector<Ring> FindRings() const;
+    void CloseRings(std::vector<EditedVertex>& vertices) const;
     EditedVertex NewVertex(OBJHANDLE point) const;
     bool InsertRows(std::vector<EditedVertex> added);
     bool Apply(std::vector<EditedVertex> next, std::optional<std::size_t> current);

@@ -104,6 +104,11 @@ TEST_F(VertexEditTest, ACircleIsTwoArcs)
     ASSERT_TRUE(edit.InsertCircle({50, 50}, 5));
     EXPECT_EQ(edit.GetVertices().front().point, edit.GetVertices().back().point);
     EXPECT_NEAR(GetObjectArea(database, record.edit.Object()).value, 25 * std::numbers::pi, 0.01);
+
+    Record parcel(database, Area("1+ 2 3 1"));
+    parcel.vertices.SetCurrent(2);
+    ASSERT_TRUE(parcel.vertices.InsertCircle({50, 50}, 5));
+    EXPECT_TRUE(parcel.Text().starts_with("1+ 2 3 1 ")) << parcel.Text();
 }
 
 TEST_F(VertexEditTest, MovedVerticesThatShareAPointStayTogether)
@@ -139,12 +144,18 @@ TEST_F(VertexEditTest, ARingStaysClosedWhateverHappensToItsStart)
         std::function<void(VertexEdit&)> change;
         const char* after;
     };
-    for (const Case& c : {Case{"1+ 2 3 1", insertAt(0, {8, 9}), "8+ 9 1 2 3 8"},
-                          Case{"1+ 2 3 1 4+ 5 6 4", insertAt(4, {8}), "1+ 2 3 1 8+ 4 5 6 8"},
-                          Case{"1+ 2 3 1", insertAt(0, {7, 8, 9, 7}), "7+ 8 9 7 1+ 2 3 1"}, // a contour of its own
-                          Case{"1+ 2 3 1", insertAt(0, {8, 8}), "8+ 8 1 2 3 8"}, Case{"1+ 2 3 1", move(0), "4+ 2 3 4"},
-                          Case{"1+ 2 3 1", move(3), "4+ 2 3 4"}, Case{"1+ 2 3 4 1", remove({0}), "2+ 3 4 2"},
-                          Case{"1+ 2 3 4 5 1", remove({0, 1}), "3+ 4 5 3"}}) {
+    for (const Case& c :
+         {Case{"1+ 2 3 1", insertAt(0, {8, 9}), "8+ 9 1 2 3 8"},
+          Case{"1+ 2 3 1 4+ 5 6 4", insertAt(4, {8}), "1+ 2 3 1 8+ 4 5 6 8"},
+          Case{"1+ 2 3 1", insertAt(0, {7, 8, 9, 7}), "7+ 8 9 7 1+ 2 3 1"}, // a contour of its own
+          Case{"1+ 2 3 1", insertAt(0, {8, 8}), "8+ 8 1 2 3 8"}, Case{"1+ 2 3 1", move(0), "4+ 2 3 4"},
+          Case{"1+ 2 3 1", move(3), "4+ 2 3 4"},
+          Case{"1+ 2 3 4 1",
+               [](VertexEdit& edit) {
+                   edit.Reverse({0, 2});
+               },
+               "3+ 2 1 4 3"},
+          Case{"1+ 2 3 4 1", remove({0}), "2+ 3 4 2"}, Case{"1+ 2 3 4 5 1", remove({0, 1}), "3+ 4 5 3"}}) {
         Record record(database, Area(c.before));
         c.change(record.vertices);
         EXPECT_EQ(record.Text(), c.after);
