@@ -48,7 +48,7 @@ CCutFrameDlg::CCutFrameDlg(qv::Workplace& place)
     qv::Form form(this);
     count_ = Make<QLineEdit>("count", u"0"_s);
     count_->setReadOnly(true);
-    auto* choose = Make<QPushButton>("choose", u"W&ybierz..."_s);
+    auto* choose = Make<QPushButton>("choose", u"Wybi&erz..."_s);
     form.Row(u"Wybrano obiektów:"_s, count_, choose);
     MakeChoice(form, u"Metoda wyboru ramki"_s, u"Ws&zystkie"_s);
     whole_->setChecked(true);
@@ -59,7 +59,7 @@ CCutFrameDlg::CCutFrameDlg(qv::Workplace& place)
     toViewer->setChecked(true);
     qv::Form outlet = form.Group(u"Raport"_s);
     outlet.Row(toViewer, toFile_);
-    form.Buttons({MakeOk(u"&Raport"_s), MakeCancel(u"&Zamknij"_s)});
+    form.Buttons({MakeOk(u"&Raport"_s), MakeCancel(u"Za&mknij"_s)});
     connect(choose, &QPushButton::clicked, this, &CCutFrameDlg::Choose);
     Follow();
 }

@@ -27,7 +27,7 @@ qv::Form SheetChoiceDlg::MakeChoice(qv::Form& form, const QString& title, const 
     choice.Row(byPlace_, byName_, whole_);
     choice.Row(u"&X [m]:"_s, x_);
     choice.Row(u"&Y [m]:"_s, y_, pick_);
-    choice.Row(u"Go&dło:"_s, name_);
+    choice.Row(u"Godło:"_s, name_);
     for (QRadioButton* way : {byPlace_, byName_, whole_})
         connect(way, &QRadioButton::toggled, this, [this] { Follow(); });
     for (QLineEdit* field : {x_, y_}) {

@@ -49,7 +49,7 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
         precision_->addItem(i == 0 ? u"0"_s : u"0."_s + u"12345678"_s.first(i));
     precision_->setCurrentIndex(decimals_ <= 8 ? decimals_ : 0);
     form.Row(show_, more_);
-    form.Row(u"&Precyzja odległości:"_s, precision_);
+    form.Row(u"Precyzja &odległości:"_s, precision_);
     auto* toViewer = Make<QRadioButton>("toViewer", u"Na &drukarkę"_s);
     toFile_ = Make<QRadioButton>("toFile", u"Do &pliku"_s);
     toViewer->setChecked(true);

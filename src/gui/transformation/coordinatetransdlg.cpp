@@ -50,7 +50,7 @@ void CCoordinateTrans::MakeMethod(qv::Form& form)
     for (const auto& names : GetAllowedUcsTransformationNames(Database().GetJob().ucs.GetName(), office))
         way_->addItem(ToQt(names.name), static_cast<int>(Way::BuiltIn));
     way_->setCurrentIndex(1);
-    form.Row(u"&Metoda transformacji:"_s, way_);
+    form.Row(u"Metoda transformacji:"_s, way_);
     shiftsHeights_ = Make<QCheckBox>("shiftsHeights", u"&Przeliczenie wysokości"_s);
     shift_ = Make<QLineEdit>("heightShift");
     form.Row(shiftsHeights_, Fields().Real(shift_, heightShift_, {.decimals = 3, .empty = qv::NotSet}));
@@ -76,9 +76,9 @@ void CCoordinateTrans::MakePurpose(qv::Form& form)
     target_ = Make<QComboBox>("target");
     qv::FillUcsCombo(*target_, Document().Register().GetOffice());
     target_->setCurrentIndex(target_->findText(ToQt(std::string(Database().GetJob().ucs.GetName()))));
-    form.Row(u"&Układ docelowy:"_s, target_);
+    form.Row(u"Układ docelowy:"_s, target_);
     takesAuxiliary_ = Make<QCheckBox>("takesAuxiliary", u"Przejmij współrzędne dodatkowe"_s);
-    replacesAuxiliary_ = Make<QCheckBox>("replacesAuxiliary", u"&Nadpisywanie współrzędnych dodatkowych"_s);
+    replacesAuxiliary_ = Make<QCheckBox>("replacesAuxiliary", u"Nadp&isywanie współrzędnych dodatkowych"_s);
     takesAuxiliary_->setChecked(true);
     replacesAuxiliary_->setChecked(true);
     form.Row(takesAuxiliary_);
@@ -93,7 +93,7 @@ void CCoordinateTrans::MakePoints(qv::Form& form)
     qv::Form points = form.Group(u"Punkty łączne"_s);
     auto* pick = Make<QPushButton>("pick", u"&Wskaż>"_s);
     auto* choose = Make<QPushButton>("choose", u"Wybierz..."_s);
-    record_ = Make<QPushButton>("record", u"&Więcej..."_s);
+    record_ = Make<QPushButton>("record", u"Więc&ej..."_s);
     tieButtons_ = {pick, choose};
     points.Row(pick, choose, record_);
     ties_ = new TiePointPanel(Place(), true, this);

@@ -6,6 +6,8 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include <algorithm>
+
 namespace {
 
 // The text of a label as a name: without the mark of the letter and the colon.
@@ -28,7 +30,8 @@ QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
             // Enter in the field beside such a button means OK, not the button.
             button->setAutoDefault(false);
             if (const QString text = button->text(); text == u"..." || text == u">")
-                button->setMaximumWidth(button->sizeHint().height() * 3 / 2);
+                button->setMaximumWidth(
+                    std::max(button->sizeHint().height() * 3 / 2, button->minimumSizeHint().width()));
         }
     }
     if (!oneGrows)

@@ -4,7 +4,9 @@
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "core/transformation/systemtransformation.h"
+#include "gui/editing/division/divideareadlg.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/settlement/accountparamdlg.h"
 #include "gui/sheets/currentsheetdlg.h"
 #include "gui/sheets/cutframedlg.h"
 #include "gui/sheets/framecontourdlg.h"
@@ -14,6 +16,7 @@
 #include "gui/transformation/coordinatetransdlg.h"
 #include "gui/transformation/tiepointdlg.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcontrols/test/windows.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -216,22 +219,22 @@ TEST_F(Coordinates, PointsWithoutRoomForAnotherSystemAreTold)
     EXPECT_EQ(database.CountChangedObjects(), changed);
 }
 
-TEST_F(Coordinates, WindowsForSheetsAndComparisonOpen)
+TEST_F(Coordinates, WindowsLookRight)
 {
-    CCurrentSheetDlg place(program);
-    place.show();
-    qv::TiePoint point{{}, {}};
-    CSecondCoordinateDlg tie(point, program.Document(), true, nullptr);
-    tie.show();
-    for (QWidget* window : std::initializer_list<QWidget*>{
-             &Open<CCompareCoordinateDlg>(), &Open<CCutFrameDlg>(), &Open<CFrameContourDlg>(), &Open<CMapInfoDlg>(),
-             &Open<CMapEmblemDlg>(CMapEmblemDlg::Kind::SegregationUnit), &place, &tie}) {
-        Picture(*window, window->objectName());
-        window->close();
-    }
+    const auto look = [this]<typename Window>(std::type_identity<Window>, const QString& name) {
+        EXPECT_THAT(qv::test::CheckLook(name, [this] { return std::make_unique<Window>(program); }), testing::IsEmpty())
+            << name.toStdString();
+    };
+    look(std::type_identity<CCoordinateTrans>(), u"transformation"_s);
+    look(std::type_identity<CCompareCoordinateDlg>(), u"compareCoordinates"_s);
+    look(std::type_identity<CCutFrameDlg>(), u"frameIntersections"_s);
+    look(std::type_identity<CFrameContourDlg>(), u"sheetFrames"_s);
+    look(std::type_identity<CMapInfoDlg>(), u"mapInfo"_s);
+    look(std::type_identity<CCurrentSheetDlg>(), u"currentSheet"_s);
+    look(std::type_identity<CDivideAreaDlg>(), u"divideArea"_s);
+    look(std::type_identity<CAccountParamDlg>(), u"settlement"_s);
 }
 
-// Names are typed for one sheet and then asked for at another scale; nonsense never gets into the fields.
 TEST_F(Coordinates, TheChosenSheetStaysWhereItIs)
 {
     auto& window = Open<CFrameContourDlg>();
