@@ -81,6 +81,16 @@ bool IsUpdateFile(std::string_view name)
                               [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a - 'A' + 'a' : a) == b; });
 }
 
+std::optional<int> FindUpdateFile(CQvZip& zip)
+{
+    const auto count = zip.GetNoItems();
+    for (int i = 0; i < count.value; ++i)
+        if (const auto entry = zip.GetZipItemData(i);
+            !entry.IsError() && !entry.value.isLink && IsUpdateFile(PlainFileName(entry.value.name)))
+            return i;
+    return {};
+}
+
 std::filesystem::path FreeName(const std::filesystem::path& folder, const std::string& name)
 {
     const std::filesystem::path wanted = folder / qv::PathFromText(name);
@@ -198,7 +208,10 @@ void qv::MapUpdate::Fetch()
             return;
         }
         const auto changes = UnpackChanges(archive_, job_.file.parent_path());
-        if (changes.IsError()) { // the task stays, so that a full disk costs no delivery
+        if (changes.IsError()) {
+            // A full disk costs no delivery; but what the centre packed wrongly would only come again.
+            if (CQvZip zip; zip.Open(archive_).IsError() || !FindUpdateFile(zip))
+                ForgetTask(job_.file);
             End({.error = changes.error});
             return;
         }
@@ -243,20 +256,14 @@ qv::Result<std::filesystem::path> qv::UnpackChanges(const std::filesystem::path&
     CQvZip zip;
     if (CQvError error = zip.Open(archive); error.IsError())
         return error;
-    const auto count = zip.GetNoItems();
-    for (int i = 0; i < count.value; ++i) {
-        const auto entry = zip.GetZipItemData(i);
-        if (entry.IsError() || entry.value.isLink)
-            continue;
-        const std::string name = PlainFileName(entry.value.name);
-        if (!IsUpdateFile(name))
-            continue;
-        const std::filesystem::path target = FreeName(folder, name);
-        const std::uint64_t limit =
-            std::min(CQvZip::UnpackedSizeLimit, highestRatio * std::max<std::uint64_t>(entry.value.compressedSize, 1));
-        if (CQvError error = zip.UnzipItem(i, target, limit); error.IsError())
-            return error;
-        return target;
-    }
-    return CQvError("Archiwum z ośrodka nie zawiera pliku aktualizacji."_pl).SetErrFileAndLine();
+    const auto item = FindUpdateFile(zip);
+    if (!item)
+        return CQvError("Archiwum z ośrodka nie zawiera pliku aktualizacji."_pl).SetErrFileAndLine();
+    const auto entry = zip.GetZipItemData(*item).value;
+    const std::filesystem::path target = FreeName(folder, PlainFileName(entry.name));
+    const std::uint64_t limit =
+        std::min(CQvZip::UnpackedSizeLimit, highestRatio * std::max<std::uint64_t>(entry.compressedSize, 1));
+    if (CQvError error = zip.UnzipItem(*item, target, limit); error.IsError())
+        return error;
+    return target;
 }

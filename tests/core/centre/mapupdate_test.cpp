@@ -150,7 +150,7 @@ TEST_F(Update, TakesNothingButAnUpdateFileOfSoundSize)
         centre.fetchCodes = {CentreCode::Done};
         const auto outcome = Run();
         EXPECT_EQ(outcome.kind, Kind::Failed) << name;
-        EXPECT_TRUE(HasToken()) << name; // the delivery is not lost
+        EXPECT_FALSE(HasToken()) << name; // the same archive would come again
     }
     Pack("bomba.pqv", std::string(std::size_t(8) << 20, '0'));
     centre.fetchCodes = {CentreCode::Done};
