@@ -13,6 +13,8 @@
 //
 // When the owner of the questions goes meanwhile, the steps end where they wait; what they hold is let go.
 // Whatever the steps still need after a question must be their own: parameters by value, no captures of a lambda.
+// A prompt that is made up at run time needs a named question (`qv::PointAsk ask{...}; co_await map.PickPoint(ask)`):
+// GCC 12 destroys a question in braces twice, which only texts in the source survive.
 #pragma once
 
 #include <coroutine>

@@ -22,7 +22,7 @@ void VertexListCtrl::MakeColumns(const CODESTC& code)
     };
     const qv::VertexRules& rules = vertices_.GetRules();
     add(Column::Number, u"Lp."_s, 34, false);
-    add(Column::Code, u"Kod"_s, 56, false);
+    add(Column::Code, u"Kod"_s, 68, false);
     add(Column::Name, u"Nazwa"_s, 60);
     add(Column::X, u"X"_s, 80);
     add(Column::Y, u"Y"_s, 80);
