@@ -70,8 +70,7 @@ bool Admits(const std::vector<Value>& wanted, const Value& value)
 bool IsAllowed(const CODESTC& code, const CGSelectCode::Choice& choice)
 {
     const auto isOfKind = [&](int kind) { return TypesOfKind(kind).HasAny(code.type); };
-    // Plain vertices come with their lines and areas, so they are offered only by name.
-    const bool isOffered = code.type != CodeType::Vertex || std::ranges::count(choice.codes, code.number) > 0;
+    const bool isOffered = code.type != CodeType::Vertex || choice.withPlainVertices;
     return isOffered && code.settings.rights.Has(choice.rights) &&
            (choice.kinds.empty() || std::ranges::any_of(choice.kinds, isOfKind)) && Admits(choice.codes, code.number) &&
            Admits(choice.tables, code.table);

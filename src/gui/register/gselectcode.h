@@ -28,6 +28,7 @@ public:
         std::vector<int> codes = {};              // by number; empty: all
         std::vector<const TABLESTC*> tables = {}; // empty: all
         CodeRights rights = {};
+        bool withPlainVertices = false; // else they come only with their lines and areas
         const CODESTC* proposed = nullptr;
         QString title = {};
     };

@@ -236,7 +236,8 @@ const CODESTC* CDivideAreaDlg::PointCode() const
 void CDivideAreaDlg::ChooseCode()
 {
     constexpr int ofPoints = 2;
-    CGSelectCode::Choice choice{.kinds = {ofPoints}, .rights = CodeRight::Insert, .proposed = PointCode()};
+    CGSelectCode::Choice choice{
+        .kinds = {ofPoints}, .rights = CodeRight::Insert, .withPlainVertices = true, .proposed = PointCode()};
     if (Area())
         choice.codes = Area()->code->vertexCodes;
     CGSelectCode catalogue(Document().Register(), std::move(choice), this);
