@@ -227,13 +227,23 @@ void qv::ObjectEdit::KeepOthersWork()
     mine.ownPrimitives = parts.ownPrimitives;
 }
 
-// Another edit that was given up may have taken a vertex point with it that this one uses, too.
+void qv::ObjectEdit::RestorePoints()
+{
+    const auto isLost = [this](const VERTSTC& vertex) { return IsLost(vertex); };
+    if (std::ranges::any_of(copy_.Parts().visible, isLost) || std::ranges::any_of(copy_.Parts().primary, isLost))
+        Change(EditedPart::Vertices, [this](MapObject&) { ReplaceLostPoints(); });
+}
+
+// Another edit that was given up, or an erased object, may have taken a vertex point along that this one uses, too.
+bool qv::ObjectEdit::IsLost(const VERTSTC& vertex) const
+{
+    const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
+    return point && point->IsVertexPoint() && !point->IsLive();
+}
+
 void qv::ObjectEdit::ReplaceLostPoints()
 {
-    const auto isLost = [this](const VERTSTC& vertex) {
-        const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
-        return point && point->IsVertexPoint() && !point->IsLive();
-    };
+    const auto isLost = [this](const VERTSTC& vertex) { return IsLost(vertex); };
     for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
         if (std::ranges::none_of(copy_.Parts().*list, isLost))
             continue;

@@ -92,6 +92,8 @@ public:
     OBJHANDLE AddPoint(const CQvPoint2& position, AddMode mode = {});
     void AddCompanion(Companion companion);
 
+    // Vertex points that went with another object or edit come back in their places. To be done before a check.
+    void RestorePoints();
     // What the user should hear before the copy is stored: warnings, then at most one error, which ends the check.
     std::vector<EditFinding> Check() const;
     // The error alone.
@@ -111,6 +113,7 @@ private:
     bool IsReplaced(OBJHANDLE object) const;
     CQvError Store();
     void KeepOthersWork();
+    bool IsLost(const VERTSTC& vertex) const;
     void ReplaceLostPoints();
     void SettlePoints();
     void CollectPoints(const std::function<void()>& edit);

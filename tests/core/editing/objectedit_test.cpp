@@ -145,3 +145,21 @@ TEST_F(ObjectEditTest, ACommittedChangeGetsThePresentDate)
     EXPECT_TRUE(commit(ChangeDate::AsGiven, true));
     EXPECT_TRUE(commit(ChangeDate::Now, false));
 }
+
+// A new object drawn on the corners of an old one, which is then erased.
+TEST_F(ObjectEditTest, PointsThatWentWithAnotherObjectComeBack)
+{
+    const OBJHANDLE a = AddCorner(500, 500), b = AddCorner(500, 540), c = AddCorner(540, 540);
+    const OBJHANDLE old = database.AddObject(Shape("FENCE", {a, b, c}));
+    qv::ObjectEdit edit(database);
+    MapObject fence = Shape("FENCE", {c, b});
+    Set(fence, "_number", "12");
+    edit.BeginNew(fence);
+    ASSERT_FALSE(database.EraseObject(old, true).IsError());
+    edit.RestorePoints();
+    for (const qv::EditFinding& finding : edit.Check())
+        EXPECT_FALSE(finding.error.IsError()) << finding.error.GetMessage();
+    const auto stored = edit.Commit();
+    ASSERT_FALSE(stored.IsError()) << stored.error.GetMessage();
+    EXPECT_EQ(database.GetVertexPoint(Get(stored.value).Parts().visible[1])->position, CQvPoint2(500, 540));
+}

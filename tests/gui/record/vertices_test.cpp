@@ -208,3 +208,18 @@ TEST_F(RecordVertices, MayBeGoneWhenAButtonIsPressed)
         }
     }
 }
+
+TEST_F(RecordVertices, MayStandWhereAnErasedObjectStood)
+{
+    MapObject line(DrawnCode(CodeType::Line));
+    for (const double east : {0.0, 5.0, 9.0})
+        line.EditParts().visible.push_back({database().AddVertexPoint({corner.x, corner.y + east}).Index(), {}});
+    const OBJHANDLE old = database().AddObject(line);
+    CRecordDlg& record = Open(*line.code);
+    record.Edit().Change(qv::EditedPart::Vertices,
+                         [&](MapObject& copy) { copy.EditParts().visible = line.Parts().visible; });
+    ASSERT_FALSE(database().EraseObject(old, true).IsError());
+    boxes.texts.clear();
+    record.accept();
+    EXPECT_FALSE(record.isVisible()) << testing::PrintToString(boxes.texts);
+}

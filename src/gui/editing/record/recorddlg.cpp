@@ -377,6 +377,7 @@ bool CRecordDlg::MayStore(Hidden& hidden, bool isQuiet)
     if (!CommitFields(hidden) || !AgreesToOverwrite())
         return false;
     isPreparing_ = true;
+    edit_.RestorePoints();
     edit_.Change(qv::EditedPart::Vertices | qv::EditedPart::Values, [this](MapObject& object) {
         if (object.Kind() >= ObjectKind::Line)
             object = qv::Normalized(Database(), std::move(object));
