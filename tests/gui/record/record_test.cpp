@@ -324,6 +324,27 @@ TEST_F(Record, SaysThatItsObjectIsGoneAndKeepsWhatWasTyped)
     EXPECT_THAT(closed, ElementsAre(false));
 }
 
+TEST_F(Record, LeadsToTheRelationWithAnErasedObject)
+{
+    const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();
+    const auto isAddress = [&](const OBJRELSTC& entry) { return Get(entry.other).code->name == "GEPADR"; };
+    const std::vector<OBJRELSTC> relations = Get(house).Parts().relations;
+    const auto address = std::ranges::find_if(relations, isAddress);
+    ASSERT_NE(address, relations.end());
+    database().SetObjectFlags(address->other, ObjectFlag::Entered, {}); // one's own may be erased
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = house});
+    Type(*record, u"_number"_s, u"77001"_s);
+    ASSERT_FALSE(database().EraseObject(address->other, true).IsError());
+    boxes.answer = QvButton::No; // replace what the other window did
+    Ok(*record).click();
+    EXPECT_TRUE(stored.empty());
+    auto* pages = record->findChild<QTabWidget*>();
+    EXPECT_EQ(pages->tabText(pages->currentIndex()), u"Relacje"_s) << testing::PrintToString(boxes.texts);
+    pages->currentWidget()->findChild<QPushButton*>(u"remove"_s)->click();
+    Ok(*record).click();
+    EXPECT_EQ(Get(house).ValueOf("_number"), "77001") << testing::PrintToString(boxes.texts);
+}
+
 TEST_F(Record, LooksRightOnEveryPage)
 {
     const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();
