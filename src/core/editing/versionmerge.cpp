@@ -26,6 +26,12 @@ VersionMerge::VersionMerge(CGDatabase& database, OBJHANDLE current, MapObject re
         isKept_.push_back(difference.version == Version::Received);
 }
 
+VersionMerge::~VersionMerge()
+{
+    if (!madePoints_.empty())
+        database_.SettleDraftPoints(madePoints_);
+}
+
 bool VersionMerge::HasDifferences() const
 {
     return current_.code != received_.code || !hasEqualGeometry_ || !attributes_.empty() || !relations_.empty();
@@ -145,12 +151,20 @@ void VersionMerge::CopyRelations(MapObject& target) const
     }
 }
 
-MapObject VersionMerge::Build() const
+MapObject VersionMerge::WithChosenGeometry(MapObject merged)
+{
+    const std::vector<OBJHANDLE> made = database_.CollectDraftPoints(
+        [&] { merged = CopyObjectParts(database_, std::move(merged), Of(geometry_), ObjectPart::Geometry); });
+    madePoints_.insert(madePoints_.end(), made.begin(), made.end());
+    return merged;
+}
+
+MapObject VersionMerge::Build()
 {
     MapObject merged = Of(code_);
     merged.handle = current_.handle;
     if (geometry_ != code_ && CanChooseGeometry())
-        merged = CopyObjectParts(database_, std::move(merged), Of(geometry_), ObjectPart::Geometry);
+        merged = WithChosenGeometry(std::move(merged));
     for (std::size_t i = 0; i < attributes_.size(); ++i) {
         const auto side = TakenFrom(i);
         if (attributes_[i].occurrence == 0 && side && *side != code_)

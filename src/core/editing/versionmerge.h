@@ -16,6 +16,9 @@ class VersionMerge
 public:
     // `received` is no part of the job yet; its vertices and relations name objects that are.
     VersionMerge(CGDatabase& database, OBJHANDLE current, MapObject received);
+    VersionMerge(const VersionMerge&) = delete;
+    VersionMerge& operator=(const VersionMerge&) = delete;
+    ~VersionMerge();
 
     const MapObject& GetCurrent() const { return current_; }
     const MapObject& GetReceived() const { return received_; }
@@ -45,8 +48,8 @@ public:
     // The surveyor holds to something of his own.
     bool KeepsCurrent() const;
 
-    // What would be stored. May leave vertex points that nothing uses yet.
-    MapObject Build() const;
+    // What would be stored. Vertex points that it needs go with this merge unless it was stored.
+    MapObject Build();
     // From then on the received version is the original one: what was changed here counts from it.
     CQvError Store();
 
@@ -54,6 +57,7 @@ private:
     const MapObject& Of(Version version) const { return version == Version::Current ? current_ : received_; }
     void CopyAttribute(MapObject& target, const AttributeDifference& difference, Version from) const;
     void CopyRelations(MapObject& target) const;
+    MapObject WithChosenGeometry(MapObject merged);
 
     CGDatabase& database_;
     MapObject current_, received_;
@@ -63,6 +67,7 @@ private:
     std::vector<RelationDifference> relations_;
     std::vector<bool> isKept_;
     Version code_ = Version::Received, geometry_ = Version::Received;
+    std::vector<OBJHANDLE> madePoints_;
 };
 
 } // namespace qv

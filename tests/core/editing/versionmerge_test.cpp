@@ -166,6 +166,24 @@ TEST_F(VersionMergeTest, NobodyIsAskedWhenThereIsNothingToChoose)
     EXPECT_EQ(Value(Get(handle), "NOTE"), "-");
 }
 
+// Points that the code does not admit become plain ones, for every look at the result.
+TEST_F(VersionMergeTest, ALookAtTheResultLeavesNoPointsBehind)
+{
+    const OBJHANDLE valve = Add(Make("GULKOP", {}, {10, 10})), other = Add(Make("GULKOP", {}, {20, 20}));
+    const OBJHANDLE wire = AddShape("WIRE", {{1, 1}, {2, 2}});
+    MapObject cable(Code("CABLE"));
+    cable.EditParts().visible = {{valve.Index(), {}}, {other.Index(), {}}};
+    const std::size_t before = database.CountObjects(OBJSEL::Points, true);
+    const auto look = [](VersionMerge& merge) {
+        merge.TakeCode(Version::Current);
+        merge.TakeGeometry(Version::Received);
+        EXPECT_NE(merge.Build().Parts().visible, merge.GetReceived().Parts().visible);
+        return false;
+    };
+    EXPECT_TRUE(MergeObjectData(database, wire, cable, look).IsCancelled());
+    EXPECT_EQ(database.CountObjects(OBJSEL::Points, true), before);
+}
+
 TEST_F(VersionMergeTest, GivingUpOrFailingChangesNothing)
 {
     const OBJHANDLE handle = AddChanged(Make("HOUSE"), Make("HOUSE", {{"NOTE", "ours"}}));
