@@ -32,8 +32,7 @@ CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge)
 
 std::pair<QRadioButton*, QRadioButton*> CMergeObjectDlg::MakeChoice(const char* name, const QString& current,
                                                                     const QString& received, qv::Version chosen,
-                                                                    bool isFree,
-                                                                    void (qv::VersionMerge::*take)(qv::Version))
+                                                                    bool isFree, std::function<void(qv::Version)> take)
 {
     auto* group = new QButtonGroup(this);
     const auto make = [&](const QString& text, qv::Version version) {
@@ -42,7 +41,7 @@ std::pair<QRadioButton*, QRadioButton*> CMergeObjectDlg::MakeChoice(const char* 
         button->setChecked(version == chosen);
         button->setEnabled(isFree);
         connect(button, &QRadioButton::clicked, this, [this, take, version] {
-            (merge_.*take)(version);
+            take(version);
             ChoiceMade();
         });
         return button;
@@ -61,8 +60,9 @@ void CMergeObjectDlg::AddVersions(qv::Form& form)
     const auto describe = [](const CODESTC& code) {
         return code.description.empty() ? code.name : code.name + " - " + code.description;
     };
-    const auto [current, received] = MakeChoice("code", u"Kod bieżący: "_s, u"Kod z pliku: "_s, merge_.GetCodeVersion(),
-                                                merge_.CanChooseCode(), &qv::VersionMerge::TakeCode);
+    const auto [current, received] =
+        MakeChoice("code", u"Kod bieżący: "_s, u"Kod z pliku: "_s, merge_.GetCodeVersion(), merge_.CanChooseCode(),
+                   [this](qv::Version version) { merge_.TakeCode(version); });
     for (QRadioButton* button : {current, received})
         button->setMinimumWidth(std::max(current->sizeHint().width(), received->sizeHint().width()));
     const MapObject& object = merge_.GetCurrent();
@@ -83,7 +83,8 @@ void CMergeObjectDlg::AddGeometry(qv::Form& form)
     connect(show, &CQvMenuButton::commandChosen, this,
             [this](int command) { ShowGeometry(static_cast<Shown>(command - 1)); });
     geometry_ = MakeChoice("geometry", u"Weź geometrię bieżącą"_s, u"Weź geometrię z pliku aktualizacyjnego"_s,
-                           merge_.GetGeometryVersion(), merge_.CanChooseGeometry(), &qv::VersionMerge::TakeGeometry);
+                           merge_.GetGeometryVersion(), merge_.CanChooseGeometry(),
+                           [this](qv::Version version) { merge_.TakeGeometry(version); });
     form.Row(state, show);
     form.Row(geometry_.first, geometry_.second);
 }

@@ -6,6 +6,7 @@
 #include "gui/shell/gdialog.h"
 #include "gui/shell/workplace.h"
 
+#include <functional>
 #include <optional>
 
 class CMergeAttributeList;
@@ -35,7 +36,7 @@ private:
     void AddLists(qv::Form& form);
     std::pair<QRadioButton*, QRadioButton*> MakeChoice(const char* name, const QString& current,
                                                        const QString& received, qv::Version chosen, bool isFree,
-                                                       void (qv::VersionMerge::*take)(qv::Version));
+                                                       std::function<void(qv::Version)> take);
     void ShowGeometry(Shown shown);
     void ShowResult();
     void ChoiceMade();
