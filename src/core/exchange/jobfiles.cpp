@@ -62,6 +62,20 @@ CQvError AskAboutRegister(const std::filesystem::path& target, const CGCodeRegis
                                                                                             : qv::StoppedByUser();
 }
 
+// A job is opened with the register beside it, whatever it names itself.
+CQvError AskAboutOtherRegister(const std::filesystem::path& target, const qv::SaveOptions& options,
+                               qv::OperationHost& host)
+{
+    if (!options.codeRegister || options.selection || !qv::FindFileFormat(target).takesRegister ||
+        target == options.currentFile || !qv::HasOtherRegisterBeside(options.codeRegister->GetRegisterFile(), target))
+        return {};
+    const std::string question = qv::Format("W katalogu pliku '%s' leży inny zestaw kodów.\n"
+                                            "Robota otworzy się z nim, a nie z obecnym zestawem. Zapisać mimo to?"_pl,
+                                            qv::TextFromPath(target));
+    return host.Ask(question, qv::Choices::OkCancel, qv::Answer::Cancel) == qv::Answer::Yes ? CQvError()
+                                                                                            : qv::StoppedByUser();
+}
+
 // The job is safe already, and names the register where it lies now.
 CQvError CopyRegister(const std::filesystem::path& target, const qv::SaveOptions& options)
 {
@@ -138,9 +152,10 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         if (CQvError refused = AskAboutFaults(database, options.selection, host); refused.IsError())
             return refused;
     const bool takesRegister = TakesRegisterAlong(path, options);
-    if (takesRegister)
-        if (CQvError refused = AskAboutRegister(path, *options.codeRegister, host); refused.IsError())
-            return refused;
+    if (CQvError refused = takesRegister ? AskAboutRegister(path, *options.codeRegister, host)
+                                         : AskAboutOtherRegister(path, options, host);
+        refused.IsError())
+        return refused;
     if (CQvError error = format.write(database, path, options, host); error.IsError())
         return NotSaved(path, std::move(error));
     return takesRegister ? CopyRegister(path, options) : CQvError();

@@ -76,6 +76,11 @@ std::string qv::RegisterAsNamed(const std::filesystem::path& registerFile, const
                             .lexically_relative(std::filesystem::weakly_canonical(CodeSetFolder(), unreadable)));
 }
 
+bool qv::HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
+{
+    return IsFile(FindWithoutCase(dataFile.parent_path() / registerName)) && !LiesBeside(registerFile, dataFile);
+}
+
 bool qv::LiesBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
 {
     std::error_code different;

@@ -19,6 +19,9 @@ std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, s
 // wherever the program is installed and the file is copied to.
 std::string RegisterAsNamed(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
 
+// Whether the data file will be opened with another register than this one, which lies beside it.
+bool HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
+
 bool LiesBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
 
 } // namespace qv

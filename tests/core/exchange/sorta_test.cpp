@@ -640,6 +640,9 @@ TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
     };
     EXPECT_FALSE(keep(host).IsError());
     EXPECT_FALSE(std::filesystem::exists(there / "QvOrvex.ini")); // it does not lie beside the job
+    std::ofstream(there / "QvOrvex.ini") << "another one";
+    EXPECT_TRUE(keep(host).IsCancelled()); // the job would be opened with that one
+    std::filesystem::remove(there / "QvOrvex.ini");
     ASSERT_FALSE(codes->CopyRegisterFiles(here, true).IsError());
     std::ofstream(there / "QvOrvex.ini") << "another one";
     EXPECT_TRUE(keep(host).IsCancelled());
