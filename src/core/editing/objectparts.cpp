@@ -1,5 +1,6 @@
 #include "core/editing/objectparts.h"
 
+#include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
 #include "core/database/geometry.h"
 #include "core/editing/vertexlists.h"
@@ -35,7 +36,7 @@ class ValueCopier
 {
 public:
     ValueCopier(const CGDatabase& database, MapObject& target, const MapObject& source)
-        : codes_(database.GetRegister()), target_(target), source_(source)
+        : database_(database), codes_(database.GetRegister()), target_(target), source_(source)
     {
     }
 
@@ -88,6 +89,11 @@ private:
                   qv::PooledText description = {})
     {
         SetEntry(Values(), field, value, occurrence, description);
+        // Each code has lists of its own: the same value may be called otherwise there.
+        if (field.type == FieldType::List)
+            if (const StoredText listed = LookupDictValue(database_, &target_, field, value); listed.isAccepted)
+                SetEntry(Values(), field, database_.Texts().Add(listed.value), occurrence,
+                         database_.Texts().Add(listed.description));
         if (!value.IsEmpty())
             std::erase_if(target_.EditParts().nilReasons, [&](const NILREASONSTC& reason) {
                 return reason.field == &field && reason.occurrence == occurrence;
@@ -124,6 +130,7 @@ private:
         }
     }
 
+    const CGDatabase& database_;
     const CGCodeRegister& codes_;
     MapObject& target_;
     const MapObject& source_;

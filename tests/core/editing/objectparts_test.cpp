@@ -1,5 +1,6 @@
 #include "../database/databasefixture.h"
 #include "../database/vertextext.h"
+#include "core/attributes/attributes.h"
 #include "core/database/geometry.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/vertexlists.h"
@@ -103,4 +104,33 @@ TEST_F(DatabaseTest, CopiesOnlyWhatTheCodeAllows)
     EXPECT_EQ(other.Parts().relations, fence.Parts().relations);
     const MapObject secondDeed = CopyObjectParts(database, MapObject(Code("DEED")), fence, all[2]);
     EXPECT_THAT(secondDeed.Parts().relations, IsEmpty());
+}
+
+TEST(CopiedValues, AreCalledAsTheListOfTheirNewCodeCallsThem)
+{
+    const auto codes = LoadSmallRegister(R"([TABLICE]
+WERSJA=V.9
+SYSTEM=PLANORIS V
+KATEGORIA=EGiB,Ewidencja
+GRUPA=Houses,HOUSES,Houses
+POLE=_code,1,2,8,0,0,Kod
+POLE=KIND,2,2,0,0,0,Kind
+WART=01,House
+WART=02,Shed
+KOD=1,HOUSE,House,1,0,,0,0,0
+GRUPA=Things,THINGS,Things
+POLE=_code,1,2,8,0,0,Kod
+POLE=KIND,2,2,0,0,0,Kind
+WART=01,Thing
+KOD=2,THING,Thing,1,0,,0,0,0
+)");
+    CGDatabase database(*codes);
+    MapObject house(*codes->GetCodeByName("HOUSE"));
+    for (const auto& [value, told] : {std::pair("01", "Thing"), std::pair("02", "Shed")}) { // no thing is "02"
+        SetAttrValue(database, house, "KIND", value);
+        const MapObject thing =
+            CopyObjectParts(database, MapObject(*codes->GetCodeByName("THING")), house, ObjectPart::Values);
+        EXPECT_EQ(thing.ValueOf("KIND"), value);
+        EXPECT_EQ(ObjGetAttrDictText(thing, "KIND"), told);
+    }
 }
