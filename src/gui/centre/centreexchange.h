@@ -53,6 +53,8 @@ private:
     MapSteps Export(RunningToken running);
     void ExportEnded();
     Result<ChangesForCentre> CollectChanges();
+    void WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder,
+                      const CQvDateTime& time);
     MapQuestion<StateAnswer> AskState();
     // With a window that shows the wait and ends it.
     MapQuestion<MapUpdateOutcome> LookForChanges();

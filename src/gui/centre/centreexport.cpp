@@ -190,12 +190,19 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             break;
         co_await LetExplore(objects);
     }
+    WritePackage(objects, choice.folder, time);
+}
+
+void qv::CentreExchange::WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder,
+                                      const CQvDateTime& time)
+{
+    CTesseraDoc& document = place_.Document();
     const auto host = place_.MakeHost(u"Eksport dla %1"_s.arg(CentreName()));
     const auto archive =
-        WriteCentrePackage(place_.Database(), objects, {choice.folder, document.GetPath().stem(), time}, *host);
+        WriteCentrePackage(place_.Database(), objects, {folder, document.GetPath().stem(), time}, *host);
     if (archive.IsError()) {
         DisplayError(archive.error);
-        co_return;
+        return;
     }
     const QString file = PathToQt(archive.value);
     QvMessageBox(Office() == PortalOffice ? u"Zakończono eksport do PRX.\nWynik znajduje się w pliku '%1'.\n"

@@ -82,16 +82,21 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
     recordOfPart_ = Make<QPushButton>("recordOfPart", u"W&ięcej..."_s);
     form.Row(u"Liczba części:"_s, partCount_, recordOfPart_, showPieces_);
     MakeButtons(form);
-    connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, &CAccountResultDlg::ShowParts);
-    connect(parts_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
-        recordOfPart_->setEnabled(!sums_->isChecked() && parts_->SelectedRow() && parts_->SelectedRow()->object);
-    });
     connect(show, &QPushButton::clicked, this, [this] { ShowParcels(); });
-    connect(showPieces_, &QPushButton::clicked, this, [this] { ShowPieces(); });
     connect(record, &QPushButton::clicked, this, [this] {
         if (const auto* selected = parcels_->SelectedRow())
             OpenRecordOf((*selected)->parcel.object);
     });
+    ConnectLists();
+}
+
+void CAccountResultDlg::ConnectLists()
+{
+    connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, &CAccountResultDlg::ShowParts);
+    connect(parts_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
+        recordOfPart_->setEnabled(!sums_->isChecked() && parts_->SelectedRow() && parts_->SelectedRow()->object);
+    });
+    connect(showPieces_, &QPushButton::clicked, this, [this] { ShowPieces(); });
     connect(recordOfPart_, &QPushButton::clicked, this, [this] {
         if (const qv::ParcelPart* part = parts_->SelectedRow())
             OpenRecordOf(part->object);

@@ -33,6 +33,7 @@ private:
     };
 
     void MakeLists(qv::Form& form);
+    void ConnectLists();
     void MakeFilter(qv::Form& form);
     void MakeButtons(qv::Form& form);
     bool IsShown(const qv::SettledParcel& parcel) const;
