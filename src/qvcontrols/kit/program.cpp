@@ -35,7 +35,8 @@ QWidget* qv::ParentFor(QWidget* given)
     // While a modal window is open, a dialog of any other window could not be reached.
     if (QWidget* modal = QApplication::activeModalWidget())
         return modal;
-    if (QWidget* active = QApplication::activeWindow())
+    // One that was just closed takes its children with it.
+    if (QWidget* active = QApplication::activeWindow(); active && active->isVisible())
         return active;
     return Program().mainWindow;
 }
