@@ -1,6 +1,8 @@
 // Giving the whole job another state in one step, as a change of the coordinate system does.
 #include "core/database/gdatabasecontent.h"
+#include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/base/qvdatetime.h"
 
 #include <mutex>
 
@@ -31,6 +33,7 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
         }
     }
 
+    const qv::PooledText now = content.texts.Add(CQvDateTime::GetCurrentDateTime());
     std::mutex guard;
     std::vector<OBJHANDLE> refused;
     constexpr std::size_t blockSize = 1024;
@@ -42,7 +45,8 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
                 refused.push_back(record.handle);
             } else if (content.tracksChanges && record.IsLive() && !record.IsVertexPoint() &&
                        record.Kind() != ObjectKind::Info) {
-                content.SetNow(record, "_modification_date");
+                if (const FIELDDEFSTC* field = GetRegister().GetCodeFieldDef("_modification_date", record.code))
+                    SetEntry(record.EditParts().attributes, *field, now);
             }
         }
     });
