@@ -1,11 +1,13 @@
 #include "gui/methods/azimuthdistanceangledlg.h"
 
 #include "core/exchange/filehead.h"
+#include "gui/register/gselectcode.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 
 #include <QCheckBox>
@@ -96,7 +98,11 @@ void CAzimuthDistanceAngleDlg::MakeList()
     using Column = qv::TableList<CListPoint>::Column;
     std::vector<Column> columns;
     columns.push_back(
-        {{.title = u"Kod"_s, .width = 80}, [](const CListPoint& row) { return ListCell{row.code}; }, {}, {}});
+        {{.title = u"Kod"_s, .width = 80},
+         [](const CListPoint& row) { return ListCell{row.code}; },
+         [this](CListPoint& row, const std::string& code) { return TakeCode(row, code); },
+         CellType::Text,
+         [this](const std::string& code) { return qv::ChoosePointCode(Document().Register(), code, this); }});
     columns.push_back({{.title = u"Nazwa"_s, .width = 100},
                        [](const CListPoint& row) { return ListCell{row.name}; },
                        [this](CListPoint& row, const std::string& name) { return TakeName(row, name); },
@@ -147,12 +153,32 @@ bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name
     if (name == row.name)
         return false;
     row.name = name;
-    row.code.clear();
     const CQvPoint2 before = std::exchange(row.point, {}); // belongs to another name
-    const auto index = static_cast<std::size_t>(&row - list_->Rows().data());
-    if (!names_.Find(name, [=, this](OBJHANDLE point) { TakePoint(index, name, point); }))
+    // The code of the row tells points of one name apart, unless it was that of the former point.
+    if (!Find(row, row.code) && !Find(row, {})) {
+        row.code.clear();
         row.point = before;
+    }
     return true;
+}
+
+bool CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code)
+{
+    const std::string typed = qv::ToUpper(code);
+    if (typed == row.code)
+        return false;
+    if (!row.code.empty())
+        row.point = {}; // of an object with another code
+    row.code = typed;
+    Find(row, typed);
+    return true;
+}
+
+bool CAzimuthDistanceAngleDlg::Find(CListPoint& row, const std::string& code)
+{
+    const auto index = static_cast<std::size_t>(&row - list_->Rows().data());
+    const std::string name = row.name;
+    return !name.empty() && names_.Find(name, code, [=, this](OBJHANDLE point) { TakePoint(index, name, point); });
 }
 
 void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& name, OBJHANDLE point)

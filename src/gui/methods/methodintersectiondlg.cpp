@@ -5,9 +5,11 @@
 #include "core/editing/objectedit.h"
 #include "core/editing/objectparts.h"
 #include "gui/editing/record/record.h"
+#include "gui/register/gselectcode.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -64,10 +66,12 @@ void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::
     const auto shown = [this](double value) {
         return qv::IsSet(value) ? qv::FormatFixed(value, Document().GetSettings().coordinateDecimals) : std::string();
     };
-    columns.push_back({{.title = u"Kod"_s + number, .width = 65},
-                       [end](const CLineRec& line) { return ListCell{(line.*end).code}; },
-                       {},
-                       {}});
+    columns.push_back(
+        {{.title = u"Kod"_s + number, .width = 65},
+         [end](const CLineRec& line) { return ListCell{(line.*end).code}; },
+         [this, end](CLineRec& line, const std::string& code) { return TakeCode(line, end, code); },
+         CellType::Text,
+         [this](const std::string& code) { return qv::ChoosePointCode(Document().Register(), code, this); }});
     columns.push_back({{.title = u"Nazwa"_s + number, .width = 75},
                        [end](const CLineRec& line) { return ListCell{(line.*end).name}; },
                        [this, end](CLineRec& line, const std::string& name) { return TakeName(line, end, name); },
@@ -111,8 +115,32 @@ bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const 
     End& typed = line.*end;
     if (name == typed.name)
         return false;
-    const CQvPoint2 before = typed.point;
-    typed = {.name = name};
+    typed.name = name;
+    const CQvPoint2 before = std::exchange(typed.point, {}); // belongs to another name
+    // The code tells points of one name apart, unless it was that of the former point.
+    if (!Find(line, end, typed.code) && !Find(line, end, {})) {
+        typed.code.clear();
+        typed.point = before;
+    }
+    return true;
+}
+
+bool CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code)
+{
+    End& typed = line.*end;
+    const std::string capitals = qv::ToUpper(code);
+    if (capitals == typed.code)
+        return false;
+    if (!typed.code.empty())
+        typed.point = {}; // of an object with another code
+    typed.code = capitals;
+    Find(line, end, capitals);
+    return true;
+}
+
+bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std::string& code)
+{
+    const std::string name = (line.*end).name;
     const auto row = static_cast<std::size_t>(&line - lines_->Rows().data());
     const auto take = [=, this](OBJHANDLE point) {
         const MapObject* object = Database().GetLiveObject(point);
@@ -121,9 +149,7 @@ bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const 
         lines_->Rows()[row].*end = {object->code->name, name, object->position};
         QMetaObject::invokeMethod(this, &CMethodIntersectionDlg::Refresh, Qt::QueuedConnection);
     };
-    if (!names_.Find(name, take))
-        typed.point = before;
-    return true;
+    return !name.empty() && names_.Find(name, code, take);
 }
 
 qv::MapSteps CMethodIntersectionDlg::PickLines()

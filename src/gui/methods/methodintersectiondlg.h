@@ -43,7 +43,9 @@ private:
     void MakeList();
     void AddEndColumns(std::vector<qv::TableList<CLineRec>::Column>& columns, const QString& number,
                        End CLineRec::*end);
+    bool TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code);
     bool TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
+    bool Find(CLineRec& line, End CLineRec::*end, const std::string& code);
     qv::MapSteps PickLines();
     qv::MapSteps LookAtMap();
     void RemoveRows();

@@ -11,11 +11,11 @@ class PointByName
 public:
     explicit PointByName(Workplace& place) : place_(place) {}
 
-    // False without any such point. Otherwise `take` gets it: at once when it is the only one, else once it is chosen.
-    bool Find(std::string_view name, const CGSelectSingleObjDlg::Chosen& take)
+    // Of one code when that is given. False without any such point. Otherwise `take` gets it: at once when it is the only one, else once it is chosen.
+    bool Find(std::string_view name, std::string_view code, const CGSelectSingleObjDlg::Chosen& take)
     {
         chooser_.Close();
-        const std::vector<OBJHANDLE> found = FindPointsByName(place_.Database(), name);
+        const std::vector<OBJHANDLE> found = FindPointsByName(place_.Database(), name, code);
         if (found.size() == 1)
             take(found.front());
         else if (!found.empty())

@@ -1,6 +1,7 @@
 #include "gui/network/computedlist.h"
 
 #include "gui/network/networkrowdlg.h"
+#include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 
@@ -102,7 +103,7 @@ std::string ComputedList::OnEditCtrlUpdate(int /*row*/, int column, const std::s
 
 bool ComputedList::OnButton1(CellEdit& edit)
 {
-    const auto code = qv::ChoosePointCode(desk_, edit.text, this);
+    const auto code = qv::ChoosePointCode(desk_.Document().Register(), edit.text, this);
     if (code)
         edit.text = *code;
     return code.has_value();

@@ -28,17 +28,6 @@ bool TellRefusal(const NetworkChange& change)
     return false;
 }
 
-std::optional<std::string> ChoosePointCode(NetworkDesk& desk, std::string_view present, QWidget* parent)
-{
-    CGCodeRegister& codes = desk.Document().Register();
-    CGSelectCode dialog(
-        codes, {.kinds = {2}, .rights = CodeRight::Insert, .proposed = codes.GetCodeByName(present, CodeRight::Insert)},
-        parent);
-    if (dialog.exec() != QDialog::Accepted || !dialog.GetSelectedCode())
-        return {};
-    return dialog.GetSelectedCode()->name;
-}
-
 NetworkChange CleanTypedNumber(std::string& number)
 {
     std::erase(number, ' ');

@@ -58,8 +58,6 @@ namespace qv {
 ConflictAnswer AskAboutConflict(const std::string& question);
 // Shows why a change was refused; false then.
 bool TellRefusal(const NetworkChange& change);
-// Of points; nothing when the user chose none.
-std::optional<std::string> ChoosePointCode(NetworkDesk& desk, std::string_view present, QWidget* parent);
 
 // Typed numbers: without blanks, and without the signs that separate fields in files.
 NetworkChange CleanTypedNumber(std::string& number);

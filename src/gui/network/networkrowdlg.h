@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/database/positioncheck.h"
+#include "gui/register/gselectcode.h"
 #include "gui/network/networkpage.h"
 #include "gui/shell/gdialog.h"
 #include "qvcommon/text/codepage.h"
@@ -118,7 +119,7 @@ private:
         auto* choose = Make<QToolButton>("chooseCode");
         choose->setText(QStringLiteral("..."));
         connect(choose, &QToolButton::clicked, this, [this, edit] {
-            if (const auto code = qv::ChoosePointCode(desk_, FromQt(edit->text()), this))
+            if (const auto code = qv::ChoosePointCode(desk_.Document().Register(), FromQt(edit->text()), this))
                 edit->setText(ToQt(*code));
         });
         form.Row(Label(field), edit, choose);

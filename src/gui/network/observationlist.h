@@ -2,6 +2,7 @@
 // the last row stands an empty one: when it is selected, new rows are added at the end.
 #pragma once
 
+#include "gui/register/gselectcode.h"
 #include "gui/network/networkrowdlg.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
@@ -122,7 +123,7 @@ public:
 
     bool OnButton1(CellEdit& edit) override
     {
-        const auto code = qv::ChoosePointCode(desk_, edit.text, this);
+        const auto code = qv::ChoosePointCode(desk_.Document().Register(), edit.text, this);
         if (code)
             edit.text = *code;
         return code.has_value();

@@ -404,3 +404,15 @@ const CODESTC* CGSelectCode::GetSelectedCode() const
 {
     return result() == Accepted ? rows_[chosen_].code : nullptr;
 }
+
+std::optional<std::string> qv::ChoosePointCode(CGCodeRegister& codes, std::string_view present, QWidget* parent)
+{
+    constexpr int ofPoints = 2;
+    CGSelectCode catalogue(
+        codes,
+        {.kinds = {ofPoints}, .rights = CodeRight::Insert, .proposed = codes.GetCodeByName(present, CodeRight::Insert)},
+        parent);
+    if (catalogue.exec() != QDialog::Accepted || !catalogue.GetSelectedCode())
+        return {};
+    return catalogue.GetSelectedCode()->name;
+}

@@ -5,6 +5,8 @@
 #include "gui/shell/gdialog.h"
 
 #include <array>
+#include <optional>
+#include <string>
 #include <vector>
 
 class CQvComboBox;
@@ -84,3 +86,10 @@ private:
     QPushButton* allTypes_;
     QLabel* status_ = nullptr;
 };
+
+namespace qv {
+
+// The code of a point, by its name, to be typed or chosen; nothing when the user chose none.
+std::optional<std::string> ChoosePointCode(CGCodeRegister& codes, std::string_view present, QWidget* parent);
+
+} // namespace qv

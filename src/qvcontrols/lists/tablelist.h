@@ -14,6 +14,8 @@
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <functional>
+#include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -29,6 +31,8 @@ public:
         std::function<ListCell(const Row&)> cell;
         std::function<bool(Row&, const std::string&)> edit; // none: the column only shows
         CellType type{};
+        // For a "..." button beside the edited text; gives another text, or nothing.
+        std::function<std::optional<std::string>(const std::string&)> choose;
     };
 
     explicit TableList(std::vector<Column> columns, QWidget* parent = nullptr)
@@ -78,8 +82,18 @@ public:
 protected:
     void OnCellEdit(int row, int column, bool /*byKey*/) override
     {
-        if (const Column& edited = columns_[static_cast<std::size_t>(column)]; edited.edit)
+        const Column& edited = columns_[static_cast<std::size_t>(column)];
+        if (edited.edit && edited.choose)
+            StartEditExtCtrl(row, column, edited.type);
+        else if (edited.edit)
             StartEditCtrl(row, column, edited.type);
+    }
+    bool OnButton1(CellEdit& edit) override
+    {
+        const auto chosen = columns_[static_cast<std::size_t>(edit.column)].choose(edit.text);
+        if (chosen)
+            edit.text = *chosen;
+        return chosen.has_value();
     }
     void OnEndCellEdit(const CellEdit& edit) override
     {

@@ -286,6 +286,12 @@ TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
     };
     type(1, u"P7"_s);
     EXPECT_EQ(lines->GetDisplayInfo(0, 2).text, "5704990.00");
+    // A code that no point of this number has leaves the line open; the right one finds it again.
+    type(0, u"geppgd"_s);
+    EXPECT_EQ(lines->GetDisplayInfo(0, 0).text, "GEPPGD");
+    EXPECT_EQ(lines->GetDisplayInfo(0, 2).text, "");
+    type(0, u"gupgza"_s);
+    EXPECT_EQ(lines->GetDisplayInfo(0, 2).text, "5704990.00");
     type(5, u"P8"_s);
     EXPECT_EQ(lines->GetDisplayInfo(0, 6).text, "");
     auto* chooser = program.Frame().findChild<CGSelectSingleObjDlg*>();
