@@ -7,6 +7,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/pointstext.h"
 #include "qvcommon/text/quoting.h"
+#include "qvcommon/text/rtf.h"
 #include "qvcommon/text/scrambling.h"
 #include "qvcommon/text/tokenizer.h"
 #include "qvcommon/text/valuetests.h"
@@ -38,6 +39,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         line += QuotStr(field) + ',';
     Require(ParseStringParams(line).size() <= size);
     Require(UnEscapeDelimiterStr(EscapeDelimiterStr(text, ','), ',') == text);
+    Require(qv::RtfToHtml(text).endsWith("</html>"));
     qv::Tokenizer tokenizer(text);
     while (tokenizer.StrTokEscape(';')) {
     }

@@ -1,10 +1,13 @@
 #include "gui/rasters/displayrasdlg.h"
 
 #include "gui/map/rasterpyramid.h"
+#include "qvcommon/files/paths.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcommon/text/rtf.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/qvdialog.h"
+#include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvimage/codecs/imagefiles.h"
 
@@ -82,6 +85,7 @@ private:
     QScrollArea* area_;
     PictureView* picture_ = new PictureView;
     QPlainTextEdit* text_;
+    CHtmlCtrl* formatted_;
     QString title_;
 };
 
@@ -89,7 +93,8 @@ QPointer<CDisplayRasDlg> open;
 
 CDisplayRasDlg::CDisplayRasDlg(QWidget* parent)
     : CQvDialog("preview", u"Obraz"_s, parent), pages_(Make<QStackedWidget>("pages")),
-      nothing_(new QLabel(u"BRAK PODGLĄDU"_s)), area_(new QScrollArea), text_(new QPlainTextEdit)
+      nothing_(new QLabel(u"BRAK PODGLĄDU"_s)), area_(new QScrollArea), text_(new QPlainTextEdit),
+      formatted_(new CHtmlCtrl)
 {
     nothing_->setAlignment(Qt::AlignCenter);
     area_->setAlignment(Qt::AlignCenter);
@@ -97,7 +102,7 @@ CDisplayRasDlg::CDisplayRasDlg(QWidget* parent)
     text_->setReadOnly(true);
     text_->setLineWrapMode(QPlainTextEdit::NoWrap);
     text_->setFont(QFont(u"Courier New"_s, 9));
-    for (QWidget* page : std::initializer_list<QWidget*>{nothing_, area_, text_})
+    for (QWidget* page : std::initializer_list<QWidget*>{nothing_, area_, text_, formatted_})
         pages_->addWidget(page);
     pages_->setMinimumSize(fontMetrics().averageCharWidth() * 60, fontMetrics().height() * 20);
     qv::Form(this).Row(pages_);
@@ -110,14 +115,19 @@ void CDisplayRasDlg::Show(const std::filesystem::path& file, const QString& titl
     setWindowTitle(title);
     pages_->setCurrentWidget(nothing_);
     show();
-    if (QString::fromStdString(file.extension().string()).compare(u".txt"_s, Qt::CaseInsensitive) == 0) {
+    const QString kind = qv::PathToQt(file.extension()).toLower();
+    if (kind == u".txt" || kind == u".rtf") {
         std::string text;
         if (const CQvError error = qv::ReadTextFile(file, text); error.IsError()) {
             DisplayError(error);
             return;
         }
-        text_->setPlainText(ToQt(text));
-        pages_->setCurrentWidget(text_);
+        const bool isFormatted = kind == u".rtf";
+        if (isFormatted)
+            formatted_->SetHTML(qv::RtfToHtml(text));
+        else
+            text_->setPlainText(ToQt(text));
+        pages_->setCurrentWidget(isFormatted ? static_cast<QWidget*>(formatted_) : text_);
         return;
     }
     const auto image = IMGLoadImage(file);

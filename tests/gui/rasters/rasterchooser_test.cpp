@@ -63,6 +63,9 @@ TEST(RasterChooser, OffersWhatLiesUnderThePoint)
     ASSERT_FALSE(WriteWholeFile(path("opis.txt"), "opis").IsError());
     CQvDisplayRasDlg::Start(path("opis.txt"), u"Opis"_s);
     EXPECT_EQ(shown(), u"Opis"_s);
+    ASSERT_FALSE(WriteWholeFile(path("opis.RTF"), R"({\rtf1 {\b Opis} sekcji})").IsError());
+    CQvDisplayRasDlg::Start(path("opis.RTF"), u"Sekcja"_s);
+    EXPECT_EQ(shown(), u"Sekcja"_s);
     CQvDisplayRasDlg::Stop();
     EXPECT_EQ(shown(), QString());
 }
