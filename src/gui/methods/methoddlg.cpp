@@ -66,6 +66,10 @@ void MethodDlg::accept()
     request.prepared = NewPoint(*code, point.value);
     request.opener = this;
     request.stored = [this](OBJHANDLE stored) { Stored(stored); };
+    request.givenUp = [self = QPointer(this)](const MapObject& point) {
+        if (self)
+            self->previous_ = point; // what was typed serves the next try
+    };
     request.closed = [self = QPointer(this)](bool) {
         if (!self)
             return;

@@ -168,6 +168,37 @@ TEST_F(Methods, MakeOnePointAfterAnother)
     EXPECT_EQ(QDir(reports.path()).entryList(QDir::Files).size(), 1); // one file for the day
 }
 
+TEST_F(Methods, KeepWhatWasTypedForAPointThatWasGivenUp)
+{
+    const CODESTC& code = *program.Document().Register().GetCodeByName("GUPGZA");
+    const auto field = std::ranges::find_if(code.table->fields, [](const FIELDDEFSTC& one) {
+        return one.type == FieldType::Text && !one.name.starts_with('_') && !one.flags.Has(FieldFlag::NotEditable) &&
+               one.name != "NRI";
+    });
+    ASSERT_NE(field, code.table->fields.end());
+    auto* window = Open(Command::LinearIntersection, "linearIntersection");
+    PickLine(*window);
+    Type(*window, "fromStart", u"60"_s);
+    Type(*window, "fromEnd", u"80"_s);
+    Type(*window, "code", u"GUPGZA"_s);
+    std::string before;
+    for (int round = 0; round < 2; ++round) {
+        window->findChild<QPushButton*>(u"ok"_s)->click();
+        CRecordDlg* record = nullptr;
+        for (CRecordDlg* one : program.Frame().findChildren<CRecordDlg*>())
+            if (one->isVisible())
+                record = one;
+        ASSERT_TRUE(record);
+        before = record->Edit().Object().ValueOf(field->name);
+        record->Edit().Change(qv::EditedPart::Values,
+                              [&](MapObject& point) { SetAttrValue(program.Database(), point, field->name, "kept"); });
+        record->reject();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(before, "kept") << field->name;
+    window->reject();
+}
+
 TEST_F(Methods, AWindowWithoutALineAsksForOne)
 {
     auto* window = Open(Command::PolarMethod, "polarMethod");

@@ -476,6 +476,8 @@ void CRecordDlg::done(int result)
     if (std::exchange(isDone_, true))
         return;
     MapDialog::done(result); // the pages show the copy until then
+    if (result != Accepted && request_.givenUp && edit_.IsOpen())
+        request_.givenUp(edit_.Object());
     edit_.End();
     deleteLater();
     running_.reset();
