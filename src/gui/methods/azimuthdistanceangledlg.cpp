@@ -117,6 +117,8 @@ void CAzimuthDistanceAngleDlg::MakeList()
                        {},
                        {}});
     columns.push_back({number(u"Kąt [g]"_s, 95), angle(&qv::AzimuthRow::angle), {}, {}});
+    for (Column& column : columns)
+        column.look.sortAs = SortAs::Nothing; // each point is measured from the one above it
     list_ = new qv::TableList<CListPoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
 }
