@@ -50,17 +50,19 @@ private:
             if (pair.Is(0, "ENDSEC"))
                 return {};
             const bool isWidth = pair.Is(9, "$CELWEIGHT"), isVersion = pair.Is(9, "$ACADVER"),
-                       isScale = pair.Is(9, "$LTSCALE");
-            if (!isWidth && !isVersion && !isScale)
+                       isScale = pair.Is(9, "$LTSCALE"), isCodePage = pair.Is(9, "$DWGCODEPAGE");
+            if (!isWidth && !isVersion && !isScale && !isCodePage)
                 continue;
-            if (!file_.Next() || pair.code != (isWidth ? 370 : isVersion ? 1 : 40))
+            if (!file_.Next() || pair.code != (isWidth ? 370 : isVersion ? 1 : isScale ? 40 : 3))
                 return CQvError(CommonText(6008)).SetErrFileAndLine();
             if (isWidth)
                 frame_.defaultLineWidth = std::max(pair.Integer(), 0) / 100.0;
             else if (isScale)
                 frame_.lineScale = IsSet(pair.Real()) ? pair.Real() : 1;
+            else if (isCodePage)
+                file_.Letters().SetCodePage(pair.value);
             else if (pair.value.size() > 2 && DxfPair{1, pair.value.substr(2)}.Integer() > lastWithCodePage)
-                file_.SetUtf8();
+                file_.Letters().SetUtf8();
         }
         return DxfLacksEnd("HEADER");
     }

@@ -6,7 +6,6 @@
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/texttable.h"
 #include "qvcommon/text/trim.h"
-#include "qvcommon/text/utf8.h"
 
 #include <algorithm>
 #include <charconv>
@@ -18,32 +17,14 @@ namespace qv {
 
 namespace {
 
-// Files of the older versions write letters that their code page lacks as "\U+0105".
-void ResolveLetters(std::string& text)
+// What users mistake for a text drawing; nothing when it may be one.
+CQvError FindForeignFormat(std::string_view start)
 {
-    constexpr std::string_view mark = "\\U+";
-    constexpr std::size_t digits = 4;
-    std::string resolved;
-    std::size_t from = 0;
-    for (std::size_t place; (place = text.find(mark, from)) != std::string::npos;) {
-        const std::size_t number = place + mark.size();
-        unsigned letter = 0;
-        const char* end = text.data() + std::min(number + digits, text.size());
-        const auto [stop, error] = std::from_chars(text.data() + number, end, letter, 16);
-        const bool isLetter = error == std::errc() && stop == text.data() + number + digits;
-        resolved.append(text, from, (isLetter ? place : number) - from);
-        from = isLetter ? number + digits : number;
-        if (!isLetter)
-            continue;
-        const int byte = ByteFromUnicode(letter);
-        resolved += byte < 0 ? '?' : static_cast<char>(byte);
-    }
-    text = resolved.append(text, from);
-}
-
-bool HasForeignLetters(std::string_view text)
-{
-    return std::ranges::any_of(text, [](char letter) { return static_cast<unsigned char>(letter) >= 0x80; });
+    if (start.starts_with("AutoCAD Binary DXF"))
+        return CQvError(CommonText(6019));
+    if (start.starts_with("AC10"))
+        return CQvError(CommonText(6020));
+    return {};
 }
 
 } // namespace
@@ -85,7 +66,12 @@ CQvError DxfPairReader::Open(const std::filesystem::path& path)
     if (!file_ || unknown)
         return CQvError(CommonText(6009) + std::string(":\n") + TextFromPath(path)).SetErrFileAndLine();
     size_ = size;
-    return {};
+    Fill();
+    const std::string_view start(buffer_.data(), filled_);
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (start.starts_with(byteOrderMark))
+        position_ = byteOrderMark.size();
+    return FindForeignFormat(start).SetErrFileAndLine();
 }
 
 int DxfPairReader::Percent() const
@@ -143,12 +129,9 @@ bool DxfPairReader::Next()
     if (line.ends_with('\r'))
         line.remove_suffix(1);
     pair_.value = StrTrim(line);
-    const bool isConverted = isUtf8_ && HasForeignLetters(pair_.value);
-    const bool hasLetterNumbers = pair_.value.find("\\U+") != std::string_view::npos;
-    if (isConverted || hasLetterNumbers) {
-        converted_ = isConverted ? DecodeFromUTF8(pair_.value) : std::string(pair_.value);
-        if (hasLetterNumbers)
-            ResolveLetters(converted_);
+    const auto isSpecial = [](char letter) { return static_cast<unsigned char>(letter) >= 0x80 || letter == '\\'; };
+    if (std::ranges::any_of(pair_.value, isSpecial)) {
+        converted_ = letters_.Decode(pair_.value);
         pair_.value = converted_;
     }
     return true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/dxf/dxfletters.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -60,8 +61,8 @@ public:
     // Valid until the next call of Next.
     const DxfPair& Pair() const { return pair_; }
 
-    // From now on values are UTF-8.
-    void SetUtf8() { isUtf8_ = true; }
+    // What the header says of them holds from then on.
+    DxfLetters& Letters() { return letters_; }
     int Percent() const;
 
 private:
@@ -76,7 +77,7 @@ private:
     std::size_t filled_ = 0;
     std::string converted_;
     DxfPair pair_;
-    bool isUtf8_ = false;
+    DxfLetters letters_;
 };
 
 } // namespace qv

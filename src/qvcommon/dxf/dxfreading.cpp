@@ -86,12 +86,17 @@ void ReadCommonPart(CQvDxfGraphEntity& entity, const DxfPair& pair, bool& hasTru
 bool ReadDxfElementPairs(DxfPairReader& file, std::string_view name, DxfPairs& pairs)
 {
     const bool hasVertices = EqualNoCase(name, "POLYLINE");
+    // Newer texts carry their columns as an element in the element, whose codes mean other things.
+    constexpr int embeddedElement = 101;
+    bool isEmbedded = false;
     pairs.Clear();
     while (file.Next()) {
         const DxfPair& pair = file.Pair();
         if (pair.code == 0 && !(hasVertices && (pair.Is(0, "VERTEX") || pair.Is(0, "SEQEND"))))
             return true;
-        pairs.Add(pair);
+        isEmbedded = pair.code != 0 && (isEmbedded || pair.code == embeddedElement);
+        if (!isEmbedded)
+            pairs.Add(pair);
     }
     return false;
 }
