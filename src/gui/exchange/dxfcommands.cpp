@@ -81,6 +81,8 @@ CQvError MissingParts(const qv::DxfImportReport& report)
         add(u"Wczytywanie przerwano, dalsze elementy rysunku pominięto."_s);
     if (report.faulty > 0)
         add(u"Liczba elementów rysunku z błędami: %1."_s.arg(report.faulty));
+    if (report.shortened > 0)
+        add(u"Liczba długich napisów, z których wczytano tylko początek: %1."_s.arg(report.shortened));
     if (report.misplaced > 0)
         add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
     return missing;

@@ -39,6 +39,8 @@ struct Exchanger
     void operator()(CQvDxfBlockInsertEntity& insert) const
     {
         Exchange(insert.position);
+        Exchange(insert.columnStep);
+        Exchange(insert.rowStep);
         std::swap(insert.xFactor, insert.yFactor);
         insert.rotation = Exchanged(insert.rotation);
     }

@@ -1,5 +1,6 @@
 // Blocks are drawings of their own; of each becomes a symbol made of plain lines, fills and texts.
 #include "qvcommon/dxf/dxfdefinitionsreader.h"
+#include "qvcommon/dxf/dxfinserts.h"
 #include "qvcommon/dxf/dxfreading.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
@@ -16,13 +17,7 @@ namespace {
 
 constexpr double ArcStep = 20 * Degree;
 
-// In a symbol the right of the drawing is up.
-CQvPoint2 ToSymbol(const CQvPoint2& point)
-{
-    return {point.y, -point.x};
-}
-
-QvPoints2 ToSymbol(std::span<const CQvPoint3> points)
+QvPoints2 SymbolLine(std::span<const CQvPoint3> points)
 {
     QvPoints2 placed;
     for (const CQvPoint3& point : GMArcPoly2Poly(points, ArcStep))
@@ -52,29 +47,33 @@ public:
         }
         const bool isCurve = line.form == CQvDxfPolylineEntity::Form::Curve && line.points.size() > 2;
         constexpr double curveTolerance = 0.01;
-        raw_.block.lines.push_back({line.colour, line.width, line.lineName,
-                                    ToSymbol(isCurve ? GMBSpline2Polyline(line.points, curveTolerance) : line.points)});
+        raw_.block.lines.push_back(
+            {ColourOf(line), line.width, line.lineName,
+             SymbolLine(isCurve ? GMBSpline2Polyline(line.points, curveTolerance) : line.points)});
     }
 
     void operator()(const CQvDxfBlockInsertEntity& insert) const
     {
-        if (insert.name.empty())
-            raw_.block.lines.push_back({insert.colour, insert.lineWidth, "CONTINUOUS", {ToSymbol(insert.position)}});
-        else
-            raw_.inserts.push_back(insert);
+        const Colour colour = ColourOf(insert);
+        if (insert.name.empty()) {
+            raw_.block.lines.push_back({colour, insert.lineWidth, "CONTINUOUS", {ToSymbol(insert.position)}});
+            return;
+        }
+        for (CQvDxfBlockInsertEntity& copy : insert.Copies())
+            raw_.inserts.emplace_back(std::move(copy)).colour = colour;
     }
 
     void operator()(const CQvDxfHatchEntity& hatch) const
     {
-        CQvDxfBlock::Solid solid{hatch.colour, {}};
+        CQvDxfBlock::Solid solid{ColourOf(hatch), {}};
         for (const Vertices& contour : ContoursOf(hatch.outline))
-            solid.contours.push_back(ToSymbol(contour));
+            solid.contours.push_back(SymbolLine(contour));
         raw_.block.solids.push_back(std::move(solid));
     }
 
     void operator()(const CQvDxfAreaEntity& area) const
     {
-        CQvDxfBlock::Solid solid{area.colour, {}};
+        CQvDxfBlock::Solid solid{ColourOf(area), {}};
         for (const CQvDxfAreaEntity::Face& face : area.faces) {
             QvPoints2& contour = solid.contours.emplace_back();
             for (const int corner : face)
@@ -91,9 +90,10 @@ public:
         const CQvDxfFontStyle style = known ? *known : CQvDxfFontStyle();
         CQvDxfBlock::Text made;
         made.text = text.text;
+        made.isMirrored = text.isMirrored;
         made.fontFile = style.fontFile;
         made.styleName = style.name;
-        made.colour = text.colour;
+        made.colour = ColourOf(text);
         made.position = ToSymbol(text.position);
         made.height = text.height;
         made.angle = text.rotation - Pi;
@@ -105,6 +105,15 @@ public:
     }
 
 private:
+    // What has the colour of its layer takes that of the insert only on the layer "0".
+    Colour ColourOf(const CQvDxfGraphEntity& entity) const
+    {
+        if (entity.colour != InheritedColour || entity.hasColourOfInsert || entity.layer == "0")
+            return entity.colour;
+        const CQvDxfLayerTable* layer = definitions_.layers.Find(entity.layer);
+        return layer ? layer->colour : entity.colour;
+    }
+
     // Drawn as a circle whose line is as wide as the circle itself.
     static bool IsFilledCircle(const CQvDxfPolylineEntity& line)
     {
@@ -125,7 +134,7 @@ private:
         if (circle.empty())
             return;
         circle.push_back(circle.front());
-        raw_.block.solids.push_back({line.colour, {std::move(circle)}});
+        raw_.block.solids.push_back({ColourOf(line), {std::move(circle)}});
     }
 
     RawBlock& raw_;
@@ -152,9 +161,12 @@ public:
             outer.solids.push_back(std::move(solid));
         }
         for (CQvDxfBlock::Text& text : inner.texts) {
-            text.position = Place(text.position);
-            text.height *= std::abs(insert_.yFactor);
-            text.angle += insert_.rotation - Pi / 2;
+            const CQvDxfTextEntity placed = PlaceDxfText(text, insert_);
+            text.position = ToSymbol(placed.position);
+            text.height = placed.height;
+            text.angle = placed.rotation - Pi;
+            text.isMirrored = placed.isMirrored;
+            text.colour = placed.colour;
             outer.texts.push_back(std::move(text));
         }
     }
@@ -162,9 +174,8 @@ public:
 private:
     CQvPoint2 Place(const CQvPoint2& point) const
     {
-        const CQvPoint2 turned =
-            GMRotatePoint({0, 0}, insert_.rotation, {point.x * insert_.xFactor, point.y * insert_.yFactor});
-        return ToSymbol({insert_.position.x + turned.x, insert_.position.y + turned.y});
+        const CQvPoint2 vector = PlaceDxfVector(point, insert_);
+        return ToSymbol({insert_.position.x + vector.x, insert_.position.y + vector.y});
     }
 
     void Take(QvPoints2& points, Colour& colour) const
@@ -270,7 +281,7 @@ private:
             if (pair.code == 0)
                 return true;
             if (pair.code == 2)
-                raw.block.name = ToUpper(DxfName(pair.value));
+                raw.block.name = ToUpper(DxfBlockName(pair.value));
             else if (pair.code == 10 && IsSet(pair.Real()))
                 raw.basePoint.y = pair.Real();
             else if (pair.code == 20 && IsSet(pair.Real()))

@@ -87,6 +87,7 @@ struct CQvDxfBlock
         DxfVertJust vertical = DxfVertJust::Baseline;
         bool isBold = false;
         bool isItalic = false;
+        bool isMirrored = false; // drawn in mirror writing
     };
 
     std::string name;

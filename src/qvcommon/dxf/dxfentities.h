@@ -24,6 +24,9 @@ inline std::string DxfName(std::string_view name, std::string_view instead = {})
     return std::string((name.empty() ? instead : name).substr(0, LongestDxfName));
 }
 
+// Blocks of one drawing often begin with the same long words: a cut name ends in a number of its own.
+std::string DxfBlockName(std::string_view name);
+
 // White that shows as white also on white paper.
 inline constexpr Colour DxfWhite{0xFFFFFFFE};
 inline constexpr double DxfWidthByLayer = -1;
@@ -38,6 +41,7 @@ struct CQvDxfGraphEntity
     double lineWidth = qv::DxfWidthByLayer;  // millimetres of paper
     std::string lineName = "BYLAYER";
     double lineScale = 1;
+    bool hasColourOfInsert = false; // in a block: not that of its own layer
     bool isModelSpace = true;
     bool isInvisible = false;
 };
@@ -87,6 +91,9 @@ struct CQvDxfTextEntity : CQvDxfGraphEntity
     double rotation = std::numbers::pi / 2;
     DxfHorJust horizontal = DxfHorJust::Left;
     DxfVertJust vertical = DxfVertJust::Baseline;
+    double lineSpacing = 0;   // of a text with several lines, which "|" divides; 0: a single line
+    bool isMirrored = false;  // drawn in mirror writing
+    bool isShortened = false; // the drawing has more of it
 };
 
 // A placed block; without a name a single point.
@@ -98,6 +105,13 @@ struct CQvDxfBlockInsertEntity : CQvDxfGraphEntity
     double yFactor = 1;
     double heightFactor = 1;
     double rotation = std::numbers::pi / 2;
+    // Stands there in rows of columns, each a step from the one before.
+    int columns = 1;
+    int rows = 1;
+    CQvPoint2 columnStep{0, 0};
+    CQvPoint2 rowStep{0, 0};
+
+    std::vector<CQvDxfBlockInsertEntity> Copies() const;
 };
 
 struct CQvDxfHatchEntity : CQvDxfGraphEntity

@@ -58,6 +58,17 @@ CQvError CQvDxfImportMngr::ReadEntities(qv::DxfPairReader& file)
     return {};
 }
 
+CQvError CQvDxfImportMngr::ImportCopies(const CQvDxfBlockInsertEntity& insert)
+{
+    if (insert.columns == 1 && insert.rows == 1)
+        return ImportBlockInsertEntity(insert);
+    CQvError error;
+    for (const CQvDxfBlockInsertEntity& copy : insert.Copies())
+        if (error = ImportBlockInsertEntity(copy); error.IsError())
+            break;
+    return error;
+}
+
 CQvError CQvDxfImportMngr::HandOver(CQvDxfEntity& entity)
 {
     if (axes_ == qv::DxfAxes::Drawing)
@@ -76,7 +87,7 @@ CQvError CQvDxfImportMngr::HandOver(CQvDxfEntity& entity)
             else if constexpr (std::is_same_v<Entity, CQvDxfTextEntity>)
                 return ImportTextEntity(one);
             else if constexpr (std::is_same_v<Entity, CQvDxfBlockInsertEntity>)
-                return ImportBlockInsertEntity(one);
+                return ImportCopies(one);
             else if constexpr (std::is_same_v<Entity, CQvDxfHatchEntity>)
                 return ImportHatchEntity(one);
             else if constexpr (std::is_same_v<Entity, CQvDxfAreaEntity>)

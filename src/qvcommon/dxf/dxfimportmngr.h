@@ -36,6 +36,7 @@ protected:
 private:
     CQvError ReadEntities(qv::DxfPairReader& file);
     CQvError HandOver(CQvDxfEntity& entity);
+    CQvError ImportCopies(const CQvDxfBlockInsertEntity& insert);
 
     std::filesystem::path path_;
     qv::DxfAxes axes_;

@@ -63,6 +63,7 @@ void ReadCommonPart(CQvDxfGraphEntity& entity, const DxfPair& pair, bool& hasTru
     case 62:
         if (!hasTrueColour)
             entity.colour = QVAcadColor2RGB(pair.Integer());
+        entity.hasColourOfInsert = pair.Integer() == 0;
         break;
     case 370:
         entity.lineWidth = pair.Integer() < 0 ? DxfWidthByLayer : pair.Integer() / 100.0;

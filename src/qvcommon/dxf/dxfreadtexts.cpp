@@ -2,7 +2,10 @@
 #include "qvcommon/dxf/dxfreaders.h"
 #include "qvcommon/dxf/dxftexts.h"
 #include "qvcommon/dxf/dxfunits.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
+
+#include <algorithm>
 
 namespace qv {
 
@@ -18,6 +21,12 @@ void ReadTextPart(CQvDxfTextEntity& entity, const DxfPair& pair)
         entity.rotation = Deg2Rad(number);
     else if (pair.code == 7)
         entity.styleName = DxfName(pair.value);
+}
+
+int CopiesIn(const DxfPair& pair)
+{
+    constexpr int most = 300;
+    return std::clamp(pair.Integer(), 1, most);
 }
 
 bool IsOneOf(int value, int last)
@@ -60,6 +69,7 @@ std::optional<CQvDxfEntity> ReadText(const DxfPairs& pairs, bool isAttribute)
     if (hasTwoPoints)
         entity.secondPoint = plane.Transf(second);
     entity.rotation = plane.TransfAngle(entity.rotation);
+    entity.isMirrored = plane.IsMirrored();
     return entity;
 }
 
@@ -68,6 +78,7 @@ std::optional<CQvDxfEntity> ReadMText(const DxfPairs& pairs)
     CQvDxfTextEntity entity;
     ReadCommonParts(entity, pairs);
     CQvPoint3 direction;
+    double spacingFactor = 1;
     for (std::size_t i = 0; i < pairs.Size() && pairs[i].code != 0; ++i) {
         const DxfPair pair = pairs[i];
         if (pair.value.empty() || ReadPoint(entity.position, pair, 10))
@@ -75,8 +86,12 @@ std::optional<CQvDxfEntity> ReadMText(const DxfPairs& pairs)
         if (ReadPoint(direction, pair, 11)) {
             if (pair.code == 21 && !direction.IsNull())
                 entity.rotation = GMVectAngle({0, 0}, direction);
-        } else if ((pair.code == 1 || pair.code == 3) && entity.text.empty()) {
-            entity.text = PlainDxfText(pair.value, true);
+        } else if (pair.code == 1 || pair.code == 3) {
+            entity.isShortened = !entity.text.empty();
+            if (entity.text.empty())
+                entity.text = PlainDxfText(pair.value, true);
+        } else if (pair.code == 44 && pair.Real() > 0 && IsSet(pair.Real())) {
+            spacingFactor = pair.Real();
         } else if (pair.code == 71) {
             // From the top left to the bottom right.
             const int place = pair.Integer() >= 1 && pair.Integer() <= 9 ? pair.Integer() - 1 : 0;
@@ -88,6 +103,7 @@ std::optional<CQvDxfEntity> ReadMText(const DxfPairs& pairs)
     }
     if (entity.position.IsNull())
         return std::nullopt;
+    entity.lineSpacing = spacingFactor * DxfLineSpacing * entity.height;
     return entity.text.empty() ? CQvDxfEntity() : CQvDxfEntity(std::move(entity));
 }
 
@@ -97,13 +113,15 @@ std::optional<CQvDxfEntity> ReadInsertOrPoint(const DxfPairs& pairs)
     ReadCommonParts(entity, pairs);
     entity.position.z = 0;
     DxfNormal normal;
-    const auto factor = [](const DxfPair& pair) { return pair.Real() > 0 && IsSet(pair.Real()) ? pair.Real() : 1; };
+    double columnDistance = 0, rowDistance = 0;
+    // A negative one mirrors the block.
+    const auto factor = [](const DxfPair& pair) { return pair.Real() != 0 && IsSet(pair.Real()) ? pair.Real() : 1; };
     for (std::size_t i = 0; i < pairs.Size(); ++i) {
         const DxfPair pair = pairs[i];
         if (pair.value.empty() || normal.Read(pair) || ReadPoint(entity.position, pair, 10))
             continue;
         if (pair.code == 2)
-            entity.name = DxfName(pair.value);
+            entity.name = DxfBlockName(pair.value);
         else if (pair.code == 41)
             entity.xFactor = factor(pair);
         else if (pair.code == 42)
@@ -112,13 +130,25 @@ std::optional<CQvDxfEntity> ReadInsertOrPoint(const DxfPairs& pairs)
             entity.heightFactor = factor(pair);
         else if (pair.code == 50 && IsSet(pair.Real()))
             entity.rotation = Deg2Rad(pair.Real());
+        else if (pair.code == 70)
+            entity.columns = CopiesIn(pair);
+        else if (pair.code == 71)
+            entity.rows = CopiesIn(pair);
+        else if (pair.code == 44 && IsSet(pair.Real()))
+            columnDistance = pair.Real();
+        else if (pair.code == 45 && IsSet(pair.Real()))
+            rowDistance = pair.Real();
     }
     if (entity.position.IsNull())
         return std::nullopt;
+    entity.columnStep = GMPolar({0, 0}, entity.rotation, columnDistance);
+    entity.rowStep = GMPolar({0, 0}, entity.rotation - Pi / 2, rowDistance);
     // Single points are in the axes of the world, whatever their plane.
     if (const CDxfTransf plane = normal.Transformation(); !entity.name.empty() && !plane.IsIdentity()) {
         entity.position = plane.Transf(entity.position);
         entity.rotation = plane.TransfAngle(entity.rotation);
+        entity.columnStep = plane.Transf(CQvPoint3(entity.columnStep));
+        entity.rowStep = plane.Transf(CQvPoint3(entity.rowStep));
         if (plane.IsMirrored())
             entity.yFactor = -entity.yFactor;
     }

@@ -6,6 +6,7 @@
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfoutput.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
@@ -139,6 +140,26 @@ TEST_F(DxfTest, ADrawingLiesUnderTheMapOnItsOwnLayers)
     EXPECT_EQ(lines[1].pattern->name, "DASHED_50");
     EXPECT_EQ(Drawn<CPrimText>().at(0).horizontalAlignment, 2);
     EXPECT_EQ(Drawn<CPrimBlock>().at(0).block->size, 1);
+}
+
+TEST_F(DxfTest, EveryLineOfATextIsReadable)
+{
+    const std::string letters(70, 'a');
+    static_cast<void>(Import("0 SECTION|2 BLOCKS|0 BLOCK|2 Drain|10 0|20 0|0 TEXT|10 1|20 0|40 2|1 k|0 ENDBLK|0 ENDSEC|"
+                             "0 SECTION|2 ENTITIES|0 MTEXT|10 10|20 20|40 3|71 7|1 upper\\Plower|"
+                             "0 TEXT|10 30|20 20|40 3|1 b " +
+                             letters + "|0 INSERT|2 Drain|10 50|20 20|41 -1|0 ENDSEC"));
+    const auto texts = Drawn<CPrimText>();
+    ASSERT_THAT(texts, SizeIs(6));
+    EXPECT_EQ(texts[0].text, "upper");
+    EXPECT_NEAR(texts[0].position.x, 25, 1e-9); // the lowest line stands at the place of the text
+    EXPECT_NEAR(texts[1].position.x, 20, 1e-9);
+    EXPECT_EQ(texts[2].text + texts[3].text + texts[4].text, "b" + letters);
+    // Mirrored with its block, it ends where it would begin.
+    EXPECT_EQ(texts[5].text, "k");
+    EXPECT_NEAR(texts[5].position.y, 49, 1e-9);
+    EXPECT_NEAR(texts[5].angle, qv::Pi / 2, 1e-9);
+    EXPECT_EQ(texts[5].horizontalAlignment, 3);
 }
 
 TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)

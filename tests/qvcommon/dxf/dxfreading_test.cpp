@@ -69,6 +69,20 @@ TEST(DxfReading, MirroredTextsAndSymbolsTurnWithTheDrawing)
     EXPECT_EQ(symbol.yFactor, -3);
 }
 
+TEST(DxfReading, BlocksMayBeMirroredAndRepeated)
+{
+    DrawingFile file;
+    file.PutEntities("0 INSERT|2 A|10 3|20 4|41 -2|42 0|50 90|70 2|71 2|44 10|45 5");
+    ListReader reader(file.Path());
+    ASSERT_EQ(reader.LoadDxf().GetCode(), 0);
+    const auto inserts = reader.All<CQvDxfBlockInsertEntity>();
+    ASSERT_THAT(inserts, SizeIs(4));
+    EXPECT_EQ(inserts[0].xFactor, -2);
+    EXPECT_EQ(inserts[0].yFactor, 1);
+    EXPECT_THAT(inserts[1].position, At(3, 14));
+    EXPECT_THAT(inserts[2].position, At(-2, 4));
+}
+
 TEST(DxfReading, PointsWithoutAPlaneOfTheirOwnStayWhereTheyAre)
 {
     EXPECT_THAT(ReadOne<CQvDxfBlockInsertEntity>("0 POINT|10 3|20 4|" + mirrored).position, At(3, 4));
@@ -113,6 +127,47 @@ TEST(DxfReading, TextsReadAsPeopleReadThem)
     EXPECT_EQ(read("MTEXT", "{\\fArial;Abc}\\PDef"), "Abc|Def");
     EXPECT_EQ(read("MTEXT", "\\{x\\}"), "{x}");
     EXPECT_EQ(read("MTEXT", "\\H2.5x;Big"), "Big");
+    EXPECT_EQ(read("MTEXT", "{\\H0.7x;\\S187.54^186.2;} m"), " 187.54 186.2 m");
+    EXPECT_EQ(read("MTEXT", "C:\\\\Plany"), "C:\\Plany");
+    EXPECT_EQ(read("TEXT", "%%185 %%%%%%d 50%%"), "ą %%d 50%%"_pl);
+    EXPECT_EQ(read("TEXT", "500 m\\U+00B2"), "500 m2");
+}
+
+TEST(DxfReading, LettersAreRightWhateverProgramWroteThem)
+{
+    const auto read = [](const std::string& start, const std::string& value) {
+        DrawingFile file;
+        qv::DxfOutput out;
+        out.Pairs("0 SECTION|2 HEADER|" + start + "0 ENDSEC|0 SECTION|2 ENTITIES|0 TEXT|10 1|20 1|1 " + value +
+                  "|0 ENDSEC|0 EOF");
+        file.PutText("\xEF\xBB\xBF" + std::string(out.GetText()));
+        ListReader reader(file.Path());
+        EXPECT_EQ(reader.LoadDxf().GetCode(), 0);
+        return reader.All<CQvDxfTextEntity>().at(0).text;
+    };
+    const std::string older = "9 $ACADVER|1 AC1018|9 $DWGCODEPAGE|3 ";
+    EXPECT_EQ(read(older + "ANSI_1252|", "PÓŁNOC"_pl), "PÓŁNOC"_pl); // could be UTF-8, but not of our letters
+    EXPECT_EQ(read(older + "ANSI_1252|", "Łąka, 5 m²"), "Łąka, 5 m2"_pl);
+    EXPECT_EQ(read(older + "dos852|", "\x9D\xA5ka"), "Łąka"_pl);
+    EXPECT_EQ(read("9 $ACADVER|1 AC1032|", "Łąka α"), "Łąka ?"_pl);
+}
+
+TEST(DxfReading, AnotherFormatIsCalledByItsName)
+{
+    DrawingFile file;
+    file.PutText("AutoCAD Binary DXF\r\n\x1A");
+    EXPECT_THAT(ListReader(file.Path()).LoadDxf().GetMessage(), testing::HasSubstr("binarna"));
+    file.PutText("AC1032");
+    EXPECT_THAT(ListReader(file.Path()).LoadDxf().GetMessage(), testing::HasSubstr("DWG"));
+}
+
+TEST(DxfReading, ColumnsInATextDoNotMoveIt)
+{
+    const auto text = ReadOne<CQvDxfTextEntity>("0 MTEXT|10 500|20 600|40 2|1 a|101 Embedded Object|10 1|20 0|11 500|"
+                                                "21 600|40 50|44 9");
+    EXPECT_THAT(text.position, At(500, 600));
+    EXPECT_EQ(text.height, 2);
+    EXPECT_NEAR(text.lineSpacing, 2 * 5.0 / 3, 1e-9);
 }
 
 TEST(DxfReading, AJustifiedTextStandsAtItsSecondPoint)
@@ -157,6 +212,26 @@ TEST(DxfReading, BlocksHoldWhatTheBlocksInThemShow)
     EXPECT_THAT(outer->lines[0].points, testing::ElementsAre(At(0, 1), At(-2, 1)));
     ASSERT_THAT(outer->texts, SizeIs(1));
     EXPECT_EQ(outer->texts[0].fontFile, "Arial.ttf");
+}
+
+TEST(DxfReading, BlocksAreToldApartByTheEndOfLongNames)
+{
+    const std::string start = "STUDZIENKA_KANALIZACYJNA_BETONOWA_";
+    DrawingFile file;
+    file.Put("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Pipes|62 1|0 ENDTAB|0 ENDSEC|0 SECTION|2 BLOCKS|0 BLOCK|2 " +
+             start + "round|0 CIRCLE|8 Pipes|10 0|20 0|40 1|0 ENDBLK|0 BLOCK|2 " + start +
+             "square|0 LINE|8 Pipes|62 0|10 0|20 0|11 1|21 1|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 INSERT|2 " +
+             start + "Square|10 0|20 0|0 ENDSEC|0 EOF");
+    ListReader reader(file.Path());
+    ASSERT_EQ(reader.LoadDxf().GetCode(), 0);
+    const qv::DxfTable<CQvDxfBlock>& blocks = reader.Definitions().blocks;
+    ASSERT_EQ(blocks.Size(), 2U);
+    const CQvDxfBlock* square = blocks.Find(reader.All<CQvDxfBlockInsertEntity>().at(0).name);
+    ASSERT_TRUE(square);
+    EXPECT_LE(square->name.size(), qv::LongestDxfName);
+    EXPECT_THAT(square->lines.at(0).points, SizeIs(2));
+    EXPECT_EQ(square->lines[0].colour, qv::InheritedColour);
+    EXPECT_EQ(blocks.begin()->lines.at(0).colour, qv::Colour::FromRgb(255, 0, 0));
 }
 
 TEST(DxfReading, WhatIsCutOffIsToldAndTheRestIsKept)

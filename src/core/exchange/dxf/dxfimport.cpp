@@ -7,6 +7,10 @@
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
+#include "qvcommon/dxf/dxfinserts.h"
+#include "qvcommon/dxf/dxftexts.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
@@ -55,6 +59,43 @@ std::vector<double> DashesOf(const CQvDxfLineType& type, double scale)
     return dashes;
 }
 
+// The map has no mirror writing: the text fills the same place and is read from its other end.
+CQvDxfTextEntity Readable(CQvDxfTextEntity text)
+{
+    text.isMirrored = false;
+    text.rotation = GMNormalizeAngle(text.rotation + Pi);
+    if (text.horizontal == DxfHorJust::Left || text.horizontal == DxfHorJust::Right)
+        text.horizontal = text.horizontal == DxfHorJust::Left ? DxfHorJust::Right : DxfHorJust::Left;
+    else if (!text.secondPoint.IsNull())
+        std::swap(text.position, text.secondPoint);
+    return text;
+}
+
+// The job keeps short lines only: a longer one goes on in the next.
+std::vector<std::string_view> LinesOf(const CQvDxfTextEntity& text)
+{
+    constexpr std::size_t longest = 63;
+    std::vector<std::string_view> lines;
+    std::string_view rest = text.text;
+    while (!rest.empty()) {
+        std::size_t end = std::min(rest.find(text.lineSpacing > 0 ? '|' : '\n'), rest.size());
+        const bool isTooLong = end > longest;
+        if (isTooLong)
+            end = std::min(rest.rfind(' ', longest), longest);
+        lines.push_back(rest.substr(0, end));
+        const bool hasDivider = end < rest.size() && (!isTooLong || rest[end] == ' ');
+        rest.remove_prefix(end + hasDivider);
+    }
+    return lines;
+}
+
+// How many of the lines, or halves of them, stand above the place of the text.
+double LinesAbove(DxfVertJust justification, std::size_t lines)
+{
+    const auto others = static_cast<double>(lines) - 1;
+    return justification == DxfVertJust::Bottom ? others : justification == DxfVertJust::Middle ? others / 2 : 0;
+}
+
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
 public:
@@ -85,16 +126,25 @@ protected:
 
     CQvError ImportTextEntity(const CQvDxfTextEntity& text) override
     {
-        constexpr std::size_t longestText = 63;
+        if (text.isMirrored)
+            return ImportTextEntity(Readable(text));
+        report.shortened += text.isShortened;
         CPrimText made;
-        made.text = text.text.substr(0, longestText);
-        made.position = text.position;
         if (text.height > 0)
             made.height = text.height;
         made.angle = text.rotation;
         made.horizontalAlignment = HorizontalCode(text.horizontal);
         made.verticalAlignment = VerticalCode(text);
-        Add(std::move(made), text);
+        const double spacing = text.lineSpacing > 0 ? text.lineSpacing : DxfLineSpacing * made.height;
+        const std::vector<std::string_view> lines = LinesOf(text);
+        double below = -spacing * LinesAbove(text.vertical, lines.size());
+        for (const std::string_view line : lines) {
+            made.text = line;
+            made.position = GMPolar(text.position, text.rotation + Pi / 2, below);
+            below += spacing;
+            if (!line.empty())
+                Add(made, text);
+        }
         return {};
     }
 
@@ -134,10 +184,22 @@ protected:
             block.scaleY = insert.yFactor;
             Add(std::move(block), insert);
         }
+        AddTextsOf(insert);
         return isKnown ? CQvError() : CQvError(Format(CommonText(6017), insert.name)).SetErrFileAndLine();
     }
 
 private:
+    // The map draws no texts of symbols.
+    void AddTextsOf(const CQvDxfBlockInsertEntity& insert)
+    {
+        constexpr std::size_t mostTexts = 1000000; // a damaged drawing could fill all memory
+        const CQvDxfBlock* block = Definitions().blocks.Find(insert.name);
+        if (!block || (textsInBlocks_ += block->texts.size()) > mostTexts)
+            return;
+        for (const CQvDxfBlock::Text& text : block->texts)
+            static_cast<void>(ImportTextEntity(PlaceDxfText(text, insert)));
+    }
+
     template <typename Element>
     void Add(Element element, const CQvDxfGraphEntity& entity)
     {
@@ -225,6 +287,7 @@ private:
 
     CGDatabase& database_;
     OperationHost& host_;
+    std::size_t textsInBlocks_ = 0;
     bool isStopped_ = false;
 };
 

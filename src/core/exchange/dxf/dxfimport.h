@@ -15,6 +15,7 @@ struct DxfImportReport
     std::size_t added = 0;
     std::size_t misplaced = 0; // lie where no map can show them
     std::size_t faulty = 0;    // could not be read, or name a block that the drawing lacks
+    std::size_t shortened = 0; // texts of which the map shows the beginning
     bool isCutShort = false;   // after a faulty one the user did not want the rest
     CQvRect extent;
 };
