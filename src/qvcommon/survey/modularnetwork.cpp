@@ -101,7 +101,9 @@ public:
             report += " * UWAGA: O D O S O B N I O N E  UKŁADY MODUŁÓW!\n"_pl;
         Solve(all);
         std::ranges::sort(solved_);
-        return report + TiePoints() + KnownPoints();
+        report += TiePoints() + KnownPoints();
+        ReturnToStations();
+        return report;
     }
 
 private:
@@ -124,6 +126,16 @@ private:
             group.erase(group.begin() + static_cast<std::ptrdiff_t>(*loose));
             std::ranges::move(GroupsOf(network_.modules, group, network_.positions.size(), isNew),
                               std::back_inserter(waiting));
+        }
+    }
+
+    // Rays that are still open serve the next stages, which measure them from the station.
+    void ReturnToStations()
+    {
+        for (const std::size_t i : solved_) {
+            const CQvPoint2 station = network_.modules[i].points[0].local;
+            for (ModulePoint& point : network_.modules[i].points)
+                point.local = Difference(station, point.local);
         }
     }
 

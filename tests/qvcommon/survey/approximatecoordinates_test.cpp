@@ -110,6 +110,21 @@ TEST(ApproximateCoordinates, OfThreeDistances)
         .ExpectFound(1e-4);
 }
 
+// Stations 3 and 4 see two fixed points and each other, which only the fit of all modules solves. Only then do the
+// lengths to point 5 and its direction from station 3 meet.
+TEST(ApproximateCoordinates, UseDirectionsFromStationsFoundLate)
+{
+    Measured({{0, 0}, {0, 500}, {300, 100}, {320, 420}, {-200, 300}}, 2)
+        .Angle(1, 3, 2)
+        .Angle(2, 3, 4)
+        .Angle(3, 4, 1)
+        .Angle(1, 4, 2)
+        .Angle(1, 3, 5)
+        .Distance(1, 5)
+        .Distance(2, 5)
+        .ExpectFound(0.05);
+}
+
 TEST(ApproximateCoordinates, AreTheBeginningOfAnAdjustment)
 {
     RandomNetwork made(12, 10, 1);
