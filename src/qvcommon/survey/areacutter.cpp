@@ -114,27 +114,56 @@ double AreaCutter::Area() const
                            [](double sum, const Contour& contour) { return sum + contour.area; });
 }
 
-// Vertices on the line count as one side of it, so that no crossing is found twice: the left one, or the right one for
-// a contour that has nothing to the right. A hole with an edge along the line is then cut there and becomes a notch.
+// For each vertex whether it counts as right of the line, so that no crossing is found twice. Where the contour only
+// touches the line, the touching vertices count as the other side: there one chord ends and the next one begins, and a
+// hole with an edge along the line becomes a notch.
+std::vector<bool> AreaCutter::RightVertices(std::size_t index, const std::vector<double>& sides, double tolerance)
+{
+    // Only a line through the very corner of the outer contour ends there. A search that comes near it has found a line
+    // that passes by.
+    const double touching = index == 0 ? exactly : tolerance;
+    const std::size_t count = sides.size();
+    const auto isOnLine = [&](std::size_t i) { return std::abs(sides[i % count]) <= tolerance; };
+    std::vector<bool> isRight(count);
+    std::size_t first = 0;
+    while (first < count && isOnLine(first))
+        ++first;
+    if (first == count)
+        return isRight;
+    for (std::size_t i = first; i < first + count; ++i) {
+        isRight[i % count] = sides[i % count] > 0;
+        std::size_t next = i + 1;
+        bool touches = true;
+        for (; isOnLine(next); ++next)
+            touches = touches && std::abs(sides[next % count]) <= touching;
+        const bool staysRight = isRight[i % count] && sides[next % count] > 0;
+        const bool staysLeft = !isRight[i % count] && sides[next % count] < 0;
+        for (std::size_t on = i + 1; on < next; ++on)
+            isRight[on % count] = touches ? staysLeft : staysRight;
+        i = next - 1;
+    }
+    return isRight;
+}
+
 void AreaCutter::AddCrossings(std::size_t index, const CuttingLine& line, double tolerance,
                               std::vector<Crossing>& list) const
 {
     const QvPoints3& vertices = contours_[index].vertices;
-    const auto liesRight = [&](const CQvPoint3& vertex) { return line.Side(vertex) > tolerance; };
-    const double limit = std::ranges::any_of(vertices, liesRight) ? tolerance : -tolerance;
-    double before = line.Side(vertices.front());
-    for (std::size_t i = 0; i + 1 < vertices.size(); ++i) {
-        const double after = line.Side(vertices[i + 1]);
-        if ((before > limit) != (after > limit)) {
-            const double share = std::abs(before) <= tolerance  ? 0
-                                 : std::abs(after) <= tolerance ? 1
-                                                                : before / (before - after);
-            const CQvPoint2 edge = Difference(vertices[i], vertices[i + 1]);
-            const CQvPoint2 point{vertices[i].x + share * edge.x, vertices[i].y + share * edge.y};
-            list.push_back(
-                {index, i, after > limit, line.Along(point), share == 1 ? CQvPoint2(vertices[i + 1]) : point});
-        }
-        before = after;
+    std::vector<double> sides;
+    sides.reserve(vertices.size());
+    for (std::size_t i = 0; i + 1 < vertices.size(); ++i)
+        sides.push_back(line.Side(vertices[i]));
+    const std::vector<bool> isRight = RightVertices(index, sides, tolerance);
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        const std::size_t next = i + 1 < sides.size() ? i + 1 : 0;
+        if (isRight[i] == isRight[next])
+            continue;
+        const double share = std::abs(sides[i]) <= tolerance      ? 0
+                             : std::abs(sides[next]) <= tolerance ? 1
+                                                                  : sides[i] / (sides[i] - sides[next]);
+        const CQvPoint2 edge = Difference(vertices[i], vertices[i + 1]);
+        const CQvPoint2 point{vertices[i].x + share * edge.x, vertices[i].y + share * edge.y};
+        list.push_back({index, i, isRight[next], line.Along(point), share == 1 ? CQvPoint2(vertices[i + 1]) : point});
     }
 }
 

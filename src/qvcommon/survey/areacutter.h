@@ -79,6 +79,8 @@ private:
     class Builder;
 
     void FindDepths();
+    // `sides`: of the contour's vertices against the line.
+    static std::vector<bool> RightVertices(std::size_t contour, const std::vector<double>& sides, double tolerance);
     void AddCrossings(std::size_t contour, const CuttingLine& line, double tolerance,
                       std::vector<Crossing>& list) const;
     static Crossings InOrder(std::vector<Crossing> list, double tolerance);

@@ -117,6 +117,20 @@ TEST(DivideArea, TurnsAboutACorner)
     }));
 }
 
+// A line through an inner corner ends there, whichever way the outline runs.
+TEST(DivideArea, CutsFromAnInnerCornerToOneSide)
+{
+    QvPoints3 l = Moved({{0, 0}, {100, 0}, {100, 50}, {50, 50}, {50, 100}, {0, 100}, {0, 0}});
+    for (int turned = 0; turned < 2; ++turned, std::ranges::reverse(l))
+        for (const auto& [requested, inside] : {std::pair(1000.0, CQvPoint2{90, 20}), {1000.0, CQvPoint2{20, 90}}}) {
+            const auto division = GMDivideArea(l, {Moved(CQvPoint2{50, 50}), {}}, requested, Moved(inside));
+            ASSERT_TRUE(division.value.IsFound());
+            EXPECT_NEAR(Area(division.value.newPart), requested, 0.002);
+            EXPECT_NEAR(Area(division.value.rest), Area(l) - requested, 0.002);
+            EXPECT_EQ(division.value.newPart.size(), 4u);
+        }
+}
+
 TEST(DivideArea, FollowsTheArmOfANonConvexArea)
 {
     const QvPoints3 u =
