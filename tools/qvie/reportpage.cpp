@@ -9,7 +9,9 @@
 #include <QImageReader>
 #include <QPainter>
 #include <QPrinter>
+#include <QRegularExpression>
 #include <QTextBlock>
+#include <QTextTable>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -32,6 +34,50 @@ bool LiesBelow(const fs::path& file, const fs::path& folder)
 {
     const fs::path relative = file.lexically_relative(folder);
     return !relative.empty() && *relative.begin() != "..";
+}
+
+// Browsers end a line at a break right before a table and begin one at a break behind it; the text document would show
+// an empty line more above the table and one less below.
+QString WithBreaksOfBrowsers(QString page)
+{
+    static const QRegularExpression above(u"<br>\\s*(?=<table)"_s), below(u"</table>\\s*<br>"_s);
+    return page.replace(above, u"\n"_s).replace(below, u"</table>\n<br><br>"_s);
+}
+
+int CountHeadRows(const QTextTable& table)
+{
+    const auto isGrey = [&](int row) { return table.cellAt(row, 0).format().background().style() != Qt::NoBrush; };
+    int rows = 0;
+    while (rows < table.rows() && isGrey(rows))
+        ++rows;
+    return rows < table.rows() ? rows : 0;
+}
+
+// The heads of long tables stand on every page. Tables whose rows have no lines between them get one at their end.
+void CompleteTables(QTextDocument& document)
+{
+    QTextCursor cursor(&document);
+    cursor.beginEditBlock(); // one layout for all changes
+    for (QTextFrame* frame : document.rootFrame()->childFrames()) {
+        auto* const table = qobject_cast<QTextTable*>(frame);
+        if (!table)
+            continue;
+        QTextTableFormat format = table->format();
+        format.setHeaderRowCount(CountHeadRows(*table));
+        table->setFormat(format);
+        const int last = table->rows() - 1;
+        for (int column = 0; column < table->columns(); ++column) {
+            QTextTableCell cell = table->cellAt(last, column);
+            QTextTableCellFormat lines = cell.format().toTableCellFormat();
+            if (lines.leftBorderStyle() <= QTextFrameFormat::BorderStyle_None)
+                continue;
+            lines.setBottomBorderStyle(lines.leftBorderStyle());
+            lines.setBottomBorder(lines.leftBorder());
+            lines.setBottomBorderBrush(lines.leftBorderBrush());
+            cell.setFormat(lines);
+        }
+    }
+    cursor.endEditBlock();
 }
 
 // Wide pictures would push the text out of sight.
@@ -60,6 +106,9 @@ ReportPage::ReportPage(QWidget* parent) : QTextBrowser(parent), usualPointSize_(
 {
     setOpenLinks(false);
     setUndoRedoEnabled(false);
+    // Numbers must not be broken, neither in the middle nor at their points.
+    setWordWrapMode(QTextOption::WordWrap);
+    document()->setDefaultStyleSheet(u"td[align=right] {white-space:nowrap}"_s);
     connect(this, &QTextBrowser::anchorClicked, this, [this](const QUrl& address) {
         if (address.hasFragment())
             scrollToAnchor(address.fragment());
@@ -76,7 +125,8 @@ CQvError ReportPage::Load(const fs::path& file)
         return error.SetErrFileAndLine();
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
-    setHtml(Decoded(page));
+    setHtml(WithBreaksOfBrowsers(Decoded(page)));
+    CompleteTables(*document());
     FitPictures(*document(), viewport()->width() - 2 * document()->documentMargin());
     return {};
 }
@@ -119,6 +169,14 @@ void ReportPage::SetTextSize(TextSize size)
     setFont(scaled);
 }
 
+bool ReportPage::IsWide() const
+{
+    const std::unique_ptr<QTextDocument> page(document()->clone(const_cast<ReportPage*>(this)));
+    const qreal usualWidth = 6.9 * logicalDpiX(); // A4 between its margins
+    page->setTextWidth(usualWidth);
+    return page->size().width() > usualWidth;
+}
+
 bool ReportPage::Print(QPrinter& printer) const
 {
     QPainter painter;
@@ -129,6 +187,9 @@ bool ReportPage::Print(QPrinter& printer) const
     pages->documentLayout()->setPaintDevice(&printer);
     pages->setDocumentMargin(0);
     QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size();
+    const QFontMetricsF letters(font(), &printer);
+    const QRectF foot(0, paper.height() - letters.height(), paper.width(), letters.height());
+    paper.rheight() -= 2 * letters.height();
     constexpr qreal dotsOfPictures = 96; // in an inch; the layout enlarges them for the printer
     FitPictures(*pages, paper.width() * dotsOfPictures / printer.logicalDpiX());
     pages->setPageSize(paper);
@@ -148,6 +209,10 @@ bool ReportPage::Print(QPrinter& printer) const
         painter.setClipRect(part);
         pages->documentLayout()->draw(&painter, context);
         painter.restore();
+        if (pages->pageCount() > 1) {
+            painter.setFont(font());
+            painter.drawText(foot, Qt::AlignRight, u"Strona %1 z %2"_s.arg(page + 1).arg(pages->pageCount()));
+        }
     }
     return true;
 }

@@ -28,6 +28,8 @@ public:
     CQvError Load(const std::filesystem::path& file);
     TextSize GetTextSize() const { return textSize_; }
     void SetTextSize(TextSize size);
+    // Does it need the paper's long side?
+    bool IsWide() const;
     // Pages that are too wide for the paper are made smaller. False when the printer could not start.
     bool Print(QPrinter& printer) const;
 

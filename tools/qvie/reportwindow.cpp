@@ -5,10 +5,10 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/cursors.h"
-#include "qvcontrols/printing/printjob.h"
 
 #include <QActionGroup>
 #include <QMenuBar>
+#include <QPrinter>
 #include <QStandardPaths>
 #include <QStatusBar>
 #include <QToolBar>
@@ -111,12 +111,23 @@ void ReportWindow::SaveAs()
         DisplayError(qv::CopyReport(file_, answer->file), {.parent = this});
 }
 
+qv::PrintOptions ReportWindow::PrintOptions() const
+{
+    return {.prepare = [this](QPrinter& printer) {
+        // Room for the binding on the left.
+        printer.setPageMargins({20, 15, 15, 15}, QPageLayout::Millimeter);
+        printer.setPageOrientation(page_->IsWide() ? QPageLayout::Landscape : QPageLayout::Portrait);
+    }};
+}
+
 void ReportWindow::Print()
 {
-    qv::Print(this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); });
+    qv::Print(
+        this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); }, PrintOptions());
 }
 
 void ReportWindow::PreviewPrint()
 {
-    qv::PreviewPrint(this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); });
+    qv::PreviewPrint(
+        this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); }, PrintOptions());
 }

@@ -1,6 +1,7 @@
 // The window of one report: read it, print it, save it under another name.
 #pragma once
 
+#include "qvcontrols/printing/printjob.h"
 #include "reportpage.h"
 
 #include <QMainWindow>
@@ -22,6 +23,7 @@ private:
     void AddTextSizes();
     void AddToolBar();
     void SaveAs();
+    qv::PrintOptions PrintOptions() const;
     void Print();
     void PreviewPrint();
 

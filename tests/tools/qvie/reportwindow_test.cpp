@@ -7,6 +7,7 @@
 #include "reportwindow.h"
 
 #include <QPrinter>
+#include <QTextTable>
 
 #include <gmock/gmock.h>
 
@@ -70,8 +71,25 @@ TEST_F(ReportViewer, PrintsAllPages)
     ReportPage page;
     ASSERT_FALSE(page.Load(Path("wykaz.html")).IsError());
     const QString shots = qEnvironmentVariable("QV_SHOTS", scratch_.path());
+    const auto* table = qobject_cast<QTextTable*>(page.document()->rootFrame()->childFrames().value(0));
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->format().headerRowCount(), 2) << "stand on every page";
+    EXPECT_FALSE(page.IsWide());
     Print(page, shots + u"/raport.pdf"_s);
     EXPECT_GT(QFileInfo(shots + u"/raport.pdf"_s).size(), 10'000);
+}
+
+TEST_F(ReportViewer, WideTablesTakeTheLongSideOfThePaper)
+{
+    CQvReport report;
+    report.Table();
+    report.Row();
+    for (int i = 0; i < 20; ++i)
+        report.Cell(5'600'000.25 + i, 2, {.across = CQvReport::Right});
+    ASSERT_FALSE(report.GetResult(Path("wide.html")).IsError());
+    ReportPage page;
+    ASSERT_FALSE(page.Load(Path("wide.html")).IsError());
+    EXPECT_TRUE(page.IsWide()) << "or numbers would be broken";
 }
 
 TEST_F(ReportViewer, SavesTheReportWithItsPictures)
