@@ -18,8 +18,10 @@ enum class Biff : std::uint16_t
     CodePage = 0x0042,
     DefaultColumnWidth = 0x0055,
     ColumnInfo = 0x007D,
+    SheetOptions = 0x0081,
     BoundSheet = 0x0085,
     Palette = 0x0092,
+    PageSetup = 0x00A1,
     CellLook = 0x00E0,
     MergedCells = 0x00E5,
     SharedStrings = 0x00FC,
@@ -49,6 +51,7 @@ public:
         return *this;
     }
     BiffRecord& Long(std::size_t value) { return Number(std::uint32_t(value)); }
+    BiffRecord& Real(double value) { return Number(value); }
     BiffRecord& Bytes(std::string_view bytes)
     {
         content_ += bytes;

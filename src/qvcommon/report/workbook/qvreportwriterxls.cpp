@@ -152,6 +152,16 @@ std::string Workbook::SheetHead(const qv::ReportSheet& sheet)
     std::string records;
     BeginOf(0x0010).AppendTo(records);
     BiffRecord(Biff::DefaultRowHeight).Words({0, 15 * 20}).AppendTo(records);
+    // As wide as one page; as long as it takes.
+    constexpr std::size_t usualOptions = 0x04C1, fitsPages = 0x0100, a4 = 9, portrait = 2;
+    constexpr double inches = 0.5; // of the head and the foot
+    BiffRecord(Biff::SheetOptions).Word(usualOptions | fitsPages).AppendTo(records);
+    BiffRecord(Biff::PageSetup)
+        .Words({a4, 100, 1, 1, 0, sheet.IsWide() ? 0 : portrait, 600, 600})
+        .Real(inches)
+        .Real(inches)
+        .Word(1)
+        .AppendTo(records);
     BiffRecord(Biff::DefaultColumnWidth).Word(8).AppendTo(records);
     const std::vector<std::uint32_t>& widths = sheet.GetColumnWidths();
     for (std::size_t column = 0; column < widths.size(); ++column)

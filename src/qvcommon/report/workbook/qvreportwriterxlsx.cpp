@@ -107,6 +107,12 @@ CQvError Workbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
     lxw_worksheet* worksheet = workbook_ ? workbook_add_worksheet(workbook_, EncodeToUTF8(name).c_str()) : nullptr;
     if (!worksheet)
         return CQvError(lxw_strerror(LXW_ERROR_MEMORY_MALLOC_FAILED));
+    // As wide as one page; as long as it takes.
+    constexpr std::uint8_t a4 = 9;
+    worksheet_set_paper(worksheet, a4);
+    worksheet_fit_to_pages(worksheet, 1, 0);
+    if (sheet.IsWide())
+        worksheet_set_landscape(worksheet);
     const std::vector<std::uint32_t>& widths = sheet.GetColumnWidths();
     for (std::size_t column = 0; column < widths.size(); ++column)
         worksheet_set_column(worksheet, lxw_col_t(column), lxw_col_t(column),

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 
 namespace qv {
 
@@ -234,6 +235,12 @@ void ReportSheet::FillMerges(std::uint32_t number, Row& row, std::vector<std::pa
             cell.colour = first.colour;
             cell.isWrapped = true;
         }
+}
+
+bool ReportSheet::IsWide() const
+{
+    constexpr std::uint32_t charactersOnPage = 110; // a little smaller than usual
+    return std::accumulate(columnWidths_.begin(), columnWidths_.end(), 0U) > charactersOnPage;
 }
 
 CQvError ReportSheet::ReadRows(const std::function<void(std::uint32_t number, const Row& row)>& take)

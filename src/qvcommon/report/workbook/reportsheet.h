@@ -81,6 +81,8 @@ public:
     // In characters and in lines.
     const std::vector<std::uint32_t>& GetColumnWidths() const { return columnWidths_; }
     const std::vector<std::uint32_t>& GetRowHeights() const { return rowHeights_; }
+    // Is it easier to read on the paper's long side?
+    bool IsWide() const;
 
     using Row = std::map<std::uint32_t, SheetCell>;
     // Gives the rows from the top, complete with frames and merged cells.
