@@ -1,8 +1,11 @@
 #include "qvcommon/report/qvreport.h"
 
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/files/textfile.h"
 #include "qvcommon/report/output/reportoutput.h"
 #include "qvcommon/text/numbers.h"
+
+#include <cmath>
 
 namespace {
 
@@ -19,6 +22,25 @@ std::unique_ptr<qv::ReportOutput> MakeOutput(std::string_view title, CQvReport::
         return qv::MakeWorkbookReport(style);
     }
     return qv::MakeHtmlReport(title);
+}
+
+// Texts out of data may hold the line ends of files; writing them as text would double their carriage returns.
+template <typename Take>
+void WithPlainLineEnds(std::string_view text, const Take& take)
+{
+    if (text.find('\r') == std::string_view::npos)
+        return take(text);
+    std::string plain(text);
+    qv::DropCarriageReturns(plain);
+    take(plain);
+}
+
+// Halves go away from zero, so that a difference and its opposite show the same figures.
+std::string FixedText(double value, int decimals)
+{
+    std::string text = qv::FormatFixed(std::abs(value), decimals);
+    const bool isZero = text.find_first_not_of("0.") == std::string::npos;
+    return value < 0 && !isZero ? "-" + text : text;
 }
 
 } // namespace
@@ -40,7 +62,7 @@ void CQvReport::Row(Color colour)
 
 void CQvReport::Cell(std::string_view text, const CellForm& form)
 {
-    output_->Cell(text, form);
+    WithPlainLineEnds(text, [&](std::string_view plain) { output_->Cell(plain, form); });
 }
 
 void CQvReport::Cell(double value, int decimals, const CellForm& form)
@@ -51,12 +73,12 @@ void CQvReport::Cell(double value, int decimals, const CellForm& form)
     else if (decimals >= digitsOfDouble)
         Cell(qv::FormatGeneral(value), form);
     else
-        Cell(qv::FormatFixed(value, decimals), form);
+        Cell(FixedText(value, decimals), form);
 }
 
 void CQvReport::PutText(std::string_view text, const TextForm& form)
 {
-    output_->PutText(text, form);
+    WithPlainLineEnds(text, [&](std::string_view plain) { output_->PutText(plain, form); });
 }
 
 void CQvReport::PutImage(const std::filesystem::path& source, std::string_view name, std::string_view alternativeText)

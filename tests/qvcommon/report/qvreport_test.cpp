@@ -98,6 +98,28 @@ TEST_F(Report, PlainTextsKeepRowsAndLinesApart)
     EXPECT_EQ(MadeBy(CQvReport::Style::Csv, fill), "one line\na,\"b\"\"c\",\"d,e\"\n\"two\nlines\",7\nend\n");
 }
 
+TEST_F(Report, ValuesOfPlainTextsStandBelowTheirHeadings)
+{
+    const std::string text = MadeBy(CQvReport::Style::Csv, [](CQvReport& report) {
+        report.Table();
+        report.Row();
+        report.Cell("Nr", {.rowSpan = 2});
+        report.Cell("Place", {.columnSpan = 2});
+        report.Cell("Name", {.rowSpan = 3});
+        report.Row();
+        report.Cell("X");
+        report.Cell("Y");
+        report.Row();
+        report.Cell(1);
+        report.Cell(-1.005, 2);
+        report.Cell(-0.001, 2);
+        report.Row();
+        report.Cell(2);
+        report.Cell("a\r\nb");
+    });
+    EXPECT_EQ(text, "Nr,Place,,Name\n,X,Y\n1,-1.01,0.00\n2,\"a\nb\"\n");
+}
+
 TEST_F(Report, AnExtendedFileKeepsWhatItHeldAndHasOneChecksum)
 {
     for (const auto& [style, name] :

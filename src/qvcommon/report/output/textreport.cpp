@@ -6,6 +6,9 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/quoting.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace fs = std::filesystem;
 
 namespace qv {
@@ -29,21 +32,14 @@ public:
             text_.Append(title, "\n\n");
     }
 
-    void Table(CQvReport::TableStyle, std::string_view, CQvReport::HAllign) override { EndLine(); }
-    void Row(CQvReport::Color) override
+    void Table(CQvReport::TableStyle, std::string_view, CQvReport::HAllign) override
     {
         EndLine();
-        inRow_ = true;
+        column_ = 0;
+        rowsCovered_.clear();
     }
-    void Cell(std::string_view text, const CQvReport::CellForm&) override
-    {
-        if (!std::exchange(isFresh_, false))
-            text_.Append(isCsv_ ? "," : "\t");
-        if (isCsv_ && text.find_first_of(",\"\r\n") != std::string_view::npos)
-            text_.Append(QuotStr(text));
-        else
-            text_.Append(text);
-    }
+    void Row(CQvReport::Color) override;
+    void Cell(std::string_view text, const CQvReport::CellForm& form) override;
     void PutText(std::string_view text, const CQvReport::TextForm& form) override
     {
         // Texts without a line break go on in one line, but never in that of a table.
@@ -78,6 +74,7 @@ private:
     void EndLine()
     {
         inRow_ = false;
+        separators_ = 0;
         if (!std::exchange(isFresh_, true))
             text_.Append("\n");
     }
@@ -86,7 +83,39 @@ private:
     ReportText text_;
     bool inRow_ = false;
     bool isFresh_ = true; // nothing stands on the line yet
+    std::size_t column_ = 0;
+    std::size_t separators_ = 0;   // before the next cell
+    std::vector<int> rowsCovered_; // by a cell above, for each column
 };
+
+void TextReport::Row(CQvReport::Color)
+{
+    EndLine();
+    inRow_ = true;
+    for (; column_ < rowsCovered_.size(); ++column_)
+        rowsCovered_[column_] = std::max(rowsCovered_[column_] - 1, 0);
+    column_ = 0;
+}
+
+// Where a cell covers others, these stay empty: in a spreadsheet every value must stand below its heading.
+void TextReport::Cell(std::string_view text, const CQvReport::CellForm& form)
+{
+    for (; column_ < rowsCovered_.size() && rowsCovered_[column_] > 0; ++column_) {
+        --rowsCovered_[column_];
+        ++separators_;
+    }
+    text_.Append(std::string(std::max<std::size_t>(separators_, !isFresh_), isCsv_ ? ',' : '\t'));
+    if (isCsv_ && text.find_first_of(",\"\r\n") != std::string_view::npos)
+        text_.Append(QuotStr(text));
+    else
+        text_.Append(text);
+    const std::size_t span = std::size_t(std::max(form.columnSpan, 1)), end = column_ + span;
+    rowsCovered_.resize(std::max(rowsCovered_.size(), end));
+    for (; column_ < end; ++column_)
+        rowsCovered_[column_] = form.rowSpan - 1;
+    separators_ = span;
+    isFresh_ = false;
+}
 
 CQvError TextReport::Save(const fs::path& file, const CQvReport::Saving& saving)
 {
