@@ -30,6 +30,7 @@ CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::Settl
     for (const int column : {1, 0}) // by code, then by name
         parcels_->QSort(column);
     parcels_->SelectRow(0);
+    isSelectedByUser_ = false;
     resize(760, 720);
 }
 
@@ -92,7 +93,10 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
 
 void CAccountResultDlg::ConnectLists()
 {
-    connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, &CAccountResultDlg::ShowParts);
+    connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
+        isSelectedByUser_ = true;
+        ShowParts();
+    });
     connect(parts_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
         recordOfPart_->setEnabled(!sums_->isChecked() && parts_->SelectedRow() && parts_->SelectedRow()->object);
     });
@@ -179,12 +183,14 @@ void CAccountResultDlg::Filter()
         if (IsShown(parcel))
             shown.push_back(&parcel);
     parcelCount_->setText(QString::number(shown.size()));
+    const bool wasByUser = isSelectedByUser_;
     parcels_->SetRows(std::move(shown));
     // The parcel that the user looks at stays selected, else the first one is.
     const auto& rows = parcels_->Rows();
     const auto kept = std::ranges::find(rows, looked);
     if (!rows.empty())
         parcels_->SelectRow(kept == rows.end() ? 0 : parcels_->GetViewPos(static_cast<int>(kept - rows.begin())));
+    isSelectedByUser_ = wasByUser && kept != rows.end();
     ShowParts();
 }
 
@@ -206,6 +212,16 @@ std::vector<const qv::SettledParcel*> CAccountResultDlg::Chosen() const
         if (parcels_->IsNoSelection() || parcels_->IsRowSelected(row))
             chosen.push_back(parcels_->Rows()[static_cast<std::size_t>(parcels_->GetIndex(row))]);
     return chosen;
+}
+
+std::vector<const qv::SettledParcel*> CAccountResultDlg::Reported() const
+{
+    if (isSelectedByUser_)
+        return Chosen();
+    std::vector<const qv::SettledParcel*> all;
+    for (int row = 0; row < parcels_->GetRowCount(); ++row)
+        all.push_back(parcels_->Rows()[static_cast<std::size_t>(parcels_->GetIndex(row))]);
+    return all;
 }
 
 qv::MapSteps CAccountResultDlg::ShowParcels()

@@ -42,6 +42,7 @@ private:
     const std::vector<qv::ParcelPart>& PartsOf(const qv::SettledParcel& parcel) const;
     std::string Area(double area) const;
     std::vector<const qv::SettledParcel*> Chosen() const; // the selected ones, or all
+    std::vector<const qv::SettledParcel*> Reported() const;
 
     qv::MapSteps ShowParcels();
     qv::MapSteps ShowPieces();
@@ -68,5 +69,6 @@ private:
     QCheckBox* sums_;
     QRadioButton* toFile_;
     QPushButton *showPieces_, *recordOfPart_;
+    bool isSelectedByUser_ = false; // not only because a list has a selected row
     QAction* horizontal_;
 };

@@ -50,9 +50,11 @@ void CAccountResultDlg::ReportHead(CQvReport& report) const
         what += ' ' + code;
     constexpr const char* roundings[] = {"błędów bezwzględnych"_pl, "błędów względnych"_pl, "powierzchni"};
     report.Table(CQvReport::TableStyle::Plain);
+    // Long lines must not widen the first column of the table that follows, where there are columns.
+    constexpr int columnsOfAllTables = 5;
     const auto line = [&report](const std::string& text) {
         report.Row();
-        report.Cell(text);
+        report.Cell(text, {.columnSpan = columnsOfAllTables});
     };
     line(what + '.');
     line(qv::Format("Powierzchnia w %s.", UnitName(unit_)));
@@ -82,7 +84,7 @@ void CAccountResultDlg::ReportVertically(CQvReport& report) const
     if (hasGeodetic)
         report.Cell("", {.isHeader = true});
     int number = 0;
-    for (const qv::SettledParcel* parcel : Chosen()) {
+    for (const qv::SettledParcel* parcel : Reported()) {
         const std::vector<qv::ParcelPart>& parts = PartsOf(*parcel);
         report.Row();
         report.Cell(++number, {.rowSpan = static_cast<int>(parts.size()) + 1});
@@ -108,7 +110,7 @@ void CAccountResultDlg::ReportHorizontally(CQvReport& report) const
 {
     const bool hasGeodetic = !rules_.isCorrected;
     std::vector<std::string> keys;
-    for (const qv::SettledParcel* parcel : Chosen())
+    for (const qv::SettledParcel* parcel : Reported())
         for (const qv::ParcelPart& part : parcel->summed)
             if (std::ranges::find(keys, part.key) == keys.end())
                 keys.push_back(part.key);
@@ -122,7 +124,7 @@ void CAccountResultDlg::ReportHorizontally(CQvReport& report) const
     std::map<std::string, double> totals;
     double areas = 0, geodetic = 0, parts = 0;
     int number = 0;
-    for (const qv::SettledParcel* parcel : Chosen()) {
+    for (const qv::SettledParcel* parcel : Reported()) {
         report.Row();
         report.Cell(++number);
         report.Cell(parcel->parcel.code);

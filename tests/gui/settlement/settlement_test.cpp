@@ -3,10 +3,16 @@
 #include "core/settlement/gathering.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/settlement/accountresultdlg.h"
+#include "qvcommon/files/textfile.h"
 
 #include <QCheckBox>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -54,7 +60,29 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
         window->grab().save(QString::fromLocal8Bit(folder) + u"/settlement.png"_s);
     auto* list = window->findChild<CQvListCtrlEx*>(u"parcels"_s);
+    const auto countReported = [&] {
+        const std::filesystem::path file = std::filesystem::path(settings.folder.path().toStdString()) / "wykaz.txt";
+        std::filesystem::remove(file);
+        window->findChild<QRadioButton*>(u"toFile"_s)->setChecked(true);
+        QTimer::singleShot(0, window, [&] {
+            auto* question = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(question);
+            question->selectNameFilter(question->nameFilters().filter(u"*.txt"_s).value(0));
+            question->findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(qv::PathToQt(file));
+            static_cast<QDialog*>(question)->accept();
+        });
+        window->findChild<QPushButton*>(u"report"_s)->menu()->actions().front()->trigger();
+        std::string text;
+        EXPECT_FALSE(qv::ReadTextFile(file, text).IsError());
+        int count = 0;
+        for (std::size_t at = 0; (at = text.find("\tGESDZI\t", at)) != std::string::npos; ++at)
+            ++count;
+        return count;
+    };
+    // The row that is selected at first is nobody's choice.
+    EXPECT_EQ(countReported(), list->GetRowCount());
     list->SelectRow(3);
+    EXPECT_EQ(countReported(), 1);
     window->findChild<QCheckBox*>(u"sums"_s)->toggle(); // the same parcel, in pieces
     EXPECT_TRUE(list->IsRowSelected(3));
     EXPECT_GT(window->findChild<CQvListCtrlEx*>(u"parts"_s)->GetRowCount(), 0);
