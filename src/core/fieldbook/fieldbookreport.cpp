@@ -42,7 +42,7 @@ void qv::BeginFieldBookReport(CQvReport& report, std::string_view formatName)
     report.Table();
     report.Row(CQvReport::HeaderGrey);
     for (const std::string_view heading : Headings)
-        report.Cell(heading);
+        report.Cell(heading, {.isHeader = true});
 }
 
 std::string qv::CoordinateText(std::string_view text, int decimals)

@@ -5,7 +5,7 @@
 #include "gui/methods/oppositechangepoint.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/base/qvscale.h"
-#include "qvcommon/files/safefile.h"
+#include "qvcommon/files/textfile.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
@@ -367,5 +367,5 @@ void StakeOutDlg::WriteReport()
     if (!answer)
         return;
     reportFile_ = answer->file;
-    DisplayError(qv::WriteWholeFile(reportFile_, ReportText()));
+    DisplayError(qv::WriteTextFile(reportFile_, ReportText()));
 }

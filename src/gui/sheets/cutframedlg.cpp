@@ -150,7 +150,7 @@ void CCutFrameDlg::WriteCrossing(CQvReport& report, const qv::FrameCrossing& cro
     report.Cell(crossing.place.y, decimals, right);
     report.Cell(crossing.sheet->name);
     for (const double distance : {crossing.alongY, crossing.alongX}) {
-        report.Cell(distance / metresPerMillimetre, 1, {.isHeader = true});
+        report.Cell(distance / metresPerMillimetre, 1, {.across = CQvReport::Right, .isHeader = true});
         report.Cell(distance, decimals, right);
     }
     report.Cell(corners[crossing.corner], {.across = CQvReport::Centre});

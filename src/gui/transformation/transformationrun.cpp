@@ -225,6 +225,8 @@ void CCoordinateTrans::WriteReport(const std::string& head) const
     else if (ChosenWay() == Way::BuiltIn && usesHausbrandt_->isChecked())
         ReportHausbrandt(report);
     const auto file = hasOwnFile ? reportFile_ : Document().GetSettings().jobsFolder / "TRANS.HTML";
-    if (CQvError error = report.GetResult(file, {.checksum = true, .extend = true}); error.IsError())
+    // A workbook cannot grow; the user has agreed to replace the one that was there.
+    const bool isWorkbook = report.GetStyle() == CQvReport::Style::Xls || report.GetStyle() == CQvReport::Style::Xlsx;
+    if (CQvError error = report.GetResult(file, {.checksum = true, .extend = !isWorkbook}); error.IsError())
         DisplayError(error.SetErrFileAndLine());
 }
