@@ -66,7 +66,7 @@ TEST_F(ListReport, ShowsRepetitionsAndTotals)
     columns[2].isSummed = true;
     columns[3].hasLegend = true;
     EXPECT_EQ(Written(columns, {.name = "List"}), "head\nList\n\n"
-                                                  "Lp.\tNumber\tSize [ha]\tUsage\nUsage.Use\tUsage.Share\n"
+                                                  "Lp.\tNumber\tSize [ha]\tUsage\n\t\t\tUsage.Use\tUsage.Share\n"
                                                   "1\t7\t1.2500\ta\t60.0\n"
                                                   "\t\t\tb\t\n"
                                                   "2\t8\t0.2500\t\t\n"
@@ -83,9 +83,9 @@ TEST_F(ListReport, GivesEachObjectATableOfItsOwn)
     std::vector<CReportFld> columns = Columns({"Usage.Use", "Usage.Share", "Number", "Pkt.X", "Pkt.Bok"});
     columns[4].isSummed = true;
     EXPECT_EQ(Written(columns, {.isSingleTable = false}),
-              "head\nAtrybut\tWartość\nUsage (1)\tUsage.Use\ta\nUsage.Share\t60.0\nUsage (2)\tUsage.Use\tb\n"
-              "Usage.Share\t\nNumber\t7\n\n"
-              "Atrybut\tWartość\nNumber\t8\n\n"
+              "head\nAtrybut\t\tWartość\nUsage (1)\tUsage.Use\ta\n\tUsage.Share\t60.0\nUsage (2)\tUsage.Use\tb\n"
+              "\tUsage.Share\t\nNumber\t\t7\n\n"
+              "Atrybut\t\tWartość\nNumber\t\t8\n\n"
               "\nPkt.X\tPkt.Bok [m]\n0.00\t\n3.00\t5.00\n3.00\t6.00\n\t11.00\n\n"_pl);
 }
 
