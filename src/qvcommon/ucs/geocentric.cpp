@@ -85,28 +85,18 @@ GeodeticPosition FromGeocentric(const GeocentricPoint& point, const Ellipsoid& e
             parallel * cosine + point.z * sine - ground};
 }
 
-inline GeodeticPoint Changed(const EllipsoidChange& change, const GeodeticPoint& point)
+QV_ONE_POINT GeodeticPoint EllipsoidChange::Apply(const GeodeticPoint& point) const
 {
+    if (point.IsNull())
+        return {};
     const SineCosine b = Sines<Circle>(point.latitude * SecondsToRadians);
     const SineCosine l = Sines<Circle>(point.longitude * SecondsToRadians);
-    const GeocentricPoint moved = change.datum(Place(b, l, change.height, change.source));
-    const auto [up, out] = Vertical(moved, Parallel(moved), change.target);
+    const GeocentricPoint moved = datum(Place(b, l, height, source));
+    const auto [up, out] = Vertical(moved, Parallel(moved), target);
     // Both angles change little: only the differences have to be found.
     const double latitude = Arc<Circle>(up * b.cosine - out * b.sine, out * b.cosine + up * b.sine);
     const double longitude = Arc<Circle>(moved.y * l.cosine - moved.x * l.sine, moved.x * l.cosine + moved.y * l.sine);
     return {point.latitude + latitude * RadiansToSeconds, point.longitude + longitude * RadiansToSeconds};
-}
-
-QV_MANY_POINTS void EllipsoidChange::Apply(std::span<const GeodeticPoint> points,
-                                           std::span<GeodeticPoint> results) const
-{
-    ForEachPoint(points, results,
-                 [change = *this](const GeodeticPoint& point) -> GeodeticPoint { return Changed(change, point); });
-}
-
-QV_ONE_POINT GeodeticPoint EllipsoidChange::Apply(const GeodeticPoint& point) const
-{
-    return point.IsNull() ? GeodeticPoint() : Changed(*this, point);
 }
 
 GeocentricMap GeocentricMap::BetweenDatums(const Ellipsoid& source, const Ellipsoid& target)

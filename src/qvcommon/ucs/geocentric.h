@@ -73,8 +73,7 @@ struct EllipsoidChange
     GeocentricMap datum;
     double height = 0;
 
-    // Unset points stay unset. Both spans have the same length.
-    void Apply(std::span<const GeodeticPoint> points, std::span<GeodeticPoint> results) const;
+    // An unset point stays unset.
     GeodeticPoint Apply(const GeodeticPoint& point) const;
 };
 

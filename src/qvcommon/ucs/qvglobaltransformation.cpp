@@ -13,8 +13,6 @@ namespace {
 constexpr int TextNoCoordinates = 5183;
 constexpr int TextNoCorrections = 9650;
 
-constexpr std::size_t BlockSize = 256;
-
 // The mean height of the country's ground above the source ellipsoid, for the pairs where it was ever taken into
 // account.
 double AssumedHeight(const qv::Ellipsoid& source, const qv::Ellipsoid& target)
@@ -110,61 +108,41 @@ CQvError CQvGlobalTransformation::PrepareGeodetic(const CQvUcsTransformation& tr
         return NoCoordinates();
     if (source.name != target.name)
         ellipsoidChange_ = qv::EllipsoidChange{source, target, *datum, height};
-    if (method_ == Method::None)
-        method_ = Method::Geodetic;
+    if (method_ == Method::Same)
+        return {};
+    method_ = Method::Geodetic;
+    if (const auto window = source_.UcsWindow(); !window.error.IsError())
+        projected_ = qv::WindowPolynomial::Fit(window.value, [this](const CQvPoint2& point) { return Project(point); });
     return {};
 }
 
-void CQvGlobalTransformation::TransformBlock(std::span<CQvPoint2> points) const
+CQvPoint2 CQvGlobalTransformation::Project(const CQvPoint2& point) const
 {
-    if (method_ == Method::Plane)
-        for (CQvPoint2& point : points)
-            point = (*polynomial_)(point);
-
-    if (method_ == Method::Geodetic) {
-        if (corrections_)
-            for (CQvPoint2& point : points)
-                point = corrections_->CorrectionXYFrom1965(source_.GetUcsZone(), point);
-        std::array<GeodeticPoint, BlockSize> buffers[2];
-        const std::span onSource = std::span(buffers[0]).first(points.size());
-        const std::span onTarget = std::span(buffers[1]).first(points.size());
-        source_.GeodesicXYZ2BLH(points, onSource);
-        if (ellipsoidChange_)
-            ellipsoidChange_->Apply(onSource, onTarget);
-        target_.GeodesicBLH2XYZ(ellipsoidChange_ ? onTarget : onSource, points);
-        if (corrections_)
-            for (CQvPoint2& point : points)
-                point = corrections_->CorrectionXYTo1965(target_.GetUcsZone(), point);
-    }
-    hausbrandt_.HausbrandtProcedure(points);
+    const GeodeticPoint geodetic = source_.GeodesicXYZ2BLH(point);
+    return target_.GeodesicBLH2XYZ(ellipsoidChange_ ? ellipsoidChange_->Apply(geodetic) : geodetic);
 }
 
-// The same without the buffers, which would take most of the time of one point.
-CQvPoint2 CQvGlobalTransformation::TransformOne(CQvPoint2 point) const
+void CQvGlobalTransformation::Transform(std::span<CQvPoint2> points) const
 {
-    if (method_ == Method::Plane)
-        point = (*polynomial_)(point);
-
-    if (method_ == Method::Geodetic) {
+    for (CQvPoint2& point : points) {
+        if (method_ == Method::Plane)
+            point = (*polynomial_)(point);
+        if (method_ != Method::Geodetic)
+            continue;
         if (corrections_)
             point = corrections_->CorrectionXYFrom1965(source_.GetUcsZone(), point);
-        GeodeticPoint geodetic = source_.GeodesicXYZ2BLH(point);
-        if (ellipsoidChange_)
-            geodetic = ellipsoidChange_->Apply(geodetic);
-        point = target_.GeodesicBLH2XYZ(geodetic);
+        point = projected_ && projected_->Covers(point) ? (*projected_)(point) : Project(point);
         if (corrections_)
             point = corrections_->CorrectionXYTo1965(target_.GetUcsZone(), point);
     }
-    hausbrandt_.HausbrandtProcedure({&point, 1});
-    return point;
+    hausbrandt_.HausbrandtProcedure(points);
 }
 
 CQvError CQvGlobalTransformation::TransXY(std::span<CQvPoint2> points) const
 {
     if (!IsSet())
         return NoCoordinates();
-    for (std::size_t i = 0; i < points.size(); i += BlockSize)
-        TransformBlock(points.subspan(i, std::min(BlockSize, points.size() - i)));
+    Transform(points);
     return {};
 }
 
@@ -172,7 +150,9 @@ qv::Result<CQvPoint2> CQvGlobalTransformation::TransXY(const CQvPoint2& point) c
 {
     if (!IsSet())
         return NoCoordinates();
-    return TransformOne(point);
+    CQvPoint2 moved = point;
+    Transform({&moved, 1});
+    return moved;
 }
 
 qv::Result<QvPoints2> CQvGlobalTransformation::TransXY(std::span<const CQvPoint2> points,
@@ -181,11 +161,8 @@ qv::Result<QvPoints2> CQvGlobalTransformation::TransXY(std::span<const CQvPoint2
     if (!IsSet())
         return NoCoordinates();
     QvPoints2 moved(points.begin(), points.end());
-    const auto transform = [&](std::span<CQvPoint2> block) {
-        for (std::size_t i = 0; i < block.size(); i += BlockSize)
-            TransformBlock(block.subspan(i, std::min(BlockSize, block.size() - i)));
-    };
-    if (!qv::TransformInBlocks(moved, transform, progress))
+    if (!qv::TransformInBlocks(
+            moved, [this](std::span<CQvPoint2> block) { Transform(block); }, progress))
         return CQvError::Cancelled();
     return moved;
 }

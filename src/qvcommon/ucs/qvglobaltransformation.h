@@ -10,6 +10,7 @@
 #include "qvcommon/ucs/qvhausbrandt.h"
 #include "qvcommon/ucs/qvucs.h"
 #include "qvcommon/ucs/qvucstransformation.h"
+#include "qvcommon/ucs/windowpolynomial.h"
 
 #include <functional>
 #include <memory>
@@ -57,12 +58,14 @@ private:
     };
     CQvError Prepare(const CQvUcsTransformation& transformation);
     CQvError PrepareGeodetic(const CQvUcsTransformation& transformation);
-    void TransformBlock(std::span<CQvPoint2> points) const;
-    CQvPoint2 TransformOne(CQvPoint2 point) const;
+    // Between the planes of both systems, through their ellipsoids.
+    CQvPoint2 Project(const CQvPoint2& point) const;
+    void Transform(std::span<CQvPoint2> points) const;
 
     Method method_ = Method::None;
     bool lacksCorrections_ = false;
     std::optional<qv::EllipsoidChange> ellipsoidChange_;
+    std::optional<qv::WindowPolynomial> projected_; // what Project gives in the window of the source, much faster
     std::optional<qv::PlanePolynomial> polynomial_;
     CQvUcs source_;
     CQvUcs target_;

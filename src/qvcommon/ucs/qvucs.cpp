@@ -212,9 +212,7 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
 
 CQvError CQvUcs::CheckCoordinates(const CQvPoint2& point) const
 {
-    const bool inside =
-        point.x >= window_.bottom && point.x <= window_.top && point.y >= window_.left && point.y <= window_.right;
-    if (inside)
+    if (window_.Contains(point))
         return {};
     return CQvError(qv::CommonText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
 }

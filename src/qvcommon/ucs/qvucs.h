@@ -33,6 +33,11 @@ public:
         double top = 0;
         double left = 0;
         double right = 0;
+
+        constexpr bool Contains(const CQvPoint2& point) const
+        {
+            return point.x >= bottom && point.x <= top && point.y >= left && point.y <= right;
+        }
     };
 
     // A map sheet. Its upper and lower edges may be arcs.

@@ -238,6 +238,29 @@ TEST(GlobalTransformation, TurnsDirections)
     }
 }
 
+TEST(GlobalTransformation, EveryPairGoesThroughTheEllipsoids)
+{
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> share(-0.1, 1.1); // some outside the system's window
+    for (const auto& names : CQvUcsTransformation::GetNameUcsTransformationArr()) {
+        const CQvUcs source = System(names.source), target = System(names.target);
+        const auto window = source.UcsWindow();
+        CQvGlobalTransformation transformation;
+        if (window.error.IsError() || !source.IsGeodesic() || !target.IsGeodesic() ||
+            transformation.SetTransParam(names.name, source, target).IsError())
+            continue;
+        const auto [bottom, top, left, right] = window.value;
+        for (int i = 0; i < 20; ++i) {
+            const CQvPoint2 point{bottom + share(random) * (top - bottom), left + share(random) * (right - left)};
+            const auto place = transformation.TransBL(source.GeodesicXYZ2BLH(point));
+            if (place.error.IsError())
+                break;
+            ASSERT_LT(Distance(transformation.TransXY(point).value, target.GeodesicBLH2XYZ(place.value)), 1e-6)
+                << names.name << " " << point.x << " " << point.y;
+        }
+    }
+}
+
 TEST(GlobalTransformation, ManyPointsAtOnceGiveTheSame)
 {
     const CQvGlobalTransformation transformation = Between("2000_18", "1965_1");
