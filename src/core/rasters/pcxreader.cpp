@@ -74,7 +74,8 @@ Result<PcxHeader> ReadHeader(ByteReader& bytes)
                              ? header.planes >= 1 && header.planes <= 4
                              : header.planes == 1 && (header.bits == 2 || header.bits == 4 || header.bits == 8);
     if (!isKnown)
-        return Refusal(Format("Nieobsługiwany plik PCX: %i bitów na punkt, %i warstw."_pl, header.bits, header.planes));
+        return Refusal(Format("Nieobsługiwany plik PCX (liczba bitów na punkt: %i, liczba warstw: %i)."_pl, header.bits,
+                              header.planes));
     const std::uint64_t total = header.lineSize * std::uint64_t(header.planes) * std::uint64_t(header.height);
     if (header.lineSize * 8 / static_cast<std::size_t>(header.bits) < static_cast<std::size_t>(header.width) ||
         total / mostGrowth > bytes.Left())

@@ -49,7 +49,7 @@ Result<std::optional<IMGGeoreference>> FindPlace(const fs::path& path, const Ras
     return {tiff.value.place, tiff.error};
 }
 
-void TakeTaf(LoadedRaster& loaded, const TafParameters& taf)
+void TakeTaf(LoadedRaster& loaded, const TafParameters& taf, bool hasResolution)
 {
     RASTERSTC& raster = loaded.raster;
     loaded.isMirrored = taf.isMirrored;
@@ -63,6 +63,11 @@ void TakeTaf(LoadedRaster& loaded, const TafParameters& taf)
         return;
     raster.pixelSizeX *= taf.scaleY / raster.scale;
     raster.pixelSizeY *= taf.scaleX / raster.scale;
+    if (!hasResolution && IsSet(taf.resolutionX) && IsSet(taf.resolutionY) && taf.resolutionX > 0 &&
+        taf.resolutionY > 0) {
+        raster.pixelSizeX *= UsualResolution / taf.resolutionY;
+        raster.pixelSizeY *= UsualResolution / taf.resolutionX;
+    }
     raster.scale = taf.scaleY;
 }
 
@@ -117,8 +122,9 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
         HasGeoreferenceFile(path, GeoreferenceFile::Pqg) || HasGeoreferenceFile(path, GeoreferenceFile::Tfw);
 
     auto place = FindPlace(path, {image.value.Height(), image.value.Width()});
-    CQvError warning =
-        place.IsError() ? CQvError::Warning(place.error.GetMessage(), place.error.GetExplanation()) : CQvError();
+    CQvError warning = image.error;
+    if (place.IsError())
+        warning.Merge(CQvError::Warning(place.error.GetMessage(), place.error.GetExplanation()));
     if (place.value) {
         // The resolution of the picture is right, so that its scale follows from the size of a pixel on the ground.
         raster.scale *= place.value->pixelHeight / raster.pixelSizeX;
@@ -126,7 +132,7 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
         loaded.isPlaced = true;
     } else if (!hasOther) {
         if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
-            TakeTaf(loaded, *taf.value);
+            TakeTaf(loaded, *taf.value, image.value.ResolutionX() > 0);
     }
     raster.SetImage(std::move(image.value));
     return {std::move(loaded), std::move(warning)};

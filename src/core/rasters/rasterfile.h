@@ -21,7 +21,8 @@ struct LoadedRaster
 // What a picture is scanned with when its file does not tell.
 inline constexpr double UsualResolution = 300; // dots per inch
 
-// `scale` holds unless the file has a place. A place that cannot be used is a warning with its reason.
+// `scale` holds unless the file has a place. A place that cannot be used is a warning with its reason, a picture that
+// ends too early another.
 Result<LoadedRaster> LoadRasterFile(const std::filesystem::path& path, double scale);
 Result<RasterImage> LoadRasterImage(const std::filesystem::path& path);
 

@@ -1,5 +1,6 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
+#include "qvimage/codecs/cutoff.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/codecs/qtimage.h"
 #include "qvimage/data/packeddib.h"
@@ -107,6 +108,8 @@ Result<RasterImage> DecodeImage(std::string_view bytes)
     if (image.IsNull())
         return CQvError("Obraz jest zbyt duży."_pl).SetErrFileAndLine();
     image.SetResolution(head.resolutionX, head.resolutionY);
+    if (IsCutOff(bytes))
+        return {std::move(image), CQvError::Warning("Plik jest niekompletny, brakuje części obrazu."_pl)};
     return image;
 }
 

@@ -42,6 +42,8 @@ qv::Result<qv::RasterImage> IMGLoadImage(const fs::path& path)
     auto image = DecodeImage(content);
     if (image.IsError())
         return ImageError(imagetext::CannotLoad, path, image.error.GetMessage());
+    if (image.error.IsWarning())
+        image.error = CQvError::Warning(image.error.GetMessage() + "\n" + TextFromPath(path));
     return image;
 }
 

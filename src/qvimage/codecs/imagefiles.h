@@ -35,7 +35,7 @@ CQvError IMGSaveImage(const std::filesystem::path& path, IMGFileType type, const
 
 namespace qv {
 
-// Fails with the reason alone.
+// Fails with the reason alone. Of a file that ends too early comes what is there, with a warning.
 Result<RasterImage> DecodeImage(std::string_view bytes);
 Result<std::string> EncodeImage(IMGFileType type, const RasterImage& image);
 Result<std::string> EncodeGif(const RasterImage& image);

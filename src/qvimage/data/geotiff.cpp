@@ -80,7 +80,12 @@ struct GeoTiffTags
     std::span<const double> matrix;
 
     bool IsEmpty() const { return matrix.size() != 16 && (scale.size() < 2 || ties.size() < 6); }
-    bool HasTurnedMatrix() const { return scale.size() < 2 && (matrix[1] != 0 || matrix[4] != 0 || matrix[5] >= 0); }
+    // By half a pixel or more at the corners: programs leave tiny numbers where none should be.
+    bool HasTurnedMatrix(const qv::RasterSize& size) const
+    {
+        return scale.size() < 2 && !(std::abs(matrix[1] * size.rows / matrix[0]) < 0.5 &&
+                                     std::abs(matrix[4] * size.columns / matrix[5]) < 0.5 && matrix[5] < 0);
+    }
 
     IMGGeoreference Place(int rows, double pointInPixel) const
     {
@@ -145,7 +150,7 @@ qv::Result<qv::GeoTiffDescription> qv::ReadGeoTiff(std::string_view content, con
                            Numbers(tiff, TIFFTAG_GEOTRANSMATRIX)};
     if (tags.IsEmpty())
         return description;
-    if (tags.HasTurnedMatrix())
+    if (tags.HasTurnedMatrix(description.size))
         return UnusableGeoreference(path, "Raster jest obrócony. Należy go wpasować według punktów łącznych."_pl);
     description.place = tags.Place(description.size.rows, PointInPixel(tiff));
     if (!description.place->IsValid())

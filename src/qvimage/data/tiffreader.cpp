@@ -91,6 +91,10 @@ Result<RasterImage> TiffReader::Read()
         return Failure();
     width_ = static_cast<int>(width);
     height_ = static_cast<int>(height);
+    char reason[1024] = {};
+    if (!TIFFIsCODECConfigured(static_cast<std::uint16_t>(packing_)) ||
+        (!IsIndexed() && !HasPlainColours() && !TIFFRGBAImageOK(file_.Get(), reason)))
+        return CQvError("Nieobsługiwany rodzaj pliku TIFF."_pl, reason).SetErrFileAndLine();
     if (!CanHold(std::uint64_t(width) * height / 8 * static_cast<std::uint64_t>(bits_ * samples_)))
         return Failure();
     image_ = RasterImage(width_, height_, depth);
@@ -199,7 +203,7 @@ bool TiffReader::ReadColours()
 {
     char reason[1024] = {};
     TIFFRGBAImage source;
-    if (!TIFFRGBAImageOK(file_.Get(), reason) || !TIFFRGBAImageBegin(&source, file_.Get(), 1, reason))
+    if (!TIFFRGBAImageBegin(&source, file_.Get(), 1, reason))
         return false;
     // The place of a raster belongs to its stored rows, so that the picture must not be turned.
     source.req_orientation = source.orientation;

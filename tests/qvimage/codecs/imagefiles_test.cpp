@@ -62,6 +62,22 @@ TEST_F(ImageFilesTest, AJpegStaysClose)
         EXPECT_NEAR(read.ColourAt(x, 40).Green(), x * 4, 8);
 }
 
+TEST_F(ImageFilesTest, AFileThatEndsTooEarlyIsTold)
+{
+    using enum IMGFileType;
+    for (const IMGFileType type : {Bmp, Gif, Jpeg, Png, Tiff}) {
+        SCOPED_TRACE(int(type));
+        ASSERT_FALSE(IMGSaveImage(Path("mapa"), type, SamplePicture(200, 100, 8)).IsError());
+        const std::string whole = ContentOf(Path("mapa"));
+        const CQvError none = IMGLoadImage(Path("mapa")).error;
+        EXPECT_FALSE(none.IsError() || none.IsWarning()) << none.GetMessageExt();
+        Put("mapa", whole.substr(0, whole.size() * 2 / 3));
+        const CQvError told = IMGLoadImage(Path("mapa")).error;
+        EXPECT_TRUE(told.IsError() || told.IsWarning());
+        EXPECT_THAT(told.GetMessage(), testing::HasSubstr("mapa"));
+    }
+}
+
 TEST_F(ImageFilesTest, TransparentPartsShowPaper)
 {
     QImage glass(4, 4, QImage::Format_ARGB32);

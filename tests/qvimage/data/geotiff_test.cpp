@@ -131,6 +131,7 @@ TEST_F(GeoTiffTest, TheTiePointCountsWhereverItLies)
         {"middle", {32, 24, 0, 1064, 4976, 0}, scale, {}, false},
         {"centre of the first pixel", {0, 0, 0, 1001, 4999.5, 0}, scale, {}, true},
         {"matrix", {}, {}, {2, 0, 0, 1000, 0, -1, 0, 5000, 0, 0, 0, 0, 0, 0, 0, 1}, false},
+        {"traces of a turn", {}, {}, {2, 1e-9, 0, 1000, 1e-9, -1, 0, 5000, 0, 0, 0, 0, 0, 0, 0, 1}, false},
     };
     for (const auto& [what, ties, size, matrix, isPoint] : cases) {
         SCOPED_TRACE(what);
