@@ -22,15 +22,17 @@ std::optional<Colour> TransparentOf(const RASTERSTC& raster)
                                        : std::optional(Colour{static_cast<std::uint32_t>(raster.transparentColor)});
 }
 
-std::shared_ptr<const RasterPyramid> Prepare(const RASTERSTC& raster)
+using Prepared = Result<std::shared_ptr<const RasterPyramid>>;
+
+Prepared Prepare(const RASTERSTC& raster)
 {
     const auto image = raster.picture->GetImage();
     if (image.IsError())
-        return nullptr;
+        return image.error;
     try {
-        return std::make_shared<RasterPyramid>(image.value, TransparentOf(raster));
+        return Prepared(std::make_shared<RasterPyramid>(image.value, TransparentOf(raster)));
     } catch (const std::bad_alloc&) { // a picture too large for the memory must not take the unsaved work with it
-        return nullptr;
+        return CQvError("Brak pamięci na obraz rastra."_pl);
     }
 }
 
@@ -60,19 +62,28 @@ bool ShowAlike(const RASTERSTC& one, const RASTERSTC& other)
 Result<ShownRasters> UnpackRasters(const std::vector<RASTERSTC>& rasters, const ShownRasters& known)
 {
     ShownRasters shown(rasters.size());
+    std::vector<std::string> reasons(rasters.size());
     ForBlocks(rasters.size(), 1, [&](std::size_t i, std::size_t) {
         const RASTERSTC& raster = rasters[i];
-        if (!IsVisible(raster) || !IsPlaced(raster))
+        if (!IsVisible(raster))
             return;
+        if (!IsPlaced(raster)) {
+            reasons[i] = "Błędne położenie rastra."_pl;
+            return;
+        }
         const auto same =
             std::ranges::find_if(known, [&](const ShownRaster& old) { return LookOf(old.raster) == LookOf(raster); });
-        if (auto picture = same == known.end() ? Prepare(raster) : same->drawn->GetPicture())
-            shown[i] = {raster, std::make_shared<MapRaster>(std::move(picture), GeoreferenceOf(raster))};
+        auto picture = same == known.end() ? Prepare(raster) : Prepared(same->drawn->GetPicture());
+        if (picture.IsError())
+            reasons[i] = picture.error.GetMessage();
+        else
+            shown[i] = {raster, std::make_shared<MapRaster>(std::move(picture.value), GeoreferenceOf(raster))};
     });
     CQvError leftOut;
     for (std::size_t i = 0; i < rasters.size(); ++i)
-        if (IsVisible(rasters[i]) && !shown[i].drawn)
-            leftOut.Merge(CQvError::Warning("Nie można pokazać rastra: "_pl + rasters[i].name));
+        if (!reasons[i].empty())
+            leftOut.Merge(CQvError::Warning("Nie można pokazać rastra: "_pl + rasters[i].name,
+                                            rasters[i].name + ": " + reasons[i]));
     std::erase_if(shown, [](const ShownRaster& raster) { return !raster.drawn; });
     return {std::move(shown), std::move(leftOut)};
 }
@@ -92,6 +103,7 @@ void JobRasters::Show(const std::vector<RASTERSTC>& rasters)
         return;
     }
     unpacking_.setFuture({}); // what is still being unpacked comes too late
+    told_.clear();
     Take({});
 }
 
@@ -109,11 +121,18 @@ void JobRasters::Unpacked()
     if (unpacking_.isCanceled())
         return;
     auto [rasters, leftOut] = unpacking_.result();
-    if (leftOut.IsWarning())
-        // The map is complete without the log.
-        [[maybe_unused]]
-        const CQvError ignored = WriteToErrorLogFile(leftOut);
     Take(std::move(rasters));
+    TellOnce(leftOut);
+}
+
+// The rasters are brought again after each change; the message must not.
+void JobRasters::TellOnce(const CQvError& leftOut)
+{
+    if (leftOut.GetMessage() == told_)
+        return;
+    told_ = leftOut.GetMessage();
+    if (leftOut.IsWarning())
+        ShowError(leftOut);
 }
 
 } // namespace qv

@@ -9,6 +9,7 @@
 #include <QFutureWatcher>
 
 #include <memory>
+#include <string>
 #include <vector>
 
 class CTesseraView;
@@ -37,10 +38,12 @@ public:
 private:
     void Unpacked();
     void Take(ShownRasters shown);
+    void TellOnce(const CQvError& leftOut);
 
     CTesseraView& view_;
     std::vector<RASTERSTC> wanted_;
     ShownRasters shown_;
+    std::string told_;
     QFutureWatcher<Result<ShownRasters>> unpacking_;
 };
 

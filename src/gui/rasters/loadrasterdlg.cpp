@@ -101,7 +101,7 @@ void CLoadRasterDlg::LayOut()
     resolutionYEdit_ = Make<QLineEdit>("resolutionY");
     extent_ = Make<QLineEdit>("extent");
     const qv::RealRules resolution{.decimals = 1, .min = leastResolution, .max = mostResolution};
-    frame.Row(u"&Skala 1 : "_s, Fields().Real(scaleEdit_, scale_, {.min = leastScale}));
+    frame.Row(u"&Skala 1 : "_s, Fields().Real(scaleEdit_, scale_, {.min = leastScale, .dropsZeros = true}));
     frame.Row(u"Rozdz&ielczość (X x Y) [dpi]:"_s, Fields().Real(resolutionXEdit_, resolutionX_, resolution),
               Fields().Real(resolutionYEdit_, resolutionY_, resolution));
     extent_->setReadOnly(true);
@@ -219,10 +219,13 @@ void CLoadRasterDlg::UpdateOrientation()
 
 void CLoadRasterDlg::UpdateExtent()
 {
-    const auto typed = [](const QLineEdit* edit) { return qv::ParseReal(FromQt(edit->text())).value_or(0); };
-    const double scale = typed(scaleEdit_);
-    const double x = typed(resolutionXEdit_);
-    const double y = typed(resolutionYEdit_);
+    // The fields show fewer digits than they stand for.
+    const auto valueOf = [](const QLineEdit* edit, double value) {
+        return edit->isModified() ? qv::ParseReal(FromQt(edit->text())).value_or(0) : value;
+    };
+    const double scale = valueOf(scaleEdit_, scale_);
+    const double x = valueOf(resolutionXEdit_, resolutionX_);
+    const double y = valueOf(resolutionYEdit_, resolutionY_);
     const bool isKnown = !image_.IsNull() && scale > 0 && x > 0 && y > 0;
     extent_->setText(isKnown ? u"%1  x  %2"_s.arg(qv::PixelSize(scale, y) * image_.Width(), 0, 'f', 3)
                                    .arg(qv::PixelSize(scale, x) * image_.Height(), 0, 'f', 3)

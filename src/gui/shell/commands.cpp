@@ -41,7 +41,7 @@ constexpr CommandRow rows[] = {
     {Command::ImportDxf, file, u"Import D&XF...", u"", u"", u"Import rysunku DXF"},
     {Command::ExportDxf, file, u"Eks&port DXF...", u"", u"", u"Eksport mapy do pliku DXF"},
     Line(file),
-    {Command::Rasters, file, u"&Rastry...", u"", u"raster", u"Rastry pod mapą"},
+    {Command::Rasters, file, u"&Rastry...", u"", u"raster", u"Zarządzanie rastrami"},
     Line(file),
     {Command::PrintSetup, file, u"&Ustawienia wydruku...", u"", u"", u"Drukarka i papier"},
     {Command::Print, file, u"&Drukuj...", u"Ctrl+P", u"print", u"Drukuj mapę"},

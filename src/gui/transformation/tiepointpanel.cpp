@@ -61,8 +61,10 @@ void TiePointPanel::MakeTable(bool hasData)
     const auto number = [](double value, int places) {
         return ListCell{qv::IsSet(value) ? qv::FormatFixed(value, places) : std::string()};
     };
-    const auto column = [&](const QString& title, int places, double (*value)(const Row&)) {
-        return qv::TableList<Row>::Column{{.title = title, .width = 75, .sortAs = SortAs::Value, .right = true},
+    constexpr int coordinate = 92; // wide enough for three decimals
+    constexpr int small = 58;
+    const auto column = [&](const QString& title, int width, int places, double (*value)(const Row&)) {
+        return qv::TableList<Row>::Column{{.title = title, .width = width, .sortAs = SortAs::Value, .right = true},
                                           [=](const Row& row) { return number(value(row), places); }};
     };
     const auto text = [](const QString& title, std::string qv::PointData::*value) {
@@ -72,15 +74,15 @@ void TiePointPanel::MakeTable(bool hasData)
     std::vector<qv::TableList<Row>::Column> columns{
         {{.title = u"Lp."_s, .width = 40, .sortAs = SortAs::Value, .right = true},
          [this](const Row& row) { return ListCell{std::to_string(&row - table_->Rows().data() + 1)}; }},
-        column(u"Xp"_s, decimals, [](const Row& row) { return row.point.primary.x; }),
-        column(u"Yp"_s, decimals, [](const Row& row) { return row.point.primary.y; }),
-        column(u"Hp"_s, heightDecimals, [](const Row& row) { return row.point.primary.z; }),
-        column(u"Xw"_s, decimals, [](const Row& row) { return row.point.secondary.x; }),
-        column(u"Vx"_s, decimals, [](const Row& row) { return row.residual.x; }),
-        column(u"Yw"_s, decimals, [](const Row& row) { return row.point.secondary.y; }),
-        column(u"Vy"_s, decimals, [](const Row& row) { return row.residual.y; }),
-        column(u"Mpo"_s, decimals, [](const Row& row) { return row.error; }),
-        column(u"Hw"_s, heightDecimals, [](const Row& row) { return row.point.secondary.z; })};
+        column(u"Xp"_s, coordinate, decimals, [](const Row& row) { return row.point.primary.x; }),
+        column(u"Yp"_s, coordinate, decimals, [](const Row& row) { return row.point.primary.y; }),
+        column(u"Hp"_s, small, heightDecimals, [](const Row& row) { return row.point.primary.z; }),
+        column(u"Xw"_s, coordinate, decimals, [](const Row& row) { return row.point.secondary.x; }),
+        column(u"Vx"_s, small, decimals, [](const Row& row) { return row.residual.x; }),
+        column(u"Yw"_s, coordinate, decimals, [](const Row& row) { return row.point.secondary.y; }),
+        column(u"Vy"_s, small, decimals, [](const Row& row) { return row.residual.y; }),
+        column(u"Mpo"_s, small, decimals, [](const Row& row) { return row.error; }),
+        column(u"Hw"_s, small, heightDecimals, [](const Row& row) { return row.point.secondary.z; })};
     if (hasData) {
         columns.insert(columns.begin() + 1,
                        {text(u"Kod"_s, &qv::PointData::code), text(u"Nazwa"_s, &qv::PointData::name)});

@@ -60,6 +60,15 @@ std::string qv::FormatPadded(long long value, int width)
     return text;
 }
 
+std::string qv::WithoutLastZeros(std::string number)
+{
+    if (number.find('.') != std::string::npos)
+        number.erase(number.find_last_not_of('0') + 1);
+    if (number.ends_with('.'))
+        number.pop_back();
+    return number;
+}
+
 std::optional<double> qv::ParseReal(std::string_view text)
 {
     const std::optional<double> value = ReadWhole<double>(text);

@@ -11,6 +11,8 @@ namespace qv {
 std::string FormatGeneral(double value, int digits = 15);
 // Exactly `decimals` decimals, rounded by GMRound and never written as "-0".
 std::string FormatFixed(double value, int decimals);
+// "1181.1" for "1181.10", "500" for "500.00".
+std::string WithoutLastZeros(std::string number);
 // With leading zeros up to `width` characters, the minus sign among them.
 std::string FormatPadded(long long value, int width);
 

@@ -137,8 +137,12 @@ void qv::Binder::Number(QLineEdit* edit, Value& value, const Rules& rules, std::
 QLineEdit* qv::Binder::Real(QLineEdit* edit, double& value, const RealRules& rules)
 {
     Number<double>(
-        edit, value, rules, [=](double number) { return ToQt(FormatFixed(number, rules.decimals)); }, ParseReal,
-        u"liczbę"_s);
+        edit, value, rules,
+        [=](double number) {
+            const std::string text = FormatFixed(number, rules.decimals);
+            return ToQt(rules.dropsZeros ? WithoutLastZeros(text) : text);
+        },
+        ParseReal, u"liczbę"_s);
     return edit;
 }
 

@@ -44,6 +44,7 @@ struct RealRules
     double max = std::numeric_limits<double>::max();
     // What an empty field stands for; without it the field must be filled.
     std::optional<double> empty = {};
+    bool dropsZeros = false; // "500" in place of "500.00"
 };
 
 struct IntegerRules

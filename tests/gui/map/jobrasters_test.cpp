@@ -1,5 +1,6 @@
 #include "gui/map/jobrasters.h"
 #include "gui/shell/mapbinding.h"
+#include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/qvzipbuffer.h"
 #include "qvcommon/files/recordstream.h"
 #include "samplemap.h"
@@ -137,6 +138,25 @@ TEST(JobRasters, ADamagedOneIsNamedAndLeavesTheOthers)
         EXPECT_TRUE(warning.IsWarning());
         EXPECT_THAT(warning.GetMessage(), testing::HasSubstr("sheet.tif"));
     }
+}
+
+TEST(JobRasters, TheUserHearsOnceOfOneThatCannotBeShown)
+{
+    std::vector<std::string> told;
+    SetErrorReporting({.show = [&](const CQvError& error) { told.push_back(error.GetMessage()); }});
+    CTesseraView view;
+    JobRasters shown(view);
+    RASTERSTC damaged = Pack(TwoRows(8));
+    damaged.picture = std::make_shared<RasterPicture>("no stream", 100);
+    shown.Show({damaged});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told.size() == 1; }));
+    shown.Show({damaged, Pack(TwoRows(8))});
+    QTest::qWait(50);
+    EXPECT_EQ(told.size(), 1u);
+    shown.Show({}); // another job
+    shown.Show({damaged});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told.size() == 2; }));
+    SetErrorReporting({});
 }
 
 TEST(JobRasters, TheViewFollowsTheJob)

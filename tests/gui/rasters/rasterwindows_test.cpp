@@ -129,6 +129,8 @@ TEST_F(RasterWindows, AScanWithItsPlaceIsLoadedAndKeptByTheJob)
     // Another colour leaves the size of the pixels alone.
     Press(Manager(), "change");
     auto* change = Opened<CLoadRasterDlg>();
+    EXPECT_EQ(change->findChild<QLineEdit*>(u"scale"_s)->text(), u"1181.1");
+    EXPECT_EQ(change->findChild<QLineEdit*>(u"extent"_s)->text(), u"40.000  x  30.000");
     Press(change, "transparent");
     Press(change, "apply");
     EXPECT_GE(Rasters()[0].transparentColor, 0);
