@@ -6,10 +6,12 @@
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <unordered_map>
 
 namespace {
 
@@ -28,6 +30,15 @@ bool HasNumberField(const CGDatabase& database, const CODESTC& code, std::string
 {
     const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, &code);
     return field && field->type == FieldType::Real;
+}
+
+// Two measurements of one point differ by less; metres.
+constexpr double SecondSighting = 0.1;
+
+CQvError NumberTaken(double distance)
+{
+    return CQvError(qv::Format("Punkt o tym kodzie i numerze zapisano już w miejscu odległym o %.2lf m."_pl, distance))
+        .SetErrFileAndLine();
 }
 
 class PointMaker
@@ -80,21 +91,27 @@ private:
 
 } // namespace
 
-CQvError qv::CheckMeasuredCodes(const CGDatabase& database, const Observations& records)
+qv::CodeCheck qv::CheckMeasuredCodes(const CGDatabase& database, const Observations& records)
 {
     constexpr int textNoCode = 1122;
     constexpr int textUnknownCode = 1123;
-    for (const REGISTERDATA_STC& record : records) {
-        if (!IsToStore(record))
-            continue;
-        if (record.code.empty())
-            return CQvError(CoreText(textNoCode), "Zaznacz je na liście i nadaj im kod przyciskiem 'Zmień'."_pl)
-                .SetErrFileAndLine();
-        const CODESTC* code = database.GetRegister().GetCodeByName(record.code, CodeRight::Insert);
-        if (!code || CodeTypeToKind(code->type) != ObjectKind::Point)
-            return CQvError(CoreText(textUnknownCode), "'" + record.code + "'").SetErrFileAndLine();
-    }
-    return {};
+    CodeCheck check;
+    const auto collect = [&](auto isFaulty) {
+        for (std::size_t i = 0; i < records.size(); ++i)
+            if (IsToStore(records[i]) && isFaulty(records[i].code))
+                check.faulty.push_back(i);
+        return !check.faulty.empty();
+    };
+    const auto isUnknown = [&](const std::string& name) {
+        const CODESTC* code = database.GetRegister().GetCodeByName(name, CodeRight::Insert);
+        return !code || CodeTypeToKind(code->type) != ObjectKind::Point;
+    };
+    if (collect([](const std::string& name) { return name.empty(); }))
+        check.error = CQvError(CoreText(textNoCode)).SetErrFileAndLine();
+    else if (collect(isUnknown))
+        check.error =
+            CQvError(CoreText(textUnknownCode), "'" + records[check.faulty[0]].code + "'").SetErrFileAndLine();
+    return check;
 }
 
 bool qv::AreThereSimilarPoints(const CGDatabase& database, const Observations& records)
@@ -108,18 +125,22 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
                                             const FieldBookStoring& storing)
 {
     StoredFieldBook result;
-    std::unordered_set<std::string> points;
+    std::unordered_map<std::string, CQvPoint2> points; // stored ones that have a number
     for (const REGISTERDATA_STC& record : records)
-        if (record.stored && !record.number.empty())
-            points.insert(PointKey(record.code, record.number));
+        if (record.stored && !record.number.empty() && HasCoordinates(record))
+            points.try_emplace(PointKey(record.code, record.number), PlaceOf(record));
     const PointMaker maker(database, storing.jobNumber);
     CGDatabase::Transaction transaction(database);
     for (std::size_t i = 0; i < records.size(); ++i) {
         REGISTERDATA_STC& record = records[i];
-        const std::string key = PointKey(record.code, record.number);
-        if (!IsToStore(record) || (!record.number.empty() && points.contains(key)) ||
-            (storing.skipSimilar && CheckPointExists(database, PlaceOf(record)).IsError()))
+        if (!IsToStore(record) || (storing.skipSimilar && CheckPointExists(database, PlaceOf(record)).IsError()))
             continue;
+        const std::string key = PointKey(record.code, record.number);
+        if (const auto same = points.find(key); same != points.end()) {
+            if (const double distance = GMVectLen(same->second, PlaceOf(record)); distance > SecondSighting)
+                result.refused.push_back({i, NumberTaken(distance)});
+            continue;
+        }
         bool isWhole = true;
         MapObject object = maker.Make(record, isWhole);
         if (const CQvError error = CheckObjectCoordinates(database, object); error.IsError()) {
@@ -128,7 +149,8 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
         }
         database.AddObject(std::move(object));
         record.stored = true;
-        points.insert(key);
+        if (!record.number.empty())
+            points.try_emplace(key, PlaceOf(record));
         result.stored.push_back(i);
         if (!isWhole)
             result.shortened.push_back(i);

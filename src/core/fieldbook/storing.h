@@ -8,8 +8,12 @@
 
 namespace qv {
 
-// An error when a point that could be stored has no code, or one that the job does not know.
-CQvError CheckMeasuredCodes(const CGDatabase& database, const Observations& records);
+struct CodeCheck
+{
+    CQvError error;                  // points that could be stored have no code, or one that the job does not know
+    std::vector<std::size_t> faulty; // the places of all of them in the list
+};
+CodeCheck CheckMeasuredCodes(const CGDatabase& database, const Observations& records);
 
 // Whether objects lie already where some of the points would.
 bool AreThereSimilarPoints(const CGDatabase& database, const Observations& records);
@@ -32,8 +36,9 @@ struct StoredFieldBook
     std::vector<std::size_t> shortened; // stored without number or height, which the code has no field for
 };
 
-// As one change of the job. Records already marked as stored, and further ones of a point with a number, are passed
-// over; the stored ones are marked.
+// As one change of the job. Records already marked as stored, and further sightings of a point with a number, are
+// passed over; the stored ones are marked. A number that comes again in another place is refused: it may be a second
+// point.
 StoredFieldBook StoreMeasuredPoints(CGDatabase& database, Observations& records, const FieldBookStoring& storing);
 
 } // namespace qv

@@ -126,6 +126,11 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     choose->setAutoDefault(false);
     form.Row(u"N&azwa pliku:"_s, file_, choose);
     connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped);
+    // Enter behind a file that is read already reads it again, perhaps in another format.
+    connect(file_, &QLineEdit::returnPressed, this, [this] {
+        if (isFileRead_ && file_->text() == fileName_)
+            LoadFile();
+    });
     connect(choose, &QPushButton::clicked, this, &CGReadRegisterFile::ChooseFile);
 }
 
@@ -176,9 +181,8 @@ void CGReadRegisterFile::LoadFile()
         DisplayError(book.error, {.parent = this});
     } else if (book.value.records.empty()) {
         QvMessageBox(
-            qv::Format("Nie wczytano żadnych danych.\nPlik ma %i wierszy, których nie można odczytać w formacie "
-                       "'%s'."_pl,
-                       book.value.linesSkipped, format_->Name()),
+            qv::Format("Nie wczytano żadnych danych.\nWierszy, których nie można odczytać w formacie '%s': %i."_pl,
+                       format_->Name(), book.value.linesSkipped),
             {.icon = QvIcon::Warning, .parent = this});
     } else {
         isFileRead_ = true;
@@ -197,9 +201,9 @@ void CGReadRegisterFile::LoadFile()
 void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book) const
 {
     if (book.linesSkipped > 0)
-        QvMessageBox(qv::Format("Wczytano %i obserwacji. Pominięto %i wierszy, których nie można odczytać w formacie "
-                                "'%s'."_pl,
-                                book.records.size(), book.linesSkipped, format_->Name()),
+        QvMessageBox(qv::Format("Wczytano obserwacji: %i.\nPominięto wierszy, których nie można odczytać w formacie "
+                                "'%s': %i."_pl,
+                                book.records.size(), format_->Name(), book.linesSkipped),
                      {.icon = QvIcon::Warning, .parent = const_cast<CGReadRegisterFile*>(this)});
 }
 

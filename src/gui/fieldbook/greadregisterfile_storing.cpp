@@ -58,8 +58,11 @@ CQvError CGReadRegisterFile::Apply()
         return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();
     }
     CGDatabase& database = document_.Database();
-    if (CQvError error = qv::CheckMeasuredCodes(database, records_); error.IsError())
-        return error.SetErrFileAndLine();
+    if (qv::CodeCheck check = qv::CheckMeasuredCodes(database, records_); check.error.IsError()) {
+        // Ready for "Zmień".
+        ListChanged(std::vector<int>(check.faulty.begin(), check.faulty.end()), true);
+        return check.error.SetErrFileAndLine();
+    }
     const std::optional<bool> storesSimilar = AsksToStoreSimilar();
     if (!storesSimilar)
         return CQvError::Cancelled();

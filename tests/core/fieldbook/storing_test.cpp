@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
@@ -24,13 +25,14 @@ class FieldBookStoringTest : public DatabaseTest
 TEST_F(FieldBookStoringTest, EveryPointIsStoredOnce)
 {
     qv::Observations records{Point("STONE", "1", "5000.5", "6000"),
-                             Point("stone", "1", "1", "1"),
+                             Point("stone", "1", "5000.52", "6000"),
                              Point("STONE", "", "10", "10"),
                              Point("STONE", "", "20", "20"),
                              {.kind = RegisterKind::Station, .code = "STONE", .number = "S", .x = "3", .y = "3"}};
     records[2].h = "101.5";
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
     EXPECT_THAT(result.stored, ElementsAre(0, 2, 3));
+    EXPECT_THAT(result.refused, IsEmpty());
     EXPECT_THAT(result.shortened, ElementsAre(2)) << "stones have no height";
     EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre());
     const auto found = database.FindByNumber(Code("STONE"), "1");
@@ -55,11 +57,31 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
     EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
 }
 
+// Numbers that begin again at each station must not cost the points of the second one.
+TEST_F(FieldBookStoringTest, ANumberThatComesAgainElsewhereIsNamed)
+{
+    qv::Observations records{Point("STONE", "1", "5000", "6000"), Point("STONE", "1", "5300", "6000")};
+    for (const std::size_t stored : {1, 0}) {
+        const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+        EXPECT_THAT(result.stored, SizeIs(stored));
+        ASSERT_THAT(result.refused, SizeIs(1));
+        EXPECT_EQ(result.refused[0].record, 1u);
+    }
+    records[1].number = "2";
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre(1));
+}
+
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)
 {
-    EXPECT_TRUE(qv::CheckMeasuredCodes(database, {Point("", "1", "1", "1")}).IsError());
-    EXPECT_TRUE(qv::CheckMeasuredCodes(database, {Point("PARCEL", "1", "1", "1")}).IsError());
-    EXPECT_FALSE(qv::CheckMeasuredCodes(database, {Point("STONE", "1", "1", "1"), Point("", "2", "", "")}).IsError());
+    const auto faulty = [&](const qv::Observations& records) {
+        const qv::CodeCheck check = qv::CheckMeasuredCodes(database, records);
+        EXPECT_EQ(check.error.IsError(), !check.faulty.empty());
+        return check.faulty;
+    };
+    EXPECT_THAT(faulty({Point("STONE", "1", "1", "1"), Point("", "1", "1", "1"), Point("", "3", "1", "1")}),
+                ElementsAre(1, 2));
+    EXPECT_THAT(faulty({Point("PARCEL", "1", "1", "1")}), ElementsAre(0));
+    EXPECT_THAT(faulty({Point("STONE", "1", "1", "1"), Point("", "2", "", "")}), IsEmpty());
 }
 
 TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)

@@ -109,7 +109,7 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     EXPECT_TRUE(window.isVisible());
     boxes.texts.clear();
 
-    list->SetSelected({3});
+    EXPECT_EQ(list->GetSelected(), std::vector{3});
     Edit(window, "change", {{"code", u"GUPGZA"_s}, {"dist", u"20,5"_s}});
     EXPECT_EQ(Cell(window, 3, 4), "20.5");
     Press(window, "compute");
@@ -138,7 +138,7 @@ TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
     CGReadRegisterFile window(document);
     window.show();
     Load(window, "Numer   X   Y   H", "points.txt");
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Pominięto 1 ")));
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("H': 1.")));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
 
     Load(window, "Numer   X   Y   H", "survey.gts7");
