@@ -126,9 +126,9 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     choose->setAutoDefault(false);
     form.Row(u"N&azwa pliku:"_s, file_, choose);
     connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped);
-    // Enter behind a file that is read already reads it again, perhaps in another format.
+    // A file may look sensible in the wrong format, too. Enter reads it again in the one chosen meanwhile.
     connect(file_, &QLineEdit::returnPressed, this, [this] {
-        if (isFileRead_ && file_->text() == fileName_)
+        if (readAs_ && readAs_ != format_ && file_->text() == fileName_)
             LoadFile();
     });
     connect(choose, &QPushButton::clicked, this, &CGReadRegisterFile::ChooseFile);
@@ -140,7 +140,7 @@ void CGReadRegisterFile::FormatChosen()
 {
     format_ = qv::FindFieldBookFormat(formats_->currentData().toInt());
     // The file could not be read as the other format: perhaps as this one.
-    if (!isFileRead_ && !fileName_.isEmpty())
+    if (!readAs_ && !fileName_.isEmpty())
         LoadFile();
 }
 
@@ -172,7 +172,7 @@ void CGReadRegisterFile::LoadFile()
 {
     if (!MayDropList())
         return;
-    isFileRead_ = false;
+    readAs_ = nullptr;
     qv::Result<qv::FieldBook> book = [&] {
         const CQvWaitCursor wait;
         return qv::LoadFieldBook(*format_, qv::PathFromQt(fileName_), document_.Database().GetJob().ucs);
@@ -185,7 +185,7 @@ void CGReadRegisterFile::LoadFile()
                        format_->Name(), book.value.linesSkipped),
             {.icon = QvIcon::Warning, .parent = this});
     } else {
-        isFileRead_ = true;
+        readAs_ = format_;
         isListTyped_ = false;
         TellSkippedLines(book.value);
         records_ =

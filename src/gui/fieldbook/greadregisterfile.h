@@ -72,8 +72,8 @@ private:
     qv::Observations records_;
     const qv::FieldBookFormat* format_;
     QString fileName_;
-    bool isFileRead_ = false;  // the list is what the file holds
-    bool isListTyped_ = false; // the user has typed something that no file holds
+    const qv::FieldBookFormat* readAs_ = nullptr; // set when the list is what the file holds
+    bool isListTyped_ = false;                    // the user has typed something that no file holds
     bool isComputed_ = false;
 
     QComboBox* formats_ = nullptr;

@@ -80,7 +80,10 @@ CQvError CGReadRegisterFile::Apply()
             {.icon = QvIcon::Warning, .parent = this});
     if (result.refused.empty())
         return {};
-    ListChanged(SelectedRecords(), true);
+    std::vector<int> left;
+    for (const auto& refusal : result.refused)
+        left.push_back(static_cast<int>(refusal.record));
+    ListChanged(left, true);
     return Refused(records_, result);
 }
 

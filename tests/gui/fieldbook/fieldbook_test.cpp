@@ -45,11 +45,16 @@ protected:
 
     void Write(const char* name, const std::string& text) const { std::ofstream(Folder() / name) << text; }
 
-    void Load(CGReadRegisterFile& window, const char* format, const char* name) const
+    static void Choose(CGReadRegisterFile& window, const char* format)
     {
         auto* formats = window.findChild<QComboBox*>(u"format"_s);
         formats->setCurrentIndex(formats->findText(QString::fromLatin1(format)));
         emit formats->activated(formats->currentIndex());
+    }
+
+    void Load(CGReadRegisterFile& window, const char* format, const char* name) const
+    {
+        Choose(window, format);
         auto* file = window.findChild<QLineEdit*>(u"file"_s);
         file->setText(folder.filePath(QString::fromLatin1(name)));
         emit file->editingFinished();
@@ -140,6 +145,13 @@ TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
     Load(window, "Numer   X   Y   H", "points.txt");
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("H': 1.")));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
+
+    // Both kinds of list can be read as the other; Enter reads it once more.
+    EXPECT_EQ(Cell(window, 0, 2), "1");
+    Choose(window, "Kod X Y H");
+    EXPECT_EQ(Cell(window, 0, 1), "");
+    QTest::keyClick(window.findChild<QLineEdit*>(u"file"_s), Qt::Key_Return);
+    EXPECT_EQ(Cell(window, 0, 1), "1");
 
     Load(window, "Numer   X   Y   H", "survey.gts7");
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie wczytano żadnych danych"));
