@@ -14,6 +14,7 @@ private:
     {
         int index;
         char unit;
+        bool isMeasured; // neither typed nor loaded into the instrument
         bool isNegative;
         std::string_view data;
 
@@ -34,6 +35,7 @@ private:
         line.remove_prefix(isLong ? 1 : 0);
         bool isWhole = false; // up to the last word
         bool isUsed = false;
+        isPlaceMeasured_ = false;
         while (!line.empty()) {
             const std::size_t end = std::min(line.find(' '), line.size());
             const std::optional<Word> word = ToWord(line.substr(0, end), wordLength);
@@ -46,6 +48,11 @@ private:
         }
         if (!isWhole || record.kind == RegisterKind::Empty)
             return isUsed && isWhole;
+        // What was sighted with a distance, and got its coordinates from that, is no known point.
+        if (record.kind == RegisterKind::Reference && !record.dist.empty() && isPlaceMeasured_) {
+            record.kind = RegisterKind::Measured;
+            record.recorded = true;
+        }
         if (record.kind == RegisterKind::Measured) {
             record.targetHeight = targetHeight_;
             record.instrHeight = instrHeight_;
@@ -60,8 +67,10 @@ private:
         constexpr std::size_t dataAt = 7;
         if (text.size() != length || !IsDigitsOnly(text.substr(0, 2)))
             return {};
-        return Word{static_cast<int>(qv::LeadingInteger(text.substr(0, 2))), text[5], text[6] == '-',
-                    text.substr(dataAt)};
+        constexpr char typed = '1';
+        const char source = text[4];
+        return Word{static_cast<int>(qv::LeadingInteger(text.substr(0, 2))), text[5],
+                    IsDigitsOnly(text.substr(4, 1)) && source != typed, text[6] == '-', text.substr(dataAt)};
     }
 
     void SetValue(REGISTERDATA_STC& record, const Word& word)
@@ -121,11 +130,13 @@ private:
         default:
             return;
         }
+        isPlaceMeasured_ |= word.index >= 81 && word.isMeasured;
         record.kind = word.index >= 84   ? RegisterKind::Station
                       : word.index >= 81 ? RegisterKind::Reference
                                          : RegisterKind::Measured;
     }
 
+    bool isPlaceMeasured_ = false; // on this line
     std::string code_;
     std::string targetHeight_;
     std::string instrHeight_;

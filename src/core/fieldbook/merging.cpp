@@ -13,6 +13,17 @@ constexpr Text Observed[] = {&REGISTERDATA_STC::dist, &REGISTERDATA_STC::directi
 constexpr Text Heights[] = {&REGISTERDATA_STC::targetHeight, &REGISTERDATA_STC::instrHeight};
 constexpr Text Place[] = {&REGISTERDATA_STC::x, &REGISTERDATA_STC::y, &REGISTERDATA_STC::h};
 
+bool HasPlace(const REGISTERDATA_STC& record)
+{
+    return !record.x.empty() && !record.y.empty();
+}
+
+// A known place is worth more than the one that the instrument computed from a sighting.
+bool HasBetterPlace(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
+{
+    return HasPlace(a) && !a.recorded && b.recorded;
+}
+
 // A missing value fits every other one.
 bool Fits(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b, std::span<const Text> fields)
 {
@@ -42,12 +53,14 @@ bool Join(REGISTERDATA_STC& record, const REGISTERDATA_STC& next)
         record.distKind = next.distKind;
     if (record.vert.empty() && !next.vert.empty())
         record.vertKind = next.vertKind;
+    if (!HasPlace(record))
+        record.recorded = next.recorded;
     const bool hasObservation = TakeMissing(record, next, Observed);
     const bool hasPlace = TakeMissing(record, next, Place);
     if (!hasObservation && !hasPlace)
         return false;
     TakeMissing(record, next, Heights);
-    if (!record.x.empty() && !record.y.empty())
+    if (HasPlace(record))
         record.computed = false;
     return true;
 }
@@ -60,13 +73,12 @@ void ShareCoordinates(qv::Observations& records)
         std::unordered_map<std::string, std::string> heights; // by the coordinates
     };
     const auto keyOf = [](const REGISTERDATA_STC& record) { return record.x + '\n' + record.y; };
-    const auto hasPlace = [](const REGISTERDATA_STC& record) { return !record.x.empty() && !record.y.empty(); };
     std::unordered_map<std::string, Place> points;
     for (const REGISTERDATA_STC& record : records) {
-        if (record.number.empty() || !hasPlace(record))
+        if (record.number.empty() || !HasPlace(record))
             continue;
         Place& place = points[qv::PointKey(record.code, record.number)];
-        if (!place.first)
+        if (!place.first || HasBetterPlace(record, *place.first))
             place.first = &record;
         if (!record.h.empty())
             place.heights.try_emplace(keyOf(record), record.h);
@@ -76,10 +88,11 @@ void ShareCoordinates(qv::Observations& records)
         if (found == points.end())
             continue;
         const Place& place = found->second;
-        if (record.x.empty() && record.y.empty()) {
+        if ((record.x.empty() && record.y.empty()) || HasBetterPlace(*place.first, record)) {
             record.x = place.first->x;
             record.y = place.first->y;
             record.h = place.first->h;
+            record.recorded = place.first->recorded;
             record.computed = false;
         }
         const auto height = place.heights.find(keyOf(record));
@@ -94,9 +107,12 @@ qv::Observations qv::MergeRecords(Observations records)
 {
     Observations merged;
     merged.reserve(records.size());
-    for (REGISTERDATA_STC& record : records)
+    for (REGISTERDATA_STC& record : records) {
+        if (!merged.empty() && HasBetterPlace(merged.back(), record) && IsSamePoint(merged.back(), record))
+            record.x = record.y = record.h = {};
         if (merged.empty() || !Join(merged.back(), record))
             merged.push_back(std::move(record));
+    }
     ShareCoordinates(merged);
     return merged;
 }

@@ -52,6 +52,7 @@ struct REGISTERDATA_STC
     RegisterVertical vertKind = RegisterVertical::None;
     RegisterHeight heightSource = RegisterHeight::None;
     bool computed = false; // x, y and h come from the observations
+    bool recorded = false; // the instrument computed x, y and h; they hold as long as nothing better is known
     bool stored = false;   // is an object of the map
     std::string code;
     std::string number;

@@ -143,6 +143,7 @@ public:
         record.y = qv::FormatFixed(place.y, Decimals);
         record.h = Height(record, length);
         record.computed = true;
+        record.recorded = false;
         if (orientation_.meanError)
             record.mp = Accuracy(*orientation_.meanError);
     }
@@ -186,17 +187,21 @@ private:
     const CQvUcs& ucs_;
 };
 
+void ForgetPlace(REGISTERDATA_STC& record)
+{
+    record.computed = record.recorded = false;
+    record.x.clear();
+    record.y.clear();
+    record.h.clear();
+}
+
 void ForgetResults(qv::Observations& records)
 {
     for (REGISTERDATA_STC& record : records) {
         record.mpv.clear();
         record.mp.clear();
-        if (record.kind != RegisterKind::Measured || (!record.computed && qv::HasCoordinates(record)))
-            continue;
-        record.computed = false;
-        record.x.clear();
-        record.y.clear();
-        record.h.clear();
+        if (record.kind == RegisterKind::Measured && (record.computed || !qv::HasCoordinates(record)))
+            ForgetPlace(record);
     }
 }
 
@@ -233,9 +238,14 @@ qv::TacheometryResult qv::ComputeTacheometry(Observations& records, const CQvUcs
             const bool isOverLimit = limit && orientation.meanError && NumberIn(station->mpv).value_or(0) > *limit;
             result.stationsOverLimit += isOverLimit;
             const StationComputation computation(*station, orientation, ucs);
-            for (REGISTERDATA_STC& record : observed)
-                if (record.kind == RegisterKind::Measured && !isOverLimit && !HasCoordinates(record))
+            for (REGISTERDATA_STC& record : observed) {
+                if (record.kind != RegisterKind::Measured || (HasCoordinates(record) && !record.recorded))
+                    continue;
+                if (isOverLimit)
+                    ForgetPlace(record);
+                else
                     computation.Compute(record);
+            }
         }
         station = next;
     }

@@ -16,7 +16,8 @@ struct TacheometryResult
     std::vector<std::string> messages; // stations and reference points that lack something
 };
 
-// Coordinates that an earlier run computed give way; those that were typed or read stay. `limit` is the greatest mean
+// Coordinates that an earlier run computed give way; those that were typed or read stay, and those that the instrument
+// computed stay where no station can be oriented. `limit` is the greatest mean
 // error of an orientation, in grads, with which the points of a station are still computed.
 TacheometryResult ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit = {});
 

@@ -47,6 +47,16 @@ bool HasStations(const qv::Observations& records)
                                [](const REGISTERDATA_STC& record) { return record.kind == RegisterKind::Station; });
 }
 
+// Nothing is left to compute, also without a station that could be oriented.
+bool HaveAllCoordinates(const qv::Observations& records)
+{
+    const auto isMeasured = [](const REGISTERDATA_STC& record) { return record.kind == RegisterKind::Measured; };
+    return std::ranges::any_of(records, isMeasured) &&
+           std::ranges::all_of(records, [&](const REGISTERDATA_STC& record) {
+               return !isMeasured(record) || qv::HasCoordinates(record);
+           });
+}
+
 } // namespace
 
 void qv::RegisterFieldBook(Workplace& place)
@@ -255,13 +265,14 @@ void CGReadRegisterFile::Compute()
         const CQvWaitCursor wait;
         return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit());
     }();
-    ListChanged(SelectedRecords(), result.isComputed);
+    const bool isReady = result.isComputed || HaveAllCoordinates(records_);
+    ListChanged(SelectedRecords(), isReady);
     std::string told;
     for (const std::string& message : result.messages)
         told += message + '\n';
     if (result.stationsOverLimit > 0)
         told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
-    if (told.empty() && !result.isComputed)
+    if (told.empty() && !isReady)
         told = "Na liście nie ma stanowiska z punktem nawiązania."_pl;
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});

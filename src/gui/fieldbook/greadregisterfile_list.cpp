@@ -78,6 +78,7 @@ void CGReadRegisterFile::ChangeOne(std::size_t i)
     REGISTERDATA_STC changed = dialog.GetRecord();
     const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
     changed.computed = record.computed && !isPlaceTyped;
+    changed.recorded = record.recorded && !isPlaceTyped;
     isListTyped_ |= changed != record;
     record = std::move(changed);
     ListChanged({static_cast<int>(i)}, false);

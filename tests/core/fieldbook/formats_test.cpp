@@ -88,6 +88,27 @@ TEST(Gsi, EastingsFirstAreRecognisedByTheSystemOfTheJob)
     EXPECT_EQ(Read(8, station, CQvUcs::GetQvUcs("2000_18").value).records.at(0).x, "5700000.000");
 }
 
+// The usual output of an instrument that has a station and an orientation: polar values and coordinates in one line.
+TEST(Gsi, SightingsWithComputedCoordinatesAreMeasuredPoints)
+{
+    const std::string station = "110001+000000S1 84..10+05000000 85..10+06000000 86..10+00100000 88..10+00001500 \n";
+    const std::string known = "110002+000000R1 81..10+05000000 82..10+06100000 \n";
+    const std::string sightings =
+        "110003+000000R1 21.322+01000000 22.322+10000000 31..00+00100004 81..00+05000001 82..00+06100004 \n"
+        "110004+00000101 21.322+06000000 22.322+10000000 31..00+00050000 81..00+04000000 82..00+06000000 \n";
+    qv::Observations records = qv::MergeRecords(Read(8, station + known + sightings).records);
+    ASSERT_THAT(records, SizeIs(3));
+    EXPECT_EQ(records[1].kind, RegisterKind::Reference);
+    EXPECT_EQ(records[1].y, "6100.000");
+    EXPECT_TRUE(qv::ComputeTacheometry(records, {}).isComputed);
+    EXPECT_EQ(records[2].x.substr(0, 8), "4964.644") << "from the known points";
+
+    records = qv::MergeRecords(Read(8, station + sightings).records);
+    EXPECT_FALSE(qv::ComputeTacheometry(records, {}).isComputed);
+    EXPECT_EQ(records[2].kind, RegisterKind::Measured);
+    EXPECT_EQ(records[2].x, "4000.000") << "nothing better is known";
+}
+
 TEST(Gts210, FieldsRunOverLineEnds)
 {
     const qv::FieldBook book =
