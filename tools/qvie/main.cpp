@@ -63,13 +63,14 @@ int main(int argc, char** argv)
     int result = 1;
     {
         ReportWindow window;
+        // Long reports take a while: the user sees that something comes.
+        window.show();
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         const CQvError error = window.Open(arguments.file);
         if (error.IsError())
             DisplayError(error);
-        else {
-            window.show();
+        else
             result = QApplication::exec();
-        }
     }
     if (arguments.removeAtEnd)
         (void)qv::RemoveReport(arguments.file); // the next report clears away what is left

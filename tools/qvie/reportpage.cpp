@@ -11,7 +11,6 @@
 #include <QPrinter>
 #include <QRegularExpression>
 #include <QTextBlock>
-#include <QTextTable>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -21,6 +20,8 @@ namespace fs = std::filesystem;
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr qreal widthOfPaper = 6.9; // inches of A4 between its margins
 
 // Pages of the program are in its code page; others tell theirs at the beginning, and most are UTF-8 today.
 QString Decoded(std::string_view page)
@@ -36,48 +37,20 @@ bool LiesBelow(const fs::path& file, const fs::path& folder)
     return !relative.empty() && *relative.begin() != "..";
 }
 
-// Browsers end a line at a break right before a table and begin one at a break behind it; the text document would show
-// an empty line more above the table and one less below.
-QString WithBreaksOfBrowsers(QString page)
+// What the text document would show in another way than browsers do: an empty line more above a table and one less
+// below it, and no line at the end of a table whose rows have none between them.
+QString AsInBrowsers(QString page)
 {
     static const QRegularExpression above(u"<br>\\s*(?=<table)"_s), below(u"</table>\\s*<br>"_s);
-    return page.replace(above, u"\n"_s).replace(below, u"</table>\n<br><br>"_s);
-}
-
-int CountHeadRows(const QTextTable& table)
-{
-    const auto isGrey = [&](int row) { return table.cellAt(row, 0).format().background().style() != Qt::NoBrush; };
-    int rows = 0;
-    while (rows < table.rows() && isGrey(rows))
-        ++rows;
-    return rows < table.rows() ? rows : 0;
-}
-
-// The heads of long tables stand on every page. Tables whose rows have no lines between them get one at their end.
-void CompleteTables(QTextDocument& document)
-{
-    QTextCursor cursor(&document);
-    cursor.beginEditBlock(); // one layout for all changes
-    for (QTextFrame* frame : document.rootFrame()->childFrames()) {
-        auto* const table = qobject_cast<QTextTable*>(frame);
-        if (!table)
+    for (qsizetype end = 0; (end = page.indexOf("</table>"_L1, end)) >= 0; end += 8) {
+        const qsizetype lastRow = page.lastIndexOf("<tr"_L1, end);
+        if (lastRow < 0)
             continue;
-        QTextTableFormat format = table->format();
-        format.setHeaderRowCount(CountHeadRows(*table));
-        table->setFormat(format);
-        const int last = table->rows() - 1;
-        for (int column = 0; column < table->columns(); ++column) {
-            QTextTableCell cell = table->cellAt(last, column);
-            QTextTableCellFormat lines = cell.format().toTableCellFormat();
-            if (lines.leftBorderStyle() <= QTextFrameFormat::BorderStyle_None)
-                continue;
-            lines.setBottomBorderStyle(lines.leftBorderStyle());
-            lines.setBottomBorder(lines.leftBorder());
-            lines.setBottomBorderBrush(lines.leftBorderBrush());
-            cell.setFormat(lines);
-        }
+        const QString row = page.sliced(lastRow, end - lastRow).remove("border-bottom:none;"_L1);
+        page.replace(lastRow, end - lastRow, row);
+        end = lastRow + row.size();
     }
-    cursor.endEditBlock();
+    return page.replace(above, u"\n"_s).replace(below, u"</table>\n<br><br>"_s);
 }
 
 // Wide pictures would push the text out of sight.
@@ -106,6 +79,11 @@ ReportPage::ReportPage(QWidget* parent) : QTextBrowser(parent), usualPointSize_(
 {
     setOpenLinks(false);
     setUndoRedoEnabled(false);
+    // A long report takes seconds to lay out. It is as wide as a sheet of paper in any window, and no scroll bar
+    // appears that would take some of the width. In another order these lines cost a second layout.
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    setLineWrapColumnOrWidth(int(widthOfPaper * logicalDpiX()));
+    setLineWrapMode(FixedPixelWidth);
     // Numbers must not be broken, neither in the middle nor at their points.
     setWordWrapMode(QTextOption::WordWrap);
     document()->setDefaultStyleSheet(u"td[align=right] {white-space:nowrap}"_s);
@@ -125,16 +103,16 @@ CQvError ReportPage::Load(const fs::path& file)
         return error.SetErrFileAndLine();
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
-    setHtml(WithBreaksOfBrowsers(Decoded(page)));
-    CompleteTables(*document());
-    FitPictures(*document(), viewport()->width() - 2 * document()->documentMargin());
+    setHtml(AsInBrowsers(Decoded(page)));
+    FitPictures(*document(), lineWrapColumnOrWidth() - 2 * document()->documentMargin());
     return {};
 }
 
 QVariant ReportPage::loadResource(int type, const QUrl& address)
 {
-    // Without any answer Qt would read whatever file the page names.
-    const QVariant nothing = QByteArray("");
+    // Without a picture Qt would read whatever file the page names.
+    QImage nothing(1, 1, QImage::Format_ARGB32);
+    nothing.fill(Qt::transparent);
     if (type != QTextDocument::ImageResource || !address.isRelative() || folder_.empty())
         return nothing;
     std::error_code missing;
@@ -143,12 +121,6 @@ QVariant ReportPage::loadResource(int type, const QUrl& address)
         return nothing;
     const QImage picture = QImageReader(qv::PathToQt(file)).read();
     return picture.isNull() ? nothing : picture;
-}
-
-void ReportPage::resizeEvent(QResizeEvent* event)
-{
-    QTextBrowser::resizeEvent(event);
-    FitPictures(*document(), viewport()->width() - 2 * document()->documentMargin());
 }
 
 // The wheel with Ctrl would give sizes that the menu does not know.
@@ -171,10 +143,7 @@ void ReportPage::SetTextSize(TextSize size)
 
 bool ReportPage::IsWide() const
 {
-    const std::unique_ptr<QTextDocument> page(document()->clone(const_cast<ReportPage*>(this)));
-    const qreal usualWidth = 6.9 * logicalDpiX(); // A4 between its margins
-    page->setTextWidth(usualWidth);
-    return page->size().width() > usualWidth;
+    return document()->size().width() > lineWrapColumnOrWidth();
 }
 
 bool ReportPage::Print(QPrinter& printer) const

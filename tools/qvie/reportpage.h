@@ -35,7 +35,6 @@ public:
 
 protected:
     QVariant loadResource(int type, const QUrl& address) override;
-    void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
 private:

@@ -24,6 +24,8 @@ ReportWindow::ReportWindow() : page_(new ReportPage), textSizes_(new QMenu(u"&Cz
     AddToolBar();
     statusBar();
     resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 50);
+    setWindowTitle(u"Raport"_s);
+    statusBar()->showMessage(u"Wczytywanie raportu..."_s);
 }
 
 void ReportWindow::AddFileMenu()
@@ -94,6 +96,7 @@ CQvError ReportWindow::Open(const std::filesystem::path& file)
     if (CQvError error = page_->Load(file); error.IsError())
         return error.SetErrFileAndLine();
     file_ = file;
+    statusBar()->clearMessage();
     const QString title = page_->documentTitle();
     setWindowTitle(title.isEmpty() ? u"Raport"_s : title);
     return {};

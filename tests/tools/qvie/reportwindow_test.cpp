@@ -108,7 +108,7 @@ TEST_F(ReportViewer, LoadsNoOtherFilesThanItsPictures)
     ReportPage page;
     ASSERT_FALSE(page.Load(Path("a/strona.html")).IsError());
     const auto isShown = [&](const QString& name) {
-        return !page.document()->resource(QTextDocument::ImageResource, name).value<QImage>().isNull();
+        return page.document()->resource(QTextDocument::ImageResource, name).value<QImage>().width() > 1;
     };
     EXPECT_TRUE(isShown(u"b.png"_s));
     for (const QString& name :

@@ -84,6 +84,7 @@ public:
 
 private:
     void EndRow();
+    void EndHead();
     void EndTable();
     void AddBorders(Flags<Border> borders);
     CQvError ReadBody(const fs::path& file, const std::function<void(std::string_view)>& take);
@@ -94,6 +95,8 @@ private:
     CQvReport::TableStyle tableStyle_ = CQvReport::TableStyle::Plain;
     bool inTable_ = false;
     bool inRow_ = false;
+    bool canHaveHead_ = false; // no row yet
+    bool inHead_ = false;
     std::string cellStyle_; // its memory serves all cells
 };
 
@@ -103,9 +106,16 @@ void HtmlReport::EndRow()
         body_.Append("</tr>\n");
 }
 
+void HtmlReport::EndHead()
+{
+    if (std::exchange(inHead_, false))
+        body_.Append("</thead>\n");
+}
+
 void HtmlReport::EndTable()
 {
     EndRow();
+    EndHead();
     if (std::exchange(inTable_, false))
         body_.Append("</table>\n");
 }
@@ -127,11 +137,19 @@ void HtmlReport::Table(CQvReport::TableStyle style, std::string_view caption, CQ
     if (!caption.empty())
         body_.Append("<caption style='text-align:", sides[std::size_t(captionAllign)], "'>", EscapedHtml(caption),
                      "</caption>\n");
+    canHaveHead_ = true;
 }
 
 void HtmlReport::Row(CQvReport::Color colour)
 {
     EndRow();
+    // Coloured rows at the top are the head, which stands on every page of paper.
+    if (std::exchange(canHaveHead_, false) && colour) {
+        inHead_ = true;
+        body_.Append("<thead>\n");
+    }
+    if (!colour)
+        EndHead();
     inRow_ = true;
     if (colour)
         body_.Append("<tr style='", Background(*colour), "'>\n");
