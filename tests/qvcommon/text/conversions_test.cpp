@@ -61,3 +61,12 @@ TEST(Utf8, ThereAndBack)
     EXPECT_EQ(DecodeFromUTF8("Łąka 水"), "Łąka ?"_pl);
     EXPECT_EQ(DecodeFromUTF8("a\xFF"), "a?");
 }
+
+TEST(Utf8, FilesTellThemselvesWhatTheyAreWrittenIn)
+{
+    EXPECT_EQ(DecodeTextFile("#_UKŁAD=1\nłąka 水"), "#_UKŁAD=1\nłąka ?"_pl);
+    EXPECT_EQ(DecodeTextFile("\xEF\xBB\xBF"
+                             "a"),
+              "a");
+    EXPECT_EQ(DecodeTextFile("PÓŁNOC"_pl), "PÓŁNOC"_pl); // its bytes could be UTF-8
+}

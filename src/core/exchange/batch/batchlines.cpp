@@ -82,6 +82,7 @@ public:
             if (error.IsError())
                 return InBatchLine(lines_.LineNumber(), error);
         }
+        content_.isWhole = isInHeader_;
         return {};
     }
 

@@ -68,6 +68,7 @@ struct BatchContent
     std::deque<BatchPart> parts;
     std::vector<BatchObject> objects;
     std::vector<std::pair<CQvError, std::size_t>> warnings; // with their lines
+    bool isWhole = true;                                    // the last part has its end
 };
 
 // Needs no codes, so that the scale is known before their presentation is made.

@@ -16,9 +16,12 @@ namespace {
 
 constexpr int NoCoordinates = 112, ValueNotAccepted = 107, WrongCoordinates = 204;
 
+// Some programs write a decimal comma.
 double Number(std::string_view text)
 {
-    return text.empty() ? NotSet : LeadingReal(text);
+    std::string number(text);
+    std::ranges::replace(number, ',', '.');
+    return ParseReal(number).value_or(NotSet);
 }
 
 CQvPoint2 PositionOf(const BatchLine& line)

@@ -11,6 +11,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
+#include "qvcommon/text/utf8.h"
 
 #include <algorithm>
 
@@ -52,7 +53,10 @@ public:
             return error;
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
             log_.Add(missing);
-        return session_.Report(content.objects.size() + pointsOfLines_);
+        ReadingReport report = session_.Report(content.objects.size() + pointsOfLines_);
+        if (!content.isWhole)
+            report.fileFault = "brak wiersza '#_KONIEC' na końcu."_pl;
+        return report;
     }
 
     bool TookAll() const { return session_.TookAll(); }
@@ -95,6 +99,13 @@ private:
     ImportSession session_;
     std::size_t pointsOfLines_ = 0; // that are no objects of the file themselves
 };
+
+CQvError ReadText(const std::filesystem::path& path, std::string& text)
+{
+    CQvError error = ReadWholeFile(path, text);
+    text = DecodeTextFile(std::move(text));
+    return error;
+}
 
 ImportPolicy PolicyFor(bool isImport)
 {
@@ -143,7 +154,7 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
         return OpenedJob{nullptr, nullptr, false, std::move(error.SetErrFileAndLine()), {}};
     };
     std::string text;
-    if (CQvError error = ReadWholeFile(path, text); error.IsError())
+    if (CQvError error = ReadText(path, text); error.IsError())
         return fail(std::move(error));
     const auto wish = FindRegister(path, {}, 0, chooseCodeSet);
     if (!wish)
@@ -179,7 +190,7 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
                                       ReadingLog& log)
 {
     std::string text;
-    if (CQvError error = ReadWholeFile(path, text); error.IsError())
+    if (CQvError error = ReadText(path, text); error.IsError())
         return error.SetErrFileAndLine();
     const BatchJob header = ReadBatchJobData(text);
     JobData job = database.GetJob();
