@@ -146,7 +146,8 @@ TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
 
 TEST_F(BatchTest, WhatOtherProgramsWriteDifferentlyIsUnderstood)
 {
-    const std::string text = "#EGiB=_code.n;_number;_X;_Y\nGEPPGD;Łąka;5700001,25;6500002,50\nGEPPGD;2;nic;6500002\n";
+    const std::string text =
+        "#EGiB=_code.n;_number;_X;_Y;_H\nGEPPGD;Łąka;5700001,25;6500002,50;99,5\nGEPPGD;2;nic;6500002\n";
     const qv::Result<qv::ReadingReport> report = qv::ImportFile(database, Put(text), host); // UTF-8
     ASSERT_FALSE(report.IsError()) << report.error.GetMessage();
     EXPECT_EQ(report.value.loaded, 1U);
@@ -154,6 +155,7 @@ TEST_F(BatchTest, WhatOtherProgramsWriteDifferentlyIsUnderstood)
     const std::vector<OBJHANDLE> found = database.FindByNumber(*codes->GetCodeByName("GEPPGD"), "Łąka"_pl);
     ASSERT_EQ(found.size(), 1U);
     EXPECT_EQ(database.GetLiveObject(found[0])->position, (CQvPoint2{5700001.25, 6500002.5}));
+    EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("_H"), "99.5");
 }
 
 TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)

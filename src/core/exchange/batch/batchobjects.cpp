@@ -17,11 +17,16 @@ namespace {
 constexpr int NoCoordinates = 112, ValueNotAccepted = 107, WrongCoordinates = 204;
 
 // Some programs write a decimal comma.
-double Number(std::string_view text)
+std::string WithPoint(std::string_view text)
 {
     std::string number(text);
     std::ranges::replace(number, ',', '.');
-    return ParseReal(number).value_or(NotSet);
+    return number;
+}
+
+double Number(std::string_view text)
+{
+    return ParseReal(WithPoint(text)).value_or(NotSet);
 }
 
 CQvPoint2 PositionOf(const BatchLine& line)
@@ -61,7 +66,8 @@ const std::vector<BatchObjectReader::Meaning>& BatchObjectReader::MeaningsOf(con
 
 void BatchObjectReader::Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line) const
 {
-    const std::string_view value = line.At(meaning.value);
+    const std::string_view given = line.At(meaning.value);
+    const std::string value = meaning.field->type == FieldType::Real ? WithPoint(given) : std::string(given);
     const RecordField member = FindRecordField(meaning.field->name);
     if (member == RecordField::Status)
         imported.object.active = value != "0"; // whatever is not "removed" is there
