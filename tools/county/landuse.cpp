@@ -42,7 +42,7 @@ void DrawParcel(Village& village, Parcel& parcel)
 {
     const std::vector<JobBuilder::PointIndex> outline = village.boundaries.Outline(parcel.ground);
     const std::string precinct = PrecinctCode(village);
-    const std::string identifier = std::string(unitCode) + "." + parcel.number;
+    const std::string identifier = std::string(unitCode) + "." + precinct + "." + parcel.number;
     JobBuilder& job = village.job;
     parcel.object = job.AddArea("GESDZI", outline,
                                 {{"_number", parcel.number},

@@ -36,11 +36,13 @@ QRect FreePart(const QWidget& view)
     return area(largest) < leastFreeShare * area(whole) ? view.rect() : largest.translated(-whole.topLeft());
 }
 
-// The window of the whole view in which `target` fills the free part.
-CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view)
+// The window of the whole view in which `target` fills the free part. A scale that shows it well enough stays.
+CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view, double presentMetres)
 {
-    const double metres =
-        std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
+    constexpr double smallest = 8; // times smaller than the free part
+    double metres = std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
+    if (presentMetres > metres && presentMetres < smallest * metres)
+        metres = presentMetres;
     const QPointF centre = QRectF(free).center();
     const double top = (target.minX + target.maxX) / 2 + centre.y() * metres;
     const double left = (target.minY + target.maxY) / 2 - centre.x() * metres;
@@ -53,6 +55,15 @@ CQvRect PartOf(const CQvRect& window, const QRect& part, const QSize& view)
     const double top = window.maxX - part.top() * metres, left = window.minY + part.left() * metres;
     return {top - part.height() * metres, left, top, left + part.width() * metres};
 }
+
+// Wholly, or as the ground below the middle of the window: a corner that looks out tells nothing.
+bool IsSeen(const CQvRect& place, const CQvRect& window)
+{
+    const CQvPoint2 middle{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
+    return place.Contains(middle) ||
+           (window.Contains({place.minX, place.minY}) && window.Contains({place.maxX, place.maxY}));
+}
+
 // More would cover one another and be painted for too long at every move of the map.
 constexpr std::size_t mostMarks = 5'000;
 
@@ -130,16 +141,16 @@ void Highlight::BringIntoView(bool always)
         return;
     const QRect free = FreePart(*view_);
     const CQvRect window = PartOf(view_->GetWindow(), free, view_->size());
-    if (!always &&
-        std::any_of(places_.begin(), places_.end(), [&](const CQvRect& one) { return one.Overlaps(window); }))
+    if (!always && std::ranges::any_of(places_, [&](const CQvRect& one) { return IsSeen(one, window); }))
         return;
     CQvRect all;
     for (const CQvRect& place : places_)
         all.Include(place);
     const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
     const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
-    view_->ZoomToRect(
-        WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free, view_->size()));
+    const double present = always ? 0 : (window.maxY - window.minY) / free.width();
+    view_->ZoomToRect(WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free,
+                                   view_->size(), present));
 }
 
 void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,

@@ -207,10 +207,18 @@ void CTesseraView::SetView(const VIEW_RECORD& view)
         return;
     if (!frame_.SetView(view)) {
         frame_.SetView({});
-        if (const CQvRect whole = GetWholeExtent(); !whole.IsEmpty())
-            frame_.ZoomTo(WithMargin(whole));
+        FitWhole();
     }
     ViewMoved();
+}
+
+void CTesseraView::FitWhole()
+{
+    const CQvRect whole = GetWholeExtent();
+    if (whole.IsEmpty())
+        return;
+    frame_.ZoomTo(WithMargin(whole));
+    fitted_ = GetView();
 }
 
 void CTesseraView::SetViewParamsText(std::string_view text)
@@ -249,8 +257,11 @@ void CTesseraView::ZoomOut()
 
 void CTesseraView::ZoomAll()
 {
-    if (const CQvRect whole = GetWholeExtent(); !whole.IsEmpty())
-        ZoomToRect(WithMargin(whole));
+    if (GetWholeExtent().IsEmpty())
+        return;
+    BeginNavigation();
+    FitWhole();
+    ViewMoved();
 }
 
 void CTesseraView::PreviousView()
@@ -297,12 +308,16 @@ void CTesseraView::ViewMoved()
 
 void CTesseraView::resizeEvent(QResizeEvent*)
 {
+    const bool showsWhole = fitted_ == GetView();
     frame_.SetSize(size());
     commands_.End(ViewModes::Navigation);
-    if (std::exchange(hasSize_, true))
-        ViewMoved();
-    else
+    if (!std::exchange(hasSize_, true)) {
         SetView(wanted_);
+        return;
+    }
+    if (showsWhole)
+        FitWhole(); // the desktop may give a window its size after the job was opened
+    ViewMoved();
 }
 
 // --- Painting

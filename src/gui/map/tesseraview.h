@@ -111,6 +111,7 @@ private:
     void UpdateOptions();
     void Remember(const VIEW_RECORD& view);
     void BeginNavigation();
+    void FitWhole();
     void ViewMoved();
     CQvRect GetWholeExtent() const;
     qv::PixelWindow Pixels() const;
@@ -127,7 +128,8 @@ private:
 
     qv::ViewFrame frame_;
     bool hasSize_ = false;
-    VIEW_RECORD wanted_{0, 0, 0}; // until the window has its size
+    VIEW_RECORD wanted_{0, 0, 0};       // until the window has its size
+    std::optional<VIEW_RECORD> fitted_; // shows the whole map, until something else is shown
     std::vector<VIEW_RECORD> history_;
     VIEW_RECORD beforePan_;
     QPointF panFrom_;

@@ -41,6 +41,18 @@ CodeField::CodeField(CGCodeRegister& codes, int kind, QWidget* parent)
         if (const CODESTC* code = Get())
             Set(*code); // by its name, where a number was typed
     });
+    ProposeRecent();
+}
+
+// As the catalogue does: most points of a day have the code of the one before.
+void CodeField::ProposeRecent()
+{
+    for (const CODESTC* recent : codes_.GetRecentCodes()) {
+        Set(*recent);
+        if (Get())
+            return;
+    }
+    text_->clear();
 }
 
 const CODESTC* CodeField::Get() const

@@ -22,6 +22,7 @@ public:
     const CODESTC* Require();
 
 private:
+    void ProposeRecent();
     void Choose();
     void ShowFault();
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "core/database/positioncheck.h"
-#include "gui/register/gselectcode.h"
 #include "gui/network/networkpage.h"
+#include "gui/register/gselectcode.h"
 #include "gui/shell/gdialog.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -171,7 +171,7 @@ private:
     {
         const bool isDirection = std::is_same_v<Row, DIRECTIONDATA_STC>;
         mark_ =
-            Make<QCheckBox>("first", isDirection ? QStringLiteral("&Stanowisko") : QStringLiteral("&Początek ciągu"));
+            Make<QCheckBox>("first", isDirection ? QStringLiteral("&Stanowisko") : QStringLiteral("Począ&tek ciągu"));
         mark_->setTristate(task_ == Task::ChangeSeveral);
         mark_->setCheckState(task_ == Task::ChangeSeveral ? Qt::PartiallyChecked
                              : row_.isFirst               ? Qt::Checked

@@ -1,10 +1,8 @@
 #include "gui/picks/mapdialog.h"
 
-#include <QScreen>
+#include "qvcontrols/dialogs/placement.h"
 
 #include <algorithm>
-#include <array>
-#include <limits>
 
 MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent,
                      Command explained)
@@ -45,21 +43,6 @@ void MapDialog::LeaveInSight(const CQvRect& place)
                            .normalized()
                            .adjusted(-margin, -margin, margin, margin) &
                        view.rect();
-    const QRect shown(view.mapToGlobal(part.topLeft()), part.size());
-    const QRect window = frameGeometry();
-    if (part.isEmpty() || !window.intersects(shown))
-        return;
-    std::array<QPoint, 4> places;
-    places.fill(window.topLeft());
-    places[0].setX(shown.left() - window.width());
-    places[1].setX(shown.right() + 1);
-    places[2].setY(shown.top() - window.height());
-    places[3].setY(shown.bottom() + 1);
-    const auto way = [&](const QPoint& to) {
-        const bool fits = screen()->availableGeometry().contains(QRect(to, window.size()));
-        return fits ? (to - window.topLeft()).manhattanLength() : std::numeric_limits<int>::max();
-    };
-    const QPoint nearest = *std::ranges::min_element(places, {}, way);
-    if (way(nearest) < std::numeric_limits<int>::max())
-        move(nearest);
+    if (!part.isEmpty())
+        qv::LeaveInSight(*this, {view.mapToGlobal(part.topLeft()), part.size()});
 }

@@ -369,6 +369,7 @@ void CGSelectCode::FindNext()
         if (IsShown(row) && qv::Describes(rows_[row].code->description, words))
             return Choose(row);
     }
+    status_->setText(u"Żaden z pokazanych kodów nie ma takich słów w opisie."_s);
 }
 
 void CGSelectCode::showEvent(QShowEvent* event)

@@ -330,6 +330,7 @@ void CGVisibilityObjects::FindNext()
         words_->setFocus();
         return;
     }
+    status_->setText(u"Żaden kod nie ma takich słów w opisie."_s);
 }
 
 qv::MapSteps CGVisibilityObjects::PickObject()

@@ -1,6 +1,7 @@
 #include "gui/editing/lists/gdescerror.h"
 
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/placement.h"
 
 #include <QPlainTextEdit>
 
@@ -30,12 +31,13 @@ CGDescError::CGDescError(QWidget* opener) : CGDialog(175, "describeError", u"Opi
 
 void CGDescError::Show(const Findings& findings, QWidget* opener)
 {
-    if (!open_) {
+    const bool isNew = !open_;
+    if (isNew)
         open_ = new CGDescError(opener);
-        open_->move(opener->frameGeometry().bottomLeft()); // below the list, unless it was moved once
-    }
     Follow(findings);
     open_->show();
+    if (isNew)
+        qv::LeaveInSight(*open_, opener->frameGeometry()); // beside the list that it explains
 }
 
 void CGDescError::Follow(const Findings& findings)

@@ -28,6 +28,7 @@ using Columns = MultiEditObjList::Columns;
 constexpr int windowNumber = 161;
 constexpr std::string_view settingsSection = "Settings";
 constexpr std::string_view columnsSetting = "MultiEditObjDlgDataColumns"; // two bytes for each, the lower one first
+constexpr std::string_view shownSetting = "MultiEditObjDlgShow";
 
 QString TitleOf(CGMultiEditObj::Mode mode)
 {
@@ -109,6 +110,7 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
 CGMultiEditObj::~CGMultiEditObj()
 {
     SaveColumns(list_->GetColumns());
+    qv::Settings().SetNumber(settingsSection, shownSetting, FindCommand("show-objects")->isChecked());
 }
 
 void CGMultiEditObj::MakeCommands()
@@ -143,13 +145,17 @@ void CGMultiEditObj::MakeCommands()
         connect(action, &QAction::triggered, this, row.run);
         commands_.push_back({action, row.need});
     }
-    FindCommand("show-objects")->setCheckable(true);
+    QAction* show = FindCommand("show-objects");
+    show->setCheckable(true);
+    show->setChecked(qv::Settings().GetNumber(settingsSection, shownSetting).value_or(0) != 0);
 }
 
 void CGMultiEditObj::SetWorkplace(qv::Workplace& place)
 {
     place_ = &place;
     TakeSelection();
+    if (list_->GetObjects().size() == 1)
+        list_->SelectAllItems(); // whoever looked for one object goes on with it
 }
 
 QAction* CGMultiEditObj::FindCommand(const char* name) const

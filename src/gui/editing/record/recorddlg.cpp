@@ -104,6 +104,8 @@ void CRecordDlg::LayOut()
     auto_ = Make<QCheckBox>("auto", u"Auto"_s);
     auto_->setToolTip(u"Po zapisaniu punktu od razu wskazuje się następny"_s);
     ok_ = MakeOk(mode_.button.toString());
+    ok_->setShortcut(Qt::CTRL | Qt::Key_Return); // Enter alone only ends the typing in a field
+    ok_->setToolTip(u"Ctrl+Enter"_s);
     QPushButton* cancel = MakeCancel();
     cancel->setFocusPolicy(Qt::TabFocus); // a press must not make the field check what is to be given up
 

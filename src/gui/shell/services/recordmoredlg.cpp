@@ -1,6 +1,7 @@
 #include "gui/shell/services/recordmoredlg.h"
 
 #include "core/attributes/objectdetails.h"
+#include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QApplication>
@@ -88,12 +89,13 @@ CRecordMoreDlg::CRecordMoreDlg(CTesseraDoc& document, QWidget* opener)
 
 void CRecordMoreDlg::Show(CTesseraDoc& document, OBJHANDLE object, QWidget* opener)
 {
-    if (!open_) {
+    const bool isNew = !open_;
+    if (isNew)
         open_ = new CRecordMoreDlg(document, opener);
-        open_->move(opener->frameGeometry().topRight()); // beside the list that it explains, unless it was moved once
-    }
     open_->SetObject(object);
     open_->show();
+    if (isNew)
+        qv::LeaveInSight(*open_, opener->frameGeometry()); // beside the list that it explains
 }
 
 void CRecordMoreDlg::Follow(OBJHANDLE object)

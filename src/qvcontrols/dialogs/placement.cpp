@@ -1,0 +1,44 @@
+#include "qvcontrols/dialogs/placement.h"
+
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace {
+
+// The desktop puts its frame around a window some time after it was shown. Until then its owner's tells the size.
+QMargins FrameOf(const QWidget& window)
+{
+    for (const QWidget* one = &window; one; one = one->parentWidget())
+        if (const QWindow* handle = one->windowHandle(); handle && !handle->frameMargins().isNull())
+            return handle->frameMargins();
+    return {};
+}
+
+} // namespace
+
+void qv::LeaveInSight(QWidget& window, const QRect& shown)
+{
+    const QMargins frame = FrameOf(window);
+    const QRect whole = window.geometry().marginsAdded(frame);
+    if (shown.isEmpty() || !whole.intersects(shown))
+        return;
+    std::array<QRect, 4> places;
+    places.fill(whole);
+    places[0].moveRight(shown.left() - 1);
+    places[1].moveLeft(shown.right() + 1);
+    places[2].moveBottom(shown.top() - 1);
+    places[3].moveTop(shown.bottom() + 1);
+    const QRect screen = window.screen()->availableGeometry();
+    const auto way = [&](const QRect& to) {
+        return screen.contains(to) ? (to.topLeft() - whole.topLeft()).manhattanLength()
+                                   : std::numeric_limits<int>::max();
+    };
+    const QRect& nearest = *std::ranges::min_element(places, {}, way);
+    if (way(nearest) < std::numeric_limits<int>::max())
+        window.setGeometry(nearest.marginsRemoved(frame));
+}
