@@ -45,8 +45,15 @@ std::span<const NetworkField<DIRECTIONDATA_STC>> FieldsOf<DIRECTIONDATA_STC>()
 template <>
 std::span<const NetworkField<SEQUENCEDATA_STC>> FieldsOf<SEQUENCEDATA_STC>()
 {
-    static const auto fields =
-        SightFields<SEQUENCEDATA_STC>("Kąt [g]"_pl, "mK [g]", "&Kąt [g]:"_pl, "Kąt"_pl, "Błąd kąta"_pl);
+    static const auto fields = [] {
+        auto sight = SightFields<SEQUENCEDATA_STC>("Kąt [g]"_pl, "mK [g]", "&Kąt [g]:"_pl, "Kąt"_pl, "Błąd kąta"_pl);
+        for (auto& field : sight)
+            if (field.kind == Grads && !field.isError)
+                field.hint = "lewy";
+            else if (field.kind == Metres && !field.isError)
+                field.hint = "od poprzedniego";
+        return sight;
+    }();
     return fields;
 }
 

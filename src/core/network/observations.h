@@ -117,6 +117,7 @@ struct NetworkField
     std::string_view title;  // of the column
     std::string_view label;  // in the dialog
     std::string_view inFile; // in the comment of the data file
+    std::string_view hint{}; // which of two possible values is meant
 
     std::string Row::*Text() const { return std::get<0>(member); }
     double Row::*Value() const { return std::get<1>(member); }

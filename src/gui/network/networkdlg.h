@@ -55,6 +55,7 @@ private:
     void Load();
     void ChooseFixedPoints();
     void TakeFixedPoints(const std::vector<OBJHANDLE>& objects);
+    std::vector<OBJHANDLE> EnterFixedPoints(const std::vector<OBJHANDLE>& objects, qv::PointNumber number);
     void CompleteCoordinates();
     void New();
     void Change();

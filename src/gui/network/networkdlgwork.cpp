@@ -165,20 +165,37 @@ void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
 
 void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDLE>& objects)
 {
-    std::size_t withoutNumber = 0;
+    const std::vector<OBJHANDLE> skipped = EnterFixedPoints(objects, desk_.pointNumber);
+    std::vector<OBJHANDLE> withOwnNumber = skipped;
+    std::erase_if(withOwnNumber, [this](OBJHANDLE handle) {
+        const MapObject* object = Database().GetLiveObject(handle);
+        return !object || !qv::FixedPointOf(Database(), *object, qv::PointNumber::Own);
+    });
+    // Which number counts can no longer be chosen once there are observations.
+    const QString question = u"Punkty bez wypełnionego innego numeru: %1.\nCzy dodać je według pola \"Numer\"?"_s;
+    if (!withOwnNumber.empty() && QvAskYesNo(question.arg(withOwnNumber.size())))
+        EnterFixedPoints(withOwnNumber, qv::PointNumber::Own);
+    if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))
+        tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
+    if (const std::size_t withoutNumber = skipped.size() - withOwnNumber.size())
+        QvMessageBox(u"Pominięto punkty bez numeru: %1."_s.arg(withoutNumber), {.icon = QvIcon::Warning});
+}
+
+// Those without such a number are left over.
+std::vector<OBJHANDLE> CAdjustmentHorizontalNetworkDlg::EnterFixedPoints(const std::vector<OBJHANDLE>& objects,
+                                                                         qv::PointNumber number)
+{
+    std::vector<OBJHANDLE> skipped;
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = Database().GetLiveObject(handle);
-        const auto point = object ? qv::FixedPointOf(Database(), *object, desk_.pointNumber) : std::nullopt;
+        const auto point = object ? qv::FixedPointOf(Database(), *object, number) : std::nullopt;
         if (!point)
-            ++withoutNumber;
+            skipped.push_back(handle);
         else if (!qv::EnterRow(desk_.model, *point, qv::AskAboutConflict).IsDone())
             break;
     }
     Sync();
-    if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))
-        tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
-    if (withoutNumber > 0)
-        QvMessageBox(u"Pominięto punkty bez numeru: %1."_s.arg(withoutNumber), {.icon = QvIcon::Warning});
+    return skipped;
 }
 
 void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()

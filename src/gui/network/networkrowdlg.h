@@ -150,6 +150,7 @@ private:
             Fields().Real(MakeEdit(field), row_.*field.Value(),
                           {.decimals = field.kind == qv::NetworkValue::Grads ? decimals.angles : decimals.lengths,
                            .empty = qv::NotSet});
+        edit->setPlaceholderText(ToQt(field.hint));
         edits_.push_back({field, edit});
         if constexpr (isPoint)
             BeginCoordinate(edit, field);

@@ -2,8 +2,8 @@
 // the last row stands an empty one: when it is selected, new rows are added at the end.
 #pragma once
 
-#include "gui/register/gselectcode.h"
 #include "gui/network/networkrowdlg.h"
+#include "gui/register/gselectcode.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
@@ -18,11 +18,14 @@ public:
     explicit ObservationList(NetworkDesk& desk) : desk_(desk)
     {
         setObjectName(QStringLiteral("networkRows%1").arg(static_cast<int>(qv::TableOf<Row>)));
-        for (const Field& field : qv::FieldsOf<Row>())
+        int column = 0;
+        for (const Field& field : qv::FieldsOf<Row>()) {
             InsertColumn({.title = ToQt(field.title),
                           .width = field.isError ? 85 : 115,
                           .sortAs = SortAs::Nothing,
                           .right = !IsCode(field)});
+            SetHeaderColTooltipText(column++, ToQt(field.hint));
+        }
         Sync();
     }
 

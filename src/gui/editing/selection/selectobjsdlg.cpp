@@ -285,20 +285,28 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
     };
     for (const Entry& entry : entries_)
         entry.isPicked ? add(entry.picked) : run(entry.query);
-    // The first group offered holds all the others.
-    if (entries_.empty() && !offer_.tables.empty())
-        run({.table = offer_.tables.front()});
+    if (entries_.empty() && group_->currentIndex() >= 0)
+        run(groups_[std::size_t(group_->currentIndex())]);
     return objects;
+}
+
+// The first group offered holds all the others.
+bool CSelectObjsDlg::MayTakeGroup()
+{
+    const int group = group_->currentIndex();
+    const QString question =
+        group > 0 ? u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty z grupy \"%1\"?"_s.arg(
+                        GroupName(groups_[std::size_t(group)]))
+                  : u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
+    return QvMessageBox(question, {.icon = QvIcon::Question,
+                                   .buttons = {QvButton::Ok, QvButton::Cancel},
+                                   .defaultButton = group > 0 ? QvButton::Ok : QvButton::Cancel,
+                                   .parent = this}) == QvButton::Ok;
 }
 
 void CSelectObjsDlg::accept()
 {
-    const QString question =
-        u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
-    if (entries_.empty() && QvMessageBox(question, {.icon = QvIcon::Question,
-                                                    .buttons = {QvButton::Ok, QvButton::Cancel},
-                                                    .defaultButton = QvButton::Cancel,
-                                                    .parent = this}) != QvButton::Ok)
+    if (entries_.empty() && !MayTakeGroup())
         return;
     CGCfgDialog::accept();
     if (result() != Accepted)

@@ -82,6 +82,7 @@ private:
 
     SelectionCriteria Criteria() const;
     std::vector<OBJHANDLE> Find() const;
+    bool MayTakeGroup(); // asks when nothing was chosen but a group
 
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends
