@@ -6,6 +6,7 @@
 #include <QPushButton>
 
 #include <algorithm>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -28,7 +29,19 @@ public:
     {
         SetSingleSelection(true);
         SetObjects(found);
-        SelectRow(0);
+    }
+
+    // Who clicks into a building means the building, not the village around it.
+    int Likeliest() const
+    {
+        const auto size = [&](const Row& row) {
+            const MapObject* object = database_.GetLiveObject(row.object);
+            if (!object || database_.CheckObjectRights(*object, rights_).IsError())
+                return std::numeric_limits<double>::max();
+            const CQvRect extent = database_.GetExtent(*object);
+            return extent.IsEmpty() ? 0 : (extent.maxX - extent.minX) * (extent.maxY - extent.minY);
+        };
+        return static_cast<int>(std::ranges::min_element(GetRows(), {}, size) - GetRows().begin());
     }
 
     ListCell GetDisplayInfo(int dataRow, int column) override
@@ -53,7 +66,8 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
       rights_(rights), chosen_(std::move(chosen))
 {
     qv::Form form(this);
-    list_ = Make<Candidates>("objects", document.Database(), found, rights);
+    auto* candidates = Make<Candidates>("objects", document.Database(), found, rights);
+    list_ = candidates;
     form.Row(list_);
     more_ = Make<QPushButton>("more", u"&Więcej..."_s);
     show_ = Make<QPushButton>("show", u"&Pokaż >"_s);
@@ -61,7 +75,7 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     for (QPushButton* button : {more_, show_})
         button->setAutoDefault(false);
     resize(460, 260);
-    list_->SelectRow(0); // Enter does the obvious
+    list_->SelectRow(candidates->Likeliest()); // Enter does the obvious
     list_->setFocus();
     SelectionChanged();
     connect(list_, &ObjectList::selectedRowsChanged, this, &CGSelectSingleObjDlg::SelectionChanged);
