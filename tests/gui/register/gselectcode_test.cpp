@@ -180,7 +180,8 @@ TEST_F(SelectCodeTest, FindsByWordsOfTheDescription)
     }
     words->setText(u"lowa"_s);
     dialog.Click("next");
-    EXPECT_THAT(dialog.Status(), testing::StartsWith("201 SLUP"));
+    EXPECT_THAT(dialog.Status(), testing::HasSubstr("Żaden"));
+    EXPECT_EQ(dialog.Chosen(), "SLUP");
 }
 
 TEST_F(SelectCodeTest, ChoosesInTheTreeByKeyboard)
