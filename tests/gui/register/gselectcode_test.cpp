@@ -181,7 +181,7 @@ TEST_F(SelectCodeTest, FindsByWordsOfTheDescription)
     words->setText(u"lowa"_s);
     dialog.Click("next");
     EXPECT_THAT(dialog.Status(), testing::HasSubstr("Żaden"));
-    EXPECT_EQ(dialog.Chosen(), "SLUP");
+    EXPECT_TRUE(dialog.combo->currentText().startsWith(u"SLUP"_s));
 }
 
 TEST_F(SelectCodeTest, ChoosesInTheTreeByKeyboard)
