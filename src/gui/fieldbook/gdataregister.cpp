@@ -44,8 +44,8 @@ const CODESTC* FindCode(const CGCodeRegister& codes, std::string_view typed)
 
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                QWidget* parent)
-    : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent, Command::FieldBook), document_(document),
-      record_(record), offered_(offered), checkedCode_(record.code)
+    : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document), record_(record),
+      offered_(offered), checkedCode_(record.code)
 {
     LayOut();
 }

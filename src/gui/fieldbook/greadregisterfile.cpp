@@ -70,8 +70,7 @@ void qv::RegisterFieldBook(Workplace& place)
 }
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
-    : CGDialog(DialogNumber, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent,
-               Command::FieldBook),
+    : CGDialog(DialogNumber, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
       document_(document), methods_(document), format_(&qv::FieldBookFormats().front())
 {
     LayOut();

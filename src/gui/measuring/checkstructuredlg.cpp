@@ -17,7 +17,7 @@
 using namespace Qt::StringLiterals;
 
 CGCheckStructure::CGCheckStructure(qv::Workplace& place)
-    : MapDialog(place, 172, "checkStructure", u"Kontrola struktur"_s, &place.Frame(), Command::CheckStructure),
+    : MapDialog(place, 172, "checkStructure", u"Kontrola struktur"_s, &place.Frame()),
       chosenOnly_(Make<QRadioButton>("chosen", u"&Obiekty"_s)), count_(new QLabel(u"Wybrano 0 obiektów."_s))
 {
     auto* choose = Make<QPushButton>("choose", u"&Wybierz..."_s);

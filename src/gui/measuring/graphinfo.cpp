@@ -46,8 +46,8 @@ void SetNumber(QLineEdit& edit, double value, int decimals)
 
 } // namespace
 
-CGraphInfo::CGraphInfo(qv::Workplace& place, Measured kind, Command command)
-    : MapDialog(place, 205, NameOf(kind), TitleOf(kind), &place.Frame(), command), kind_(kind),
+CGraphInfo::CGraphInfo(qv::Workplace& place, Measured kind)
+    : MapDialog(place, 205, NameOf(kind), TitleOf(kind), &place.Frame()), kind_(kind),
       measurement_(kind, place.Database().GetJob().ucs), view_(&place.View())
 {
     LayOut();
@@ -240,9 +240,9 @@ void CGraphInfo::Show(const CQvPoint2& pointer)
 void qv::RegisterMeasuring(Workplace& place)
 {
     const auto measure = [&place](Command command, Measured kind) {
-        const auto open = [&place, command, kind](RunningToken running) {
+        const auto open = [&place, kind](RunningToken running) {
             // One that is open gives way, since its question on the map ends.
-            OpenModeless<CGraphInfo>(std::move(running), place, kind, command);
+            OpenModeless<CGraphInfo>(std::move(running), place, kind);
         };
         place.Commands().SetHandler(command, {.run = open, .needs = CommandNeed::CoordinateSystem});
     };

@@ -13,7 +13,7 @@ class CGraphInfo : public MapDialog
     Q_OBJECT
 
 public:
-    CGraphInfo(qv::Workplace& place, qv::Measured kind, Command command);
+    CGraphInfo(qv::Workplace& place, qv::Measured kind);
     ~CGraphInfo() override;
 
 protected:

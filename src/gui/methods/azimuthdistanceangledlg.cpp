@@ -42,8 +42,7 @@ void FillDecimals(QComboBox& list, int chosen)
 } // namespace
 
 CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
-    : MapDialog(place, 254, "azimuths", u"Azymut, odległość, kąt"_s, nullptr, Command::AzimuthDistanceAngle),
-      marks_(place.View()), names_(place)
+    : MapDialog(place, 254, "azimuths", u"Azymut, odległość, kąt"_s), marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     MakeList();

@@ -16,7 +16,7 @@ public:
     void accept() override;
 
 protected:
-    MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained);
+    MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title);
 
     // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line.
     void Finish(qv::Form& form, QWidget* fields, QLineEdit* first);

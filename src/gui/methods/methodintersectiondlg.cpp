@@ -20,8 +20,8 @@
 using namespace Qt::StringLiterals;
 
 CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
-    : MapDialog(place, 30726, "lineIntersection", u"Metoda przecięć linii"_s, nullptr, Command::LineIntersection),
-      reports_(place.Document()), marks_(place.View()), names_(place)
+    : MapDialog(place, 30726, "lineIntersection", u"Metoda przecięć linii"_s), reports_(place.Document()),
+      marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     qv::Form reference = form.Group(u"Linia odniesienia"_s);

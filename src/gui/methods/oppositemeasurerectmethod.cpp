@@ -17,8 +17,7 @@ using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
 
 COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
-    : StakeOutDlg(place, 1260, "stakeOutRectangular", u"Elementy wyniesienia - metoda domiarów prostokątnych"_s,
-                  Command::StakeOutRectangular)
+    : StakeOutDlg(place, 1260, "stakeOutRectangular", u"Elementy wyniesienia - metoda domiarów prostokątnych"_s)
 {
     decimals_ = MakeDecimals("decimals");
     const auto value = [this](double CQvOppositePoint::*member) {

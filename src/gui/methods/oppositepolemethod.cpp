@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
 
 COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
-    : StakeOutDlg(place, 1259, "stakeOutPolar", u"Elementy wyniesienia - metoda biegunowa"_s, Command::StakeOutPolar)
+    : StakeOutDlg(place, 1259, "stakeOutPolar", u"Elementy wyniesienia - metoda biegunowa"_s)
 {
     lengths_ = MakeDecimals("lengthDecimals");
     angles_ = MakeDecimals("angleDecimals");

@@ -11,8 +11,7 @@
 
 using namespace Qt::StringLiterals;
 
-GPoleMethod::GPoleMethod(qv::Workplace& place)
-    : MethodDlg(place, 139, "polarMethod", u"Metoda biegunowa"_s, Command::PolarMethod)
+GPoleMethod::GPoleMethod(qv::Workplace& place) : MethodDlg(place, 139, "polarMethod", u"Metoda biegunowa"_s)
 {
     qv::Form form(this);
     form.Row(&Line());

@@ -47,8 +47,8 @@ std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& i
 
 } // namespace
 
-StakeOutDlg::StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained)
-    : MapDialog(place, number, name, title, nullptr, explained)
+StakeOutDlg::StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title)
+    : MapDialog(place, number, name, title)
 {
 }
 

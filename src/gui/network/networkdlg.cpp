@@ -22,21 +22,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Appearance
-{
-    Command command;
-    QString title;
-};
-
-Appearance AppearanceOf(qv::NetworkKind kind)
+QString TitleOf(qv::NetworkKind kind)
 {
     switch (kind) {
     case qv::NetworkKind::Traverses:
-        return {Command::Traverses, u"Ciągi poligonowe"_s};
+        return u"Ciągi poligonowe"_s;
     case qv::NetworkKind::Intersection:
-        return {Command::FreeIntersection, u"Wcięcie dowolne"_s};
+        return u"Wcięcie dowolne"_s;
     default:
-        return {Command::NetworkAdjustment, u"Ścisłe wyrównanie poziomej sieci geodezyjnej"_s};
+        return u"Ścisłe wyrównanie poziomej sieci geodezyjnej"_s;
     }
 }
 
@@ -48,8 +42,9 @@ qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 } // namespace
 
 CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& place, qv::NetworkKind kind)
-    : MapDialog(place, 1566, "network", AppearanceOf(kind).title, nullptr, AppearanceOf(kind).command),
-      desk_{place, qv::NetworkModel(kind, DecimalsOf(place.Document().GetSettings()))},
+    : MapDialog(place, 1566, "network", TitleOf(kind)), desk_{place,
+                                                              qv::NetworkModel(
+                                                                  kind, DecimalsOf(place.Document().GetSettings()))},
       tabs_(Make<QTabWidget>("pages")), jobNumber_(Make<QLineEdit>("jobNumber"))
 {
     desk_.changed = [this] { Sync(); };

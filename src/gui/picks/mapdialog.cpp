@@ -4,9 +4,8 @@
 
 #include <algorithm>
 
-MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent,
-                     Command explained)
-    : CGDialog(number, name, title, parent ? parent : &place.Frame(), explained), place_(place)
+MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent)
+    : CGDialog(number, name, title, parent ? parent : &place.Frame()), place_(place)
 {
     connect(&place.Document(), &CTesseraDoc::aboutToReplaceJob, this, [this] {
         shown_.reset();

@@ -14,8 +14,7 @@ class MapDialog : public CGDialog
     Q_OBJECT
 
 public:
-    MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent = nullptr,
-              Command explained = Command::None);
+    MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent = nullptr);
 
     void setVisible(bool visible) override;
 

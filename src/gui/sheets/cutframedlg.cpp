@@ -43,7 +43,7 @@ void WriteHead(CQvReport& report)
 } // namespace
 
 CCutFrameDlg::CCutFrameDlg(qv::Workplace& place)
-    : SheetChoiceDlg(place, 253, "frameIntersections", u"Przecięcia z ramką"_s, nullptr, Command::FrameIntersections)
+    : SheetChoiceDlg(place, 253, "frameIntersections", u"Przecięcia z ramką"_s)
 {
     qv::Form form(this);
     count_ = Make<QLineEdit>("count", u"0"_s);

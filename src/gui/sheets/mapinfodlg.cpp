@@ -16,8 +16,7 @@
 
 using namespace Qt::StringLiterals;
 
-CMapInfoDlg::CMapInfoDlg(qv::Workplace& place)
-    : MapDialog(place, 272, "mapInfo", u"Info o mapie"_s, nullptr, Command::MapInfo)
+CMapInfoDlg::CMapInfoDlg(qv::Workplace& place) : MapDialog(place, 272, "mapInfo", u"Info o mapie"_s)
 {
     qv::Form form(this);
     ShowJob(form);

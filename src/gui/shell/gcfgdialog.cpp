@@ -35,8 +35,8 @@ public:
 } // namespace
 
 CGCfgDialog::CGCfgDialog(int number, const char* name, const QString& title, const std::filesystem::path& settingsFile,
-                         QWidget* parent, Command explained)
-    : CGDialog(number, name, title, parent, explained),
+                         QWidget* parent)
+    : CGDialog(number, name, title, parent),
       file_(settingsFile.has_parent_path() ? settingsFile : qv::UserSettingsFolder() / settingsFile)
 {
 }

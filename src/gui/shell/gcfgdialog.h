@@ -20,7 +20,7 @@ class CGCfgDialog : public CGDialog
 public:
     // A file name without a folder lies in the user's settings folder.
     CGCfgDialog(int number, const char* name, const QString& title, const std::filesystem::path& settingsFile,
-                QWidget* parent = nullptr, Command explained = Command::None);
+                QWidget* parent = nullptr);
 
 protected:
     // The name of a section, and the file that it is in.

@@ -9,11 +9,9 @@ class CGDialog : public CQvDialog
     Q_OBJECT
 
 public:
-    // A dialog that explains a command may name that command's page instead of its own.
-    CGDialog(int number, const char* name, const QString& title, QWidget* parent = nullptr,
-             Command explained = Command::None)
+    CGDialog(int number, const char* name, const QString& title, QWidget* parent = nullptr)
         : CQvDialog(name, title, parent)
     {
-        SetHelpPage(explained == Command::None ? qv::HelpOfWindow(number) : qv::HelpOfCommand(explained));
+        SetHelpPage(number);
     }
 };

@@ -69,23 +69,21 @@ QTextBrowser* MakeHelpWindow(QWidget* parent)
 
 } // namespace
 
-std::filesystem::path qv::HelpPage(int context)
+std::filesystem::path qv::HelpPage(int window)
 {
-    const bool ofWindow = context >= HelpOfWindow(0);
-    const int number = context - (ofWindow ? HelpOfWindow(0) : HelpOfCommand(Command::None));
-    const auto page = HelpFolder() / ((ofWindow ? "okno-" : "polecenie-") + std::to_string(number) + ".html");
+    const auto page = HelpFolder() / ("okno-" + std::to_string(window) + ".html");
     std::error_code unreadable;
     return std::filesystem::exists(page, unreadable) ? page : HelpFolder() / "index.html";
 }
 
 // The window belongs to the one that asked, so that a dialog that blocks all others leaves its help alive.
-void qv::OpenHelp(int context)
+void qv::OpenHelp(int window)
 {
     QWidget* parent = ParentFor(nullptr);
     auto* browser = parent ? parent->window()->findChild<QTextBrowser*>(u"helpText"_s) : nullptr;
     if (!browser)
         browser = MakeHelpWindow(parent);
-    ShowPage(*browser, HelpPage(context));
+    ShowPage(*browser, HelpPage(window));
     browser->window()->raise();
     browser->window()->activateWindow();
 }

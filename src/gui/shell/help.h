@@ -1,8 +1,6 @@
-// The help: short pages in the folder "Pomoc". Each page is named after the window or the command that it explains,
-// so that a new page needs no entry anywhere.
+// The help: short pages in the folder "Pomoc". Each page bears the number of the window that it explains, so that a new
+// page needs no entry anywhere.
 #pragma once
-
-#include "gui/shell/commands.h"
 
 #include <filesystem>
 
@@ -10,18 +8,9 @@ namespace qv {
 
 class Workplace;
 
-constexpr int HelpOfCommand(Command command)
-{
-    return 0x10000 + static_cast<int>(command);
-}
-constexpr int HelpOfWindow(int number)
-{
-    return 0x20000 + number;
-}
-
-// "okno-165.html" or "polecenie-57601.html"; the table of contents when there is no such page.
-std::filesystem::path HelpPage(int context);
-void OpenHelp(int context);
+// "okno-165.html" for window 165; the table of contents when there is no such page.
+std::filesystem::path HelpPage(int window);
+void OpenHelp(int window);
 
 // Help, what is new, and the window about the place.
 void RegisterHelp(qv::Workplace& place);

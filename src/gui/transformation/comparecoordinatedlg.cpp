@@ -29,7 +29,7 @@ constexpr double smallestTolerance = 1e-8, largestTolerance = 999'999;
 } // namespace
 
 CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
-    : MapDialog(place, 256, "compareCoordinates", u"Porównaj współrzędne"_s, nullptr, Command::CompareCoordinates),
+    : MapDialog(place, 256, "compareCoordinates", u"Porównaj współrzędne"_s),
       decimals_(std::max(place.Document().GetSettings().coordinateDecimals, 0))
 {
     tolerance_ = std::pow(10., -decimals_);

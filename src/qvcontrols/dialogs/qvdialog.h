@@ -21,7 +21,9 @@ public:
     CQvDialog(const char* name, const QString& title, QWidget* parent = nullptr);
     ~CQvDialog() override;
 
-    void SetHelpPage(int context) { helpPage_ = context; }
+    // The number of the page that F1 opens.
+    void SetHelpPage(int page) { helpPage_ = page; }
+    int GetHelpPage() const { return helpPage_; }
 
     int exec() override;
     void setVisible(bool visible) override;

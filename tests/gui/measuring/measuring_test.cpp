@@ -37,7 +37,7 @@ protected:
     {
         return window->findChild<QLineEdit*>(name)->text().toDouble();
     }
-    CGraphInfo* Open(Measured kind) { return qv::OpenModeless<CGraphInfo>(nullptr, program, kind, Command::Length); }
+    CGraphInfo* Open(Measured kind) { return qv::OpenModeless<CGraphInfo>(nullptr, program, kind); }
 
     qv::test::OwnSettings settings;
     qv::test::BoxAnswers boxes;
@@ -86,9 +86,7 @@ TEST_F(Measuring, WindowsLookRight)
 {
     for (const auto& [name, kind] :
          {std::pair(u"dlugosc"_s, Measured::Length), std::pair(u"wspolrzedne"_s, Measured::Coordinates)})
-        EXPECT_THAT(
-            qv::test::CheckLook(name, [&] { return std::make_unique<CGraphInfo>(program, kind, Command::Length); }),
-            IsEmpty());
+        EXPECT_THAT(qv::test::CheckLook(name, [&] { return std::make_unique<CGraphInfo>(program, kind); }), IsEmpty());
     EXPECT_THAT(qv::test::CheckLook(u"struktura"_s, [&] { return std::make_unique<CGCheckStructure>(program); }),
                 IsEmpty());
 }

@@ -2,6 +2,7 @@
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/shell/documentdrawing.h"
+#include "gui/shell/gdialog.h"
 #include "gui/shell/services/objectlist.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
@@ -35,6 +36,8 @@ protected:
         std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
         std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
                               std::filesystem::copy_options::recursive);
+        std::filesystem::create_directory_symlink(qv::DataFolder() / "Pomoc",
+                                                  job.parent_path().parent_path() / "Pomoc");
         qputenv("QV_DATA_DIR", folder.path().toLocal8Bit());
         qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
             boxes.append(text);
@@ -423,6 +426,10 @@ TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
 {
     const auto keepPicture = [](QWidget& window) {
+        const auto* dialog = dynamic_cast<CGDialog*>(&window);
+        if (dialog && dialog->objectName() != "about"_L1) {
+            EXPECT_NE(qv::HelpPage(dialog->GetHelpPage()), qv::HelpPage(0)) << window.objectName().toStdString();
+        }
         if (const QByteArray pictures = qgetenv("QV_PICTURES"); !pictures.isEmpty())
             window.grab().save(QString::fromLocal8Bit(pictures) + u"/window-"_s + window.objectName() + u".png"_s);
     };

@@ -156,9 +156,8 @@ TEST(Help, EveryLinkLeadsToAPage)
 {
     const std::filesystem::path index = qv::HelpPage(0);
     EXPECT_EQ(index.filename(), "index.html");
-    EXPECT_EQ(qv::HelpPage(qv::HelpOfWindow(165)).filename(), "okno-165.html");
-    EXPECT_EQ(qv::HelpPage(qv::HelpOfWindow(9999)), index);
-    EXPECT_EQ(qv::HelpPage(qv::HelpOfCommand(Command::Rasters)), index);
+    EXPECT_EQ(qv::HelpPage(165).filename(), "okno-165.html");
+    EXPECT_EQ(qv::HelpPage(9999), index);
 
     const QRegularExpression link(u"href=\"([^\"]+)\""_s);
     for (const auto& page : std::filesystem::directory_iterator(index.parent_path())) {
@@ -176,7 +175,7 @@ TEST(Help, BelongsToTheWindowThatAsked)
     CGQuestion question(CQvError("Brak numeru."), false);
     question.show();
     QApplication::setActiveWindow(&question);
-    qv::OpenHelp(qv::HelpOfWindow(165));
+    qv::OpenHelp(165);
     auto* text = question.findChild<QTextBrowser*>();
     ASSERT_TRUE(text);
     EXPECT_THAT(text->toPlainText().toStdString(), HasSubstr("Konfiguracja"));

@@ -48,7 +48,7 @@ void Refuse(const QString& reason)
 } // namespace
 
 CDivideAreaDlg::CDivideAreaDlg(qv::Workplace& place)
-    : DivisionDlg(place, 217, "divideArea", u"Podział obiektów powierzchniowych"_s, Command::DivideByArea),
+    : DivisionDlg(place, 217, "divideArea", u"Podział obiektów powierzchniowych"_s),
       firstColour_(place.Document().GetSettings().markColour),
       secondColour_(place.Document().GetSettings().auxiliaryMarkColour)
 {

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-DivisionDlg::DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command explained)
-    : MapDialog(place, number, name, title, nullptr, explained), points_(place.Database())
+DivisionDlg::DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title)
+    : MapDialog(place, number, name, title), points_(place.Database())
 {
 }
 

@@ -71,8 +71,8 @@ void SaveColumns(const Columns& columns)
 
 CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& objects,
                                Mode mode, const QString& title, QWidget* parent)
-    : CGDialog(windowNumber, "multiEditObj", title.isEmpty() ? TitleOf(mode) : title, parent, CommandOf(mode)),
-      mode_(mode), document_(document), view_(&view), menu_(new QMenu(this))
+    : CGDialog(windowNumber, "multiEditObj", title.isEmpty() ? TitleOf(mode) : title, parent), mode_(mode),
+      document_(document), view_(&view), menu_(new QMenu(this))
 {
     auto* bar = Make<QToolBar>("commands");
     count_ = Make<QLabel>("count");

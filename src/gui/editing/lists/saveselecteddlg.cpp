@@ -44,8 +44,7 @@ std::vector<ExportType> ExportTypes()
 } // namespace
 
 CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
-    : MapDialog(place, 173, "saveSelected", u"Eksport"_s, nullptr, Command::Export),
-      count_(new QLabel(u"Wybrano 0 obiektów."_s))
+    : MapDialog(place, 173, "saveSelected", u"Eksport"_s), count_(new QLabel(u"Wybrano 0 obiektów."_s))
 {
     choose_ = Make<QPushButton>("choose", u"&Wybierz..."_s);
     path_ = Make<QLineEdit>("path");

@@ -11,9 +11,9 @@
 
 using namespace Qt::StringLiterals;
 
-BoundaryDlg::BoundaryDlg(qv::Workplace& place, int number, const char* name, const QString& title, Command command,
+BoundaryDlg::BoundaryDlg(qv::Workplace& place, int number, const char* name, const QString& title,
                          std::vector<OBJHANDLE> offered)
-    : MapDialog(place, number, name, title, nullptr, command), offered_(std::move(offered))
+    : MapDialog(place, number, name, title), offered_(std::move(offered))
 {
 }
 
