@@ -78,7 +78,8 @@ void DropForms(std::string& text)
     // Two stand for one that begins no code.
     constexpr std::string_view backslash = "\x01";
     Replace(text, "\\\\", backslash);
-    Replace(text, "\\P", "|");
+    for (const std::string_view end : {"\\P", "\\N"}) // of a paragraph or a column
+        Replace(text, end, "|");
     if (Replace(text, "\\L", "") > 0)
         Replace(text, "\\l", "");
     if (Replace(text, "\\O", "") > 0)

@@ -128,6 +128,7 @@ TEST(DxfReading, TextsReadAsPeopleReadThem)
     EXPECT_EQ(read("MTEXT", "\\{x\\}"), "{x}");
     EXPECT_EQ(read("MTEXT", "\\H2.5x;Big"), "Big");
     EXPECT_EQ(read("MTEXT", "{\\H0.7x;\\S187.54^186.2;} m"), " 187.54 186.2 m");
+    EXPECT_EQ(read("MTEXT", "a\\Nb"), "a|b");
     EXPECT_EQ(read("MTEXT", "C:\\\\Plany"), "C:\\Plany");
     EXPECT_EQ(read("TEXT", "%%185 %%%%%%d 50%%"), "ą %%d 50%%"_pl);
     EXPECT_EQ(read("TEXT", "500 m\\U+00B2"), "500 m2");
