@@ -73,10 +73,11 @@ void ChooseAndExport(qv::Workplace& place, RunningToken running)
 
 // --- Import
 
-CQvError MissingParts(const qv::DxfImportReport& report)
+// What the user would not see by himself.
+CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
 {
-    CQvError missing;
-    const auto add = [&missing](const QString& text) { missing.Merge(CQvError::Warning(FromQt(text))); };
+    CQvError remarks;
+    const auto add = [&remarks](const QString& text) { remarks.Merge(CQvError::Warning(FromQt(text))); };
     if (report.isCutShort)
         add(u"Wczytywanie przerwano, dalsze elementy rysunku pominięto."_s);
     if (report.faulty > 0)
@@ -85,7 +86,10 @@ CQvError MissingParts(const qv::DxfImportReport& report)
         add(u"Liczba długich napisów, z których wczytano tylko początek: %1."_s.arg(report.shortened));
     if (report.misplaced > 0)
         add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
-    return missing;
+    if (report.added > 0 && !map.IsEmpty() && !map.Overlaps(report.extent))
+        add(u"Rysunek leży poza mapą, może więc mieć inny układ współrzędnych.\n"
+            "Jego warstwy można usunąć poleceniem \"Warstwy DXF\"."_s);
+    return remarks;
 }
 
 void ImportDrawing(qv::Workplace& place)
@@ -95,7 +99,8 @@ void ImportDrawing(qv::Workplace& place)
                                   .proposed = place.Document().GetSettings().jobsFolder});
     if (!path)
         return;
-    const bool wasEmpty = place.Database().GetWholeExtent().IsEmpty() && place.Database().Drawing().Elements().empty();
+    const CQvRect map = place.Database().GetWholeExtent();
+    const bool wasEmpty = map.IsEmpty() && place.Database().Drawing().Elements().empty();
     qv::Result<qv::DxfImportReport> result = [&] {
         const auto host = place.MakeHost(u"Import DXF"_s);
         return qv::ImportDxf(place.Database(), *path, *host);
@@ -111,7 +116,7 @@ void ImportDrawing(qv::Workplace& place)
         DisplayError(result.error);
         return;
     }
-    result.error.Merge(MissingParts(report));
+    result.error.Merge(RemarksOn(report, map));
     const QString outcome = result.error.GetCode() == 0 ? u"Gotowe! (wczytano elementów rysunku: %1)"_s
                                                         : u"Wczytano elementów rysunku: %1"_s;
     place.Frame().statusBar()->showMessage(outcome.arg(report.added));
