@@ -162,6 +162,27 @@ TEST_F(DxfTest, EveryLineOfATextIsReadable)
     EXPECT_EQ(texts[5].horizontalAlignment, 3);
 }
 
+TEST_F(DxfTest, DrawingsMayCallDifferentThingsAlike)
+{
+    const auto draw = [this](const std::string& end) {
+        static_cast<void>(Import("0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 DASHED|70 0|49 " + end +
+                                 "|49 -1|0 ENDTAB|0 ENDSEC|" +
+                                 "0 SECTION|2 BLOCKS|0 BLOCK|2 *U1|10 0|20 0|0 LINE|10 0|20 0|11 " + end +
+                                 "|21 0|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 INSERT|2 *U1|10 10|20 20|" +
+                                 "0 LINE|6 DASHED|10 1|20 2|11 3|21 4|0 ENDSEC"));
+    };
+    for (const char* end : {"2", "3", "3"})
+        draw(end);
+    const auto blocks = Drawn<CPrimBlock>();
+    ASSERT_THAT(blocks, SizeIs(3));
+    EXPECT_EQ(blocks[0].block->size, 2);
+    EXPECT_EQ(blocks[1].block->size, 3);
+    EXPECT_EQ(blocks[2].block, blocks[1].block);
+    const auto lines = Drawn<CPrimPolyline>();
+    EXPECT_EQ(lines.at(1).pattern->dashes[0], 3);
+    EXPECT_EQ(lines.at(2).pattern, lines[1].pattern);
+}
+
 TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
 {
     const std::string lines =

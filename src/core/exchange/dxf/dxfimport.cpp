@@ -2,16 +2,12 @@
 
 #include "core/coretext.h"
 #include "core/database/place.h"
-#include "core/exchange/dxf/dxfsymbols.h"
+#include "core/exchange/dxf/dxfjobdefinitions.h"
+#include "core/exchange/dxf/dxfjobtexts.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
-#include "core/presentation/symbols.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfinserts.h"
-#include "qvcommon/dxf/dxftexts.h"
-#include "qvcommon/geometry/angles.h"
-#include "qvcommon/geometry/vectors.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/texttable.h"
@@ -23,84 +19,11 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view UnknownSymbol = "UNKNOWN";
-
-int HorizontalCode(DxfHorJust justification)
-{
-    constexpr int codes[] = {1, 2, 3, 4, 2, 5};
-    return codes[static_cast<int>(justification)];
-}
-
-int VerticalCode(const CQvDxfTextEntity& text)
-{
-    constexpr int middle = 2, codes[] = {4, 1, middle, 3};
-    const bool isMiddle = text.horizontal == DxfHorJust::Middle && text.vertical == DxfVertJust::Baseline;
-    return isMiddle ? middle : codes[static_cast<int>(text.vertical)];
-}
-
-// Dashes and gaps take turns in patterns of the job: what is missing between two dashes, or two gaps, is put in as
-// short as can be, and so is a dot.
-std::vector<double> DashesOf(const CQvDxfLineType& type, double scale)
-{
-    constexpr double shortest = 0.01;
-    constexpr std::size_t mostDashes = 254;
-    std::vector<double> dashes;
-    for (const CQvDxfLineType::Element& element : type.pattern) {
-        if (element.IsShape())
-            continue;
-        const bool isGap = element.dash < 0, wantsGap = dashes.size() % 2 != 0;
-        if (isGap != wantsGap)
-            dashes.push_back(shortest);
-        dashes.push_back(std::max(std::abs(element.dash * scale), shortest));
-    }
-    if (dashes.size() % 2 != 0)
-        dashes.push_back(shortest);
-    dashes.resize(std::min(dashes.size(), mostDashes));
-    return dashes;
-}
-
-// The map has no mirror writing: the text fills the same place and is read from its other end.
-CQvDxfTextEntity Readable(CQvDxfTextEntity text)
-{
-    text.isMirrored = false;
-    text.rotation = GMNormalizeAngle(text.rotation + Pi);
-    if (text.horizontal == DxfHorJust::Left || text.horizontal == DxfHorJust::Right)
-        text.horizontal = text.horizontal == DxfHorJust::Left ? DxfHorJust::Right : DxfHorJust::Left;
-    else if (!text.secondPoint.IsNull())
-        std::swap(text.position, text.secondPoint);
-    return text;
-}
-
-// The job keeps short lines only: a longer one goes on in the next.
-std::vector<std::string_view> LinesOf(const CQvDxfTextEntity& text)
-{
-    constexpr std::size_t longest = 63;
-    std::vector<std::string_view> lines;
-    std::string_view rest = text.text;
-    while (!rest.empty()) {
-        std::size_t end = std::min(rest.find(text.lineSpacing > 0 ? '|' : '\n'), rest.size());
-        const bool isTooLong = end > longest;
-        if (isTooLong)
-            end = std::min(rest.rfind(' ', longest), longest);
-        lines.push_back(rest.substr(0, end));
-        const bool hasDivider = end < rest.size() && (!isTooLong || rest[end] == ' ');
-        rest.remove_prefix(end + hasDivider);
-    }
-    return lines;
-}
-
-// How many of the lines, or halves of them, stand above the place of the text.
-double LinesAbove(DxfVertJust justification, std::size_t lines)
-{
-    const auto others = static_cast<double>(lines) - 1;
-    return justification == DxfVertJust::Bottom ? others : justification == DxfVertJust::Middle ? others / 2 : 0;
-}
-
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
 public:
     CQvVedraDxfImportMngr(const std::filesystem::path& path, CGDatabase& database, OperationHost& host)
-        : CQvDxfImportMngr(path), database_(database), host_(host)
+        : CQvDxfImportMngr(path), database_(database), host_(host), definitions_(database)
     {
     }
 
@@ -126,25 +49,9 @@ protected:
 
     CQvError ImportTextEntity(const CQvDxfTextEntity& text) override
     {
-        if (text.isMirrored)
-            return ImportTextEntity(Readable(text));
         report.shortened += text.isShortened;
-        CPrimText made;
-        if (text.height > 0)
-            made.height = text.height;
-        made.angle = text.rotation;
-        made.horizontalAlignment = HorizontalCode(text.horizontal);
-        made.verticalAlignment = VerticalCode(text);
-        const double spacing = text.lineSpacing > 0 ? text.lineSpacing : DxfLineSpacing * made.height;
-        const std::vector<std::string_view> lines = LinesOf(text);
-        double below = -spacing * LinesAbove(text.vertical, lines.size());
-        for (const std::string_view line : lines) {
-            made.text = line;
-            made.position = GMPolar(text.position, text.rotation + Pi / 2, below);
-            below += spacing;
-            if (!line.empty())
-                Add(made, text);
-        }
+        for (CPrimText& line : TextsOfJob(text))
+            Add(std::move(line), text);
         return {};
     }
 
@@ -169,10 +76,11 @@ protected:
             Add(std::move(point), insert);
             return {};
         }
-        const def_symbol* symbol = SymbolOf(insert.name);
+        const CQvDxfBlock* drawn = Definitions().blocks.Find(insert.name);
+        const def_symbol* symbol = definitions_.SymbolOf(insert.name, drawn);
         const bool isKnown = symbol != nullptr;
         if (!isKnown)
-            symbol = OwnSymbol(database_.GetRegister().GetCommonSymbolDef(UnknownSymbol));
+            symbol = definitions_.UnknownSymbol();
         if (symbol) {
             CPrimBlock block;
             block.style = 2;
@@ -184,19 +92,19 @@ protected:
             block.scaleY = insert.yFactor;
             Add(std::move(block), insert);
         }
-        AddTextsOf(insert);
+        if (drawn)
+            AddTexts(*drawn, insert);
         return isKnown ? CQvError() : CQvError(Format(CommonText(6017), insert.name)).SetErrFileAndLine();
     }
 
 private:
     // The map draws no texts of symbols.
-    void AddTextsOf(const CQvDxfBlockInsertEntity& insert)
+    void AddTexts(const CQvDxfBlock& block, const CQvDxfBlockInsertEntity& insert)
     {
         constexpr std::size_t mostTexts = 1000000; // a damaged drawing could fill all memory
-        const CQvDxfBlock* block = Definitions().blocks.Find(insert.name);
-        if (!block || (textsInBlocks_ += block->texts.size()) > mostTexts)
+        if ((textsInBlocks_ += block.texts.size()) > mostTexts)
             return;
-        for (const CQvDxfBlock::Text& text : block->texts)
+        for (const CQvDxfBlock::Text& text : block.texts)
             static_cast<void>(ImportTextEntity(PlaceDxfText(text, insert)));
     }
 
@@ -257,36 +165,12 @@ private:
         if (!type)
             return nullptr;
         constexpr double largestScale = 1e6;
-        const double scale = std::clamp(std::abs(entity.lineScale), 0.0, largestScale);
-        if (scale != 1)
-            name += Format("_%i", static_cast<int>(scale * 100));
-        name = ToUpper(DxfName(name));
-        JobDrawing& drawing = database_.Drawing();
-        if (const LINEPATTERNDEFSTC* known = drawing.FindLinePattern(name))
-            return known;
-        return drawing.AddLinePattern({name, DashesOf(*type, scale)});
-    }
-
-    // Elements of the drawing stand on symbols of its own, which do not change with the map scale.
-    const def_symbol* OwnSymbol(const def_symbol* symbol)
-    {
-        if (!symbol)
-            return nullptr;
-        JobDrawing& drawing = database_.Drawing();
-        const def_symbol* own = drawing.FindBlockDef(symbol->name);
-        return own ? own : drawing.AddBlockDef(*symbol);
-    }
-
-    const def_symbol* SymbolOf(std::string_view name)
-    {
-        if (const def_symbol* known = GetSymbolDef(database_, name))
-            return OwnSymbol(known);
-        const CQvDxfBlock* block = Definitions().blocks.Find(name);
-        return block ? database_.Drawing().AddBlockDef(SymbolFromBlock(*block)) : nullptr;
+        return definitions_.PatternOf(*type, std::clamp(std::abs(entity.lineScale), 0.0, largestScale));
     }
 
     CGDatabase& database_;
     OperationHost& host_;
+    DxfJobDefinitions definitions_;
     std::size_t textsInBlocks_ = 0;
     bool isStopped_ = false;
 };
