@@ -3,6 +3,8 @@
 #include "core/attributes/attributes.h"
 #include "core/register/coderegister.h"
 
+#include <algorithm>
+#include <iterator>
 #include <unordered_map>
 
 namespace {
@@ -17,33 +19,56 @@ std::unordered_map<std::string, std::size_t> KnownPoints(const qv::Observations&
     return known;
 }
 
-bool CompleteFromMap(const CGDatabase& database, REGISTERDATA_STC& record)
+std::vector<const MapObject*> FindPoints(const CGDatabase& database, const CODESTC& code, std::string_view number)
+{
+    std::vector<const MapObject*> found;
+    if (code.type != CodeType::Point)
+        return found;
+    const bool byPreviousNumber = database.GetRegister().GetHeatPipeMode() == 1;
+    for (const OBJHANDLE handle : database.FindByNumber(code, number, byPreviousNumber))
+        if (const MapObject* point = database.GetLiveObject(handle);
+            point && point->active && !point->position.IsNull())
+            found.push_back(point);
+    return found;
+}
+
+// Null without a code when several points of the map have the number.
+const MapObject* FindPoint(const CGDatabase& database, const REGISTERDATA_STC& record)
 {
     const CGCodeRegister& codes = database.GetRegister();
-    const CODESTC* code = record.code.empty() ? nullptr : codes.GetCodeByName(record.code, CodeRight::Insert);
-    if (!code || code->type != CodeType::Point || record.number.empty())
-        return false;
-    const bool byPreviousNumber = codes.GetHeatPipeMode() == 1;
-    for (const OBJHANDLE handle : database.FindByNumber(*code, record.number, byPreviousNumber)) {
-        const MapObject* point = database.GetLiveObject(handle);
-        if (!point || !point->active || point->position.IsNull())
-            continue;
-        record.x = ObjGetAttrValue(*point, "_X").value_or("");
-        record.y = ObjGetAttrValue(*point, "_Y").value_or("");
-        if (const auto height = ObjGetAttrValue(*point, "_H"))
-            record.h = *height;
-        return true;
+    if (record.number.empty())
+        return nullptr;
+    std::vector<const MapObject*> found;
+    if (!record.code.empty()) {
+        if (const CODESTC* code = codes.GetCodeByName(record.code, CodeRight::Insert))
+            found = FindPoints(database, *code, record.number);
+        return found.empty() ? nullptr : found.front();
     }
-    return false;
+    for (const auto& code : codes.GetCodes())
+        std::ranges::copy(FindPoints(database, *code, record.number), std::back_inserter(found));
+    return found.size() == 1 ? found.front() : nullptr;
+}
+
+bool CompleteFromMap(const CGDatabase& database, REGISTERDATA_STC& record)
+{
+    const MapObject* point = FindPoint(database, record);
+    if (!point)
+        return false;
+    record.x = ObjGetAttrValue(*point, "_X").value_or("");
+    record.y = ObjGetAttrValue(*point, "_Y").value_or("");
+    if (const auto height = ObjGetAttrValue(*point, "_H"))
+        record.h = *height;
+    return true;
 }
 
 } // namespace
 
-std::size_t qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
+qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
 {
     const std::unordered_map<std::string, std::size_t> known = KnownPoints(records);
-    std::size_t completed = 0;
-    for (REGISTERDATA_STC& record : records) {
+    Completion result;
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        REGISTERDATA_STC& record = records[i];
         const bool isKnownPoint = record.kind == RegisterKind::Station || record.kind == RegisterKind::Reference;
         if (!isKnownPoint || (!record.x.empty() && !record.y.empty()))
             continue;
@@ -53,10 +78,12 @@ std::size_t qv::CompleteCoordinates(const CGDatabase& database, Observations& re
             record.y = other.y;
             if (NumberIn(other.h))
                 record.h = other.h;
-            ++completed;
+            ++result.completed;
+        } else if (CompleteFromMap(database, record)) {
+            ++result.completed;
         } else {
-            completed += CompleteFromMap(database, record);
+            result.missing.push_back(i);
         }
     }
-    return completed;
+    return result;
 }

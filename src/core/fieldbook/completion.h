@@ -6,7 +6,14 @@
 
 namespace qv {
 
-// From another record of the same point, else from the map. Gives the number of records that were completed.
-std::size_t CompleteCoordinates(const CGDatabase& database, Observations& records);
+struct Completion
+{
+    std::size_t completed = 0;
+    std::vector<std::size_t> missing; // records that still lack coordinates
+};
+
+// From another record of the same point, else from the map. Recorders know many stations and reference points only by
+// their number: that is enough where the map has a single point of that number.
+Completion CompleteCoordinates(const CGDatabase& database, Observations& records);
 
 } // namespace qv

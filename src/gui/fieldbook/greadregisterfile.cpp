@@ -57,6 +57,21 @@ bool HaveAllCoordinates(const qv::Observations& records)
            });
 }
 
+std::string MissingPoints(const qv::Observations& records, const qv::Completion& result)
+{
+    constexpr std::size_t mostNames = 20;
+    std::string names;
+    for (std::size_t i = 0; i < std::min(mostNames, result.missing.size()); ++i) {
+        const REGISTERDATA_STC& record = records[result.missing[i]];
+        names += (i > 0 ? ", " : "") + record.code + (record.code.empty() ? "" : " ") + record.number;
+    }
+    if (result.missing.size() > mostNames)
+        names += ", ...";
+    return qv::Format("Uzupełniono współrzędne punktów: %i.\nNie znaleziono na liście ani na mapie punktów: %i.\n%s\n"
+                      "Sprawdź ich numery. Gdy kilka punktów mapy ma ten sam numer, podaj także kod."_pl,
+                      result.completed, result.missing.size(), names);
+}
+
 } // namespace
 
 void qv::RegisterFieldBook(Workplace& place)
@@ -135,9 +150,9 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     choose->setAutoDefault(false);
     form.Row(u"N&azwa pliku:"_s, file_, choose);
     connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped);
-    // A file may look sensible in the wrong format, too. Enter reads it again in the one chosen meanwhile.
+    // Enter reads a file again that has changed, or that looked sensible in the wrong format, too.
     connect(file_, &QLineEdit::returnPressed, this, [this] {
-        if (readAs_ && readAs_ != format_ && file_->text() == fileName_)
+        if (readAs_ && file_->text() == fileName_ && (readAs_ != format_ || FileTime() != readTime_))
             LoadFile();
     });
     connect(choose, &QPushButton::clicked, this, &CGReadRegisterFile::ChooseFile);
@@ -177,6 +192,12 @@ void CGReadRegisterFile::FileTyped()
         LoadFile();
 }
 
+std::filesystem::file_time_type CGReadRegisterFile::FileTime() const
+{
+    std::error_code ignored; // reading it tells
+    return std::filesystem::last_write_time(qv::PathFromQt(fileName_), ignored);
+}
+
 void CGReadRegisterFile::LoadFile()
 {
     if (!MayDropList())
@@ -195,6 +216,7 @@ void CGReadRegisterFile::LoadFile()
             {.icon = QvIcon::Warning, .parent = this});
     } else {
         readAs_ = format_;
+        readTime_ = FileTime();
         isListTyped_ = false;
         TellSkippedLines(book.value);
         records_ =
@@ -272,19 +294,22 @@ void CGReadRegisterFile::Compute()
     if (result.stationsOverLimit > 0)
         told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
     if (told.empty() && !isReady)
-        told = "Na liście nie ma stanowiska z punktem nawiązania."_pl;
+        told = "Na liście nie ma stanowiska z punktem nawiązania.\nZaznacz za stanowiskiem celowe do znanych punktów i "
+               "wybierz dla nich przyciskiem 'Zmień' obiekt 'Punkt nawiązania'."_pl;
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
 }
 
 void CGReadRegisterFile::CompleteCoordinates()
 {
-    const std::size_t completed = qv::CompleteCoordinates(document_.Database(), records_);
-    if (completed > 0) {
+    const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
+    if (result.completed > 0)
         ListChanged(SelectedRecords(), false);
-        return;
-    }
-    QvMessageBox(u"Nie znaleziono współrzędnych do uzupełnienia."_s, {.icon = QvIcon::Information, .parent = this});
+    if (!result.missing.empty())
+        QvMessageBox(MissingPoints(records_, result), {.icon = QvIcon::Warning, .parent = this});
+    else if (result.completed == 0)
+        QvMessageBox(u"Wszystkie stanowiska i punkty nawiązania mają współrzędne."_s,
+                     {.icon = QvIcon::Information, .parent = this});
 }
 
 // --- The list

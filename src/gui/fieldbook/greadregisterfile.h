@@ -44,6 +44,7 @@ private:
     void ChooseFile();
     void FileTyped();
     void LoadFile();
+    std::filesystem::file_time_type FileTime() const;
     void TellSkippedLines(const qv::FieldBook& book) const;
     // False: the user wants to keep what was typed into the list.
     bool MayDropList();
@@ -73,7 +74,8 @@ private:
     const qv::FieldBookFormat* format_;
     QString fileName_;
     const qv::FieldBookFormat* readAs_ = nullptr; // set when the list is what the file holds
-    bool isListTyped_ = false;                    // the user has typed something that no file holds
+    std::filesystem::file_time_type readTime_;
+    bool isListTyped_ = false; // the user has typed something that no file holds
     bool isComputed_ = false;
 
     QComboBox* formats_ = nullptr;

@@ -80,7 +80,8 @@ private:
         }
         Report(table);
         if (!IsTied())
-            return CQvError(" *** BRAK PEŁNEGO NAWIĄZANIA SIECI"_pl);
+            return CQvError(" *** BRAK PEŁNEGO NAWIĄZANIA SIECI"_pl,
+                            "Potrzebne są dwa punkty stałe albo jeden, azymut i długość."_pl);
         const std::size_t given =
             2 * static_cast<std::size_t>(std::ranges::count(network_.points, true, &QvNetworkPoint::isFixed)) +
             network_.distances.size() + network_.angles.size() + network_.azimuths.size() + 2 * outside;

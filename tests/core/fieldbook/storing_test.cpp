@@ -93,7 +93,11 @@ TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
                              {.kind = RegisterKind::Reference, .code = "STONE", .number = "R2"},
                              {.kind = RegisterKind::Reference, .code = "STONE", .number = "R3"},
                              Point("stone", "s1", "5", "6")};
-    EXPECT_EQ(qv::CompleteCoordinates(database, records), 2u);
+    records.push_back({.kind = RegisterKind::Reference, .number = "r2"}); // recorders often know no code
+    const qv::Completion result = qv::CompleteCoordinates(database, records);
+    EXPECT_EQ(result.completed, 3u);
+    EXPECT_THAT(result.missing, ElementsAre(2));
+    EXPECT_EQ(records[4].x, "7");
     EXPECT_EQ(records[0].x, "5");
     EXPECT_EQ(records[1].y, "8");
     EXPECT_EQ(records[2].x, "");
