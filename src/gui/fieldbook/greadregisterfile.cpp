@@ -22,6 +22,7 @@
 #include <QStatusBar>
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -70,6 +71,25 @@ std::string MissingPoints(const qv::Observations& records, const qv::Completion&
     return qv::Format("Uzupełniono współrzędne punktów: %i.\nNie znaleziono na liście ani na mapie punktów: %i.\n%s\n"
                       "Sprawdź ich numery. Gdy kilka punktów mapy ma ten sam numer, podaj także kod."_pl,
                       result.completed, result.missing.size(), names);
+}
+
+// What the user has to know of a computation; empty when all went well.
+std::string Troubles(const qv::TacheometryResult& result, bool isReady)
+{
+    constexpr std::size_t mostMessages = 15;
+    std::string told;
+    for (const std::string& message : result.messages | std::views::take(mostMessages))
+        told += message + '\n';
+    if (result.messages.size() > mostMessages)
+        told += "...\n";
+    if (!result.messages.empty())
+        told += "Przycisk 'Uzup. współ.' znajduje współrzędne na liście lub na mapie.\n"_pl;
+    if (result.stationsOverLimit > 0)
+        told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
+    if (told.empty() && !isReady)
+        told = "Na liście nie ma stanowiska z punktem nawiązania.\nZaznacz za stanowiskiem celowe do znanych punktów i "
+               "wybierz dla nich przyciskiem 'Zmień' obiekt 'Punkt nawiązania'."_pl;
+    return told;
 }
 
 } // namespace
@@ -288,14 +308,7 @@ void CGReadRegisterFile::Compute()
     }();
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
     ListChanged(SelectedRecords(), isReady);
-    std::string told;
-    for (const std::string& message : result.messages)
-        told += message + '\n';
-    if (result.stationsOverLimit > 0)
-        told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
-    if (told.empty() && !isReady)
-        told = "Na liście nie ma stanowiska z punktem nawiązania.\nZaznacz za stanowiskiem celowe do znanych punktów i "
-               "wybierz dla nich przyciskiem 'Zmień' obiekt 'Punkt nawiązania'."_pl;
+    const std::string told = Troubles(result, isReady);
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
 }
