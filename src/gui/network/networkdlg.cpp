@@ -36,7 +36,8 @@ QString TitleOf(qv::NetworkKind kind)
 
 qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 {
-    return {settings.coordinateDecimals, settings.angleDecimals};
+    constexpr int millimetres = 3; // what networks are measured in, however few decimals the map shows
+    return {std::max(settings.coordinateDecimals, millimetres), settings.angleDecimals};
 }
 
 } // namespace
