@@ -89,7 +89,7 @@ void CConfigDlg::AddFoundation(qv::Form& form)
     const QString current = ToQt(qv::GetCodeSetName(registerFile, document_.GetPath()));
     if (!registerFile.empty() && codeSet_->findText(current) < 0)
         codeSet_->addItem(current);
-    codeSet_->setCurrentIndex(registerFile.empty() ? -1 : codeSet_->findText(current));
+    codeSet_->setCurrentIndex(!registerFile.empty() ? codeSet_->findText(current) : codeSet_->count() == 1 ? 0 : -1);
     form.Row(u"&Zestaw kodów:"_s, codeSet_);
 
     office_ = Make<CQvComboBox>("office");

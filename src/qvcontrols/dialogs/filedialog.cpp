@@ -173,8 +173,12 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
     AddOptions(dialog, question);
     const qv::NormalCursor normalCursor;
     while (dialog.exec() == QDialog::Accepted) {
-        const int type = ChosenType(dialog);
-        const QString file = qv::FinalName(dialog.selectedFiles().front(), types, type);
+        const QString typed = dialog.selectedFiles().front();
+        int type = ChosenType(dialog);
+        // The name follows each choice of a type, so another type's extension was typed afterwards.
+        if (const int named = qv::TypeOfName(typed, types); !types.empty() && HasType(typed, types[std::size_t(named)]))
+            type = HasType(typed, types[std::size_t(type)]) ? type : named;
+        const QString file = qv::FinalName(typed, types, type);
         if (!question.asksToReplace || MayReplace(file))
             return QvFileAnswer{qv::PathFromQt(file), type};
     }

@@ -6,8 +6,10 @@
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -63,6 +65,9 @@ void CQvDialog::setVisible(bool visible)
         KeepPlacement();
     }
     QDialog::setVisible(visible);
+    // As in a line: what is typed first replaces the value.
+    if (auto* combo = qobject_cast<QComboBox*>(focusWidget()); visible && combo && combo->isEditable())
+        combo->lineEdit()->selectAll();
 }
 
 // With large letters on a small screen a dialog would hide its buttons below the edge: then all above them scrolls.

@@ -68,8 +68,11 @@ TEST_F(Configuration, ANewJobGetsItsFoundationWithEverythingElseAtOnce)
     const auto dialog = Open();
     Find(*dialog, "lineWidths").click();
     Find(*dialog, "colourChanges").click();
+    auto* codeSet = dialog->findChild<QComboBox*>(u"codeSet"_s);
+    EXPECT_EQ(codeSet->currentText(), u"Demo"_s); // the only one
+    codeSet->setCurrentIndex(-1);
     dialog->accept();
-    dialog->findChild<QComboBox*>(u"codeSet"_s)->setCurrentIndex(0);
+    codeSet->setCurrentIndex(0);
     dialog->accept();
     dialog->findChild<QComboBox*>(u"office"_s)->setCurrentIndex(1);
     dialog->accept();

@@ -73,6 +73,20 @@ TEST(QvSaveFile, AsksBeforeItReplacesTheFinalName)
     EXPECT_EQ(questions, 2);
 }
 
+TEST(QvSaveFile, TakesTheTypeOfATypedExtension)
+{
+    const QTemporaryDir folder;
+    QTimer::singleShot(0, qApp, [&] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        dialog->findChild<QLineEdit*>()->setText(folder.filePath(u"plan.jpg"_s));
+        static_cast<QDialog*>(dialog)->accept();
+    });
+    const auto answer = QvSaveFile({.title = u"Plan"_s, .types = types});
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->file.filename(), "plan.jpg");
+    EXPECT_EQ(answer->type, 1);
+}
+
 TEST(QvOpenFile, FindsAFileByItsNameAlone)
 {
     const QTemporaryDir folder;
