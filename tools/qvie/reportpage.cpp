@@ -50,7 +50,7 @@ QString AsInBrowsers(QString page)
         page.replace(lastRow, end - lastRow, row);
         end = lastRow + row.size();
     }
-    return page.replace(above, u"\n"_s).replace(below, u"</table>\n<br><br>"_s);
+    return page.replace(below, u"</table>\n<br><br>"_s).replace(above, u"\n"_s);
 }
 
 // Wide pictures would push the text out of sight.
