@@ -332,7 +332,10 @@ qv::Result<QvAreaDivision> CDivideAreaDlg::Divide() const
         guide.end = Point(guide_.back())->position;
     auto division = GMDivideArea(outline, guide, *RequestedArea(), Point(vertex_)->position);
     if (!division.IsError() && !division.value.IsFound())
-        return CQvError("Nie wyznaczono obiektów podziału!"_pl);
+        return CQvError(
+            "Nie wyznaczono obiektów podziału!"_pl,
+            "Żadna linia o tym kierunku lub przez ten punkt nie odcina takiej powierzchni po stronie punktu "
+            "nowego obiektu. Wskaż punkt bliżej skraju dzielonego obiektu albo zmień powierzchnię."_pl);
     return division;
 }
 
