@@ -221,7 +221,7 @@ void CLoadRasterDlg::UpdateExtent()
 {
     // The fields show fewer digits than they stand for.
     const auto valueOf = [](const QLineEdit* edit, double value) {
-        return edit->isModified() ? qv::ParseReal(FromQt(edit->text())).value_or(0) : value;
+        return edit->isModified() ? qv::ParseReal(FromQt(edit->text().replace(u',', u'.'))).value_or(0) : value;
     };
     const double scale = valueOf(scaleEdit_, scale_);
     const double x = valueOf(resolutionXEdit_, resolutionX_);

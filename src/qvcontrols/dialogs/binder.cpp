@@ -40,8 +40,13 @@ std::optional<int> ParseInt(std::string_view text)
 }
 
 template <typename Value>
-QString RangeProblem(const QString& kind, Value min, Value max, const std::function<QString(Value)>& format)
+QString RangeProblem(const QString& kind, Value min, Value max, const std::function<QString(Value)>& shown)
 {
+    // A limit may be finer than what the field shows.
+    const auto format = [&](Value limit) {
+        const QString text = shown(limit);
+        return qv::ParseReal(FromQt(text)) == limit ? text : ToQt(qv::FormatGeneral(limit));
+    };
     const bool hasMin = min > std::numeric_limits<Value>::lowest();
     const bool hasMax = max < std::numeric_limits<Value>::max();
     if (hasMin && hasMax)

@@ -13,10 +13,10 @@ namespace {
 // The text of a label as a name: without the mark of the letter and the colon.
 QString PlainName(QString label)
 {
-    label.remove(u'&');
+    label = label.remove(u'&').trimmed();
     if (label.endsWith(u':'))
         label.chop(1);
-    return label;
+    return label.trimmed();
 }
 
 QHBoxLayout* SideBySide(const QList<QWidget*>& controls)

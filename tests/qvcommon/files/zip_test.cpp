@@ -151,7 +151,10 @@ TEST_F(ZipOnFullDisk, KeepsTheOldArchive)
 
 TEST(ZipBuffer, GoesThereAndBack)
 {
-    for (const std::string& text : {std::string("abc"), std::string(500000, '\0'), std::string()}) {
+    std::string large(5 << 19, '\0'); // packed in parts
+    for (std::size_t i = 0; i < large.size(); ++i)
+        large[i] = static_cast<char>(i * i >> 7 ^ i / 1000);
+    for (const std::string& text : {std::string("abc"), std::string(500000, '\0'), std::string(), large}) {
         CQvZipBuffer packed;
         EXPECT_FALSE(packed.Compress(text).IsError());
         EXPECT_EQ(packed.GetResultBuff().substr(0, 2), text.empty() ? "" : "\x78\x9C");
