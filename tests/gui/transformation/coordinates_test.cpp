@@ -15,14 +15,17 @@
 #include "gui/transformation/comparecoordinatedlg.h"
 #include "gui/transformation/coordinatetransdlg.h"
 #include "gui/transformation/tiepointdlg.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QFile>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -157,6 +160,34 @@ TEST_F(Coordinates, WaitForOtherCommandsBeforeAllChange)
     window.accept();
     EXPECT_NEAR(Places().front().x, before.x + 1, 1e-6);
     EXPECT_NEAR(Places().front().y, before.y + 2, 1e-6);
+}
+
+// Workbooks cannot grow: the report would be missing after the job was changed.
+TEST_F(Coordinates, AreReportedInAWorkbookThatWasThere)
+{
+    const std::filesystem::path file = settings.folder.filePath(u"raport.xlsx"_s).toStdString();
+    ASSERT_FALSE(qv::WriteWholeFile(file, "old").IsError());
+    boxes.answer = QvButton::Yes;
+    auto& window = Open<CCoordinateTrans>();
+    Press(window, "hasReport");
+    QTimer::singleShot(0, &window, [&] {
+        auto* question = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(question);
+        question->selectNameFilter(question->nameFilters().filter(u"*.xlsx"_s).value(0));
+        question->findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(qv::PathToQt(file));
+        static_cast<QDialog*>(question)->accept();
+    });
+    Press(window, "chooseReport");
+    auto& panel = *window.findChild<TiePointPanel*>();
+    for (const qv::TiePoint& point : qv::ReadTiePoints("5700000,6500000,,5700001,6500002\n"
+                                                       "5700100,6500000,,5700101,6500002\n"))
+        panel.AddPoint(point);
+    Press(window, "compute");
+    Press(window, "wholeJob");
+    window.accept();
+    std::string workbook;
+    ASSERT_FALSE(qv::ReadWholeFile(file, workbook).IsError());
+    EXPECT_THAT(workbook, testing::StartsWith("PK"));
 }
 
 // A point that the centre knows in the new system keeps that place; the others are computed.
