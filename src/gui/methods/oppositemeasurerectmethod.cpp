@@ -114,7 +114,7 @@ std::vector<qv::DisplayItem> COppositeMeasureRectMethod::Sketch(const Points& po
 
 std::string COppositeMeasureRectMethod::ReportText() const
 {
-    const int decimals = Document().GetSettings().coordinateDecimals, measures = decimals_->currentData().toInt();
+    const int measures = decimals_->currentData().toInt();
     const auto number = [](double value, int shown) { return qv::IsSet(value) ? qv::FormatFixed(value, shown) : ""; };
     std::string text = qv::FormatReportHeader(Database(), Document().GetPath(),
                                               "Raport - elementy wyniesienia metodą domiarów prostokątnych"_pl);
@@ -122,16 +122,7 @@ std::string COppositeMeasureRectMethod::ReportText() const
                        "Obliczona miara na celu : %s\nPomierzona miara na celu: %s\n"_pl,
                        number(check_.permissible, 4), number(check_.difference, 4), number(check_.computedEnd, 4),
                        number(check_.measuredEnd, 4));
-    const std::string border = "+---+-------+------------+------------+------------+------------+------------+\n";
-    text += border + "|Typ|  Kod  |   Nazwa    |    X[m]    |    Y[m]    |  Miara[m]  |  Domiar[m] |\n" + border;
-    for (const CQvOppositePoint& point : GetPoints())
-        if (const MapObject* object = ObjectOf(point))
-            text += qv::Format("| %s | %-5.5s |%-12.12s|%12s|%12s|%12s|%12s|\n",
-                               point.kind == Kind::Start       ? "S"
-                               : point.kind == Kind::Reference ? "N"
-                                                               : " ",
-                               object->code->name, Database().GetObjectName(*object), number(point.point.x, decimals),
-                               number(point.point.y, decimals), number(point.distance, measures),
-                               number(point.across, measures));
-    return text + border;
+    return text + PointTable("  Miara[m]  |  Domiar[m] |", [&](const CQvOppositePoint& point) {
+               return qv::Format("%12s|%12s|", number(point.distance, measures), number(point.across, measures));
+           });
 }

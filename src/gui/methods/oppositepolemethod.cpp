@@ -132,25 +132,14 @@ std::vector<qv::DisplayItem> COppositePoleMethod::Sketch(const Points& points, d
 
 std::string COppositePoleMethod::ReportText() const
 {
-    const int decimals = Document().GetSettings().coordinateDecimals;
     std::string text =
         qv::FormatReportHeader(Database(), Document().GetPath(), "Raport - elementy wyniesienia metodą biegunową"_pl);
     text += qv::Format("Błąd nawiązania: %s\nBłąd stanowiska: %s\n\n"_pl, Text(orientation_.spread, angles_),
                        Text(orientation_.meanError, angles_));
     if (qv::IsSet(Tolerance()) && Tolerance() >= 0)
         text += qv::Format("Dopuszczalna odchyłka kątowa kierunku [grad]: %s\n\n"_pl, Text(Tolerance(), angles_));
-    const std::string border =
-        "+---+-------+------------+------------+------------+--------------+------------+----------+\n";
-    text += border +
-            "|Typ|  Kod  |   Nazwa    |    X[m]    |    Y[m]    |Kierunek[grad]|Odległość[m]|  v[grad] |\n"_pl + border;
-    for (const CQvOppositePoint& point : GetPoints())
-        if (const MapObject* object = ObjectOf(point))
-            text += qv::Format("| %s | %-5.5s |%-12.12s|%12s|%12s|%14s|%12s|%10s|\n",
-                               point.kind == Kind::Start       ? "S"
-                               : point.kind == Kind::Reference ? "N"
-                                                               : " ",
-                               object->code->name, Database().GetObjectName(*object),
-                               qv::FormatFixed(point.point.x, decimals), qv::FormatFixed(point.point.y, decimals),
-                               Text(point.across, angles_), Text(point.distance, lengths_), Deviation(point));
-    return text + border;
+    return text + PointTable("Kierunek[grad]|Odległość[m]|  v[grad] |"_pl, [this](const CQvOppositePoint& point) {
+               return qv::Format("%14s|%12s|%10s|", Text(point.across, angles_), Text(point.distance, lengths_),
+                                 Deviation(point));
+           });
 }

@@ -8,6 +8,7 @@
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -355,6 +356,38 @@ qv::DisplayItem StakeOutDlg::Label(const std::string& text, const CQvPoint2& pla
     label.horizontal = isTurned ? qv::TextItem::Horizontal::Left : qv::TextItem::Horizontal::Right;
     label.colour = colour;
     return label;
+}
+
+std::string StakeOutDlg::PointTable(std::string_view heads,
+                                    const std::function<std::string(const CQvOppositePoint&)>& values) const
+{
+    const int decimals = Document().GetSettings().coordinateDecimals;
+    const auto padded = [](std::string text, std::size_t width) {
+        text.resize(std::max(text.size(), width), ' ');
+        return text;
+    };
+    // Long names widen their column: cut off, two points could look alike.
+    std::size_t nameWidth = 12;
+    for (const CQvOppositePoint& point : GetPoints())
+        if (const MapObject* object = ObjectOf(point))
+            nameWidth = std::max(nameWidth, Database().GetObjectName(*object).size());
+
+    const std::string heading =
+        "|Typ|  Kod  |" + padded("   Nazwa", nameWidth) + "|    X[m]    |    Y[m]    |" + std::string(heads) + "\n";
+    std::string border = heading;
+    std::ranges::replace_if(
+        border, [](char sign) { return sign != '|' && sign != '\n'; }, '-');
+    std::ranges::replace(border, '|', '+');
+    std::string text = border + heading + border;
+    for (const CQvOppositePoint& point : GetPoints())
+        if (const MapObject* object = ObjectOf(point)) {
+            const char* const kind = point.kind == Kind::Start ? "S" : point.kind == Kind::Reference ? "N" : " ";
+            text += qv::Format("| %s | %s|%s|%12s|%12s|%s\n", kind, padded(object->code->name, 6),
+                               padded(Database().GetObjectName(*object), nameWidth),
+                               qv::FormatFixed(point.point.x, decimals), qv::FormatFixed(point.point.y, decimals),
+                               values(point));
+        }
+    return text + border;
 }
 
 void StakeOutDlg::WriteReport()

@@ -47,6 +47,9 @@ protected:
     QComboBox* MakeDecimals(const char* name);
     std::string Text(double value, const QComboBox* decimals) const;
     void RefreshList() { list_->Refresh(); }
+    // The points for the report: `heads` and `values` follow code, name and coordinates.
+    std::string PointTable(std::string_view heads,
+                           const std::function<std::string(const CQvOppositePoint&)>& values) const;
     // Writing along a line of the sketch that ends at `place`; nobody reads it upside down.
     static qv::DisplayItem Label(const std::string& text, const CQvPoint2& place, double azimuth, double height,
                                  qv::Colour colour);

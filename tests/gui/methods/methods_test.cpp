@@ -17,10 +17,12 @@
 #include "qvcontrols/test/windows.h"
 
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using testing::Contains;
@@ -390,6 +392,17 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
         if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.71/250.00")
             angles.push_back(text->angle);
     EXPECT_THAT(angles, testing::ElementsAre(testing::DoubleNear(qv::Pi / 4, 1e-9)));
+
+    // Names stand in the report whole, however long they are.
+    list->Rows().back() = point({5705000, 6495100}, "6.156.20.19-1234", New, qv::NotSet);
+    list->Refresh();
+    QTimer::singleShot(0, window, [&] {
+        auto* question = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(question);
+        static_cast<QDialog*>(question)->accept(); // RAPORT.TXT in the folder of jobs
+    });
+    Press(*window, "report");
+    EXPECT_THAT(ReportOfTheDay(), HasSubstr("| GUPGZA|6.156.20.19-1234|"));
 
     QTest::keyClick(window->findChild<QLineEdit*>(u"tolerance"_s), Qt::Key_Return);
     EXPECT_TRUE(window->isVisible());
