@@ -53,6 +53,7 @@ int main(int argc, char** argv)
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
     qv::InstallStyle();
+    QApplication::setWindowIcon(QIcon(u":/icons/program.svg"_s));
 
     const Arguments arguments = Read(QApplication::arguments());
     if (arguments.file.empty())
