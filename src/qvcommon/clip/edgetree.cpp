@@ -32,11 +32,11 @@ void Include(CQvRect& extent, const CQvRect& other)
 
 } // namespace
 
-EdgeTree::EdgeTree(std::span<const RingVertex> rings, double reach) : rings_(rings), reach_(reach)
+EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach)
 {
     if (rings.empty())
         return;
-    levels_.push_back(Runs());
+    levels_.push_back(Runs(rings));
     while (levels_.back().size() > 1) {
         const std::vector<Box>& below = levels_.back();
         const auto count = static_cast<std::int32_t>(below.size());
@@ -52,18 +52,17 @@ EdgeTree::EdgeTree(std::span<const RingVertex> rings, double reach) : rings_(rin
     }
 }
 
-std::vector<EdgeTree::Box> EdgeTree::Runs() const
+std::vector<EdgeTree::Box> EdgeTree::Runs(const Rings& rings)
 {
-    const auto count = static_cast<std::int32_t>(rings_.size());
+    const auto count = static_cast<std::int32_t>(rings.size());
     std::vector<Box> runs;
     runs.reserve(count / Fan + 1);
     CQvRect whole;
-    for (std::int32_t first = 0, last = 0; first < count; first = last) {
+    for (std::int32_t first = 0; first < count;) {
         Box run{{}, first, first};
-        do
-            Include(run.extent, ExtentOfEdge(last++));
-        while (last - first < Fan && last < count && rings_[last].previous == last - 1);
-        run.last = last;
+        while (run.last - first < Fan && !rings[run.last].isClosing)
+            Include(run.extent, ExtentOfEdge(rings, run.last++));
+        first = rings[run.last].isClosing ? run.last + 1 : run.last;
         Include(whole, run.extent);
         runs.push_back(run);
     }

@@ -21,22 +21,40 @@ class EdgeTree
 {
 public:
     // Edges no farther apart than `reach` count as touching.
-    explicit EdgeTree(std::span<const RingVertex> rings, double reach = 0);
+    explicit EdgeTree(const Rings& rings, double reach = 0);
 
     // Calls visit(i, j) once for every two edges whose extents touch.
     template <typename Visit>
-    void VisitPairs(Visit visit) const
+    void VisitPairs(const Rings& rings, Visit visit) const
     {
         if (!levels_.empty())
-            VisitPairs(levels_.size() - 1, 0, 0, visit);
+            VisitPairs(rings, levels_.size() - 1, 0, 0, visit);
     }
 
     // Calls visit(i) for every edge whose extent holds the point.
     template <typename Visit>
-    void VisitAt(const CQvPoint2& point, Visit visit) const
+    void VisitAt(const Rings& rings, const CQvPoint2& point, Visit visit) const
+    {
+        VisitIn(
+            rings, [&](const CQvRect& extent) { return extent.Contains(point); }, visit);
+    }
+
+    // Calls visit(i) for every edge whose extent is wanted, from north-east to south-west, roughly. An extent that
+    // holds a wanted one must be wanted, too.
+    template <typename IsWanted, typename Visit>
+    void VisitIn(const Rings& rings, IsWanted isWanted, Visit visit) const
     {
         if (!levels_.empty())
-            VisitAt(levels_.size() - 1, 0, point, visit);
+            VisitIn(rings, levels_.size() - 1, 0, isWanted, visit);
+    }
+
+    // To be called when edges were split: edge i became those from i + splitsBefore[i] on.
+    void FollowSplits(std::span<const std::int32_t> splitsBefore)
+    {
+        for (Box& run : levels_.front()) {
+            run.first += splitsBefore[run.first];
+            run.last += splitsBefore[run.last];
+        }
     }
 
 private:
@@ -49,20 +67,20 @@ private:
         std::int32_t last = 0;
     };
 
-    CQvRect ExtentOfEdge(std::int32_t edge) const
+    static CQvRect ExtentOfEdge(const Rings& rings, std::int32_t edge)
     {
-        return ExtentOf(rings_[edge].point, rings_[rings_[edge].next].point);
+        return ExtentOf(rings[edge].point, rings[edge + 1].point);
     }
-    std::vector<Box> Runs() const;
+    static std::vector<Box> Runs(const Rings& rings);
 
     template <typename Visit>
-    void VisitPairs(std::size_t level, std::int32_t a, std::int32_t b, Visit& visit) const
+    void VisitPairs(const Rings& rings, std::size_t level, std::int32_t a, std::int32_t b, Visit& visit) const
     {
         const Box& boxA = levels_[level][a];
         const Box& boxB = levels_[level][b];
         const CQvRect common = Common(boxA.extent, boxB.extent);
         if (level == 0) {
-            VisitEdges(boxA, boxB, common, visit);
+            VisitEdges(rings, boxA, boxB, common, visit);
             return;
         }
         for (std::int32_t i = boxA.first; i < boxA.last; ++i) {
@@ -71,18 +89,18 @@ private:
                 continue;
             for (std::int32_t j = a == b ? i : boxB.first; j < boxB.last; ++j)
                 if (extent.Overlaps(levels_[level - 1][j].extent))
-                    VisitPairs(level - 1, i, j, visit);
+                    VisitPairs(rings, level - 1, i, j, visit);
         }
     }
 
     template <typename Visit>
-    void VisitEdges(const Box& a, const Box& b, const CQvRect& common, Visit& visit) const
+    void VisitEdges(const Rings& rings, const Box& a, const Box& b, const CQvRect& common, Visit& visit) const
     {
         std::array<CQvRect, Fan> extents;
         for (std::int32_t j = b.first; j < b.last; ++j)
-            extents[j - b.first] = ExtentOfEdge(j);
+            extents[j - b.first] = ExtentOfEdge(rings, j);
         for (std::int32_t i = a.first; i < a.last; ++i) {
-            const CQvRect extent = ExtentOfEdge(i).Enlarged(reach_);
+            const CQvRect extent = ExtentOfEdge(rings, i).Enlarged(reach_);
             if (!extent.Overlaps(common))
                 continue;
             for (std::int32_t j = &a == &b ? i + 1 : b.first; j < b.last; ++j)
@@ -96,21 +114,20 @@ private:
         return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
     }
 
-    template <typename Visit>
-    void VisitAt(std::size_t level, std::int32_t box, const CQvPoint2& point, Visit& visit) const
+    template <typename IsWanted, typename Visit>
+    void VisitIn(const Rings& rings, std::size_t level, std::int32_t box, IsWanted& isWanted, Visit& visit) const
     {
         const Box& inside = levels_[level][box];
-        for (std::int32_t i = inside.first; i < inside.last; ++i) {
-            if (level == 0) {
-                if (ExtentOfEdge(i).Contains(point))
-                    visit(i);
-            } else if (levels_[level - 1][i].extent.Contains(point)) {
-                VisitAt(level - 1, i, point, visit);
-            }
+        for (std::int32_t i = inside.last; i-- > inside.first;) {
+            if (!isWanted(level == 0 ? ExtentOfEdge(rings, i) : levels_[level - 1][i].extent))
+                continue;
+            if (level == 0)
+                visit(i);
+            else
+                VisitIn(rings, level - 1, i, isWanted, visit);
         }
     }
 
-    std::span<const RingVertex> rings_;
     double reach_;
     std::vector<std::vector<Box>> levels_; // from the runs of edges up to one box
 };

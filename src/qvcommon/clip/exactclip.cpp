@@ -1,7 +1,7 @@
 #include "qvcommon/clip/exactclip.h"
 
+#include "qvcommon/clip/boundary.h"
 #include "qvcommon/clip/noding.h"
-#include "qvcommon/clip/sweep.h"
 #include "qvcommon/geometry/qvrect.h"
 
 #include <algorithm>
@@ -63,7 +63,7 @@ void AddRing(Rings& rings, const QvPoints2& vertices, std::uint8_t polygon)
         rings.pop_back();
     if (rings.size() < start + 3)
         rings.resize(start);
-    CloseRing(rings, start, rings.size());
+    CloseRing(rings, start);
 }
 
 // Contours that lie beside `relevant` change nothing and are left out.
@@ -74,13 +74,15 @@ void AddPolygon(Rings& rings, const PO_POLYGON& polygon, std::uint8_t bit, const
             AddRing(rings, contour.vertices, bit);
 }
 
-template <typename Sweep>
-PO_POLYGON SplitAndSweep(Rings rings, Sweep sweep)
+template <typename Wanted>
+PO_POLYGON SplitAndFollow(Rings rings, Wanted wanted)
 {
-    rings = SplitAtCrossings(std::move(rings));
-    std::optional<PO_POLYGON> result = sweep(rings);
-    if (!result) // a crossing at a very flat angle was found beside its edges
-        result = sweep(SplitAtCrossings(std::move(rings), Splitting::UntilNoneIsLeft));
+    EdgeTree tree = SplitAtCrossings(rings);
+    std::optional<PO_POLYGON> result = BoundaryOf(wanted, rings, tree);
+    if (!result) { // a crossing at a very flat angle was found beside its edges
+        tree = SplitAtCrossings(rings, Splitting::UntilNoneIsLeft);
+        result = BoundaryOf(wanted, rings, tree);
+    }
     for (PO_VERTEX_LIST& contour : result.value())
         for (CQvPoint2& vertex : contour.vertices)
             vertex = {vertex.x * GridStep, vertex.y * GridStep};
@@ -99,14 +101,14 @@ PO_POLYGON ClipExactly(QvPoOp operation, const PO_POLYGON& subject, const PO_POL
     rings.reserve(vertices + vertices / 8); // crossings add some
     AddPolygon(rings, subject, SubjectBit, operation == QvPoOp::Intersection ? &clipExtent : nullptr);
     AddPolygon(rings, clip, ClipBit, needsClipBesideSubject ? nullptr : &subjectExtent);
-    return SplitAndSweep(std::move(rings), [&](const Rings& split) { return SweepRings(operation, split); });
+    return SplitAndFollow(std::move(rings), operation);
 }
 
 PO_POLYGON PlacesInside(const PO_POLYGON& ways, Turning wanted)
 {
     Rings rings;
     AddPolygon(rings, ways, SubjectBit, nullptr);
-    return SplitAndSweep(std::move(rings), [&](const Rings& split) { return SweepWays(wanted, split); });
+    return SplitAndFollow(std::move(rings), wanted);
 }
 
 } // namespace qv::clip

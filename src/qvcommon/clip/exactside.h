@@ -5,13 +5,24 @@
 #include "qvcommon/base/qvpoint.h"
 
 #include <cmath>
+#include <cstdint>
 
 namespace qv::clip {
 
-// The order in which the sweep meets points: from west to east, and from south to north.
+// The order from west to east, and from south to north within one meridian.
 inline bool IsBefore(const CQvPoint2& a, const CQvPoint2& b)
 {
     return a.y < b.y || (a.y == b.y && a.x < b.x);
+}
+
+// The sign of a * b - c * d, where rounding has made both products equal. They differ by less than a 64-bit number
+// holds, so it does not matter that the products themselves are cut to that length.
+inline int SignOfRest(double a, double b, double c, double d)
+{
+    // Twice the value, because corners of cells lie half a step beside the grid.
+    const auto whole = [](double value) { return static_cast<std::uint64_t>(static_cast<std::int64_t>(2 * value)); };
+    const auto rest = static_cast<std::int64_t>(whole(a) * whole(b) - whole(c) * whole(d));
+    return (rest > 0) - (rest < 0);
 }
 
 // +1 when `point` lies to the left of the direction from-to on the map, -1 to the right, 0 on the line.
@@ -25,9 +36,7 @@ inline int Side(const CQvPoint2& from, const CQvPoint2& to, const CQvPoint2& poi
     const double right = dx * py;
     if (left != right)
         return left > right ? 1 : -1; // rounding may make two products equal, but never swaps them
-    const double leftRest = std::fma(dy, px, -left);
-    const double rightRest = std::fma(dx, py, -right);
-    return (leftRest > rightRest) - (leftRest < rightRest);
+    return SignOfRest(dy, px, dx, py);
 }
 
 // a.x * b.y - a.y * b.x, precise also when the two products nearly cancel.

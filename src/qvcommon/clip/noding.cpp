@@ -1,31 +1,18 @@
 #include "qvcommon/clip/noding.h"
 
-#include "qvcommon/clip/edgetree.h"
 #include "qvcommon/clip/exactside.h"
+#include "qvcommon/clip/splits.h"
 
-#include <algorithm>
 #include <limits>
-#include <tuple>
 
 namespace qv::clip {
 
 namespace {
 
-constexpr std::int32_t LastOfRing = -1;
 constexpr std::int32_t NoVertex = -1;
 
-struct Split
-{
-    std::int32_t edge;
-    double distance; // from the start of the edge along both axes: an edge turns back on neither
-    CQvPoint2 point;
-
-    friend bool operator<(const Split& a, const Split& b)
-    {
-        return std::tie(a.edge, a.distance) < std::tie(b.edge, b.distance);
-    }
-    friend bool operator==(const Split& a, const Split& b) { return a.edge == b.edge && a.point == b.point; }
-};
+// How far an edge may be bent, and more, in grid steps.
+constexpr double Margin = 3;
 
 // True when the line, known to run through the rectangle of whole numbers around `point`, passes through its cell: the
 // square of half a grid step around it. Of its border a cell holds the southern and western side, so cells fill the
@@ -39,22 +26,52 @@ bool PassesCell(const CQvPoint2& from, const CQvPoint2& to, const CQvPoint2& poi
     return west * east < 0 || (west == 0 && !isNorthEast);
 }
 
+CQvPoint2 Difference(const CQvPoint2& to, const CQvPoint2& from)
+{
+    return {to.x - from.x, to.y - from.y};
+}
+
+// Along both axes.
+double LengthOf(const CQvPoint2& vector)
+{
+    return std::abs(vector.x) + std::abs(vector.y);
+}
+
+// Above 0 when `b` points to the left of `a`.
+double Turn(const CQvPoint2& a, const CQvPoint2& b)
+{
+    return a.y * b.x - a.x * b.y;
+}
+
+// +1 or -1 for a point so far to the left or right of a line that this one cannot be bent to it.
+int ClearSide(double turn, double lengthOfLine)
+{
+    const double reach = Margin * lengthOfLine;
+    return (turn > reach) - (turn < -reach);
+}
+
+// Two edges from one vertex that run in different directions along an axis meet nowhere else.
+bool RunApart(const CQvPoint2& a, const CQvPoint2& b)
+{
+    const double north = a.x * b.x;
+    const double east = a.y * b.y;
+    return north < 0 || east < 0 || (north == 0 && east == 0);
+}
+
 class Splitter
 {
 public:
-    explicit Splitter(Rings& rings) : rings_(rings), tree_(rings) {}
+    Splitter(Rings& rings, const EdgeTree& tree) : rings_(rings), tree_(tree), isTouched_(rings.size()) {}
 
-    std::vector<Split> Find()
+    Splits Find()
     {
-        tree_.VisitPairs([this](std::int32_t a, std::int32_t b) { Compare(a, b); });
-        for (const auto& [point, a, b] : crossings_)
-            tree_.VisitAt(point, [&, this](std::int32_t edge) {
-                if (edge != a && edge != b)
-                    Meet(edge, point, NoVertex);
-            });
-        SortSplits();
+        tree_.VisitPairs(rings_, [this](std::int32_t a, std::int32_t b) { Compare(a, b); });
+        splits_.Sort(rings_.size());
+        if (LeadOthersThroughCrossings())
+            splits_.Sort(rings_.size());
         while (FollowBends())
-            SortSplits();
+            splits_.Sort(rings_.size());
+        MarkTips();
         return std::move(splits_);
     }
 
@@ -71,102 +88,64 @@ private:
         CQvPoint2 point;
     };
 
-    struct FoundCrossing
-    {
-        CQvPoint2 point;
-        std::int32_t a;
-        std::int32_t b;
-    };
-
-    void SortSplits()
-    {
-        std::sort(splits_.begin(), splits_.end());
-        splits_.erase(std::unique(splits_.begin(), splits_.end()), splits_.end());
-    }
-
-    // Leads bent edges through the cells that they run into now. Returns whether that bent them further.
-    bool FollowBends()
-    {
-        const std::size_t count = splits_.size();
-        for (const auto& [edge, vertex, point] : misses_) {
-            const auto bends =
-                std::ranges::equal_range(splits_.begin(), splits_.begin() + count, edge, {}, &Split::edge);
-            if (bends.empty())
-                continue;
-            const double distance = DistanceOf(edge, point);
-            const auto after = std::ranges::lower_bound(bends, distance, {}, &Split::distance);
-            const CQvPoint2 from = after == bends.begin() ? From(edge) : after[-1].point;
-            const CQvPoint2 to = after == bends.end() ? To(edge) : after->point;
-            if (from != point && to != point && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
-                splits_.push_back({edge, distance, point});
-                if (vertex != NoVertex)
-                    rings_[vertex].isNode = true;
-            }
-        }
-        return splits_.size() > count;
-    }
-
     const CQvPoint2& From(std::int32_t edge) const { return rings_[edge].point; }
-    const CQvPoint2& To(std::int32_t edge) const { return rings_[rings_[edge].next].point; }
+    const CQvPoint2& To(std::int32_t edge) const { return rings_[edge + 1].point; }
+
+    std::int32_t NextEdge(std::int32_t edge) const
+    {
+        return rings_[edge + 1].isClosing ? rings_[edge + 1].source : edge + 1;
+    }
 
     void Compare(std::int32_t a, std::int32_t b)
     {
-        const Sides ofA = SidesOf(a, b);
-        if (ofA.start * ofA.end > 0)
+        const CQvPoint2 alongA = Difference(To(a), From(a));
+        const CQvPoint2 alongB = Difference(To(b), From(b));
+        const bool areNeighbours = NextEdge(a) == b || NextEdge(b) == a;
+        if (areNeighbours && RunApart({-alongA.x, -alongA.y}, alongB))
             return;
-        const Sides ofB = SidesOf(b, a);
-        if (ofB.start * ofB.end > 0)
+        const CQvPoint2 between = Difference(From(b), From(a));
+        const double lengthA = LengthOf(alongA);
+        const double lengthB = LengthOf(alongB);
+        const double turn = Turn(alongA, alongB);
+        const double startOfB = Turn(alongA, between);
+        const int startB = ClearSide(startOfB, lengthA);
+        const int endB = ClearSide(startOfB + turn, lengthA);
+        if (startB * endB > 0)
             return;
-        const int clearEnds = std::abs(ofA.start) + std::abs(ofA.end) + std::abs(ofB.start) + std::abs(ofB.end);
-        const bool areNeighbours = rings_[a].next == b || rings_[b].next == a;
-        if (clearEnds == 4)
+        const double startOfA = Turn(between, alongB);
+        const int startA = ClearSide(startOfA, lengthB);
+        const int endA = ClearSide(startOfA - turn, lengthB);
+        if (startA * endA > 0)
+            return;
+        if (startA * endA * startB * endB != 0)
             Cross(a, b);
-        if (clearEnds == 4 || (areNeighbours && clearEnds == 2)) // neighbours that meet in their common end only
-            return;
-        MeetVertex(b, a);
-        MeetVertex(b, rings_[a].next);
-        MeetVertex(a, b);
-        MeetVertex(a, rings_[b].next);
+        else if (!areNeighbours || std::abs(startA) + std::abs(endA) + std::abs(startB) + std::abs(endB) != 2)
+            Touch(a, b, areNeighbours);
+    }
+
+    // For edges that come close to each other's ends.
+    void Touch(std::int32_t a, std::int32_t b, bool areNeighbours)
+    {
+        isTouched_[a] = true;
+        isTouched_[b] = true;
+        for (const std::int32_t end : {0, 1}) {
+            MeetVertex(b, a + end);
+            MeetVertex(a, b + end);
+        }
         if (!areNeighbours && Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
             Side(From(b), To(b), From(a)) * Side(From(b), To(b), To(a)) < 0)
             Cross(a, b);
     }
 
-    void Cross(std::int32_t a, std::int32_t b)
-    {
-        const CQvPoint2 crossing = Crossing(a, b);
-        crossings_.push_back({crossing, a, b});
-        LeadThrough(a, crossing);
-        LeadThrough(b, crossing);
-    }
-
-    // Where the ends of an edge lie: +1 or -1 when so far to the right or left of the other edge's line that this one
-    // cannot be bent to them.
-    struct Sides
-    {
-        int start;
-        int end;
-    };
-    Sides SidesOf(std::int32_t edge, std::int32_t other) const
-    {
-        return {ClearSide(edge, From(other)), ClearSide(edge, To(other))};
-    }
-
-    int ClearSide(std::int32_t edge, const CQvPoint2& point) const
-    {
-        constexpr double Margin = 2; // grid steps; bending moves an edge by less
-        const CQvPoint2& from = From(edge);
-        const double dx = To(edge).x - from.x;
-        const double dy = To(edge).y - from.y;
-        const double area = dx * (point.y - from.y) - dy * (point.x - from.x);
-        const double reach = Margin * (std::abs(dx) + std::abs(dy));
-        return (area > reach) - (area < -reach);
-    }
-
     void MeetVertex(std::int32_t edge, std::int32_t vertex)
     {
-        if (vertex != edge && vertex != rings_[edge].next && Meet(edge, rings_[vertex].point, vertex))
-            rings_[vertex].isNode = true;
+        if (Meet(edge, rings_[vertex].point, vertex))
+            MarkNode(vertex);
+    }
+
+    void MarkNode(std::int32_t vertex)
+    {
+        rings_[rings_[vertex].isClosing ? rings_[vertex].source : vertex].isNode = true;
     }
 
     // Leads the edge through the point when it passes that closely. Returns whether the edge runs through it then.
@@ -174,47 +153,49 @@ private:
     {
         const CQvPoint2& from = From(edge);
         const CQvPoint2& to = To(edge);
-        if (!ExtentOf(from, to).Contains(point))
-            return false;
         if (point != from && point != to) {
-            if (ClearSide(edge, point) != 0)
+            const CQvPoint2 along = Difference(to, from);
+            if (!ExtentOf(from, to).Contains(point) ||
+                ClearSide(Turn(along, Difference(point, from)), LengthOf(along)) != 0)
                 return false;
             if (!PassesCell(from, to, point)) {
                 misses_.push_back({edge, vertex, point});
                 return false;
             }
         }
-        LeadThrough(edge, point);
+        LeadThrough(edge, point, 0);
         return true;
     }
 
-    void LeadThrough(std::int32_t edge, const CQvPoint2& point)
+    void LeadThrough(std::int32_t edge, const CQvPoint2& point, double reach)
     {
         if (point == From(edge))
-            rings_[edge].isNode = true;
+            MarkNode(edge);
         else if (point == To(edge))
-            rings_[rings_[edge].next].isNode = true;
+            MarkNode(edge + 1);
         else
-            splits_.push_back({edge, DistanceOf(edge, point), point});
+            splits_.Add({edge, static_cast<float>(reach), LengthOf(Difference(point, From(edge))), point});
     }
 
-    double DistanceOf(std::int32_t edge, const CQvPoint2& point) const
+    void Cross(std::int32_t a, std::int32_t b)
     {
-        return std::abs(point.x - From(edge).x) + std::abs(point.y - From(edge).y);
+        const CQvPoint2 alongA = Difference(To(a), From(a));
+        const CQvPoint2 alongB = Difference(To(b), From(b));
+        const double turn = PreciseCross(alongA, alongB);
+        const CQvPoint2 crossing = Crossing(a, b, PreciseCross(Difference(From(b), From(a)), alongB) / turn);
+        const double reach = (Margin + 1) * LengthOf(alongA) * LengthOf(alongB) / std::abs(turn);
+        LeadThrough(a, crossing, reach);
+        LeadThrough(b, crossing, reach);
     }
 
     // The grid point nearest to where the edges cross.
-    CQvPoint2 Crossing(std::int32_t a, std::int32_t b)
+    CQvPoint2 Crossing(std::int32_t a, std::int32_t b, double shareOfA)
     {
-        const CQvPoint2 alongA{To(a).x - From(a).x, To(a).y - From(a).y};
-        const CQvPoint2 alongB{To(b).x - From(b).x, To(b).y - From(b).y};
-        const CQvPoint2 between{From(b).x - From(a).x, From(b).y - From(a).y};
-        const double share = PreciseCross(between, alongB) / PreciseCross(alongA, alongB);
         const CQvRect extentA = ExtentOf(From(a), To(a));
         const CQvRect extentB = ExtentOf(From(b), To(b));
-        return {std::clamp(From(a).x + Whole(share * alongA.x), std::max(extentA.minX, extentB.minX),
+        return {std::clamp(From(a).x + Whole(shareOfA * (To(a).x - From(a).x)), std::max(extentA.minX, extentB.minX),
                            std::min(extentA.maxX, extentB.maxX)),
-                std::clamp(From(a).y + Whole(share * alongA.y), std::max(extentA.minY, extentB.minY),
+                std::clamp(From(a).y + Whole(shareOfA * (To(a).y - From(a).y)), std::max(extentA.minY, extentB.minY),
                            std::min(extentA.maxY, extentB.maxY))};
     }
 
@@ -227,51 +208,91 @@ private:
         return whole;
     }
 
+    // A third edge that passes the cell of a crossing also comes close to the two that cross there, and was compared
+    // with them. Only where an edge has such company need others be looked for. Returns whether any was found.
+    bool LeadOthersThroughCrossings()
+    {
+        const std::span<const Split> splits = splits_.All();
+        const std::size_t found = splits_.CountFound();
+        double farthest = 0;
+        for (std::size_t i = 0; i < splits.size(); ++i) {
+            const Split& split = splits[i];
+            const bool isFirst = i == 0 || splits[i - 1].edge != split.edge;
+            if (isTouched_[split.edge] || (!isFirst && split.distance - split.reach <= farthest))
+                LeadOthersThrough(split.point);
+            farthest = std::max(isFirst ? 0 : farthest, split.distance + split.reach);
+        }
+        double nearest = 0;
+        for (std::size_t i = splits.size(); i-- > 0;) {
+            const Split& split = splits[i];
+            const bool isLast = i + 1 == splits.size() || splits[i + 1].edge != split.edge;
+            if (!isLast && split.distance + split.reach >= nearest)
+                LeadOthersThrough(split.point);
+            nearest = isLast ? split.distance - split.reach : std::min(nearest, split.distance - split.reach);
+        }
+        return splits_.CountFound() > found;
+    }
+
+    void LeadOthersThrough(const CQvPoint2& crossing)
+    {
+        tree_.VisitAt(rings_, crossing, [&](std::int32_t edge) { Meet(edge, crossing, NoVertex); });
+    }
+
+    // Leads bent edges through the cells that they run into now. Returns whether that bent them further.
+    bool FollowBends()
+    {
+        bool isAnyBent = false;
+        for (const auto& [edge, vertex, point] : misses_) {
+            const std::span<const Split> bends = splits_.OfEdge(edge);
+            if (bends.empty())
+                continue;
+            const double distance = LengthOf(Difference(point, From(edge)));
+            const auto after = std::ranges::lower_bound(bends, distance, {}, &Split::distance);
+            const CQvPoint2 from = after == bends.begin() ? From(edge) : after[-1].point;
+            const CQvPoint2 to = after == bends.end() ? To(edge) : after->point;
+            if (from != point && to != point && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
+                splits_.Add({edge, 0, distance, point});
+                isAnyBent = true;
+                if (vertex != NoVertex)
+                    MarkNode(vertex);
+            }
+        }
+        return isAnyBent;
+    }
+
+    // Neighbours that were led through one point run there and back between it and their common vertex.
+    void MarkTips()
+    {
+        for (const Split& split : splits_.All()) {
+            const std::int32_t next = NextEdge(split.edge);
+            const std::span<const Split> behind = splits_.OfEdge(next);
+            if (!behind.empty() && behind.front().point == split.point)
+                MarkNode(next);
+        }
+    }
+
     Rings& rings_;
-    EdgeTree tree_;
-    std::vector<FoundCrossing> crossings_;
-    std::vector<Split> splits_;
+    const EdgeTree& tree_;
+    std::vector<bool> isTouched_; // edges that come close to the ends of others
+    Splits splits_;
     std::vector<NarrowMiss> misses_;
     bool hasDoubtfulCrossing_ = false;
 };
 
-// From the last edge to the first, so that the vertices move within their place in memory.
-void Apply(const std::vector<Split>& splits, Rings& rings)
-{
-    const std::size_t count = rings.size();
-    std::size_t to = count + splits.size();
-    auto split = splits.rbegin();
-    rings.resize(to);
-    for (std::size_t from = count; from-- > 0;) {
-        const RingVertex start = rings[from];
-        const std::size_t end = to;
-        for (; split != splits.rend() && split->edge == static_cast<std::int32_t>(from); ++split) {
-            rings[--to] = start;
-            rings[to].point = split->point;
-            rings[to].isNode = true;
-        }
-        rings[--to] = start;
-        const bool isLast = start.next != static_cast<std::int32_t>(from) + 1;
-        rings[end - 1].next = isLast ? LastOfRing : 0;
-    }
-    for (std::size_t i = 0, start = 0; i < rings.size(); ++i)
-        if (rings[i].next == LastOfRing) {
-            CloseRing(rings, start, i + 1);
-            start = i + 1;
-        }
-}
-
 } // namespace
 
-Rings SplitAtCrossings(Rings rings, Splitting splitting)
+EdgeTree SplitAtCrossings(Rings& rings, Splitting splitting)
 {
     for (;;) {
-        Splitter splitter(rings);
-        const std::vector<Split> splits = splitter.Find();
-        if (!splits.empty())
-            Apply(splits, rings);
-        if (splits.empty() || (splitting == Splitting::Usual && !splitter.HasDoubtfulCrossing()))
-            return rings;
+        EdgeTree tree(rings);
+        Splitter splitter(rings, tree);
+        const Splits splits = splitter.Find();
+        if (!splits.AreEmpty()) {
+            splits.ApplyTo(rings);
+            tree.FollowSplits(splits.CountsBefore());
+        }
+        if (splits.AreEmpty() || (splitting == Splitting::Usual && !splitter.HasDoubtfulCrossing()))
+            return tree;
     }
 }
 

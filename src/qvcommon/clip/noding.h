@@ -1,7 +1,7 @@
 // Splits the edges of rings where they cross or touch, so that afterwards they meet in vertices only.
 #pragma once
 
-#include "qvcommon/clip/rings.h"
+#include "qvcommon/clip/edgetree.h"
 
 namespace qv::clip {
 
@@ -13,7 +13,7 @@ enum class Splitting
 
 // A crossing becomes a vertex at the nearest grid point, and every edge that passes a vertex by less than half a grid
 // step is led through it. Edges bent in this way never begin to cross each other (snap rounding; J. Hobby, 1999).
-// Vertices where rings meet are marked as nodes.
-Rings SplitAtCrossings(Rings rings, Splitting splitting = Splitting::Usual);
+// Vertices where rings meet are marked as nodes. Returns the tree of the edges as they are then.
+EdgeTree SplitAtCrossings(Rings& rings, Splitting splitting = Splitting::Usual);
 
 } // namespace qv::clip

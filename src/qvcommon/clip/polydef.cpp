@@ -47,13 +47,12 @@ void AddRing(qv::clip::Rings& rings, const Ring& ring, std::size_t number)
     const std::size_t start = rings.size();
     for (const CQvPoint3& point : ring.points)
         rings.push_back({.point = point, .source = static_cast<std::int32_t>(number)});
-    CloseRing(rings, start, rings.size());
+    CloseRing(rings, start);
 }
 
 GMMeeting Meeting(const qv::clip::Rings& rings, std::int32_t a, std::int32_t b)
 {
-    return GMInters(rings[a].point, rings[rings[a].next].point, rings[b].point, rings[rings[b].next].point,
-                    GMLineMode::Segments)
+    return GMInters(rings[a].point, rings[a + 1].point, rings[b].point, rings[b + 1].point, GMLineMode::Segments)
         .meeting;
 }
 
@@ -62,9 +61,10 @@ std::optional<std::size_t> FirstSelfContact(const Ring& ring)
 {
     qv::clip::Rings edges;
     AddRing(edges, ring, 0);
-    const auto closing = static_cast<std::int32_t>(edges.size()) - 1;
+    const auto closing = static_cast<std::int32_t>(ring.points.size()) - 1;
     std::int32_t first = closing;
-    qv::clip::EdgeTree(edges, qv::CoordinateNoise(ring.points.front())).VisitPairs([&](std::int32_t i, std::int32_t j) {
+    const qv::clip::EdgeTree tree(edges, qv::CoordinateNoise(ring.points.front()));
+    tree.VisitPairs(edges, [&](std::int32_t i, std::int32_t j) {
         const auto [a, b] = std::minmax(i, j);
         if (a >= first)
             return;
@@ -116,7 +116,7 @@ std::vector<Contact> ContactsBetween(const std::vector<Ring>& rings)
     }
     std::vector<Contact> contacts;
     const qv::clip::EdgeTree tree(edges, qv::CoordinateNoise(rings[0].points[0]));
-    tree.VisitPairs([&](std::int32_t i, std::int32_t j) {
+    tree.VisitPairs(edges, [&](std::int32_t i, std::int32_t j) {
         if (edges[i].source == edges[j].source)
             return;
         const auto [a, b] = std::minmax(i, j);

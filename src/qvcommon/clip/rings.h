@@ -8,29 +8,33 @@
 
 namespace qv::clip {
 
-// A vertex together with the edge that leaves it.
+// A vertex together with the edge that leaves it, which ends in the vertex behind it in memory.
 struct RingVertex
 {
     CQvPoint2 point;
-    std::int32_t previous = 0;
-    std::int32_t next = 0;
-    std::int32_t source = 0;  // the original edge: all parts of one edge share it
+    std::int32_t source = 0;  // the original edge: all parts of one edge share it; where a closing vertex repeats it
     std::uint8_t polygon = 0; // the bit of the polygon that the ring belongs to
     bool isNode = false;      // other edges may end here, too
+    bool isClosing = false;   // repeats the first vertex of its ring: no edge leaves it
 };
 
-// All rings of an operation one behind the other, without edges of no length.
+// All rings of an operation one behind the other, without edges of no length. Each ends with its first vertex once
+// more.
 using Rings = std::vector<RingVertex>;
 
-// Joins the vertices from `start` up to `end` into one ring.
-inline void CloseRing(Rings& rings, std::size_t start, std::size_t end)
+// Makes a ring of the vertices from `start` to the last one.
+inline void CloseRing(Rings& rings, std::size_t start)
 {
-    const auto first = static_cast<std::int32_t>(start);
-    const auto last = static_cast<std::int32_t>(end) - 1;
-    for (std::int32_t i = first; i <= last; ++i) {
-        rings[i].previous = i == first ? last : i - 1;
-        rings[i].next = i == last ? first : i + 1;
-    }
+    if (rings.size() == start)
+        return;
+    const CQvPoint2 first = rings[start].point;
+    rings.push_back({.point = first, .source = static_cast<std::int32_t>(start), .isClosing = true});
+}
+
+// The vertex to which the ring goes on; a closing vertex stands for the first one.
+inline std::int32_t NextInRing(const Rings& rings, std::int32_t vertex)
+{
+    return rings[vertex].isClosing ? rings[vertex].source + 1 : vertex + 1;
 }
 
 } // namespace qv::clip
