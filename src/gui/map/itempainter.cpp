@@ -18,6 +18,8 @@ namespace {
 constexpr double leastDash = 3;
 constexpr double smallestText = 3;
 constexpr double smallestSymbol = 3;
+// Millimetres. Thinner lines and shorter dashes get lost in print.
+constexpr double thinnestOnPaper = 0.1;
 // Thin lines look better smooth, but in a picture of a whole town nobody can tell, and plain ones take half the time.
 constexpr double smoothFromScale = 0.15;
 
@@ -107,7 +109,7 @@ void ItemPainter::DrawHalo(const DisplayItem& item)
 
 bool ItemPainter::IsReadable(double textHeight) const
 {
-    return style_.onPaper || textHeight * toDevice_.scale > smallestText * thinWidth_;
+    return textHeight * toDevice_.scale > smallestText * thinWidth_;
 }
 
 void ItemPainter::Dot(const CQvPoint2& position, Colour colour)
@@ -141,7 +143,7 @@ double ItemPainter::PenWidth(double width) const
     if (width < 0)
         return -width * thinWidth_;
     if (style_.onPaper)
-        return width * paperScale_;
+        return std::max(width, thinnestOnPaper) * paperScale_;
     return style_.lineWidths ? std::max(thinWidth_, std::round(width * paperScale_)) : thinWidth_;
 }
 
@@ -218,7 +220,7 @@ void ItemPainter::AddThinLine(std::span<const CQvPoint3> points, bool sharesEdge
 
 std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, double width) const
 {
-    const double least = std::max(style_.onPaper ? 0.1 : leastDash * thinWidth_, width);
+    const double least = std::max(style_.onPaper ? thinnestOnPaper * paperScale_ : leastDash * thinWidth_, width);
     std::vector<double> pixels;
     for (const double dash : dashes)
         pixels.push_back(std::max(least, dash * toDevice_.scale));

@@ -7,6 +7,7 @@
 #include "qvcommon/text/qttext.h"
 
 #include <QBuffer>
+#include <QPageLayout>
 #include <QPainter>
 #include <QPrinter>
 
@@ -29,10 +30,12 @@ double HeightOf(const CQvRect& area)
     return area.maxX - area.minX;
 }
 
-MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet)
+MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet, double metresPerMillimetre)
 {
     MapStyle style = view.GetStyle();
     style.background = {0xFFFFFF};
+    // Lines are as wide as the code set says in every scale of print.
+    style.metresPerMillimetre = metresPerMillimetre;
     style.pixelRatio = 1;
     style.lineWidths = true;
     style.onPaper = true;
@@ -41,11 +44,11 @@ MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet)
     return style;
 }
 
-// `size`: of the paper in device pixels. The painter's origin is the upper left corner.
-bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, double scale, QSizeF size,
-           OperationHost& host)
+// `size`: of the paper in dots. The painter's origin is the upper left corner.
+bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, double dotsInMillimetre, double scale,
+           QSizeF size, OperationHost& host)
 {
-    const MapStyle style = StyleOf(view, sheet);
+    const MapStyle style = StyleOf(view, sheet, dotsInMillimetre / scale);
     const double height = size.height() / scale, width = size.width() / scale;
     const CQvRect shown{sheet.area.minX, sheet.area.minY, sheet.area.minX + height, sheet.area.minY + width};
     const double reach = ReachBeyondExtent(style, scale) / scale;
@@ -80,7 +83,37 @@ void PaintStamp(QPainter& painter, QSizeF size, const std::string& text)
     painter.fillPath(place.map(letters), QColor(196, 196, 196, 100));
 }
 
+// Millimetres; without a scale only the proportions count.
+QSizeF SizeOnPaper(const MapSheet& sheet)
+{
+    return QSizeF(WidthOf(sheet.area), HeightOf(sheet.area)) /
+           (sheet.metresPerMillimetre > 0 ? sheet.metresPerMillimetre : 1);
+}
+
 } // namespace
+
+bool FitsOnPage(const QPageLayout& page, const MapSheet& sheet)
+{
+    constexpr double unseen = 0.5;
+    const QSizeF room = page.paintRect(QPageLayout::Millimeter).size() + QSizeF(unseen, unseen);
+    const QSizeF map = SizeOnPaper(sheet);
+    return sheet.metresPerMillimetre <= 0 || (map.width() <= room.width() && map.height() <= room.height());
+}
+
+QPageLayout TurnedFor(const QPageLayout& page, const MapSheet& sheet)
+{
+    const QSizeF map = SizeOnPaper(sheet);
+    const auto usedPart = [&](const QPageLayout& layout) {
+        const QSizeF room = layout.paintRect(QPageLayout::Millimeter).size();
+        const QSizeF shown =
+            sheet.metresPerMillimetre > 0 ? map.boundedTo(room) : map.scaled(room, Qt::KeepAspectRatio);
+        return shown.width() * shown.height();
+    };
+    QPageLayout turned = page;
+    turned.setOrientation(page.orientation() == QPageLayout::Portrait ? QPageLayout::Landscape : QPageLayout::Portrait);
+    constexpr double worthIt = 1.01;
+    return usedPart(turned) > usedPart(page) * worthIt ? turned : page;
+}
 
 CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
 {
@@ -88,11 +121,12 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
     if (!painter.begin(&printer))
         return CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl);
     const QSizeF page = printer.pageRect(QPrinter::DevicePixel).size();
+    const double dotsInMillimetre = printer.resolution() / millimetresInInch;
     const double scale = sheet.metresPerMillimetre > 0
-                             ? printer.resolution() / millimetresInInch / sheet.metresPerMillimetre
+                             ? dotsInMillimetre / sheet.metresPerMillimetre
                              : std::min(page.width() / WidthOf(sheet.area), page.height() / HeightOf(sheet.area));
     const QSizeF size = QSizeF(WidthOf(sheet.area) * scale, HeightOf(sheet.area) * scale).boundedTo(page);
-    if (!Paint(painter, view, sheet, scale, size, host)) {
+    if (!Paint(painter, view, sheet, dotsInMillimetre, scale, size, host)) {
         printer.abort();
         return CQvError::Cancelled();
     }
@@ -105,10 +139,10 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
 {
-    constexpr double dotsInInch = 300;
+    constexpr double dotsInMillimetre = 300 / millimetresInInch;
     constexpr int dotsInMetre = 11811;
     constexpr double largestSide = 32767; // the painter counts no further
-    const double scale = dotsInInch / millimetresInInch / sheet.metresPerMillimetre;
+    const double scale = dotsInMillimetre / sheet.metresPerMillimetre;
     const double width = std::floor(WidthOf(sheet.area) * scale + 0.5);
     const double height = std::floor(HeightOf(sheet.area) * scale + 0.5);
     const bool fits = width <= largestSide && height <= largestSide;
@@ -116,7 +150,7 @@ Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, Ope
     if (image.isNull())
         return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
     QPainter painter(&image);
-    if (!Paint(painter, view, sheet, scale, image.size(), host))
+    if (!Paint(painter, view, sheet, dotsInMillimetre, scale, image.size(), host))
         return CQvError::Cancelled();
     painter.end();
     image.setDotsPerMeterX(dotsInMetre);

@@ -68,6 +68,12 @@ QvPoints2 OutlineOf(const CQvRect& window)
             {window.minX, window.minY}};
 }
 
+QString NameOf(const QPageLayout& page)
+{
+    const bool isUpright = page.orientation() == QPageLayout::Portrait;
+    return page.pageSize().name() + (isUpright ? u" pionowo"_s : u" poziomo"_s);
+}
+
 void SetUp(qv::Workplace& place)
 {
     QPrinter printer(QPrinter::HighResolution);
@@ -116,6 +122,7 @@ void CPrintParamDlg::MakeControls()
     height_ = Make<QLineEdit>("height");
     for (QLineEdit* size : {width_, height_})
         size->setMinimumWidth(fontMetrics().averageCharWidth() * 9);
+    page_ = Make<QLabel>("page");
     pick_ = Make<QPushButton>("pick", u"&Wskaż graficznie>"_s);
     move_ = Make<QPushButton>("move", u"Przes&uń>"_s);
     for (std::size_t i = 0; i < corners_.size(); ++i)
@@ -147,6 +154,7 @@ void CPrintParamDlg::LayOut()
     area.Row(u"X min.:"_s, corners_[0], new QLabel(u"X max.:"_s), corners_[1]);
     area.Row(u"Y min.:"_s, corners_[2], new QLabel(u"Y max.:"_s), corners_[3]);
     form.Row(u"Rozmiar wydruku (szerokość x wysokość):"_s, width_, new QLabel(u"x"_s), height_, new QLabel(u"cm"_s));
+    form.Row(u"Strona:"_s, page_);
     form.Row(blackAndWhite_);
     form.Buttons({outputs_[0], outputs_[3], outputs_[2], outputs_[1], MakeCancel()});
     for (std::size_t i = 0; i < corners_.size(); ++i)
@@ -257,6 +265,29 @@ void CPrintParamDlg::Refresh()
     width_->setText(shownWidth_);
     height_->setText(shownHeight_);
     ShowOutline();
+    ShowPage();
+}
+
+void CPrintParamDlg::ShowPage()
+{
+    const qv::MapSheet sheet = Sheet();
+    const QPageLayout page = qv::TurnedFor(choice.page, sheet);
+    page_->setText(sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet)
+                       ? NameOf(page)
+                       : u"%1 - zmieści tylko lewą dolną część obszaru"_s.arg(NameOf(page)));
+}
+
+// The user may have chosen another page meanwhile.
+void CPrintParamDlg::changeEvent(QEvent* event)
+{
+    MapDialog::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && Place().View().GetSource())
+        ShowPage();
+}
+
+qv::MapSheet CPrintParamDlg::Sheet() const
+{
+    return {.area = Area(), .metresPerMillimetre = MetresPerMillimetre(), .blackAndWhite = blackAndWhite_->isChecked()};
 }
 
 void CPrintParamDlg::ShowOutline()
@@ -312,13 +343,11 @@ void CPrintParamDlg::Start(Output output)
         QvMessageBox(text.arg(missing->accessibleName()), {.icon = QvIcon::Warning, .parent = this});
         return;
     }
-    const CQvRect area = Area();
-    if (area.IsEmpty() || area.minX >= area.maxX || area.minY >= area.maxY) {
+    qv::MapSheet sheet = Sheet();
+    if (sheet.area.IsEmpty() || sheet.area.minX >= sheet.area.maxX || sheet.area.minY >= sheet.area.maxY) {
         QvMessageBox(u"W wybranym obszarze nie ma czego drukować."_s, {.icon = QvIcon::Warning, .parent = this});
         return;
     }
-    qv::MapSheet sheet{
-        .area = area, .metresPerMillimetre = MetresPerMillimetre(), .blackAndWhite = blackAndWhite_->isChecked()};
     if (output == Output::Preview || output == Output::Printer)
         sheet.stamp = Database().GetJob().printStamp;
     if (Run(output, sheet) && output != Output::Preview)
@@ -354,13 +383,19 @@ bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
 {
     bool isPrinted = false;
     const auto print = [&](QPrinter& printer) {
+        choice.page = printer.pageLayout();
+        if (!isPreview && !qv::FitsOnPage(choice.page, sheet) &&
+            !QvAskYesNo(u"Strona %1 jest za mała i zmieści tylko lewą dolną część obszaru. Wydrukować?"_s.arg(
+                NameOf(choice.page))))
+            return true;
         const auto host = Place().MakeHost(u"Drukowanie mapy"_s);
         host->BeginStep("Drukowanie mapy");
         const CQvError error = qv::PrintMapSheet(printer, Place().View(), sheet, *host);
         isPrinted = !error.IsError();
         return isPrinted || error.IsCancelled();
     };
-    const qv::PrintOptions options{.prepare = [](QPrinter& printer) { printer.setPageLayout(choice.page); }};
+    const qv::PrintOptions options{
+        .prepare = [&](QPrinter& printer) { printer.setPageLayout(qv::TurnedFor(choice.page, sheet)); }};
     const QString name = ToQt(Document().GetName());
     if (isPreview)
         qv::PreviewPrint(this, name, print, options);

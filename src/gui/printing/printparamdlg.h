@@ -24,6 +24,9 @@ public:
     explicit CPrintParamDlg(qv::Workplace& place);
     ~CPrintParamDlg() override;
 
+protected:
+    void changeEvent(QEvent* event) override;
+
 private:
     enum class Output : std::uint8_t
     {
@@ -43,11 +46,13 @@ private:
     void TakeSize();
     void Refresh();
     void ShowOutline();
+    void ShowPage();
     qv::MapSteps PickWindow();
     qv::MapSteps MoveWindow();
 
     CQvRect Area() const;
     double MetresPerMillimetre() const; // 0: as large as the page allows
+    qv::MapSheet Sheet() const;
     // The first field without a number, or null.
     QLineEdit* FindMissing() const;
     void Start(Output output);
@@ -63,6 +68,7 @@ private:
     QRadioButton *window_, *screen_, *everything_;
     QLineEdit *width_, *height_;
     QString shownWidth_, shownHeight_;
+    QLabel* page_;                      // and how much of the area it holds
     std::array<QLineEdit*, 4> corners_; // X min, X max, Y min, Y max
     QPushButton *pick_, *move_;
     QCheckBox* blackAndWhite_;

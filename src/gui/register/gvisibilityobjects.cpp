@@ -78,7 +78,12 @@ void CGVisibilityObjects::LayOutDetails(qv::Form& form)
     objects_ = Make<QCheckBox>("objects", u"O&biekt"_s);
     labels_ = Make<QCheckBox>("labels", u"&Opis"_s);
     swatch_ = Make<CQvColorButton>("swatch", CQvColorButton::Options{.flat = true});
-    swatch_->setEnabled(false);
+    // It only shows a colour; a disabled one would show a paler one.
+    swatch_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    swatch_->setFocusPolicy(Qt::NoFocus);
+    QSizePolicy size = swatch_->sizePolicy();
+    size.setRetainSizeWhenHidden(true);
+    swatch_->setSizePolicy(size);
     colour_ = Make<QPushButton>("colour", u"&Kolor"_s);
     nameFormat_ = Make<QLineEdit>("nameFormat");
     nameFormat_->setReadOnly(true);

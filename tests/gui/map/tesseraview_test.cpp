@@ -66,6 +66,17 @@ TEST_F(TesseraView, ShowsTheMap)
     EXPECT_LT(picture.pixelColor(corner.x() - 50, corner.y()).green(), 200);
 }
 
+TEST_F(TesseraView, KeepsTheWholeMapInSightUntilTheUserLooksElsewhere)
+{
+    view.ZoomAll();
+    const double scale = view.GetView().scale;
+    view.resize(800, 600);
+    EXPECT_NEAR(view.GetView().scale, 2 * scale, 0.01);
+    view.Step(0, 1);
+    view.resize(400, 300);
+    EXPECT_NEAR(view.GetView().scale, 2 * scale, 0.01);
+}
+
 TEST_F(TesseraView, IsSharpOnEveryScreen)
 {
     SampleMap town = Town();

@@ -45,7 +45,51 @@ protected:
     CQvRect area;
 };
 
+// Rows of dots that the wall of the school takes in the picture of a place on it.
+int WidthOfWall(const QImage& picture)
+{
+    int dark = 0;
+    for (int y = 0; y < picture.height(); ++y)
+        dark += qGray(picture.pixel(picture.width() / 2, y)) < 128;
+    return dark;
+}
+
 } // namespace
+
+TEST_F(PrintedMap, HasLinesOfTheSameWidthInEveryScale)
+{
+    const CQvPoint2 wall{5701416.96, 6498690};
+    for (const double metresPerMillimetre : {0.25, 0.5, 1.0, 2.0}) {
+        const double reach = metresPerMillimetre; // a square of two millimetres
+        const CQvRect around{wall.x - reach, wall.y - reach, wall.x + reach, wall.y + reach};
+        const auto [image, error] =
+            qv::DrawMapSheet(place.View(), {.area = around, .metresPerMillimetre = metresPerMillimetre}, host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        EXPECT_NEAR(WidthOfWall(image), 0.35 / 25.4 * 300, 1) << metresPerMillimetre;
+    }
+}
+
+TEST(MapPage, TurnsAsTheMapNeedsIt)
+{
+    const QPageLayout upright(QPageSize(QPageSize::A4), QPageLayout::Portrait, {5, 5, 5, 5}, QPageLayout::Millimeter);
+    const struct
+    {
+        double width, height, metresPerMillimetre; // the area in metres
+        bool isTurned, fits;
+    } cases[] = {
+        {100, 100, 0.5, false, true}, // 20 x 20 cm
+        {140, 100, 0.5, true, true},  // 28 x 20 cm
+        {143.5, 100, 0.5, true, true}, {145, 100, 0.5, true, false},
+        {100, 300, 0.5, false, false}, {300, 100, 0, true, true}, // as large as the page allows
+        {100, 300, 0, false, true},
+    };
+    for (const auto& one : cases) {
+        const qv::MapSheet sheet{.area = {0, 0, one.height, one.width}, .metresPerMillimetre = one.metresPerMillimetre};
+        const QPageLayout page = qv::TurnedFor(upright, sheet);
+        EXPECT_EQ(page.orientation() == QPageLayout::Landscape, one.isTurned) << one.width << " x " << one.height;
+        EXPECT_EQ(qv::FitsOnPage(page, sheet), one.fits) << one.width << " x " << one.height;
+    }
+}
 
 TEST_F(PrintedMap, IsADocumentWithRealLetters)
 {
