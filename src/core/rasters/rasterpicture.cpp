@@ -16,14 +16,10 @@ constexpr std::uint64_t mostGrowth = 1032;
 
 Result<RasterImage> Unpack(std::string_view packed, std::uint32_t size)
 {
-    const CQvError damaged = CQvError("Uszkodzony obraz rastra."_pl).SetErrFileAndLine();
-    if (!IsSizeLikely(packed.size(), size))
-        return damaged;
     CQvZipBuffer unpacked;
-    if (const CQvError error = unpacked.Decompress(packed, size); error.IsError())
-        return error;
-    if (unpacked.GetResultSize() != size)
-        return damaged;
+    if (!IsSizeLikely(packed.size(), size) || unpacked.Decompress(packed, size).IsError() ||
+        unpacked.GetResultSize() != size)
+        return CQvError("Uszkodzony obraz rastra."_pl).SetErrFileAndLine();
     return ReadDib(unpacked.GetResultBuff());
 }
 

@@ -82,8 +82,7 @@ Result<ShownRasters> UnpackRasters(const std::vector<RASTERSTC>& rasters, const 
     CQvError leftOut;
     for (std::size_t i = 0; i < rasters.size(); ++i)
         if (!reasons[i].empty())
-            leftOut.Merge(CQvError::Warning("Nie można pokazać rastra: "_pl + rasters[i].name,
-                                            rasters[i].name + ": " + reasons[i]));
+            leftOut.Merge(CQvError::Warning("Nie można pokazać rastra: "_pl + rasters[i].name + "\n" + reasons[i]));
     std::erase_if(shown, [](const ShownRaster& raster) { return !raster.drawn; });
     return {std::move(shown), std::move(leftOut)};
 }

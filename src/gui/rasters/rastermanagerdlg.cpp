@@ -39,7 +39,8 @@ CQvRect ExtentOf(const RASTERSTC& raster)
 bool IsWhole(const RASTERSTC& raster)
 {
     const CQvError error = raster.picture->GetImage().error;
-    DisplayError(error);
+    if (error.IsError())
+        DisplayError(CQvError(error.GetMessage() + "\n" + raster.name));
     return !error.IsError();
 }
 
