@@ -38,10 +38,12 @@ bool LiesBelow(const fs::path& file, const fs::path& folder)
 }
 
 // What the text document would show in another way than browsers do: an empty line more above a table and one less
-// below it, and no line at the end of a table whose rows have none between them.
+// below it, no line at the end of a table whose rows have none between them, and on paper the text of a cell over
+// several rows across the head of the next page.
 QString AsInBrowsers(QString page)
 {
-    static const QRegularExpression above(u"<br>\\s*(?=<table)"_s), below(u"</table>\\s*<br>"_s);
+    static const QRegularExpression above(u"<br>\\s*(?=<table)"_s), below(u"</table>\\s*<br>"_s),
+        highCell(u"(<td[^>]*) valign='middle'([^>]* rowspan=)"_s);
     for (qsizetype end = 0; (end = page.indexOf("</table>"_L1, end)) >= 0; end += 8) {
         const qsizetype lastRow = page.lastIndexOf("<tr"_L1, end);
         if (lastRow < 0)
@@ -50,6 +52,7 @@ QString AsInBrowsers(QString page)
         page.replace(lastRow, end - lastRow, row);
         end = lastRow + row.size();
     }
+    page.replace(highCell, u"\\1 valign='top'\\2"_s);
     return page.replace(below, u"</table>\n<br><br>"_s).replace(above, u"\n"_s);
 }
 

@@ -118,6 +118,17 @@ CQvError CAccountParamDlg::Apply()
         show();
         return CQvError::Cancelled();
     }
+    std::string names;
+    for (const qv::ClassifyingCode& code : codes.codes)
+        names += ' ' + code.code->name;
+    if (input.classified.empty() &&
+        !QvAskYesNo(u"W wybranych działkach nie ma obiektów o kodach:%1. "
+                    "Wybierz inny rodzaj rozliczanych obiektów.\n\nCzy mimo to pokazać działki?"_s.arg(ToQt(names)),
+                    QvButton::No)) {
+        show();
+        qv::LeadTo(kinds_);
+        return CQvError::Cancelled();
+    }
     const qv::SettlementRules rules{decimals_, ValueFromBaseUnit(unit_, 1), isCorrected_, rounding_};
     const auto host = Place().MakeHost(u"Rozliczanie powierzchni"_s);
     host->BeginStep("Rozliczanie działek..."_pl);
@@ -131,10 +142,8 @@ CQvError CAccountParamDlg::Apply()
         QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię! (%1)\n"
                      "Proszę uruchomić analizę obiektów."_s.arg(input.faulty.size()),
                      {.icon = QvIcon::Warning});
-    std::string title = "Rozliczanie obiektów o kodach: "_pl;
-    for (const qv::ClassifyingCode& code : codes.codes)
-        title += ' ' + code.code->name;
-    qv::OpenModeless<CAccountResultDlg>(nullptr, Place(), std::move(*settled), rules, unit_, title);
+    qv::OpenModeless<CAccountResultDlg>(nullptr, Place(), std::move(*settled), rules, unit_,
+                                        "Rozliczanie obiektów o kodach: "_pl + names);
     return {};
 }
 
