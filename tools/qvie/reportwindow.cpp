@@ -9,6 +9,7 @@
 #include <QActionGroup>
 #include <QMenuBar>
 #include <QPrinter>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QStatusBar>
 #include <QToolBar>
@@ -104,12 +105,13 @@ CQvError ReportWindow::Open(const std::filesystem::path& file)
 
 void ReportWindow::SaveAs()
 {
+    static const QRegularExpression unwritable(u"[\\\\/:*?\"<>|]"_s);
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const std::optional<QvFileAnswer> answer =
-        QvSaveFile({.title = u"Zapisz raport"_s,
-                    .types = {{u"Pliki html"_s, u"html"_s}},
-                    .proposed = qv::PathFromQt(documents + u'/' + windowTitle().replace(u'/', u'_') + u".html"_s),
-                    .parent = this});
+    const std::optional<QvFileAnswer> answer = QvSaveFile(
+        {.title = u"Zapisz raport"_s,
+         .types = {{u"Pliki html"_s, u"html"_s}},
+         .proposed = qv::PathFromQt(documents + u'/' + windowTitle().replace(unwritable, u"_"_s) + u".html"_s),
+         .parent = this});
     if (answer)
         DisplayError(qv::CopyReport(file_, answer->file), {.parent = this});
 }
