@@ -90,10 +90,17 @@ RASTERSTC WithFilesBeside(RASTERSTC raster)
 
 fs::path ProposedName(const qv::Workplace& place, const RASTERSTC& raster)
 {
-    const fs::path name = qv::PathFromText(raster.name);
-    if (name.empty())
-        return place.Document().GetSettings().jobsFolder / "Bez nazwy";
-    return fs::path(name).replace_extension();
+    const fs::path& usual = place.Document().GetSettings().jobsFolder;
+    fs::path name = qv::PathFromText(raster.name);
+    if (!name.has_filename())
+        return usual / "Bez nazwy";
+    // Sheets have names like "6.179.21".
+    const std::string extension = name.extension().string();
+    if (std::ranges::any_of(extension, [](char letter) { return (letter | ' ') >= 'a' && (letter | ' ') <= 'z'; }))
+        name.replace_extension();
+    // The user may have typed a description in place of the path.
+    std::error_code ignored;
+    return fs::is_directory(name.parent_path(), ignored) ? name : usual / name.filename();
 }
 
 } // namespace

@@ -6,14 +6,17 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTreeView>
 
 #include <algorithm>
+#include <memory>
 
 using namespace Qt::StringLiterals;
 
@@ -55,8 +58,12 @@ void Begin(QFileDialog& dialog, const QvFileQuestion& question)
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         dialog.resize(dialog.fontMetrics().averageCharWidth() * 110, dialog.fontMetrics().height() * 28);
     }
-    if (!question.types.empty())
+    if (!question.types.empty()) {
         dialog.setNameFilters(Filters(question.types));
+        if (dialog.acceptMode() == QFileDialog::AcceptSave)
+            dialog.selectNameFilter(
+                dialog.nameFilters()[qv::TypeOfName(qv::PathToQt(question.proposed), question.types)]);
+    }
     if (question.proposed.empty())
         return;
     const QFileInfo proposed(qv::PathToQt(question.proposed));
@@ -95,6 +102,28 @@ void AddOptions(QFileDialog& dialog, const QvFileQuestion& question)
     const int below = layout->rowCount();
     layout->addWidget(new QLabel(question.optionsTitle, &dialog), below, 0);
     layout->addLayout(row, below, 1);
+}
+
+// The name follows the chosen type. Qt would replace whatever stands behind the last point: the sheets "6.179.21" and
+// "6.179.22" would become one file.
+void FollowType(QFileDialog& dialog, const std::vector<QvFileType>& types)
+{
+    auto* edit = dialog.findChild<QLineEdit*>(u"fileNameEdit"_s);
+    auto* kinds = dialog.findChild<QComboBox*>(u"fileTypeCombo"_s);
+    if (!edit || !kinds) // the desktop's own dialog
+        return;
+    const auto name = std::make_shared<QString>(edit->text());
+    const auto keep = [name, edit] { *name = edit->text(); };
+    QObject::connect(edit, &QLineEdit::textEdited, edit, keep);
+    QObject::connect(kinds, &QComboBox::currentIndexChanged, edit, keep); // comes before Qt's change
+    QObject::connect(&dialog, &QFileDialog::currentChanged, edit, [name](const QString& file) {
+        if (QFileInfo(file).isFile())
+            *name = QFileInfo(file).fileName();
+    });
+    QObject::connect(&dialog, &QFileDialog::filterSelected, edit, [=, &dialog, &types] {
+        *name = qv::NameOfType(*name, types, ChosenType(dialog));
+        edit->setText(*name);
+    });
 }
 
 bool MayReplace(const QString& file)
@@ -164,12 +193,7 @@ std::optional<QvFileAnswer> QvSaveFile(const QvFileQuestion& question)
     if (!question.options.empty())
         dialog.setOption(QFileDialog::DontUseNativeDialog);
     Begin(dialog, question);
-    if (!types.empty())
-        dialog.selectNameFilter(dialog.nameFilters()[qv::TypeOfName(qv::PathToQt(question.proposed), types)]);
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&] {
-        if (const QStringList files = dialog.selectedFiles(); !files.isEmpty() && !QFileInfo(files.front()).isDir())
-            dialog.selectFile(qv::NameOfType(QFileInfo(files.front()).fileName(), types, ChosenType(dialog)));
-    });
+    FollowType(dialog, types);
     AddOptions(dialog, question);
     const qv::NormalCursor normalCursor;
     while (dialog.exec() == QDialog::Accepted) {

@@ -105,6 +105,8 @@ CQvError CTransformRasterBase::Convert(const fs::path& source, const fs::path& t
     auto image = IMGLoadImage(source);
     if (image.IsError())
         return image.error;
+    if (image.error.IsWarning())
+        Log(image.error.GetMessage());
     const auto found = qv::FindPlace(source, {image.value.Height(), image.value.Width()});
     if (!found)
         return CQvError(qv::Format("Plik %s nie zawiera danych georeferencyjnych"_pl, qv::TextFromPath(source)))

@@ -3,10 +3,12 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -85,6 +87,26 @@ TEST(QvSaveFile, TakesTheTypeOfATypedExtension)
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->file.filename(), "plan.jpg");
     EXPECT_EQ(answer->type, 1);
+}
+
+TEST(QvSaveFile, ASheetKeepsItsNumberWhenTheTypeIsChosen)
+{
+    const QTemporaryDir folder;
+    QString shown;
+    QTimer::singleShot(0, qApp, [&] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        auto* edit = dialog->findChild<QLineEdit*>(u"fileNameEdit"_s);
+        auto* kinds = dialog->findChild<QComboBox*>(u"fileTypeCombo"_s);
+        shown = edit->text();
+        kinds->setFocus();
+        QTest::keyClick(kinds, Qt::Key_Down);
+        static_cast<QDialog*>(dialog)->accept();
+    });
+    const auto answer =
+        QvSaveFile({.title = u"Arkusz"_s, .types = types, .proposed = qv::PathFromQt(folder.filePath(u"6.179.21"_s))});
+    EXPECT_EQ(shown, u"6.179.21"_s);
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->file.filename(), "6.179.21.jpg");
 }
 
 TEST(QvOpenFile, FindsAFileByItsNameAlone)
