@@ -71,6 +71,18 @@ TEST_P(Workbook, OtherProgramsReadItsTextsAndLook)
                                 "merged []\n"_pl);
 }
 
+TEST_P(Workbook, TextsStandBelowCellsThatAreTallerThanTheirTable)
+{
+    const std::string reading = Made([](CQvReport& report) {
+        report.Table();
+        report.Row();
+        report.Cell("a", {.rowSpan = 3});
+        report.PutText("b");
+    });
+    EXPECT_THAT(reading, HasSubstr("merged [(0, 2, 0, 0)]"));
+    EXPECT_THAT(reading, HasSubstr("\nb\n"));
+}
+
 TEST_P(Workbook, HoldsManyLongTexts)
 {
     const auto text = [](int i) {

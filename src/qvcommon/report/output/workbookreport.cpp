@@ -37,6 +37,8 @@ public:
 private:
     SheetPosition Here() const { return {row_, column_}; }
     void NextRow();
+    // A text of its own stands below cells of the table above that reach over more rows than the table has.
+    void LeaveMerges();
     void EndRow();
     // True when there was one.
     bool EndTable();
@@ -57,6 +59,12 @@ void WorkbookReport::NextRow()
     ++row_;
     column_ = 0;
     isFresh_ = true;
+}
+
+void WorkbookReport::LeaveMerges()
+{
+    while (writer_->Sheet().FindMerge(Here()))
+        NextRow();
 }
 
 void WorkbookReport::EndRow()
@@ -94,6 +102,7 @@ void WorkbookReport::Table(CQvReport::TableStyle style, std::string_view caption
     tableStyle_ = style;
     inTable_ = true;
     if (!caption.empty()) {
+        LeaveMerges();
         writer_->SetCell(row_, column_, caption).across = captionAllign;
         writer_->Sheet().SpanToWidth(Here());
         NextRow();
@@ -148,6 +157,7 @@ void WorkbookReport::PutText(std::string_view text, const CQvReport::TextForm& f
     if (EndTable() || (form.isCentred && !isFresh_))
         NextRow();
     if (isFresh_) {
+        LeaveMerges();
         SheetCell& cell = writer_->SetCell(row_, column_, text);
         cell.isBold = form.style == CQvReport::Bold;
         if (form.isCentred) {
