@@ -256,7 +256,7 @@ bool TiePointPanel::CheckPoints(const std::vector<qv::TiePoint>& points)
         return false;
     };
     if (method_ == Method::Affine && points.size() < 3)
-        return refuse(u"Potrzebne conajmniej trzy punkty!"_s);
+        return refuse(u"Potrzebne co najmniej trzy punkty!"_s);
     if (points.size() < 2)
         return refuse(u"Potrzebne co najmniej dwa punkty!"_s);
     const CQvPoint2 first = points.front().primary;

@@ -28,7 +28,7 @@ std::string OfMissingPoints(const QvNetwork& network, const QvPoints2& positions
 
 std::string OfLargeDeviation(std::string_view largest, std::string_view suspect)
 {
-    std::string text = Format(" Najwiekszą odchyłkę wykazuje punkt nr: %s\n"_pl, largest);
+    std::string text = Format(" Największą odchyłkę wykazuje punkt nr: %s\n"_pl, largest);
     if (!suspect.empty())
         return text + Format(" ale sprawdź obserwacje w okolicy punktu: %s\n"
                              " lub sprawdź poprawność występowania tego numeru w sieci.\n"
@@ -36,8 +36,8 @@ std::string OfLargeDeviation(std::string_view largest, std::string_view suspect)
                              suspect);
     return text + " jednak nie musi być to wynikiem błędu grubego lecz uproszczenia\n"
                   " programowego wobec skomplikowanej lokalnie geometrii sieci.\n"
-                  " Dlatego próbój wyrównania ścisłego. Jesli to nie poskutkuje,\n"
-                  " możesz stosować inne środki, np. zalożenie przybliżonych długości\n"
+                  " Dlatego próbuj wyrównania ścisłego. Jeśli to nie poskutkuje,\n"
+                  " możesz stosować inne środki, np. założenie przybliżonych długości\n"
                   " bardzo długich celowych i ich wpisanie ze znakiem ( - ).\n"_pl;
 }
 
@@ -45,7 +45,7 @@ std::string OfSmallDeviation(std::string_view largest, std::string_view suspect)
 {
     if (!suspect.empty())
         return Format(" Prawdopodobny błąd gruby w otoczeniu punktu: %s\n"
-                      " (możliwe też lokalne osłabiebie konstrukcji sieci).\n"
+                      " (możliwe też lokalne osłabienie konstrukcji sieci).\n"
                       " Wyrównanie ścisłe powinno być w zasadzie skuteczne\n"
                       " a uzyskane wyniki (poprawki do obserwacji i błędy średnie)\n"
                       " powinny ukazać ewentualne przyczyny zakłóceń.\n"_pl,
@@ -86,7 +86,7 @@ std::string AssessNetwork(const QvNetwork& network, const QvApproximateCoordinat
         text += OfMissingPoints(network, result.positions);
     else if (result.isClean)
         text += " Na tym etapie nie stwierdzono istnienia błędów grubych.\n"
-                " Możesz teraz realizowac wyrównanie ścisłe sieci.\n"_pl;
+                " Możesz teraz realizować wyrównanie ścisłe sieci.\n"_pl;
     return text;
 }
 

@@ -86,7 +86,7 @@ TEST(NetworkModel, CompletesWhatItKnowsAndAsksWhereItContradicts)
     const ANGLEDATA_STC other = Angle("1", "2", "3", 51);
     const qv::NetworkChange question = model.Add(other);
     EXPECT_EQ(question.outcome, Outcome::Ask);
-    EXPECT_THAT(question.text, HasSubstr("Dotychczasowe dane: Kąt=50.0000, Bład kąta=, Dług. boku 12=100.00"_pl));
+    EXPECT_THAT(question.text, HasSubstr("Dotychczasowe dane: Kąt=50.0000, Błąd kąta=, Dług. boku 12=100.00"_pl));
     EXPECT_EQ(model.Rows<ANGLEDATA_STC>()[0], merged);
     model.Add(other, {}, qv::OnConflict::Replace);
     EXPECT_EQ(model.Rows<ANGLEDATA_STC>()[0], other);

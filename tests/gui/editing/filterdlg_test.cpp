@@ -224,7 +224,7 @@ TEST_F(FilterDlgTest, SortFieldsMoveBetweenTheLists)
     EXPECT_THAT(Lines(offered), IsEmpty());
     EXPECT_THAT(Lines(chosen), ElementsAre("Note", "Floors"));
     EXPECT_FALSE(dialog.findChild<QPushButton*>(u"add"_s)->isEnabled());
-    Press(dialog, u"<- &Usun"_s);
+    Press(dialog, u"<- &Usuń"_s);
     EXPECT_THAT(Lines(offered), ElementsAre("Note"));
     Press(dialog, u"malejącym"_s);
     EXPECT_THAT(query.sortFields, ElementsAre(note));

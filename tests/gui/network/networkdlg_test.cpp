@@ -171,7 +171,7 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Punkty stałe: 2\nKierunki: 16"));
 
     Click("approximate");
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Możesz teraz realizowac wyrównanie"));
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Możesz teraz realizować wyrównanie"));
     Click("adjust");
     CQvListCtrlEx& computed = List("computedPoints");
     ASSERT_EQ(computed.GetRowCount(), 2);
