@@ -45,7 +45,10 @@ CTesseraView::CTesseraView(QWidget* parent) : QWidget(parent)
     UpdateStyle();
 }
 
-CTesseraView::~CTesseraView() = default;
+CTesseraView::~CTesseraView()
+{
+    waitEnded_ = {}; // may hold marks of this view
+}
 
 // --- What is shown
 

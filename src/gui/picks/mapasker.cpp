@@ -291,8 +291,9 @@ void qv::Suspended::Hide(QWidget& window)
 
 qv::Suspended::~Suspended()
 {
+    // A window that goes together with its question is no dialog any more, but the pointer still holds.
     for (auto hidden = hidden_.rbegin(); hidden != hidden_.rend(); ++hidden)
-        if (hidden->window) {
+        if (qobject_cast<QDialog*>(hidden->window)) {
             hidden->window->restoreGeometry(hidden->placement);
             hidden->window->show();
         }

@@ -2,6 +2,8 @@
 
 #include "gui/shell/dialoghost.h"
 
+#include <QDialog>
+
 namespace {
 
 CTesseraDoc::Questions WithHost(CTesseraDoc::Questions questions, qv::Workplace& place)
@@ -17,6 +19,15 @@ qv::Workplace::Workplace(CTesseraDoc::Questions questions)
 {
     frame_.setCentralWidget(view_);
     view_->setFocus(); // its keys work before the first click
+}
+
+// Tool windows, and what they ask on the map, end while the map and the job that they work with are still there.
+qv::Workplace::~Workplace()
+{
+    const auto windows = frame_.findChildren<QDialog*>();
+    for (const QPointer<QDialog>& window : QList<QPointer<QDialog>>(windows.begin(), windows.end()))
+        delete window;
+    view_->Commands().End(ViewModes::All);
 }
 
 std::unique_ptr<qv::OperationHost> qv::Workplace::MakeHost(const QString& title)

@@ -17,6 +17,7 @@ class Workplace : public QObject
 public:
     // `questions.host` is added: operations show their progress in the main window.
     explicit Workplace(CTesseraDoc::Questions questions);
+    ~Workplace() override;
 
     CMainFrame& Frame() { return frame_; }
     CommandTable& Commands() { return frame_.Commands(); }

@@ -3,6 +3,7 @@
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
@@ -14,14 +15,17 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWhatsThis>
 
+#include <algorithm>
 #include <span>
 
 namespace {
 
 constexpr std::string_view placementSection = "Okna";
+constexpr int pauseBetweenLooks = 50; // milliseconds
 const QString scrolledContent = QStringLiteral("scrolledContent");
 
 // A size that suited small letters does not suit large ones.
@@ -133,8 +137,25 @@ QPushButton* CQvDialog::MakeCancel(const QString& text)
     return button;
 }
 
+// A question that somebody still has to answer returns into this window, so it must not go before. An update from the
+// centre, say, closes a tool window whatever it is doing.
+void CQvDialog::DeleteWhenAnswered()
+{
+    const auto dialogs = findChildren<QDialog*>();
+    const bool asks =
+        std::ranges::any_of(dialogs, [](const QDialog* one) { return one->isVisible() && one->isModal(); });
+    if (asks || qv::Busy::Active())
+        QTimer::singleShot(pauseBetweenLooks, this, &CQvDialog::DeleteWhenAnswered);
+    else
+        delete this;
+}
+
 bool CQvDialog::event(QEvent* event)
 {
+    if (event->type() == QEvent::DeferredDelete) {
+        DeleteWhenAnswered();
+        return true;
+    }
     if (event->type() == QEvent::EnterWhatsThisMode) {
         QWhatsThis::leaveWhatsThisMode();
         OpenHelp();

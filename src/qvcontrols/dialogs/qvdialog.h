@@ -55,6 +55,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    void DeleteWhenAnswered();
     void OpenHelp() const;
     void KeepPlacement() const;
     void FitIntoScreen();

@@ -1,5 +1,6 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
 #include "gui/editing/lists/gmultieditobj.h"
+#include "gui/picks/mapasker.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gdialog.h"
@@ -460,6 +461,16 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
         QTest::keyClick(&program.View(), Qt::Key_Escape); // a question on the map
     }
     EXPECT_GT(run, 80);
+}
+
+TEST_F(ProgramTest, EndsWhileTheMapIsAsked)
+{
+    const auto ask = [](qv::MapAsker map, OBJHANDLE object) -> qv::MapSteps {
+        const std::vector objects{object};
+        co_await map.Look(objects, u"Obejrzyj działkę."_s);
+    };
+    ask(qv::MapAsker(program), AnyParcel());
+    // The map goes with the program, and what it shows with the question.
 }
 
 TEST_F(ProgramTest, SpaceRepeatsTheLastCommandOnTheMapOnly)

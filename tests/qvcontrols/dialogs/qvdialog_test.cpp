@@ -272,3 +272,18 @@ TEST(OpenModeless, StandsBesideTheMiddleInTheSizeThatItChose)
     EXPECT_FALSE(window->geometry().contains(frame.geometry().center()));
     window->close();
 }
+
+TEST(ToolWindow, ClosedWhileItAsksStaysUntilTheAnswer)
+{
+    QPointer<CQvDialog> window = qv::OpenModeless<CQvDialog>(nullptr, "asking", u"Okno"_s);
+    bool wasThere = false;
+    QTimer::singleShot(0, [&] {
+        window->close(); // by an update from the centre, say
+        QTest::qWait(200);
+        wasThere = window;
+        QApplication::activeModalWidget()->close();
+    });
+    QvMessageBox(u"Czy na pewno?"_s, {.parent = window});
+    EXPECT_TRUE(wasThere);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+}

@@ -9,7 +9,6 @@
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
-#include "qvcontrols/kit/program.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -326,7 +325,9 @@ CQvError CSelectObjsDlg::Apply()
 
 void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice)
 {
-    auto* dialog = new CSelectObjsDlg(document, view, std::move(choice), qv::ParentFor(nullptr));
+    // Not of the tool window that is active by chance: whoever closes that would close this one, too.
+    QWidget* modal = QApplication::activeModalWidget();
+    auto* dialog = new CSelectObjsDlg(document, view, std::move(choice), modal ? modal : view.window());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     qv::PlaceBesideCentre(*dialog);
     dialog->show();
