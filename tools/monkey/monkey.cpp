@@ -1,0 +1,267 @@
+#include "monkey.h"
+
+#include "qvcontrols/kit/busy.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QTest>
+
+#include <algorithm>
+#include <cstdio>
+#ifdef __unix__
+#include <unistd.h>
+#endif
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int longestSilence = 200; // milliseconds without an event; the user begins to wonder
+constexpr unsigned hangs = 120;     // seconds
+
+const std::vector<QString> typedTexts = {
+    u""_s,          u"0"_s,           u"1"_s,      u"-1"_s,     u"2,5"_s,     u"100"_s,      u"1e308"_s,
+    u"nan"_s,       u"abc"_s,         u"Zażółć"_s, u"50/4"_s,   u"%s%n"_s,    u"<b>"_s,      u"5701400,25"_s,
+    u"6498500.5"_s, u"99999999999"_s, u"GESDZI"_s, u"EGBBUD"_s, u"2000_18"_s, u"7.173.22"_s, QString(300, u'ą')};
+
+const std::vector<Qt::Key> keys = {Qt::Key_Down, Qt::Key_Up,     Qt::Key_Delete, Qt::Key_Space,
+                                   Qt::Key_F2,   Qt::Key_Escape, Qt::Key_Return, Qt::Key_Tab};
+
+QString NameOf(const QWidget& widget)
+{
+    QString name = QString::fromLatin1(widget.metaObject()->className()) + u'/' + widget.objectName();
+    if (const QVariant text = widget.property("text"); text.isValid())
+        name += u" \""_s + text.toString().left(30) + u'"';
+    return name;
+}
+
+// As the window system would tell it: the event loop hears of it later, so steps lie within each other only where
+// dialogs do.
+void Click(const QWidget& control, const QPoint& place, Qt::MouseButton button = Qt::LeftButton,
+           Qt::KeyboardModifiers keys = {}, int times = 1)
+{
+    static int time = 0;
+    QWindow* window = control.window()->windowHandle();
+    const QPoint local = control.mapTo(control.window(), place);
+    const QPoint global = control.mapToGlobal(place);
+    time += 1000; // no two steps make a double click
+    for (int i = 0; i < times; ++i) {
+        qt_handleMouseEvent(window, local, global, button, button, QEvent::MouseButtonPress, keys, ++time);
+        qt_handleMouseEvent(window, local, global, {}, button, QEvent::MouseButtonRelease, keys, ++time);
+    }
+}
+
+void Press(const QWidget& window, Qt::Key key, const QString& text = {})
+{
+    qt_handleKeyEvent(window.window()->windowHandle(), QEvent::KeyPress, key, {}, text);
+    qt_handleKeyEvent(window.window()->windowHandle(), QEvent::KeyRelease, key, {}, text);
+}
+
+} // namespace
+
+Monkey::Monkey(CTesseraApp& program, const QString& files, unsigned seed)
+    : program_(program), files_(files), random_(seed)
+{
+    connect(&clock_, &QTimer::timeout, this, &Monkey::WatchTheClock);
+    clock_.start(10);
+    sinceBeat_.start();
+}
+
+void Monkey::Begin(int steps, const std::filesystem::path& job)
+{
+    stepsLeft_ = steps;
+    QTimer::singleShot(0, this, [this, job] {
+        QTimer::singleShot(0, this, &Monkey::Step); // opening the job may ask something
+        program_.Start(job);
+    });
+}
+
+void Monkey::Tell(const QString& action)
+{
+    action_ = action;
+    std::printf("%d %s\n", step_, qPrintable(action));
+    std::fflush(stdout);
+}
+
+// The event loop was away from here since the last beat: nothing moved on the screen, and nobody could stop it.
+void Monkey::WatchTheClock()
+{
+    if (const qint64 silence = sinceBeat_.restart(); silence > longestSilence)
+        std::printf("silent for %lld ms: %s\n", static_cast<long long>(silence), qPrintable(action_));
+#ifdef __unix__
+    alarm(hangs);
+#endif
+}
+
+void Monkey::Step()
+{
+    if (stepsLeft_ == 0)
+        return QCoreApplication::exit();
+    --stepsLeft_;
+    ++step_;
+    // Before the action, which may not return until a later step closes its dialog.
+    QTimer::singleShot(Number(10) == 0 ? 30 : 1, this, &Monkey::Step);
+    Act();
+}
+
+void Monkey::Act()
+{
+    if (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+        return UseMenu(*menu);
+    if (QWidget* popup = QApplication::activePopupWidget())
+        return UseWindow(*popup);
+    QWidget* modal = QApplication::activeModalWidget();
+    if (auto* files = qobject_cast<QFileDialog*>(modal))
+        return UseFileDialog(*files);
+    if (modal)
+        return UseWindow(*modal);
+    if (qv::Busy::Active()) {
+        if (Chance(2))
+            Press(program_.Frame(), Qt::Key_Escape);
+        return;
+    }
+    QWidgetList windows = QApplication::topLevelWidgets();
+    windows.removeIf([this](const QWidget* window) {
+        return !window->isVisible() || !window->windowHandle() || window == &program_.Frame() ||
+               window->windowType() == Qt::ToolTip;
+    });
+    std::ranges::sort(windows, {}, [](const QWidget* window) { return window->objectName(); });
+    if (!windows.isEmpty() && Chance(60))
+        return UseWindow(*Any(windows));
+    if (Chance(5))
+        return ChangeJobBehindTheWindows();
+    if (Chance(50))
+        return UseMap();
+    RunCommand();
+}
+
+void Monkey::RunCommand()
+{
+    const auto rows = CommandRows();
+    const CommandRow& row = rows[std::size_t(Number(int(rows.size())))];
+    if (row.command == Command::None || (row.command == Command::Exit && Chance(90)))
+        return;
+    program_.Commands().UpdateStates();
+    if (!program_.Commands().GetAction(row.command)->isEnabled())
+        return;
+    Tell(u"command "_s + row.text.toString());
+    program_.Commands().Run(row.command);
+}
+
+void Monkey::UseMenu(QMenu& menu)
+{
+    QList<QAction*> actions = menu.actions();
+    actions.removeIf([](const QAction* action) { return !action->isEnabled() || action->isSeparator(); });
+    if (actions.isEmpty() || Chance(20)) {
+        menu.close();
+        return;
+    }
+    QAction* action = Any(actions);
+    Tell(u"menu "_s + action->text());
+    menu.setActiveAction(action);
+    Press(menu, Qt::Key_Return);
+}
+
+// Only here are names of files chosen, so that nothing outside of the folder is ever touched.
+void Monkey::UseFileDialog(QFileDialog& dialog)
+{
+    const QStringList there = QDir(files_).entryList(QDir::Files);
+    const bool saves = dialog.acceptMode() == QFileDialog::AcceptSave;
+    if (there.isEmpty() || Chance(15)) {
+        Tell(u"no file"_s);
+        return dialog.reject();
+    }
+    const QString name = saves && Chance(70) ? u"zapis%1"_s.arg(Number(5)) : there[Number(int(there.size()))];
+    Tell((saves ? u"save "_s : u"open "_s) + name);
+    dialog.setDirectory(files_);
+    if (dialog.fileMode() != QFileDialog::Directory)
+        dialog.selectFile(name);
+    static_cast<QDialog&>(dialog).accept();
+}
+
+void Monkey::UseWindow(QWidget& window)
+{
+    if (Chance(6)) {
+        Tell(u"close "_s + NameOf(window));
+        window.close();
+        return;
+    }
+    QList<QWidget*> controls = window.findChildren<QWidget*>();
+    controls.removeIf([&](const QWidget* control) {
+        return !control->isVisible() || !control->isEnabled() || control->window() != &window ||
+               control->focusPolicy() == Qt::NoFocus;
+    });
+    if (controls.isEmpty() || !window.windowHandle()) {
+        window.close();
+        return;
+    }
+    UseControl(*Any(controls));
+}
+
+void Monkey::UseControl(QWidget& control)
+{
+    Tell(NameOf(*control.window()) + u": "_s + NameOf(control));
+    if (auto* field = qobject_cast<QLineEdit*>(&control); field && field->hasFocus() && !field->isReadOnly()) {
+        field->selectAll();
+        field->insert(Any(typedTexts)); // as from the clipboard: letter by letter takes too long
+        return Press(control, Chance(10) ? Qt::Key_Return : Qt::Key_Tab);
+    }
+    if (control.hasFocus() && Chance(40))
+        return Press(control, Any(keys));
+    const auto* list = qobject_cast<QAbstractItemView*>(&control);
+    const QWidget& place = list ? *list->viewport() : control;
+    const QPoint where = list ? QPoint(Number(place.width()), Number(place.height())) : place.rect().center();
+    Click(place, where, Chance(5) ? Qt::RightButton : Qt::LeftButton,
+          list && Chance(20) ? Qt::ControlModifier : Qt::NoModifier, list && Chance(15) ? 2 : 1);
+}
+
+void Monkey::UseMap()
+{
+    CTesseraView& view = program_.View();
+    const QPoint place = QPoint(Number(view.width()), Number(view.height()));
+    const int choice = Number(100);
+    Tell(u"map %1 at %2,%3"_s.arg(choice).arg(place.x()).arg(place.y()));
+    if (choice < 70)
+        Click(view, place);
+    else if (choice < 78)
+        Click(view, place, Qt::RightButton);
+    else if (choice < 84)
+        Click(view, place, Qt::LeftButton, {}, 2);
+    else if (choice < 90)
+        Press(view, Qt::Key_Escape);
+    else if (choice < 93)
+        Press(view, Qt::Key_Return);
+    else if (choice < 96)
+        Press(view, Qt::Key_Space);
+    else if (const MapObject* object = AnyObject()) { // somewhere else, near enough to hit something
+        const CQvRect extent = program_.Database().GetExtent(*object);
+        view.ZoomToRect({extent.minX - 5, extent.minY - 5, extent.maxX + 5, extent.maxY + 5});
+    }
+}
+
+const MapObject* Monkey::AnyObject()
+{
+    const CGDatabase& database = program_.Database();
+    const MapObject* found = nullptr;
+    int before = Number(int(database.CountObjects(OBJSEL::All)));
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (before-- == 0)
+            found = &object;
+    });
+    return found;
+}
+
+// What another window or an update from the centre may do at any moment.
+void Monkey::ChangeJobBehindTheWindows()
+{
+    const MapObject* object = AnyObject();
+    if (!object)
+        return;
+    Tell(u"an object goes"_s);
+    CGDatabase& database = program_.Database();
+    (void)(Chance(50) ? database.RemoveObject(object->handle) : database.EraseObject(object->handle));
+}
