@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 namespace qv {
 
@@ -108,11 +109,24 @@ struct Row
     AttributeDifference difference;
     int order = 0;
     bool isEqual = false;
+    std::size_t field = 0; // the place of its first occurrence
 };
 
-bool IsLess(const Row& a, const Row& b)
+// The occurrences of a group follow each other, whatever else has the same order number.
+void Sort(std::vector<Row>& rows)
 {
-    return std::pair(a.order, a.difference.occurrence) < std::pair(b.order, b.difference.occurrence);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const AttributeDifference& place = rows[i].difference;
+        const auto first = std::ranges::find_if(rows, [&place](const Row& row) {
+            return row.difference.group == place.group && (!place.group.empty() || &row.difference == &place);
+        });
+        rows[i].field = static_cast<std::size_t>(first - rows.begin());
+        rows[i].order = first->order;
+    }
+    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
+        return std::tuple(a.order, a.field, a.difference.occurrence) <
+               std::tuple(b.order, b.field, b.difference.occurrence);
+    });
 }
 
 } // namespace
@@ -151,7 +165,7 @@ std::vector<AttributeDifference> CompareAttributes(const CGDatabase& database, c
         row.difference.received = std::move(entry.side);
         rows.push_back(std::move(row));
     }
-    std::ranges::stable_sort(rows, IsLess);
+    Sort(rows);
 
     const auto isDifferent = [](const Row& row) {
         return !row.isEqual && (row.difference.current.hasValue || row.difference.received.hasValue);

@@ -394,6 +394,23 @@ bool VertexEdit::SetGeometry(const Rows& rows, VertexGeometry geometry)
     return rules_.hasTwoLists && EditRows(rows, [geometry](EditedVertex& vertex) { vertex.geometry = geometry; });
 }
 
+// Without the arcs that the vertex takes part in: they would bend over the next vertices.
+void VertexEdit::StraightenArcsAt(std::vector<EditedVertex>& vertices, std::size_t row) const
+{
+    for (int before = 0; before < 2; ++before) {
+        // A ring ends where it begins.
+        if (vertices[row].flags.HasAny(ContourStart))
+            row = static_cast<std::size_t>(
+                std::find_if(vertices_.begin() + static_cast<std::ptrdiff_t>(row) + 1, vertices_.end(),
+                             [&](const EditedVertex& vertex) { return vertex.point == vertices_[row].point; }) -
+                vertices_.begin());
+        if (row == 0 || row >= vertices.size() || vertices[row - 1].geometry != vertices[row].geometry)
+            return;
+        --row;
+        vertices[row].flags = vertices[row].flags.Without(VertexFlag::ArcStart);
+    }
+}
+
 bool VertexEdit::Remove(const Rows& rows)
 {
     const auto isRemoved = [&rows](std::size_t row) { return std::ranges::binary_search(rows, row); };
@@ -405,6 +422,9 @@ bool VertexEdit::Remove(const Rows& rows)
             ++start;
         next[ring.last].point = vertices_[start].point;
     }
+    for (const std::size_t row : rows)
+        if (row < next.size())
+            StraightenArcsAt(next, row);
     std::size_t row = 0;
     std::erase_if(next, [&](const EditedVertex&) { return isRemoved(row++); });
     return Apply(std::move(next), current_);

@@ -127,6 +127,7 @@ private:
     };
     std::vector<Ring> FindRings() const;
     void CloseRings(std::vector<EditedVertex>& vertices) const;
+    void StraightenArcsAt(std::vector<EditedVertex>& vertices, std::size_t row) const;
     EditedVertex NewVertex(OBJHANDLE point) const;
     bool InsertRows(std::vector<EditedVertex> added);
     bool Apply(std::vector<EditedVertex> next, std::optional<std::size_t> current);

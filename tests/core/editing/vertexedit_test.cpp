@@ -165,6 +165,23 @@ TEST_F(VertexEditTest, ARingStaysClosedWhateverHappensToItsStart)
     }
 }
 
+TEST_F(VertexEditTest, AnArcThatLosesAVertexBendsOverNoOther)
+{
+    struct Case
+    {
+        const char* before;
+        std::size_t removed;
+        const char* after;
+    };
+    for (const Case& c : {Case{"1+( 2 3 4 5 1", 1, "1+ 3 4 5 1"}, Case{"1+( 2 3 4 5 1", 2, "1+ 2 4 5 1"},
+                          Case{"1+( 2 3 4 5 1", 3, "1(+ 2 3 5 1"}, Case{"1+ 2( 3 4( 5 6 1", 3, "1+ 2 3 5 6 1"},
+                          Case{"1+ 2 3 4( 5 1", 0, "2+ 3 4 5 2"}, Case{"1+ 2 3( 1 4+ 5 6 4", 4, "1+ 2 3( 1 5+ 6 5"}}) {
+        Record record(database, Area(c.before));
+        record.vertices.Remove({c.removed});
+        EXPECT_EQ(record.Text(), c.after) << c.before;
+    }
+}
+
 TEST_F(VertexEditTest, RevertedGeometryStandsOnLivePoints)
 {
     const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {20, 0}), "S1");

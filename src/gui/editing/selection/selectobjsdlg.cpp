@@ -7,6 +7,7 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
 
