@@ -8,6 +8,7 @@
 #include "gui/fieldbook/observationlist.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
@@ -29,6 +30,15 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int DialogNumber = 145;
+constexpr std::string_view settingsSection = "Settings", formatSetting = "FieldBookFormat";
+
+// A surveyor has one instrument for years.
+const qv::FieldBookFormat* UsualFormat()
+{
+    const auto number = qv::Settings().GetNumber(settingsSection, formatSetting);
+    const qv::FieldBookFormat* format = number ? qv::FindFieldBookFormat(static_cast<int>(*number)) : nullptr;
+    return format ? format : &qv::FieldBookFormats().front();
+}
 
 std::vector<QvFileType> FileTypes(const qv::FieldBookFormat& format)
 {
@@ -106,9 +116,10 @@ void qv::RegisterFieldBook(Workplace& place)
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
     : CGDialog(DialogNumber, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
-      document_(document), methods_(document), format_(&qv::FieldBookFormats().front())
+      document_(document), methods_(document), format_(UsualFormat())
 {
     LayOut();
+    formats_->setCurrentIndex(formats_->findData(format_->number));
     list_->SetDecimals(document.GetSettings().coordinateDecimals);
     ListChanged({}, false);
     resize(1270, 600);
@@ -236,6 +247,7 @@ void CGReadRegisterFile::LoadFile()
             {.icon = QvIcon::Warning, .parent = this});
     } else {
         readAs_ = format_;
+        qv::Settings().SetNumber(settingsSection, formatSetting, format_->number);
         readTime_ = FileTime();
         isListTyped_ = false;
         TellSkippedLines(book.value);

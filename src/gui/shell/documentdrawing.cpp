@@ -5,10 +5,13 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
+#include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -51,7 +54,8 @@ void RemoveEdgeLengths(CTesseraDoc& document)
         if (area.flags.Has(ObjectFlag::EdgeLengths))
             areas.push_back(area.handle);
     });
-    if (areas.empty())
+    if (areas.empty() ||
+        (areas.size() > 1 && !QvAskYesNo(u"Usunąć czołówki wszystkich obiektów (%1)?"_s.arg(areas.size()))))
         return;
     CGDatabase::Transaction transaction(database);
     for (const OBJHANDLE area : areas)

@@ -149,7 +149,7 @@ void qv::MapPicks::ChangeChosen(RunningToken running, const QString& title, cons
 
 void qv::MapPicks::ResetSymbols(RunningToken running)
 {
-    ChangeChosen(std::move(running), u"Wybierz obiekty którym przywrócić domyślne symbole"_s,
+    ChangeChosen(std::move(running), u"Wybierz obiekty, którym przywrócić domyślne symbole"_s,
                  {.rights = CodeRight::Edit},
                  [this](OBJHANDLE object) { return ResetSymbolPlacements(document_.Database(), object); });
 }
@@ -157,7 +157,7 @@ void qv::MapPicks::ResetSymbols(RunningToken running)
 void qv::MapPicks::ResetLabels(RunningToken running)
 {
     if (ConfirmLabelEditing(document_))
-        ChangeChosen(std::move(running), u"Wybierz obiekty którym przywrócić domyślne opisy"_s,
+        ChangeChosen(std::move(running), u"Wybierz obiekty, którym przywrócić domyślne opisy"_s,
                      {.rights = CodeRight::Edit},
                      [this](OBJHANDLE object) { return ResetDescPlacements(document_.Database(), object); });
 }
