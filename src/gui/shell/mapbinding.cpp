@@ -2,6 +2,8 @@
 
 #include "core/presentation/objectdrawing.h"
 
+#include <utility>
+
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
 {
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] {
@@ -12,8 +14,11 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
     connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
     connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {
         const CQvRect changed = content_->Update(notice);
-        if (!changed.IsEmpty())
+        if (!changed.IsEmpty()) {
             view_.Refresh(changed);
+            if (std::exchange(hasNothing_, false))
+                ShowFirstObjects(changed);
+        }
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
     connect(&document, &CTesseraDoc::drawingChanged, this, [this](const std::vector<JobDrawing::Element>& elements) {
@@ -46,6 +51,7 @@ MapBinding::~MapBinding()
 void MapBinding::ShowJob()
 {
     const JobData& job = document_.Database().GetJob();
+    hasNothing_ = document_.Database().CountObjects(OBJSEL::All) == 0;
     content_ = std::make_unique<qv::MapContent>(document_.Database(), view_.GetTextMeasure());
     source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
@@ -56,6 +62,15 @@ void MapBinding::ShowJob()
         view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
     else
         view_.SetViewParamsText(job.view.name);
+}
+
+// A new job shows a whole zone, where a few points cannot be seen.
+void MapBinding::ShowFirstObjects(const CQvRect& place)
+{
+    constexpr double overview = 5000; // metres; nobody draws on such a map
+    const CQvRect window = view_.GetWindow();
+    if (window.maxY - window.minY > overview || !window.Overlaps(place))
+        view_.ZoomAll();
 }
 
 qv::ShownMap MapBinding::Shown() const

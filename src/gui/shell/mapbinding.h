@@ -29,6 +29,7 @@ public:
 
 private:
     void ShowJob();
+    void ShowFirstObjects(const CQvRect& place);
     void LeaveJob();
     void KeepView();
 
@@ -37,4 +38,5 @@ private:
     std::unique_ptr<qv::MapContent> content_;
     std::unique_ptr<qv::MapSource> source_; // stands on the content
     qv::JobRasters rasters_;
+    bool hasNothing_ = false; // so far: the job is new
 };

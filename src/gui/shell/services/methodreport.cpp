@@ -3,6 +3,7 @@
 #include "core/exchange/filehead.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QDate>
@@ -13,7 +14,7 @@ namespace {
 
 std::filesystem::path PathFor(const CTesseraDoc& document)
 {
-    const QString job = qv::PathToQt(document.GetPath().stem());
+    const QString job = document.GetPath().empty() ? ToQt(document.GetName()) : qv::PathToQt(document.GetPath().stem());
     const QString day = QDate::currentDate().toString(u"dd.MM.yyyy"_s);
     const std::filesystem::path& jobs = document.GetSettings().jobsFolder;
     const std::filesystem::path folder = jobs.empty() ? document.GetPath().parent_path() : jobs;
