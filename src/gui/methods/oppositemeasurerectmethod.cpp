@@ -19,7 +19,7 @@ using Kind = CQvOppositePoint::Kind;
 COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
     : StakeOutDlg(place, 1260, "stakeOutRectangular", u"Elementy wyniesienia - metoda domiarów prostokątnych"_s)
 {
-    decimals_ = MakeDecimals("decimals");
+    decimals_ = MakeDecimals("decimals", Document().GetSettings().coordinateDecimals);
     const auto value = [this](double CQvOppositePoint::*member) {
         return [this, member](const CQvOppositePoint& point) { return ListCell{Text(point.*member, decimals_)}; };
     };

@@ -20,8 +20,8 @@ using Kind = CQvOppositePoint::Kind;
 COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
     : StakeOutDlg(place, 1259, "stakeOutPolar", u"Elementy wyniesienia - metoda biegunowa"_s)
 {
-    lengths_ = MakeDecimals("lengthDecimals");
-    angles_ = MakeDecimals("angleDecimals");
+    lengths_ = MakeDecimals("lengthDecimals", Document().GetSettings().coordinateDecimals);
+    angles_ = MakeDecimals("angleDecimals", Document().GetSettings().angleDecimals);
     const auto value = [this](double CQvOppositePoint::*member, const QComboBox* decimals) {
         return [=, this](const CQvOppositePoint& point) { return ListCell{Text(point.*member, decimals)}; };
     };

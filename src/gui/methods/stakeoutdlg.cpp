@@ -61,7 +61,7 @@ const MapObject* StakeOutDlg::ObjectOf(const CQvOppositePoint& point) const
     return Database().GetLiveObject(OBJHANDLE::FromValue(static_cast<std::uint32_t>(point.object)));
 }
 
-QComboBox* StakeOutDlg::MakeDecimals(const char* name)
+QComboBox* StakeOutDlg::MakeDecimals(const char* name, int usual)
 {
     auto* list = Make<QComboBox>(name);
     QString text = u"0"_s;
@@ -69,7 +69,6 @@ QComboBox* StakeOutDlg::MakeDecimals(const char* name)
         list->addItem(text, decimals);
         text = decimals == 0 ? u".1"_s : text + QString::number(decimals + 1);
     }
-    const int usual = Document().GetSettings().coordinateDecimals;
     list->setCurrentIndex(usual >= 0 && usual <= 8 ? usual : 2);
     connect(list, &QComboBox::currentIndexChanged, this, [this] { list_->Refresh(); });
     return list;

@@ -44,7 +44,8 @@ protected:
     bool IsComputed() const { return isComputed_; }
     const Points& GetPoints() const { return list_->Rows(); }
     const MapObject* ObjectOf(const CQvOppositePoint& point) const;
-    QComboBox* MakeDecimals(const char* name);
+    // `usual` is chosen at first.
+    QComboBox* MakeDecimals(const char* name, int usual);
     std::string Text(double value, const QComboBox* decimals) const;
     void RefreshList() { list_->Refresh(); }
     // The points for the report: `heads` and `values` follow code, name and coordinates.

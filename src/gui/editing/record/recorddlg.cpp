@@ -150,6 +150,7 @@ void CRecordDlg::Begin()
 qv::MapSteps CRecordDlg::PickNext()
 {
     hide();
+    ShowOnMap({});
     edit_.End();
     qv::ObjectAsk ask{.prompt = mode_.prompt.toString()};
     ask.filter.rights = mode_.right;
@@ -207,6 +208,8 @@ void CRecordDlg::ShowObject()
     ok_->setDefault(true);
     show();
     LeaveInSight(Database().GetExtent(object));
+    if (object.handle)
+        ShowOnMap({&object.handle, 1}, false); // others may lie at the same place
     raise();
     activateWindow();
     if (!isAllowed_ && object.active)
