@@ -15,11 +15,19 @@ namespace {
 constexpr int WrongPosition = 204;
 constexpr int WrongAuxPosition = 227;
 
+// Missing digits are found at once when the limits are known.
+std::string LimitsOf(const CQvUcs& ucs)
+{
+    const auto metres = [](double value) { return qv::FormatFixed(value, 0); };
+    return " W układzie "_pl + std::string(ucs.GetName()) + " X leży od "_pl + metres(ucs.GetBottom()) + " do " +
+           metres(ucs.GetTop()) + ", a Y od " + metres(ucs.GetLeft()) + " do " + metres(ucs.GetRight()) + ".";
+}
+
 CQvError CheckPlace(const CGDatabase& database, const CQvPoint2& point)
 {
     const CQvUcs& ucs = database.GetJob().ucs;
     if (const CQvError error = ucs.CheckCoordinates(point); error.IsError())
-        return error;
+        return CQvError(error.GetMessage() + LimitsOf(ucs), {}, error.GetCode()).SetErrFileAndLine();
     const qv::OfficeUcs* office = qv::GetOffice(database.GetRegister().GetOffice()).FindUcs(ucs.GetName());
     const bool hasArea = office && office->workingArea.size() > 3;
     if (hasArea && GMInPoly(office->workingArea, point, 0.001) == GMPosition::Outside)

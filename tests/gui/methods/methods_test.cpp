@@ -389,7 +389,7 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     std::vector<double> angles;
     const JobDrawing& drawing = program.Database().Drawing();
     for (const PRIMHANDLE element : drawing.Elements())
-        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.71/250.00")
+        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.71/250.0000")
             angles.push_back(text->angle);
     EXPECT_THAT(angles, testing::ElementsAre(testing::DoubleNear(qv::Pi / 4, 1e-9)));
 
