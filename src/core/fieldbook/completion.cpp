@@ -5,19 +5,41 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <unordered_map>
 
 namespace {
 
-// Places of the points that the list knows, by code and number.
-std::unordered_map<std::string, std::size_t> KnownPoints(const qv::Observations& records)
+// The points of the list that have coordinates.
+class KnownPoints
 {
-    std::unordered_map<std::string, std::size_t> known;
-    for (std::size_t i = 0; i < records.size(); ++i)
-        if (qv::HasCoordinates(records[i]))
-            known.try_emplace(qv::PointKey(records[i].code, records[i].number), i);
-    return known;
-}
+public:
+    explicit KnownPoints(const qv::Observations& records)
+    {
+        for (std::size_t i = 0; i < records.size(); ++i) {
+            const REGISTERDATA_STC& record = records[i];
+            if (!qv::HasCoordinates(record))
+                continue;
+            byCode_.try_emplace(qv::PointKey(record.code, record.number), i);
+            const auto [same, isFirst] = byNumber_.try_emplace(qv::PointKey({}, record.number), i);
+            if (!isFirst && same->second && !qv::IsSamePoint(records[*same->second], record))
+                same->second.reset();
+        }
+    }
+
+    // Recorders keep no code with a station, but often one with its sighting from the station before.
+    std::optional<std::size_t> Find(const REGISTERDATA_STC& record) const
+    {
+        if (const auto found = byCode_.find(qv::PointKey(record.code, record.number)); found != byCode_.end())
+            return found->second;
+        const auto found = byNumber_.find(qv::PointKey({}, record.number));
+        return record.code.empty() && !record.number.empty() && found != byNumber_.end() ? found->second : std::nullopt;
+    }
+
+private:
+    std::unordered_map<std::string, std::size_t> byCode_;
+    std::unordered_map<std::string, std::optional<std::size_t>> byNumber_; // nothing for one that several points have
+};
 
 std::vector<const MapObject*> FindPoints(const CGDatabase& database, const CODESTC& code, std::string_view number)
 {
@@ -65,15 +87,15 @@ bool CompleteFromMap(const CGDatabase& database, REGISTERDATA_STC& record)
 
 qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
 {
-    const std::unordered_map<std::string, std::size_t> known = KnownPoints(records);
+    const KnownPoints known(records);
     Completion result;
     for (std::size_t i = 0; i < records.size(); ++i) {
         REGISTERDATA_STC& record = records[i];
         const bool isKnownPoint = record.kind == RegisterKind::Station || record.kind == RegisterKind::Reference;
         if (!isKnownPoint || (!record.x.empty() && !record.y.empty()))
             continue;
-        if (const auto found = known.find(PointKey(record.code, record.number)); found != known.end()) {
-            const REGISTERDATA_STC& other = records[found->second];
+        if (const auto found = known.Find(record)) {
+            const REGISTERDATA_STC& other = records[*found];
             record.x = other.x;
             record.y = other.y;
             if (NumberIn(other.h))

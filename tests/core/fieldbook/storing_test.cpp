@@ -101,4 +101,12 @@ TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
     EXPECT_EQ(records[0].x, "5");
     EXPECT_EQ(records[1].y, "8");
     EXPECT_EQ(records[2].x, "");
+
+    // A traverse: the next station was a sighting with a code.
+    records = {Point("STONE", "S2", "50", "60"), {.kind = RegisterKind::Station, .number = "s2"}};
+    EXPECT_EQ(qv::CompleteCoordinates(database, records).completed, 1u);
+    EXPECT_EQ(records[1].x, "50");
+    records = {
+        Point("STONE", "1", "50", "60"), Point("TREE", "1", "5", "6"), {.kind = RegisterKind::Station, .number = "1"}};
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, ElementsAre(2)) << "which of them?";
 }
