@@ -86,6 +86,10 @@ CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
         add(u"Liczba długich napisów, z których wczytano tylko początek: %1."_s.arg(report.shortened));
     if (report.misplaced > 0)
         add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
+    if (report.added == 0)
+        add(u"Nie wczytano żadnego elementu rysunku."_s);
+    if (report.added == 0 && report.fills > 0)
+        add(u"Wypełnienia pominięto, bo zakryłyby mapę. Ich liczba: %1."_s.arg(report.fills));
     if (report.added > 0 && !map.IsEmpty() && !map.Overlaps(report.extent))
         add(u"Rysunek leży poza mapą, może więc mieć inny układ współrzędnych.\n"
             "Jego warstwy można usunąć poleceniem \"Warstwy DXF\"."_s);
@@ -117,9 +121,11 @@ void ImportDrawing(qv::Workplace& place)
         return;
     }
     result.error.Merge(RemarksOn(report, map));
-    const QString outcome = result.error.GetCode() == 0 ? u"Gotowe! (wczytano elementów rysunku: %1)"_s
-                                                        : u"Wczytano elementów rysunku: %1"_s;
-    place.Frame().statusBar()->showMessage(outcome.arg(report.added));
+    QString counts = u"wczytano elementów rysunku: %1"_s.arg(report.added);
+    if (report.fills > 0)
+        counts += u", pominięto wypełnień: %1"_s.arg(report.fills);
+    place.Frame().statusBar()->showMessage(result.error.GetCode() == 0 ? u"Gotowe! (%1)"_s.arg(counts)
+                                                                       : counts.replace(0, 1, u'W'));
     DisplayError(result.error);
 }
 

@@ -69,6 +69,10 @@ TEST_F(DxfCommandsTest, WhatIsMissingIsTold)
     EXPECT_THAT(boxes.texts.back(), HasSubstr("z błędami: 1"));
     EXPECT_EQ(place.Database().Drawing().Elements().size(), 1U);
 
+    Import("0 SECTION|2 ENTITIES|0 SOLID|10 0|20 0|11 1|21 0|12 0|22 1|0 ENDSEC|0 EOF");
+    EXPECT_EQ(Status(), "Wczytano elementów rysunku: 0, pominięto wypełnień: 1");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie wczytano żadnego"));
+
     Import("no drawing");
     EXPECT_THAT(boxes.texts.back(), HasSubstr("ENTITIES"));
     EXPECT_EQ(place.Database().Drawing().Elements().size(), 1U);

@@ -43,9 +43,16 @@ protected:
         return report.isCutShort;
     }
 
-    // Fills would hide the map.
-    CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override { return {}; }
-    CQvError ImportHatchEntity(const CQvDxfHatchEntity&) override { return {}; }
+    CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override
+    {
+        ++report.fills;
+        return {};
+    }
+    CQvError ImportHatchEntity(const CQvDxfHatchEntity&) override
+    {
+        ++report.fills;
+        return {};
+    }
 
     CQvError ImportTextEntity(const CQvDxfTextEntity& text) override
     {

@@ -13,6 +13,7 @@ class OperationHost;
 struct DxfImportReport
 {
     std::size_t added = 0;
+    std::size_t fills = 0;     // are left out, since they would hide the map
     std::size_t misplaced = 0; // lie where no map can show them
     std::size_t faulty = 0;    // could not be read, or name a block that the drawing lacks
     std::size_t shortened = 0; // texts of which the map shows the beginning
