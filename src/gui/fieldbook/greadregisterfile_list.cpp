@@ -63,6 +63,12 @@ void CGReadRegisterFile::AddRecord()
 void CGReadRegisterFile::ChangeRecords()
 {
     const std::vector<int> selected = SelectedRecords();
+    // Storing passes them over, so that a change would get lost.
+    if (std::ranges::any_of(selected, [&](int i) { return records_[static_cast<std::size_t>(i)].stored; })) {
+        QvMessageBox(u"Zaznaczono punkty zapisane już na mapie.\nTam można je zmienić, na tej liście już nie."_s,
+                     {.icon = QvIcon::Information, .parent = this});
+        return;
+    }
     if (selected.size() == 1)
         ChangeOne(static_cast<std::size_t>(selected.front()));
     else if (!selected.empty())

@@ -170,6 +170,11 @@ TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
     Press(window, "ok");
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Nie zapisano punktów: 1")));
     EXPECT_TRUE(window.isVisible());
+    auto* list = window.findChild<ObservationList*>();
+    EXPECT_EQ(list->GetSelected(), std::vector{1});
+    list->SetSelected({0});
+    Press(window, "change");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("zapisane już na mapie"));
     boxes.texts.clear();
     boxes.answer = QvButton::Yes;
     window.reject();
