@@ -63,6 +63,13 @@ CQvError CGReadRegisterFile::Apply()
         ListChanged(std::vector<int>(check.faulty.begin(), check.faulty.end()), true);
         return check.error.SetErrFileAndLine();
     }
+    const auto isOpen = [](const REGISTERDATA_STC& record) {
+        return record.kind == RegisterKind::Measured && !qv::HasCoordinates(record);
+    };
+    const auto open = std::ranges::count_if(records_, isOpen);
+    if (open > 0 &&
+        !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
+        return CQvError::Cancelled();
     const std::optional<bool> storesSimilar = AsksToStoreSimilar();
     if (!storesSimilar)
         return CQvError::Cancelled();

@@ -182,6 +182,25 @@ TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
     EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"), SizeIs(1));
 }
 
+TEST_F(FieldBookWindow, PointsThatAreNotComputedYetAreNotForgotten)
+{
+    Write("survey.gts7", Book() + "STN S2,1.500,\nSS 201,1.500,GUPGZA\nSD 60.0000,100.0000,50.000\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "survey.gts7");
+    window.findChild<ObservationList*>()->SetSelected({3});
+    Edit(window, "change", {{"code", u"GUPGZA"_s}});
+    Press(window, "compute");
+    boxes.texts.clear();
+    boxes.answer = QvButton::No;
+    Press(window, "ok");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("bez współrzędnych (1)")));
+    EXPECT_TRUE(window.isVisible());
+    boxes.answer = QvButton::Yes;
+    Press(window, "ok");
+    EXPECT_FALSE(window.isVisible());
+}
+
 TEST_F(FieldBookWindow, TypedObservationsAreNotThrownAwayUnasked)
 {
     CGReadRegisterFile window(document);
