@@ -1,6 +1,7 @@
 #include "gui/map/getcoord.h"
 
 #include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/dialogs/placement.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -33,10 +34,12 @@ void CGetCoord::Update(CTesseraDoc& document, CTesseraView& view)
     const bool wanted = TypedPick(view);
     if (window && !wanted)
         window->done(Accepted);
-    else if (wanted && !window)
+    else if (wanted && !window) {
+        window = qv::OpenModeless<CGetCoord>(nullptr, document, view);
+        qv::LeaveOthersInSight(*window); // the one that asks for the point, say
         connect(
-            qv::OpenModeless<CGetCoord>(nullptr, document, view), &QObject::destroyed, &view,
-            [&] { Update(document, view); }, Qt::QueuedConnection);
+            window, &QObject::destroyed, &view, [&] { Update(document, view); }, Qt::QueuedConnection);
+    }
 }
 
 CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)

@@ -100,11 +100,27 @@ std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
     }
 }
 
+// A command chosen over an object means this object.
+void PickBelow(CTesseraView& view, const CQvPoint2& place)
+{
+    if (const VIEW_COMMAND* top = view.Commands().Top(); top && top->mode == ViewMode::PickObject)
+        view.Commands().Click({place, view.GetPickRect(place)});
+}
+
 void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
 {
     table.UpdateStates();
     auto* menu = new QMenu(&view);
     menu->setAttribute(Qt::WA_DeleteOnClose);
+    const CQvPoint2 below = view.ScreenToMap(view.mapFromGlobal(place));
+    for (const Command command : {Command::ObjectInfo, Command::EditObject})
+        QObject::connect(
+            menu, &QMenu::triggered, &view,
+            [&view, below, chosen = table.GetAction(command)](const QAction* action) {
+                if (action == chosen)
+                    PickBelow(view, below);
+            },
+            Qt::QueuedConnection);
     const auto add = [&](std::span<const Command> commands) {
         for (const Command command : commands)
             if (QAction* action = table.GetAction(command))

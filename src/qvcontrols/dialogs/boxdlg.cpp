@@ -1,5 +1,6 @@
 #include "qvcontrols/dialogs/boxdlg.h"
 
+#include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/dialogs/signs.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
@@ -54,7 +55,7 @@ qv::BoxDlg::BoxDlg(const QString& text, const QvBoxOptions& options, const QStri
     // The window follows its content, also when the explanation unfolds.
     rows->setSizeConstraint(QLayout::SetFixedSize);
     rows->addLayout(top);
-    rows->addSpacing(size / 4);
+    rows->addItem(new QSpacerItem(qv::TitleWidth(*this), size / 4));
     if (options.checked) {
         auto* box = new QCheckBox(
             options.checkText.isEmpty() ? u"Nie wyświetlaj tego okna w przyszłości"_s : options.checkText, this);

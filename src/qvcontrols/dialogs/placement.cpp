@@ -1,5 +1,7 @@
 #include "qvcontrols/dialogs/placement.h"
 
+#include <QApplication>
+#include <QFontMetrics>
 #include <QScreen>
 #include <QWidget>
 #include <QWindow>
@@ -41,4 +43,19 @@ void qv::LeaveInSight(QWidget& window, const QRect& shown)
     const QRect& nearest = *std::ranges::min_element(places, {}, way);
     if (way(nearest) < std::numeric_limits<int>::max())
         window.setGeometry(nearest.marginsRemoved(frame));
+}
+
+void qv::LeaveOthersInSight(QWidget& window)
+{
+    for (const QWidget* other : QApplication::topLevelWidgets())
+        if (other != &window && other->isVisible() && other->windowType() == Qt::Dialog)
+            LeaveInSight(window, other->frameGeometry());
+}
+
+int qv::TitleWidth(const QWidget& window)
+{
+    constexpr int signs = 110;
+    QFont bold = window.font();
+    bold.setBold(true);
+    return QFontMetrics(bold).horizontalAdvance(window.windowTitle()) + signs;
 }

@@ -11,4 +11,10 @@ namespace qv {
 // when the screen has no such place.
 void LeaveInSight(QWidget& window, const QRect& shown);
 
+// The same for all other dialogs that are open.
+void LeaveOthersInSight(QWidget& window);
+
+// The least width that shows the whole title between the signs of a usual title bar.
+int TitleWidth(const QWidget& window);
+
 } // namespace qv

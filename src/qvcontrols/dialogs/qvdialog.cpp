@@ -3,6 +3,7 @@
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
@@ -62,6 +63,8 @@ void CQvDialog::setVisible(bool visible)
             if (label->textFormat() == Qt::AutoText)
                 label->setTextFormat(Qt::PlainText);
         FitIntoScreen();
+        setMinimumWidth(
+            std::max(minimumWidth(), std::min(qv::TitleWidth(*this), screen()->availableSize().width() / 2)));
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         if (placement)
             restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));

@@ -78,7 +78,7 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
 
 CQvError DrawingDoesNotFit()
 {
-    return CQvError("Wprowadzono elementy rysunkowe nie obsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged);
+    return CQvError("Wprowadzono elementy rysunkowe nieobsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged);
 }
 
 class JobPacker

@@ -5,6 +5,7 @@
 #include "core/editing/vertexedit.h"
 #include "gui/editing/record/recordpage.h"
 #include "gui/map/highlight.h"
+#include "gui/picks/mapmarks.h"
 
 #include <optional>
 
@@ -27,6 +28,8 @@ public:
 
 protected:
     void Refresh(qv::EditedParts parts) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     using Rows = qv::VertexEdit::Rows;
@@ -39,6 +42,7 @@ private:
     void ShowCode();
     void SelectionChanged();
     void SelectCurrent();
+    void MarkSelected();
     void ShowMarks();
     void UpdateButtons();
     Rows SelectedRows() const; // the one behind the last vertex, too
@@ -75,6 +79,7 @@ private:
     qv::VertexEdit vertices_;
     const CODESTC* shownCode_ = nullptr; // the columns are made for it
     std::optional<qv::Highlight> shown_;
+    qv::MapMarks selected_; // the chosen vertices
 
     VertexListCtrl* list_;
     QLabel *position_, *marksLabel_, *geometryLabel_;

@@ -15,10 +15,14 @@ void VertexListCtrl::MakeColumns(const CODESTC& code)
     while (GetColumnCount() > 0)
         DeleteColumn(GetColumnCount() - 1);
     columns_.clear();
-    const auto add = [this](Column column, const QString& title, int width, bool right = true) {
+    const auto add = [this](Column column, const QString& title, int width, bool right = true, QString tip = {}) {
         columns_.push_back(column);
         // The order of the vertices is the shape: nothing to sort.
-        InsertColumn({.title = title, .width = width, .sortAs = SortAs::Nothing, .right = right, .tooltip = title});
+        InsertColumn({.title = title,
+                      .width = width,
+                      .sortAs = SortAs::Nothing,
+                      .right = right,
+                      .tooltip = tip.isEmpty() ? title : tip});
     };
     const qv::VertexRules& rules = vertices_.GetRules();
     add(Column::Number, u"Lp."_s, 34, false);
@@ -30,7 +34,7 @@ void VertexListCtrl::MakeColumns(const CODESTC& code)
     if (rules.hasTwoLists)
         add(Column::Geometry, u"Rodzaj"_s, 30);
     if (rules.allowsGaps)
-        add(Column::Gap, u"Niewidoczne połączenie"_s, 30, false);
+        add(Column::Gap, u"Niew."_s, 36, false, u"Niewidoczne połączenie"_s);
     add(Column::Marks, u"Typ"_s, 32);
 }
 
