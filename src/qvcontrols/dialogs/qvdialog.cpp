@@ -63,8 +63,10 @@ void CQvDialog::setVisible(bool visible)
             if (label->textFormat() == Qt::AutoText)
                 label->setTextFormat(Qt::PlainText);
         FitIntoScreen();
-        setMinimumWidth(
-            std::max(minimumWidth(), std::min(qv::TitleWidth(*this), screen()->availableSize().width() / 2)));
+        if (!testAttribute(Qt::WA_Resized))
+            adjustSize();
+        if (const int title = qv::TitleWidth(*this); width() < title)
+            resize(title, height());
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         if (placement)
             restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
