@@ -114,13 +114,14 @@ void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const CQvPoint2 below = view.ScreenToMap(view.mapFromGlobal(place));
     for (const Command command : {Command::ObjectInfo, Command::EditObject})
-        QObject::connect(
-            menu, &QMenu::triggered, &view,
-            [&view, below, chosen = table.GetAction(command)](const QAction* action) {
-                if (action == chosen)
-                    PickBelow(view, below);
-            },
-            Qt::QueuedConnection);
+        QObject::connect(menu, &QMenu::triggered, &view,
+                         [&view, menu, below, chosen = table.GetAction(command)](const QAction* action) {
+                             // A window that opens before the menu is gone would not get the keyboard.
+                             if (action == chosen)
+                                 QObject::connect(
+                                     menu, &QObject::destroyed, &view, [&view, below] { PickBelow(view, below); },
+                                     Qt::QueuedConnection);
+                         });
     const auto add = [&](std::span<const Command> commands) {
         for (const Command command : commands)
             if (QAction* action = table.GetAction(command))

@@ -159,8 +159,6 @@ void qv::BoxDlg::reject()
         done(int(QvButton::Cancel));
     else if (options_.buttons.size() == 1)
         done(int(options_.buttons.front().answer));
-    else if (options_.defaultButton == QvButton::No && Has(options_, QvButton::No))
-        done(int(QvButton::No)); // as Enter does
 }
 
 QvButton qv::ShowBox(const QString& text, const QvBoxOptions& options, const QString& explanation,
