@@ -60,7 +60,7 @@ Part PackPart(std::string_view data, std::size_t begin, std::size_t end)
     stream.avail_out = static_cast<uInt>(part.packed.size());
     const int status = deflate(&stream, isLast ? Z_FINISH : Z_SYNC_FLUSH);
     part.status = status == (isLast ? Z_STREAM_END : Z_OK) && stream.avail_in == 0 ? Z_OK : Z_BUF_ERROR;
-    part.packed.resize(part.packed.size() - stream.avail_out);
+    part.packed.erase(part.packed.size() - stream.avail_out);
     part.packed.shrink_to_fit();
     part.checksum = adler32(adler32(0, nullptr, 0), Bytes(own), static_cast<uInt>(own.size()));
     deflateEnd(&stream);

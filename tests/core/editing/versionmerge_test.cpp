@@ -111,6 +111,20 @@ TEST_F(VersionMergeTest, AGroupIsTakenWithAllItsOccurrencesAndReasons)
     EXPECT_EQ(ObjGetAttrDictText(merged, "USE", 1), "work");
 }
 
+TEST_F(VersionMergeTest, NoOtherFieldStandsBetweenTheOccurrencesOfAGroup)
+{
+    MapObject house = Make("HOUSE", {{"USE", "a"}, {"SHOWN", "ours"}}); // of the same order number
+    Set(house, "USE", "b", 1);
+    const OBJHANDLE handle = AddChanged(Make("HOUSE"), house);
+    const VersionMerge merge(database, handle, Received("HOUSE", {{"USE", "b"}}));
+    std::vector<std::string> fields;
+    for (const auto& difference : merge.GetAttributes())
+        fields.push_back(difference.field);
+    EXPECT_THAT(fields, ElementsAre("USE", "USE", "SHOWN"));
+    EXPECT_EQ(merge.TakenFrom(1), merge.TakenFrom(0));
+    EXPECT_EQ(merge.TakenFrom(2), Version::Current);
+}
+
 TEST_F(VersionMergeTest, ARelationThatTakesOneObjectGivesWayToTheOther)
 {
     const OBJHANDLE whole = Add(Make("HOUSE")), otherWhole = Add(Make("HOUSE"));
