@@ -15,6 +15,8 @@ namespace qv {
 namespace {
 
 // Logical pixels.
+// On paper. The painter goes through the whole path anew for each strip of a large picture.
+constexpr int longestPath = 50;
 constexpr double leastDash = 3;
 constexpr double smallestText = 3;
 constexpr double smallestSymbol = 3;
@@ -160,6 +162,12 @@ void ItemPainter::UsePen(Colour colour, double width)
 
 void ItemPainter::Flush()
 {
+    StrokeLines();
+    edges_.Clear();
+}
+
+void ItemPainter::StrokeLines()
+{
     if (lines_.isEmpty())
         return;
     // The painter is much quicker with a pen that it need not widen, but such a pen has no width on paper.
@@ -168,7 +176,6 @@ void ItemPainter::Flush()
     pen.setMiterLimit(mitreLimit);
     painter_.strokePath(lines_, pen);
     lines_.clear();
-    edges_.Clear();
 }
 
 void ItemPainter::AddLine(QPointF from, QPointF to)
@@ -181,13 +188,22 @@ void ItemPainter::AddLine(QPointF from, QPointF to)
         from = line.pointAt(part->from);
         to = line.pointAt(part->to);
     }
-    if (lines_.isEmpty() || lines_.currentPosition() != from)
+    if (lines_.isEmpty() || lines_.currentPosition() != from) {
+        LimitPath();
         lines_.moveTo(from);
+    }
     lines_.lineTo(to);
+}
+
+void ItemPainter::LimitPath()
+{
+    if (style_.onPaper && lines_.elementCount() > longestPath)
+        StrokeLines();
 }
 
 void ItemPainter::AddPiece(const QPolygonF& piece)
 {
+    LimitPath();
     lines_.addPolygon(piece);
     if (piece.size() > 3 && piece.isClosed())
         lines_.closeSubpath();

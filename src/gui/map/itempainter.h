@@ -67,6 +67,8 @@ private:
     void FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth);
     void DrawFigure(int figure, QPointF position);
     void Flush();
+    void StrokeLines();
+    void LimitPath();
 
     QPainter& painter_;
     const MapToDevice& toDevice_;
