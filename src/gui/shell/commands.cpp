@@ -199,3 +199,40 @@ std::span<const ToolbarRow> ToolbarRows()
 {
     return toolbars;
 }
+
+QStringView WhyDisabled(Command command)
+{
+    switch (command) {
+    case NewJob:
+    case OpenJob:
+        return u"Najpierw zamknij okna otwartych poleceń";
+    case UpdateMap:
+    case MarkUnchanged:
+        return u"Robota nie jest powiązana z ośrodkiem";
+    case CorrectStage:
+    case AddToStage:
+    case DropFromStage:
+        return u"Ośrodek nie odrzucił żadnego etapu tej pracy";
+    case PreviousView:
+        return u"Nie ma poprzedniego widoku";
+    case News:
+    case Extras:
+        return u"Tego dokumentu nie ma w katalogu programu";
+    case CheckForUpdate:
+        return u"Nie ustawiono adresu aktualizacji";
+    case PickXY:
+    case PickPoint:
+    case PickNearest:
+    case PickEnd:
+    case PickIntersection:
+    case PickCentre:
+    case EnterXY:
+        return u"Dostępne podczas wskazywania punktów na mapie";
+    case SelectSingle:
+    case SelectWindow:
+    case EndSelection:
+        return u"Dostępne podczas wskazywania obiektów na mapie";
+    default:
+        return {};
+    }
+}

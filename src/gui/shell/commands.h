@@ -153,6 +153,9 @@ struct CommandRow
 // In the order of the menus.
 std::span<const CommandRow> CommandRows();
 
+// What must change before a disabled command can be chosen; empty for a command that never waits.
+QStringView WhyDisabled(Command command);
+
 struct ToolbarRow
 {
     QStringView name; // kept in the settings

@@ -2,14 +2,28 @@
 
 #include "qvcontrols/kit/icons.h"
 
+#include <QHelpEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolTip>
 
 #include <map>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+// Toolbars show it as it is, the menus only while the command is disabled.
+QString ToolTipOf(const QAction& action, QStringView whyDisabled)
+{
+    const QString shortcut = action.shortcut().toString();
+    const QString usual = shortcut.isEmpty() ? action.statusTip() : u"%1 (%2)"_s.arg(action.statusTip(), shortcut);
+    return action.isEnabled() || whyDisabled.isEmpty() ? usual : usual + u'\n' + whyDisabled.toString();
+}
+
+} // namespace
 
 CommandTable::CommandTable(CommandCount& count, QObject* parent) : QObject(parent), count_(count)
 {
@@ -27,7 +41,6 @@ void CommandTable::AddAction(const CommandRow& row)
     if (row.shortcut == u"Ctrl++")
         action->setShortcuts({action->shortcut(), QKeySequence(u"Ctrl+="_s)}); // the same key, without Shift
     action->setStatusTip(row.tip.toString());
-    action->setToolTip(row.shortcut.isEmpty() ? row.tip.toString() : u"%1 (%2)"_s.arg(row.tip, row.shortcut));
     if (!row.icon.isEmpty())
         action->setIcon(qv::CommandIcon(row.icon.toString()));
     action->setEnabled(false);
@@ -76,12 +89,15 @@ void CommandTable::FillMenus(QMenuBar& bar)
         if (!top) {
             top = bar.addMenu(path.first(cut < 0 ? path.size() : cut).toString());
             connect(top, &QMenu::aboutToShow, this, &CommandTable::UpdateStates);
+            top->installEventFilter(this);
         }
         if (cut < 0)
             return top;
         QMenu*& inner = menus[path.toString()];
-        if (!inner)
+        if (!inner) {
             inner = top->addMenu(path.sliced(cut + 1).toString());
+            inner->installEventFilter(this);
+        }
         return inner;
     };
     for (const CommandRow& row : CommandRows()) {
@@ -118,7 +134,19 @@ void CommandTable::UpdateStates()
     for (auto& [command, entry] : entries_) {
         const CommandHandler& handler = entry.handler;
         entry.action->setEnabled(handler.run && (!handler.isEnabled || handler.isEnabled()));
+        entry.action->setToolTip(ToolTipOf(*entry.action, WhyDisabled(command)));
         if (handler.isTicked)
             entry.action->setChecked(handler.isTicked());
     }
+}
+
+bool CommandTable::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto* menu = qobject_cast<QMenu*>(watched);
+    if (!menu || event->type() != QEvent::ToolTip)
+        return QObject::eventFilter(watched, event);
+    const auto& help = static_cast<const QHelpEvent&>(*event);
+    if (const QAction* action = menu->actionAt(help.pos()); action && !action->isEnabled())
+        QToolTip::showText(help.globalPos(), action->toolTip());
+    return true;
 }

@@ -76,6 +76,9 @@ public:
     void StatesMayHaveChanged();
     void UpdateStates();
 
+    // Menus tell why a command is disabled.
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     struct Entry
     {

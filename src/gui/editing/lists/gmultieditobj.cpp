@@ -97,10 +97,16 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
     connect(list_->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint& position) {
         ShowMenu({position.x(), -1});
     });
-    connect(list_, &CQvListCtrlEx::cellActivated, this, [this] {
+    const auto open = [this] {
         QAction* change = FindCommand("edit-object");
         (change->isEnabled() ? change : FindCommand("object-info"))->trigger();
-    });
+    };
+    connect(list_, &CQvListCtrlEx::cellActivated, this, open);
+    auto* enter = new QAction(list_);
+    enter->setShortcuts({Qt::Key_Return, Qt::Key_Enter});
+    enter->setShortcutContext(Qt::WidgetShortcut);
+    connect(enter, &QAction::triggered, this, open);
+    list_->addAction(enter);
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &CGMultiEditObj::SelectionChanged);
     connect(&document, &CTesseraDoc::objectsChanged, this, &CGMultiEditObj::ObjectsChanged);
     connect(&document, &CTesseraDoc::presentationChanged, this, &CGMultiEditObj::ObjectsChanged);
