@@ -4,6 +4,7 @@
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "gui/shell/ucslists.h"
+#include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/qvcombobox.h"
@@ -24,6 +25,8 @@ using namespace Qt::StringLiterals;
 using qv::ChangeColouring;
 
 namespace {
+
+constexpr std::string_view settingsSection = "Settings", officeSetting = "LastOffice";
 
 constexpr int number = 165;
 
@@ -94,7 +97,9 @@ void CConfigDlg::AddFoundation(qv::Form& form)
 
     office_ = Make<CQvComboBox>("office");
     qv::FillOfficeCombo(*office_);
-    office_->setCurrentIndex(std::max(0, office_->findData(document_.Register().GetOffice())));
+    const int office = document_.Register().GetOffice();
+    const auto last = qv::Settings().GetNumber(settingsSection, officeSetting); // most surveyors work for one centre
+    office_->setCurrentIndex(std::max(0, office_->findData(office != 0 || !last ? office : static_cast<int>(*last))));
     form.Row(u"&Praca dla ODGiK:"_s, office_);
 
     system_ = Make<CQvComboBox>("system");
@@ -365,6 +370,7 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
         qv::LeadTo(codeSet_);
         return error;
     }
+    qv::Settings().SetNumber(settingsSection, officeSetting, office);
     return Foundation{*ucs, office, std::move(codeRegister)};
 }
 
