@@ -1,7 +1,7 @@
 // Pictures of older programs, fitted rasters and the small files beside rasters. The first byte chooses the reader.
 #include "core/exchange/pqf/rasterrecord.h"
 #include "core/rasters/oldformats.h"
-#include "core/rasters/tiepoints.h"
+#include "core/transformation/tiepoints.h"
 #include "qvcommon/files/safefile.h"
 #include "qvimage/data/georeference.h"
 
