@@ -1,11 +1,13 @@
 // Polygons from arbitrary bytes: coordinates on a small lattice, some of them off by a few steps of the finest grid,
 // where rounding does its worst.
-#include "qvcommon/clip/exactclip.h"
+#include "qvcommon/clip/operations.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+
+using qv::clip::Detail;
 
 namespace {
 
@@ -47,9 +49,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     double areas[4];
     for (int i = 0; i < 4; ++i) {
-        const PO_POLYGON result = qv::clip::ClipExactly(static_cast<QvPoOp>(i), polygons[0], polygons[1]);
-        Require(qv::clip::ClipExactly(QvPoOp::Union, result, {}) == result);
+        const PO_POLYGON result = qv::clip::Clip(static_cast<QvPoOp>(i), polygons[0], polygons[1], Detail::All);
+        Require(qv::clip::Clip(QvPoOp::Union, result, {}, Detail::All) == result);
         areas[i] = SignedArea(result);
+        const PO_POLYGON cleaned = qv::clip::Clip(static_cast<QvPoOp>(i), polygons[0], polygons[1], Detail::OfMaps);
+        Require(qv::clip::Clip(QvPoOp::Union, cleaned, {}, Detail::OfMaps) == cleaned);
     }
     constexpr double Tolerance = 1e-5;
     Require(std::abs(areas[3] - areas[2] - areas[1]) < Tolerance); // union = exclusive or + intersection
@@ -59,8 +63,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     PO_POLYGON reversed = polygons[0];
     for (PO_VERTEX_LIST& contour : reversed)
         std::ranges::reverse(contour.vertices);
-    const double left = SignedArea(qv::clip::PlacesInside(polygons[0], qv::clip::Turning::Left));
-    const double right = SignedArea(qv::clip::PlacesInside(reversed, qv::clip::Turning::Right));
+    const double left = SignedArea(qv::clip::PlacesInside(polygons[0], qv::clip::Turning::Left, Detail::All));
+    const double right = SignedArea(qv::clip::PlacesInside(reversed, qv::clip::Turning::Right, Detail::All));
     Require(std::abs(left - right) < Tolerance);
     return 0;
 }

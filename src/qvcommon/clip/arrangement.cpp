@@ -7,6 +7,8 @@
 namespace qv::clip {
 
 Arrangement::Arrangement(const Rings& rings, Counting counting)
+    : stretches_(rings.get_allocator()), ends_(rings.get_allocator()), firstEnds_(rings.get_allocator()),
+      spokes_(rings.get_allocator())
 {
     FindStretches(rings, counting);
     GroupEnds(NumberNodes(rings));
@@ -42,7 +44,7 @@ void Arrangement::FindStretches(const Rings& rings, Counting counting)
 // Returns how many there are.
 std::size_t Arrangement::NumberNodes(const Rings& rings)
 {
-    PlaceNumbers nodes(stretches_.size());
+    PlaceNumbers nodes(stretches_.size(), rings.get_allocator().resource());
     for (std::size_t i = 0, firstOfRing = 0; i < stretches_.size(); ++i) {
         Stretch& stretch = stretches_[i];
         if (!rings[stretch.first].isNode) {

@@ -82,10 +82,10 @@ private:
     void SortEnds(std::span<StretchEnd> ends, const Rings& rings, Counting counting);
     void Merge(const Spoke& kept, const Spoke& other, const Rings& rings, Counting counting);
 
-    std::vector<Stretch> stretches_;
-    std::vector<StretchEnd> ends_;
-    std::vector<std::int32_t> firstEnds_; // of each node, and behind the last one
-    std::vector<Spoke> spokes_;
+    Scratch<Stretch> stretches_;
+    Scratch<StretchEnd> ends_;
+    Scratch<std::int32_t> firstEnds_; // of each node, and behind the last one
+    Scratch<Spoke> spokes_;
     bool isSound_ = true;
 };
 

@@ -29,35 +29,37 @@ struct BoundaryPart
 class ContourBuilder
 {
 public:
-    ContourBuilder(const Arrangement& arrangement, const Rings& rings, std::vector<BoundaryPart> parts)
+    ContourBuilder(const Arrangement& arrangement, const Rings& rings, Scratch<BoundaryPart> parts)
         : arrangement_(arrangement), stretches_(arrangement.Stretches()), rings_(rings), parts_(std::move(parts)),
-          placeInPath_(arrangement.CountNodes(), -1)
+          placeInPath_(arrangement.CountNodes(), -1, rings.get_allocator()), path_(rings.get_allocator()),
+          around_(rings.get_allocator()), outline_(rings.get_allocator()), contours_(rings.get_allocator().resource()),
+          starts_(rings.get_allocator())
     {
     }
 
-    PO_POLYGON Build()
+    Contours Build()
     {
         for (std::size_t node = 0; node < arrangement_.CountNodes(); ++node)
             JoinAt(static_cast<std::int32_t>(node));
         for (std::size_t i = 0; i < stretches_.size(); ++i)
             if (parts_[i].isBoundary)
                 Follow(static_cast<std::int32_t>(i));
-        std::sort(contours_.begin(), contours_.end(), [](const Contour& a, const Contour& b) { return b.IsBefore(a); });
-        PO_POLYGON polygon;
-        polygon.reserve(contours_.size());
-        for (Contour& contour : contours_)
-            polygon.push_back(std::move(contour.outline));
-        return polygon;
+        std::ranges::sort(starts_, [](const Start& a, const Start& b) { return b.IsBefore(a); });
+        contours_.all.reserve(starts_.size());
+        for (const Start& start : starts_)
+            contours_.all.push_back(start.contour);
+        return std::move(contours_);
     }
 
 private:
-    struct Contour
+    // Where the sweep of the eye from west to east meets a contour.
+    struct Start
     {
         CQvPoint2 west; // the westernmost vertex
         CQvPoint2 next; // where the southern edge there goes to
-        PO_VERTEX_LIST outline;
+        Contour contour;
 
-        bool IsBefore(const Contour& other) const
+        bool IsBefore(const Start& other) const
         {
             return west == other.west ? Side(west, next, other.next) > 0 : clip::IsBefore(west, other.west);
         }
@@ -131,11 +133,11 @@ private:
         const CQvPoint2& before = west == outline_.begin() ? outline_.back() : west[-1];
         const CQvPoint2& after = west + 1 == outline_.end() ? outline_.front() : west[1];
         const bool isHole = Side(before, *west, after) < 0;
-        Contour contour{*west, isHole ? before : after, {{}, isHole}};
-        contour.outline.vertices.reserve(outline_.size());
-        contour.outline.vertices.assign(east + 1, outline_.end());
-        contour.outline.vertices.insert(contour.outline.vertices.end(), outline_.begin(), east + 1);
-        contours_.push_back(std::move(contour));
+        const auto first = static_cast<std::int32_t>(contours_.points.size());
+        contours_.points.insert(contours_.points.end(), east + 1, outline_.end());
+        contours_.points.insert(contours_.points.end(), outline_.begin(), east + 1);
+        const auto last = static_cast<std::int32_t>(contours_.points.size());
+        starts_.push_back({*west, isHole ? before : after, {first, last, isHole}});
     }
 
     void AddStart(std::int32_t before, std::int32_t stretch)
@@ -191,25 +193,26 @@ private:
     const Arrangement& arrangement_;
     std::span<const Stretch> stretches_;
     const Rings& rings_;
-    std::vector<BoundaryPart> parts_;
-    std::vector<std::int32_t> placeInPath_; // of every node; -1 for those off the path
-    std::vector<std::int32_t> path_;
-    std::vector<StretchEnd> around_;
-    QvPoints2 outline_;
-    std::vector<Contour> contours_;
+    Scratch<BoundaryPart> parts_;
+    Scratch<std::int32_t> placeInPath_; // of every node; -1 for those off the path
+    Scratch<std::int32_t> path_;
+    Scratch<StretchEnd> around_;
+    Scratch<CQvPoint2> outline_;
+    Contours contours_;
+    Scratch<Start> starts_;
 };
 
 template <typename IsInResult>
-std::optional<PO_POLYGON> BoundaryOf(Counting counting, const Rings& rings, const EdgeTree& tree, IsInResult isInResult)
+std::optional<Contours> BoundaryOf(Counting counting, const Rings& rings, const EdgeTree& tree, IsInResult isInResult)
 {
     const Arrangement arrangement(rings, counting);
     if (!arrangement.IsSound())
         return std::nullopt;
-    const std::optional<std::vector<Cover>> covers = CoversToTheRight(arrangement, rings, tree, counting);
+    const std::optional<Scratch<Cover>> covers = CoversToTheRight(arrangement, rings, tree, counting);
     if (!covers)
         return std::nullopt;
     const std::span<const Stretch> stretches = arrangement.Stretches();
-    std::vector<BoundaryPart> parts(stretches.size());
+    Scratch<BoundaryPart> parts(stretches.size(), rings.get_allocator());
     for (std::size_t i = 0; i < parts.size(); ++i) {
         const Cover right = (*covers)[i];
         parts[i].isForward = isInResult(Sum(counting, right, stretches[i].change));
@@ -235,13 +238,13 @@ std::array<bool, 4> CoversInResult(QvPoOp operation)
 
 } // namespace
 
-std::optional<PO_POLYGON> BoundaryOf(QvPoOp operation, const Rings& rings, const EdgeTree& tree)
+std::optional<Contours> BoundaryOf(QvPoOp operation, const Rings& rings, const EdgeTree& tree)
 {
     const std::array<bool, 4> isInResult = CoversInResult(operation);
     return BoundaryOf(Counting::Polygons, rings, tree, [&](Cover cover) { return isInResult[cover]; });
 }
 
-std::optional<PO_POLYGON> BoundaryOf(Turning wanted, const Rings& rings, const EdgeTree& tree)
+std::optional<Contours> BoundaryOf(Turning wanted, const Rings& rings, const EdgeTree& tree)
 {
     const int sign = wanted == Turning::Left ? 1 : -1;
     return BoundaryOf(Counting::Turns, rings, tree, [=](Cover cover) { return cover * sign > 0; });

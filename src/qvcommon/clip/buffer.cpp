@@ -1,13 +1,14 @@
 #include "qvcommon/clip/buffer.h"
 
 #include "qvcommon/clip/besideway.h"
-#include "qvcommon/clip/cleaning.h"
-#include "qvcommon/clip/exactclip.h"
+#include "qvcommon/clip/operations.h"
 #include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/geometry/arclines.h"
 
 #include <algorithm>
 #include <utility>
+
+using qv::clip::Detail;
 
 namespace {
 
@@ -15,11 +16,11 @@ namespace {
 PO_POLYGON UniteAll(std::vector<PO_POLYGON> pieces)
 {
     if (pieces.size() == 1)
-        return qv::clip::ClipExactly(QvPoOp::Union, pieces.front(), {});
+        return qv::clip::Clip(QvPoOp::Union, pieces.front(), {}, Detail::All);
     while (pieces.size() > 1) {
         std::vector<PO_POLYGON> united;
         for (std::size_t i = 0; i + 1 < pieces.size(); i += 2)
-            united.push_back(qv::clip::ClipExactly(QvPoOp::Union, pieces[i], pieces[i + 1]));
+            united.push_back(qv::clip::Clip(QvPoOp::Union, pieces[i], pieces[i + 1], Detail::All));
         if (pieces.size() % 2 == 1)
             united.push_back(std::move(pieces.back()));
         pieces = std::move(united);
@@ -107,11 +108,11 @@ PO_POLYGON Shrunk(Geometries geometries, double radius)
             ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
     }
     if (!geometries.discs.empty()) {
-        const PO_POLYGON discs = qv::clip::PlacesInside(geometries.discs, qv::clip::Turning::Left);
-        for (const PO_VERTEX_LIST& contour : qv::clip::ClipExactly(QvPoOp::Union, area, discs))
+        const PO_POLYGON discs = qv::clip::PlacesInside(geometries.discs, qv::clip::Turning::Left, Detail::All);
+        for (const PO_VERTEX_LIST& contour : qv::clip::Clip(QvPoOp::Union, area, discs, Detail::All))
             ways.push_back({Reversed(contour.vertices)});
     }
-    return qv::clip::PlacesInside(ways, qv::clip::Turning::Right);
+    return qv::clip::PlacesInside(ways, qv::clip::Turning::Right, Detail::OfMaps);
 }
 
 PO_POLYGON Grown(Geometries geometries, double radius)
@@ -120,7 +121,7 @@ PO_POLYGON Grown(Geometries geometries, double radius)
     std::ranges::move(geometries.discs, std::back_inserter(ways));
     for (const PO_VERTEX_LIST& contour : UniteAll(std::move(geometries.areas)))
         ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
-    return qv::clip::PlacesInside(ways, qv::clip::Turning::Left);
+    return qv::clip::PlacesInside(ways, qv::clip::Turning::Left, Detail::OfMaps);
 }
 
 } // namespace
@@ -131,6 +132,5 @@ QvPoints3 GMBuffer(std::span<const QvPoints3> geometries, double width)
         return {};
     const double radius = std::abs(width);
     Geometries sorted = Sorted(geometries, radius);
-    PO_POLYGON zone = width < 0 ? Shrunk(std::move(sorted), radius) : Grown(std::move(sorted), radius);
-    return qv::clip::AreaOf(qv::clip::Cleaned(std::move(zone)));
+    return qv::clip::AreaOf(width < 0 ? Shrunk(std::move(sorted), radius) : Grown(std::move(sorted), radius));
 }

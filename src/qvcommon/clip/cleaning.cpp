@@ -1,12 +1,11 @@
 #include "qvcommon/clip/cleaning.h"
 
-#include "qvcommon/clip/exactclip.h"
+#include "qvcommon/clip/grid.h"
+#include "qvcommon/clip/placenumbers.h"
 #include "qvcommon/geometry/tolerances.h"
 
 #include <algorithm>
-#include <bit>
-#include <cstdint>
-#include <unordered_map>
+#include <span>
 
 namespace qv::clip {
 
@@ -14,127 +13,150 @@ namespace {
 
 bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
 {
-    return std::abs(a.x - b.x) < SamePlace && std::abs(a.y - b.y) < SamePlace;
+    constexpr double limit = SamePlace / GridStep;
+    return std::abs(a.x - b.x) < limit && std::abs(a.y - b.y) < limit;
 }
+
+struct Replacement
+{
+    CQvPoint2 removed;
+    CQvPoint2 kept;
+};
 
 // Remembers which vertex took the place of a removed one. Contours that touched there must go on touching: otherwise
 // they would cross by less than a millimetre, and creep on with every further operation.
 class Replacements
 {
 public:
-    void Replace(const CQvPoint2& removed, const CQvPoint2& kept)
+    Replacements(std::span<const Replacement> all, std::pmr::memory_resource* memory)
+        : places_(2 * all.size(), memory), keptInstead_(memory)
     {
-        const CQvPoint2 from = Current(removed);
-        const CQvPoint2 to = Current(kept);
-        if (from != to)
-            replacements_.emplace(from, to);
+        for (const auto& [removed, kept] : all) {
+            const std::int32_t from = Last(NumberOf(removed));
+            keptInstead_[from] = Last(NumberOf(kept));
+        }
     }
 
-    void ApplyTo(QvPoints2& vertices) const
+    // Returns whether any vertex moved.
+    bool ApplyTo(std::span<CQvPoint2> vertices) const
     {
-        if (!replacements_.empty())
-            for (CQvPoint2& vertex : vertices)
-                vertex = Current(vertex);
+        bool isAnyMoved = false;
+        for (CQvPoint2& vertex : vertices) {
+            const std::int32_t number = places_.Find(vertex);
+            if (number == PlaceNumbers::None || keptInstead_[number] == number)
+                continue;
+            vertex = places_[Last(number)];
+            isAnyMoved = true;
+        }
+        return isAnyMoved;
     }
 
 private:
-    struct Hash
+    std::int32_t NumberOf(const CQvPoint2& place)
     {
-        // Every vertex is looked up several times, and the library's hash of a double takes longer than the rest.
-        std::size_t operator()(const CQvPoint2& point) const
-        {
-            constexpr std::uint64_t mixer = 0x9E3779B97F4A7C15;
-            const std::uint64_t mixed = BitsOf(point.x) * mixer + BitsOf(point.y);
-            return static_cast<std::size_t>((mixed * mixer) >> 20);
-        }
-
-        static std::uint64_t BitsOf(double value) { return std::bit_cast<std::uint64_t>(value + 0.0); } // -0 is 0
-    };
-
-    CQvPoint2 Current(CQvPoint2 point) const
-    {
-        for (auto found = replacements_.find(point); found != replacements_.end(); found = replacements_.find(point))
-            point = found->second;
-        return point;
+        const std::int32_t number = places_.NumberOf(place);
+        if (number == static_cast<std::int32_t>(keptInstead_.size()))
+            keptInstead_.push_back(number);
+        return number;
     }
 
-    std::unordered_map<CQvPoint2, CQvPoint2, Hash> replacements_;
+    std::int32_t Last(std::int32_t number) const
+    {
+        while (keptInstead_[number] != number)
+            number = keptInstead_[number];
+        return number;
+    }
+
+    PlaceNumbers places_;
+    Scratch<std::int32_t> keptInstead_;
 };
 
-// A run of close vertices bends on its way: each one is compared with the last that stays, or the whole run would go.
-void RemoveDuplicates(QvPoints2& vertices, Replacements& replacements)
+// Keeps the vertices that differ from both that were kept before them: nearer ones are a repetition or the way back
+// from a spike.
+class ContourCleaner
 {
-    std::size_t left = vertices.size();
-    const auto isRepeated = [&](const CQvPoint2& vertex, const CQvPoint2& kept) {
-        if (left <= 2 || !IsSamePlace(vertex, kept))
-            return false;
-        replacements.Replace(vertex, kept);
-        --left;
-        return true;
-    };
-    std::size_t kept = 0;
-    for (const CQvPoint2& vertex : vertices)
-        if (kept == 0 || !isRepeated(vertex, vertices[kept - 1]))
-            vertices[kept++] = vertex;
-    while (kept > 2 && isRepeated(vertices[kept - 1], vertices[0]))
-        --kept;
-    vertices.resize(kept);
-}
+public:
+    ContourCleaner(Scratch<CQvPoint2>& points, Scratch<Replacement>& replacements)
+        : points_(points), replacements_(replacements)
+    {
+    }
 
-void RemoveSpikes(QvPoints2& vertices, Replacements& replacements)
-{
-    for (std::size_t i = 0; i < vertices.size() && vertices.size() > 2;) {
-        const std::size_t tip = (i + 1) % vertices.size();
-        const CQvPoint2& next = vertices[(i + 2) % vertices.size()];
-        if (!IsSamePlace(vertices[i], next)) {
-            ++i;
+    // Returns whether anything was removed.
+    bool Clean(Contour& contour)
+    {
+        const std::int32_t size = contour.Size();
+        std::int32_t end = contour.first;
+        for (std::int32_t i = contour.first; i < contour.last; ++i) {
+            if (end > contour.first && Replace(i, end - 1))
+                continue;
+            if (end > contour.first + 1 && Replace(i, end - 2))
+                --end;
+            else
+                points_[end++] = points_[i];
+        }
+        contour.last = end;
+        while (contour.Size() > 2 && CleanStart(contour))
             continue;
-        }
-        replacements.Replace(vertices[i], next);
-        vertices.erase(vertices.begin() + static_cast<std::ptrdiff_t>(std::max(i, tip)));
-        vertices.erase(vertices.begin() + static_cast<std::ptrdiff_t>(std::min(i, tip)));
-        i = i == 0 ? 0 : i - 1;
+        return contour.Size() != size;
     }
-}
 
-bool CleanContour(QvPoints2& vertices, Replacements& replacements)
-{
-    const std::size_t before = vertices.size();
-    std::size_t last = 0;
-    while (last != vertices.size()) {
-        last = vertices.size();
-        RemoveDuplicates(vertices, replacements);
-        RemoveSpikes(vertices, replacements);
-    }
-    return vertices.size() != before;
-}
-
-// Returns whether it removed anything.
-bool Clean(PO_POLYGON& polygon)
-{
-    Replacements replacements;
-    bool isChanged = false;
-    for (bool goesOn = true; goesOn; isChanged |= goesOn) {
-        goesOn = false;
-        for (PO_VERTEX_LIST& contour : polygon) {
-            replacements.ApplyTo(contour.vertices);
-            goesOn |= CleanContour(contour.vertices, replacements);
+private:
+    // The same where the end of the contour meets its start.
+    bool CleanStart(Contour& contour)
+    {
+        if (Replace(contour.last - 1, contour.first)) {
+            --contour.last;
+        } else if (Replace(contour.last - 1, contour.first + 1)) {
+            --contour.last;
+            ++contour.first;
+        } else if (Replace(contour.last - 2, contour.first)) {
+            contour.last -= 2;
+        } else {
+            return false;
         }
+        return true;
     }
-    if (isChanged)
-        std::erase_if(polygon, [](const PO_VERTEX_LIST& contour) { return contour.vertices.size() < 3; });
-    return isChanged;
-}
+
+    bool Replace(std::int32_t removed, std::int32_t kept)
+    {
+        if (!IsSamePlace(points_[removed], points_[kept]))
+            return false;
+        if (points_[removed] != points_[kept])
+            replacements_.push_back({points_[removed], points_[kept]});
+        return true;
+    }
+
+    Scratch<CQvPoint2>& points_;
+    Scratch<Replacement>& replacements_;
+};
 
 } // namespace
 
-PO_POLYGON Cleaned(PO_POLYGON polygon)
+bool Clean(Contours& contours)
 {
-    // Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more.
-    constexpr int MostRepetitions = 10;
-    for (int left = MostRepetitions; Clean(polygon) && left > 0; --left)
-        polygon = ClipExactly(QvPoOp::Union, polygon, {});
-    return polygon;
+    std::pmr::memory_resource* memory = contours.points.get_allocator().resource();
+    bool isChanged = false;
+    for (;;) {
+        Scratch<Replacement> replacements(memory);
+        ContourCleaner cleaner(contours.points, replacements);
+        std::erase_if(contours.all, [&](Contour& contour) {
+            const std::size_t before = replacements.size();
+            isChanged |= cleaner.Clean(contour);
+            const bool isTooThin = contour.Size() < 3;
+            if (isTooThin)
+                replacements.resize(before); // nobody can touch it any more
+            return isTooThin;
+        });
+        if (replacements.empty() || contours.all.size() < 2)
+            return isChanged;
+        const Replacements known(replacements, memory);
+        bool isAnyMoved = false;
+        for (const Contour& contour : contours.all)
+            isAnyMoved |=
+                known.ApplyTo({contours.points.data() + contour.first, contours.points.data() + contour.last});
+        if (!isAnyMoved)
+            return isChanged;
+    }
 }
 
 } // namespace qv::clip

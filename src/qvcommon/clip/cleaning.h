@@ -1,12 +1,12 @@
-// Takes out of a polygon what is too fine for a map.
+// Removes what is too fine for a map from the result of an operation.
 #pragma once
 
-#include "qvcommon/clip/polygonclip.h"
+#include "qvcommon/clip/contours.h"
 
 namespace qv::clip {
 
-// Without vertices less than a millimetre from the one before, spikes, on which a contour runs to a point and straight
-// back, and contours of which no three vertices are left. Contours still meet in single points only.
-PO_POLYGON Cleaned(PO_POLYGON polygon);
+// Vertices less than a millimetre apart become one, and spikes vanish. Returns whether that changed anything: narrow
+// parts may overlap then.
+bool Clean(Contours& contours);
 
 } // namespace qv::clip

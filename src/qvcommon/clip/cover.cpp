@@ -23,12 +23,14 @@ class CoverFinder
 public:
     CoverFinder(const Arrangement& arrangement, const Rings& rings, const EdgeTree& tree, Counting counting)
         : arrangement_(arrangement), stretches_(arrangement.Stretches()), rings_(rings), tree_(tree),
-          counting_(counting), covers_(stretches_.size()), componentOf_(stretches_.size(), None),
-          isNodeDone_(arrangement.CountNodes())
+          counting_(counting), covers_(stretches_.size(), 0, rings.get_allocator()),
+          componentOf_(stretches_.size(), None, rings.get_allocator()), components_(rings.get_allocator()),
+          isNodeDone_(arrangement.CountNodes(), false, rings.get_allocator()), reached_(rings.get_allocator()),
+          stretchOf_(rings.get_allocator())
     {
     }
 
-    std::optional<std::vector<Cover>> Find()
+    std::optional<Scratch<Cover>> Find()
     {
         for (std::size_t i = 0; i < stretches_.size(); ++i)
             if (componentOf_[i] == None && stretches_[i].change != 0 && !FollowComponent(static_cast<std::int32_t>(i)))
@@ -138,7 +140,7 @@ private:
     // From west to east, since whatever lies south of a component's westernmost vertex begins farther west.
     void PlaceComponents()
     {
-        std::vector<Component*> order;
+        Scratch<Component*> order(rings_.get_allocator());
         for (Component& component : components_)
             order.push_back(&component);
         std::ranges::sort(order, [](const Component* a, const Component* b) { return IsBefore(a->west, b->west); });
@@ -210,18 +212,18 @@ private:
     const Rings& rings_;
     const EdgeTree& tree_;
     Counting counting_;
-    std::vector<Cover> covers_;
-    std::vector<std::int32_t> componentOf_;
-    std::vector<Component> components_;
-    std::vector<bool> isNodeDone_;
-    std::vector<StretchEnd> reached_;
-    std::vector<std::int32_t> stretchOf_; // by edge
+    Scratch<Cover> covers_;
+    Scratch<std::int32_t> componentOf_;
+    Scratch<Component> components_;
+    Scratch<bool> isNodeDone_;
+    Scratch<StretchEnd> reached_;
+    Scratch<std::int32_t> stretchOf_; // by edge
 };
 
 } // namespace
 
-std::optional<std::vector<Cover>> CoversToTheRight(const Arrangement& arrangement, const Rings& rings,
-                                                   const EdgeTree& tree, Counting counting)
+std::optional<Scratch<Cover>> CoversToTheRight(const Arrangement& arrangement, const Rings& rings, const EdgeTree& tree,
+                                               Counting counting)
 {
     return CoverFinder(arrangement, rings, tree, counting).Find();
 }

@@ -9,7 +9,7 @@
 namespace qv::clip {
 
 // The cover to the right of every stretch. Nothing when the rings do not fit together.
-std::optional<std::vector<Cover>> CoversToTheRight(const Arrangement& arrangement, const Rings& rings,
-                                                   const EdgeTree& tree, Counting counting);
+std::optional<Scratch<Cover>> CoversToTheRight(const Arrangement& arrangement, const Rings& rings, const EdgeTree& tree,
+                                               Counting counting);
 
 } // namespace qv::clip

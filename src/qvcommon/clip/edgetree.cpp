@@ -32,51 +32,55 @@ void Include(CQvRect& extent, const CQvRect& other)
 
 } // namespace
 
-EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach)
+EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach), boxes_(rings.get_allocator())
 {
     if (rings.empty())
         return;
-    levels_.push_back(Runs(rings));
-    while (levels_.back().size() > 1) {
-        const std::vector<Box>& below = levels_.back();
-        const auto count = static_cast<std::int32_t>(below.size());
-        std::vector<Box> boxes;
-        boxes.reserve(count / Fan + 1);
-        for (std::int32_t first = 0; first < count; first += Fan) {
-            Box box{{}, first, std::min(first + Fan, count)};
+    AddRuns(rings);
+    runCount_ = boxes_.size();
+    for (std::size_t start = 0; boxes_.size() - start > 1; ++height_) {
+        const auto end = static_cast<std::int32_t>(boxes_.size());
+        for (auto first = static_cast<std::int32_t>(start); first < end; first += Fan) {
+            Box box{{}, first, std::min(first + Fan, end)};
             for (std::int32_t i = box.first; i < box.last; ++i)
-                Include(box.extent, below[i].extent);
-            boxes.push_back(box);
+                Include(box.extent, boxes_[i].extent);
+            boxes_.push_back(box);
         }
-        levels_.push_back(std::move(boxes));
+        start = end;
     }
 }
 
-std::vector<EdgeTree::Box> EdgeTree::Runs(const Rings& rings)
+void EdgeTree::AddRuns(const Rings& rings)
 {
     const auto count = static_cast<std::int32_t>(rings.size());
-    std::vector<Box> runs;
+    Scratch<Box> runs(rings.get_allocator());
     runs.reserve(count / Fan + 1);
     CQvRect whole;
     for (std::int32_t first = 0; first < count;) {
         Box run{{}, first, first};
-        while (run.last - first < Fan && !rings[run.last].isClosing)
-            Include(run.extent, ExtentOfEdge(rings, run.last++));
+        int north = 0;
+        int east = 0;
+        for (; run.last - first < Fan && !rings[run.last].isClosing; ++run.last) {
+            const CQvPoint2& from = rings[run.last].point;
+            const CQvPoint2& to = rings[run.last + 1].point;
+            Include(run.extent, ExtentOf(from, to));
+            north += (to.x > from.x) - (to.x < from.x);
+            east += (to.y > from.y) - (to.y < from.y);
+        }
+        run.isStraight = std::max(std::abs(north), std::abs(east)) == run.last - first;
         first = rings[run.last].isClosing ? run.last + 1 : run.last;
         Include(whole, run.extent);
         runs.push_back(run);
     }
     const double scale = 0x7FFFFFFF / std::max({whole.maxX - whole.minX, whole.maxY - whole.minY, 1.0});
-    std::vector<std::pair<std::uint64_t, std::int32_t>> order;
+    Scratch<std::pair<std::uint64_t, std::int32_t>> order(rings.get_allocator());
     order.reserve(runs.size());
     for (std::size_t i = 0; i < runs.size(); ++i)
         order.emplace_back(PlaceNumber(runs[i].extent, whole, scale), static_cast<std::int32_t>(i));
     std::sort(order.begin(), order.end());
-    std::vector<Box> sorted;
-    sorted.reserve(runs.size());
+    boxes_.reserve(runs.size() + runs.size() / (Fan - 1) + 8);
     for (const auto& [place, run] : order)
-        sorted.push_back(runs[run]);
-    return sorted;
+        boxes_.push_back(runs[run]);
 }
 
 } // namespace qv::clip

@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <array>
 #include <span>
-#include <vector>
 
 namespace qv::clip {
 
@@ -20,15 +19,15 @@ inline CQvRect ExtentOf(const CQvPoint2& a, const CQvPoint2& b)
 class EdgeTree
 {
 public:
-    // Edges no farther apart than `reach` count as touching.
+    // Edges no farther apart than `reach` count as touching. The tree lives in the memory of the rings.
     explicit EdgeTree(const Rings& rings, double reach = 0);
 
     // Calls visit(i, j) once for every two edges whose extents touch.
     template <typename Visit>
     void VisitPairs(const Rings& rings, Visit visit) const
     {
-        if (!levels_.empty())
-            VisitPairs(rings, levels_.size() - 1, 0, 0, visit);
+        if (!boxes_.empty())
+            VisitPairs(rings, height_, boxes_.back(), boxes_.back(), visit);
     }
 
     // Calls visit(i) for every edge whose extent holds the point.
@@ -44,16 +43,16 @@ public:
     template <typename IsWanted, typename Visit>
     void VisitIn(const Rings& rings, IsWanted isWanted, Visit visit) const
     {
-        if (!levels_.empty())
-            VisitIn(rings, levels_.size() - 1, 0, isWanted, visit);
+        if (!boxes_.empty())
+            VisitIn(rings, height_, boxes_.back(), isWanted, visit);
     }
 
     // To be called when edges were split: edge i became those from i + splitsBefore[i] on.
     void FollowSplits(std::span<const std::int32_t> splitsBefore)
     {
-        for (Box& run : levels_.front()) {
-            run.first += splitsBefore[run.first];
-            run.last += splitsBefore[run.last];
+        for (std::size_t run = 0; run < runCount_; ++run) {
+            boxes_[run].first += splitsBefore[boxes_[run].first];
+            boxes_[run].last += splitsBefore[boxes_[run].last];
         }
     }
 
@@ -63,50 +62,61 @@ private:
     struct Box
     {
         CQvRect extent;
-        std::int32_t first = 0; // range of edges, or of boxes on the level below
+        std::int32_t first = 0; // range of edges, or of boxes one step lower
         std::int32_t last = 0;
+        bool isStraight = false; // edges run in one direction along an axis, so only neighbours meet, in their ends
     };
 
     static CQvRect ExtentOfEdge(const Rings& rings, std::int32_t edge)
     {
         return ExtentOf(rings[edge].point, rings[edge + 1].point);
     }
-    static std::vector<Box> Runs(const Rings& rings);
+    void AddRuns(const Rings& rings);
 
     template <typename Visit>
-    void VisitPairs(const Rings& rings, std::size_t level, std::int32_t a, std::int32_t b, Visit& visit) const
+    void VisitPairs(const Rings& rings, int height, const Box& a, const Box& b, Visit& visit) const
     {
-        const Box& boxA = levels_[level][a];
-        const Box& boxB = levels_[level][b];
-        const CQvRect common = Common(boxA.extent, boxB.extent);
-        if (level == 0) {
-            VisitEdges(rings, boxA, boxB, common, visit);
+        if (height == 0) {
+            if (&a != &b || !a.isStraight)
+                VisitEdges(rings, a, b, visit);
             return;
         }
-        for (std::int32_t i = boxA.first; i < boxA.last; ++i) {
-            const CQvRect extent = levels_[level - 1][i].extent.Enlarged(reach_);
-            if (!extent.Overlaps(common))
+        const CQvRect common = Common(a.extent, b.extent);
+        for (std::int32_t i = a.first; i < a.last; ++i) {
+            const CQvRect extent = boxes_[i].extent.Enlarged(reach_);
+            if (!Touch(extent, common))
                 continue;
-            for (std::int32_t j = a == b ? i : boxB.first; j < boxB.last; ++j)
-                if (extent.Overlaps(levels_[level - 1][j].extent))
-                    VisitPairs(rings, level - 1, i, j, visit);
+            for (std::int32_t j = &a == &b ? i : b.first; j < b.last; ++j)
+                if (Touch(extent, boxes_[j].extent))
+                    VisitPairs(rings, height - 1, boxes_[i], boxes_[j], visit);
         }
     }
 
     template <typename Visit>
-    void VisitEdges(const Rings& rings, const Box& a, const Box& b, const CQvRect& common, Visit& visit) const
+    void VisitEdges(const Rings& rings, const Box& a, const Box& b, Visit& visit) const
     {
+        const CQvRect common = Common(a.extent, b.extent).Enlarged(reach_);
         std::array<CQvRect, Fan> extents;
-        for (std::int32_t j = b.first; j < b.last; ++j)
-            extents[j - b.first] = ExtentOfEdge(rings, j);
+        std::array<std::int32_t, Fan> edges;
+        std::size_t count = 0;
+        for (std::int32_t j = b.first; j < b.last; ++j) {
+            extents[count] = ExtentOfEdge(rings, j);
+            edges[count] = j;
+            count += Touch(extents[count], common);
+        }
         for (std::int32_t i = a.first; i < a.last; ++i) {
             const CQvRect extent = ExtentOfEdge(rings, i).Enlarged(reach_);
-            if (!extent.Overlaps(common))
-                continue;
-            for (std::int32_t j = &a == &b ? i + 1 : b.first; j < b.last; ++j)
-                if (extent.Overlaps(extents[j - b.first]))
-                    visit(i, j);
+            if (Touch(extent, common))
+                for (std::size_t j = 0; j < count; ++j)
+                    if (Touch(extent, extents[j]) && (&a != &b || edges[j] > i))
+                        visit(i, edges[j]);
         }
+    }
+
+    // Without a jump for each of the comparisons, which nobody could foretell.
+    static bool Touch(const CQvRect& a, const CQvRect& b)
+    {
+        return (a.minX <= b.maxX) & (b.minX <= a.maxX) & (a.minY <= b.maxY) & (b.minY <= a.maxY);
     }
 
     static CQvRect Common(const CQvRect& a, const CQvRect& b)
@@ -115,21 +125,22 @@ private:
     }
 
     template <typename IsWanted, typename Visit>
-    void VisitIn(const Rings& rings, std::size_t level, std::int32_t box, IsWanted& isWanted, Visit& visit) const
+    void VisitIn(const Rings& rings, int height, const Box& box, IsWanted& isWanted, Visit& visit) const
     {
-        const Box& inside = levels_[level][box];
-        for (std::int32_t i = inside.last; i-- > inside.first;) {
-            if (!isWanted(level == 0 ? ExtentOfEdge(rings, i) : levels_[level - 1][i].extent))
+        for (std::int32_t i = box.last; i-- > box.first;) {
+            if (!isWanted(height == 0 ? ExtentOfEdge(rings, i) : boxes_[i].extent))
                 continue;
-            if (level == 0)
+            if (height == 0)
                 visit(i);
             else
-                VisitIn(rings, level - 1, i, isWanted, visit);
+                VisitIn(rings, height - 1, boxes_[i], isWanted, visit);
         }
     }
 
     double reach_;
-    std::vector<std::vector<Box>> levels_; // from the runs of edges up to one box
+    Scratch<Box> boxes_; // first the runs of edges, then what stands over them, up to one box
+    std::size_t runCount_ = 0;
+    int height_ = 0;
 };
 
 } // namespace qv::clip

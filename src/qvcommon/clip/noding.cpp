@@ -61,7 +61,11 @@ bool RunApart(const CQvPoint2& a, const CQvPoint2& b)
 class Splitter
 {
 public:
-    Splitter(Rings& rings, const EdgeTree& tree) : rings_(rings), tree_(tree), isTouched_(rings.size()) {}
+    Splitter(Rings& rings, const EdgeTree& tree)
+        : rings_(rings), tree_(tree), isTouched_(rings.size(), false, rings.get_allocator()), splits_(rings),
+          misses_(rings.get_allocator())
+    {
+    }
 
     Splits Find()
     {
@@ -273,9 +277,9 @@ private:
 
     Rings& rings_;
     const EdgeTree& tree_;
-    std::vector<bool> isTouched_; // edges that come close to the ends of others
+    Scratch<bool> isTouched_; // edges that come close to the ends of others
     Splits splits_;
-    std::vector<NarrowMiss> misses_;
+    Scratch<NarrowMiss> misses_;
     bool hasDoubtfulCrossing_ = false;
 };
 

@@ -2,39 +2,50 @@
 #pragma once
 
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/clip/arena.h"
 
 #include <bit>
 #include <cstdint>
-#include <vector>
 
 namespace qv::clip {
 
 class PlaceNumbers
 {
 public:
-    explicit PlaceNumbers(std::size_t mostPlaces)
-        : table_(std::bit_ceil(2 * mostPlaces + 2), None), shift_(64 - std::countr_zero(table_.size()))
+    static constexpr std::int32_t None = -1;
+
+    PlaceNumbers(std::size_t mostPlaces, std::pmr::memory_resource* memory)
+        : table_(std::bit_ceil(2 * mostPlaces + 2), None, memory), shift_(64 - std::countr_zero(table_.size())),
+          places_(memory)
     {
         places_.reserve(mostPlaces);
     }
 
     std::int32_t NumberOf(const CQvPoint2& place)
     {
-        for (std::size_t i = HashOf(place) >> shift_;; i = (i + 1) & (table_.size() - 1)) {
-            if (table_[i] == None) {
-                table_[i] = static_cast<std::int32_t>(places_.size());
-                places_.push_back(place);
-            }
-            if (places_[table_[i]] == place)
-                return table_[i];
+        std::int32_t& number = table_[EntryOf(place)];
+        if (number == None) {
+            number = static_cast<std::int32_t>(places_.size());
+            places_.push_back(place);
         }
+        return number;
     }
+
+    // None when it was never numbered.
+    std::int32_t Find(const CQvPoint2& place) const { return table_[EntryOf(place)]; }
 
     std::size_t Count() const { return places_.size(); }
     const CQvPoint2& operator[](std::size_t number) const { return places_[number]; }
 
 private:
-    static constexpr std::int32_t None = -1;
+    // Where its number stands, or a free place.
+    std::size_t EntryOf(const CQvPoint2& place) const
+    {
+        std::size_t entry = HashOf(place) >> shift_;
+        while (table_[entry] != None && places_[table_[entry]] != place)
+            entry = (entry + 1) & (table_.size() - 1);
+        return entry;
+    }
 
     static std::uint64_t HashOf(const CQvPoint2& place)
     {
@@ -44,9 +55,9 @@ private:
         return (std::rotl(mixed, 32) ^ bits(place.y)) * mixer;
     }
 
-    std::vector<std::int32_t> table_;
+    Scratch<std::int32_t> table_;
     int shift_;
-    QvPoints2 places_;
+    Scratch<CQvPoint2> places_;
 };
 
 } // namespace qv::clip

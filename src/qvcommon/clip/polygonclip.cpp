@@ -1,7 +1,6 @@
 #include "qvcommon/clip/polygonclip.h"
 
-#include "qvcommon/clip/cleaning.h"
-#include "qvcommon/clip/exactclip.h"
+#include "qvcommon/clip/operations.h"
 #include "qvcommon/clip/polygonpoints.h"
 
 namespace {
@@ -20,7 +19,7 @@ std::vector<Point> RestOf(QvPoOp operation, std::span<const Point> subject, std:
 
 PO_POLYGON POPolygonClip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip)
 {
-    return qv::clip::Cleaned(qv::clip::ClipExactly(operation, subject, clip));
+    return qv::clip::Clip(operation, subject, clip, qv::clip::Detail::OfMaps);
 }
 
 QvPoints3 POPolygonClip(QvPoOp operation, std::span<const CQvPoint3> subject, std::span<const CQvPoint3> clip)

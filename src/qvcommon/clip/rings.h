@@ -2,9 +2,9 @@
 #pragma once
 
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/clip/arena.h"
 
 #include <cstdint>
-#include <vector>
 
 namespace qv::clip {
 
@@ -20,7 +20,7 @@ struct RingVertex
 
 // All rings of an operation one behind the other, without edges of no length. Each ends with its first vertex once
 // more.
-using Rings = std::vector<RingVertex>;
+using Rings = Scratch<RingVertex>;
 
 // Makes a ring of the vertices from `start` to the last one.
 inline void CloseRing(Rings& rings, std::size_t start)

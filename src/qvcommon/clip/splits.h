@@ -18,6 +18,12 @@ struct Split
 class Splits
 {
 public:
+    explicit Splits(const Rings& rings)
+        : found_(rings.get_allocator()), sorted_(rings.get_allocator()), before_(rings.get_allocator())
+    {
+        found_.reserve(rings.size());
+    }
+
     void Add(const Split& split) { found_.push_back(split); }
     std::size_t CountFound() const { return found_.size(); }
 
@@ -38,9 +44,9 @@ public:
 private:
     void Group(std::size_t vertexCount);
 
-    std::vector<Split> found_;
-    std::vector<Split> sorted_;
-    std::vector<std::int32_t> before_;
+    Scratch<Split> found_;
+    Scratch<Split> sorted_;
+    Scratch<std::int32_t> before_;
 };
 
 } // namespace qv::clip

@@ -1,6 +1,6 @@
 #include "qvcommon/clip/trianglestrips.h"
 
-#include "qvcommon/clip/exactclip.h"
+#include "qvcommon/clip/operations.h"
 #include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/clip/triangulation.h"
 
@@ -33,7 +33,7 @@ bool TryAppend(std::vector<std::int32_t>& strip, const Corners& triangle)
 
 PO_TRISTRIP POTristripClip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& clip)
 {
-    const QvPoints3 points = qv::clip::AreaOf(qv::clip::ClipExactly(operation, subject, clip));
+    const QvPoints3 points = qv::clip::AreaOf(qv::clip::Clip(operation, subject, clip, qv::clip::Detail::All));
     std::vector<std::vector<std::int32_t>> strips;
     for (const GM_TRIANGLE& triangle : GMPolygons2Triangles(points).triangles)
         if (strips.empty() || !TryAppend(strips.back(), triangle.corners))
