@@ -154,7 +154,7 @@ void CPrintParamDlg::LayOut()
     area.Row(u"X min.:"_s, corners_[0], new QLabel(u"X max.:"_s), corners_[1]);
     area.Row(u"Y min.:"_s, corners_[2], new QLabel(u"Y max.:"_s), corners_[3]);
     form.Row(u"Rozmiar wydruku (szerokość x wysokość):"_s, width_, new QLabel(u"x"_s), height_, new QLabel(u"cm"_s));
-    form.Row(u"Strona:"_s, page_);
+    form.Row(page_);
     form.Row(blackAndWhite_);
     form.Buttons({outputs_[0], outputs_[3], outputs_[2], outputs_[1], MakeCancel()});
     for (std::size_t i = 0; i < corners_.size(); ++i)
@@ -272,9 +272,9 @@ void CPrintParamDlg::ShowPage()
 {
     const qv::MapSheet sheet = Sheet();
     const QPageLayout page = qv::TurnedFor(choice.page, sheet);
-    page_->setText(sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet)
-                       ? NameOf(page)
-                       : u"%1 - zmieści tylko lewą dolną część obszaru"_s.arg(NameOf(page)));
+    const bool holdsAll = sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet);
+    page_->setText(
+        (holdsAll ? u"Strona %1"_s : u"Strona %1 zmieści tylko lewą dolną część obszaru"_s).arg(NameOf(page)));
 }
 
 // The user may have chosen another page meanwhile.

@@ -310,7 +310,10 @@ void CGVisibilityObjects::SelectCode(std::size_t place)
             if (place < codes.first || place >= codes.last)
                 continue;
             tree_->collapseAll();
-            tree_->setCurrentItem(tree_->topLevelItem(int(i))->child(int(j)));
+            QTreeWidgetItem* const category = tree_->topLevelItem(int(i));
+            category->setExpanded(true);
+            tree_->setCurrentItem(category->child(int(j)));
+            tree_->scrollToItem(category->child(int(j)));
             list_->SelectRow(list_->GetViewPos(int(place - codes.first)));
             return;
         }

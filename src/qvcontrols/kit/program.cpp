@@ -1,6 +1,7 @@
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
+#include <QHash>
 #include <QLibraryInfo>
 #include <QLocale>
 #include <QTranslator>
@@ -16,6 +17,27 @@ class ProgramHolder : public QObject
 public:
     using QObject::QObject;
     qv::ProgramData data;
+};
+
+// What the translation that comes with Qt calls oddly, or leaves in English.
+class BetterWords : public QTranslator
+{
+public:
+    using QTranslator::QTranslator;
+    bool isEmpty() const override { return false; }
+    QString translate(const char*, const char* text, const char*, int) const override
+    {
+        static const QHash<QByteArrayView, QString> words = {
+            {"Portrait", u"Pionowo"_s},
+            {"Landscape", u"Poziomo"_s},
+            {"Reverse portrait", u"Pionowo, odwrócona"_s},
+            {"Reverse landscape", u"Poziomo, odwrócona"_s},
+            {"Orientation", u"Orientacja"_s},
+            {"Pages per sheet:", u"Stron na kartce:"_s},
+            {"Advanced", u"Zaawansowane"_s},
+        };
+        return words.value(text); // null leaves the text to Qt
+    }
 };
 
 } // namespace
@@ -51,7 +73,8 @@ bool qv::InstallPolishTexts()
     for (const QString& folder :
          {QLibraryInfo::path(QLibraryInfo::TranslationsPath), QApplication::applicationDirPath() + u"/translations"_s})
         if (translator->load(u"qtbase_pl"_s, folder))
-            return QApplication::installTranslator(translator);
+            return QApplication::installTranslator(translator) &&
+                   QApplication::installTranslator(new BetterWords(qApp)); // asked first
     delete translator;
     return false;
 }

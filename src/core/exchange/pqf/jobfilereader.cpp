@@ -344,6 +344,7 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
     if (CQvError stopped = ReadObjects(names, objects); stopped.IsError())
         return stopped;
     ReadDrawing(names);
+    host_.BeginStep("Wiązanie obiektów..."_pl); // seconds in the job of a county
     if (CQvError error = job_.database->Load(std::move(job), std::move(objects)); error.IsError())
         return error;
     CheckTables();
