@@ -344,7 +344,14 @@ void CPrintParamDlg::Start(Output output)
         return;
     }
     qv::MapSheet sheet = Sheet();
-    if (sheet.area.IsEmpty() || sheet.area.minX >= sheet.area.maxX || sheet.area.minY >= sheet.area.maxY) {
+    const bool isTurnedRound = sheet.area.minX >= sheet.area.maxX;
+    if (window_->isChecked() && (isTurnedRound || sheet.area.minY >= sheet.area.maxY)) {
+        qv::LeadTo(corners_[isTurnedRound ? 0 : 2]);
+        QvMessageBox(u"%1 min. musi być mniejsze niż %1 max."_s.arg(isTurnedRound ? u"X"_s : u"Y"_s),
+                     {.icon = QvIcon::Warning, .parent = this});
+        return;
+    }
+    if (sheet.area.IsEmpty()) {
         QvMessageBox(u"W wybranym obszarze nie ma czego drukować."_s, {.icon = QvIcon::Warning, .parent = this});
         return;
     }

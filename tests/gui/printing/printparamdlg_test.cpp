@@ -68,7 +68,10 @@ TEST_F(PrintDialog, RefusesWhatIsNoNumber)
     Click(u"toClipboard"_s);
     Type(u"maxX"_s, u""_s);
     Click(u"toClipboard"_s);
-    EXPECT_THAT(boxes.texts, ElementsAre("Nieprawidłowa wartość danej w polu X max.", "Nie uzupełniono pola X max."));
+    Type(u"maxX"_s, middle.x - 30);
+    Click(u"toClipboard"_s);
+    EXPECT_THAT(boxes.texts, ElementsAre("Nieprawidłowa wartość danej w polu X max.", "Nie uzupełniono pola X max.",
+                                         "X min. musi być mniejsze niż X max."));
     EXPECT_TRUE(dialog->isVisible());
 }
 
