@@ -64,24 +64,17 @@ void CGDatabase::Content::Notify(const ChangeNotice& notice) const
     if (notice.added.empty() && notice.changed.empty() && notice.removed.empty() && !notice.everything &&
         !notice.jobData)
         return;
-    // A listener may end subscriptions, its own too.
-    std::vector<int> subscriptions;
-    for (const auto& [subscription, listener] : listeners)
-        subscriptions.push_back(subscription);
-    for (const int subscription : subscriptions)
-        if (const auto found = listeners.find(subscription); found != listeners.end())
-            Listener(found->second)(notice);
+    // A listener that another one adds hears of the next change.
+    const std::size_t count = listeners.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        const Listener listener = listeners[i];
+        listener(notice);
+    }
 }
 
-int CGDatabase::AddListener(Listener listener) const
+void CGDatabase::AddListener(Listener listener) const
 {
-    content_->listeners.emplace(++content_->lastSubscription, std::move(listener));
-    return content_->lastSubscription;
-}
-
-void CGDatabase::RemoveListener(int subscription) const
-{
-    content_->listeners.erase(subscription);
+    content_->listeners.push_back(std::move(listener));
 }
 
 std::shared_ptr<void>& CGDatabase::DerivedPlace(const std::type_info& type) const

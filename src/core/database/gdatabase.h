@@ -111,9 +111,8 @@ public:
     // Of the current map scale, as placements and own primitives name it.
     std::string_view GetScaleName() const;
     void SetNamer(Namer namer); // none: the number of the object
-    // Called after every transaction, in the order of subscription. The number ends the subscription.
-    int AddListener(Listener listener) const;
-    void RemoveListener(int subscription) const;
+    // Called after every transaction, in the order in which they were added.
+    void AddListener(Listener listener) const;
     // Something that is derived from the objects and worth keeping: made as Data(database) when first asked for, and
     // gone with the database. A listener keeps it current.
     template <typename Data>
@@ -183,8 +182,6 @@ public:
     CQvError EraseObject(OBJHANDLE handle, bool withVertexPoints = true);
     // Only when it is a plain vertex point that no line or area uses, not even in its original version.
     bool EraseUnusedVertexPoint(OBJHANDLE point);
-    // The same for all points, or for those from an index on. Gives their number.
-    std::size_t EraseUnusedVertexPoints(std::size_t from = 0);
     // Everything that goes back together with the object when its changes are dropped; empty when it has none.
     std::vector<OBJHANDLE> CollectRevertSet(OBJHANDLE handle) const;
     // The objects keep their handles.

@@ -60,9 +60,8 @@ struct CGDatabase::Content
     JobData job;
     JobDrawing drawing;
     Namer namer;
-    std::map<int, Listener> listeners;
+    std::vector<Listener> listeners;
     std::map<std::type_index, std::shared_ptr<void>> derived;
-    int lastSubscription = 0;
     bool tracksChanges = true;
     bool isExporting = false;
     qv::ObjectStore store;

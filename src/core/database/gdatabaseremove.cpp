@@ -127,13 +127,3 @@ bool CGDatabase::EraseUnusedVertexPoint(OBJHANDLE point)
     operation.Commit();
     return isErased;
 }
-
-std::size_t CGDatabase::EraseUnusedVertexPoints(std::size_t from)
-{
-    Operation operation = content_->Begin();
-    std::size_t erased = 0;
-    for (std::size_t i = from; i < TableSize(ObjectKind::Point); ++i)
-        erased += content_->EraseIfUnused(OBJHANDLE(ObjectKind::Point, static_cast<std::uint32_t>(i)));
-    operation.Commit();
-    return erased;
-}

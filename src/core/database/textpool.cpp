@@ -36,18 +36,6 @@ public:
         return place;
     }
 
-    const std::uint32_t* Find(std::string_view text, std::size_t hash)
-    {
-        const std::lock_guard lock(guard_);
-        return places_.empty() ? nullptr : places_[PlaceOf(text, hash)];
-    }
-
-    std::size_t MemoryUse()
-    {
-        const std::lock_guard lock(guard_);
-        return words_ * sizeof(std::uint32_t) + places_.capacity() * sizeof(places_[0]);
-    }
-
 private:
     std::size_t PlaceOf(std::string_view text, std::size_t hash) const
     {
@@ -75,7 +63,6 @@ private:
             const bool isLong = size > WordsPerBlock / 8;
             const std::size_t blockSize = isLong ? size : WordsPerBlock;
             blocks_.push_back(std::make_unique_for_overwrite<std::uint32_t[]>(blockSize));
-            words_ += blockSize;
             if (isLong)
                 return Write(blocks_.back().get(), text);
             next_ = blocks_.back().get();
@@ -100,7 +87,6 @@ private:
     std::uint32_t* next_ = nullptr;
     std::size_t left_ = 0;
     std::size_t count_ = 0;
-    std::size_t words_ = 0;
 };
 
 } // namespace
@@ -122,20 +108,6 @@ PooledText TextPool::Add(std::string_view text)
         return {};
     const std::size_t hash = std::hash<std::string_view>()(text);
     return PooledText(content_->Of(hash).Add(text, hash));
-}
-
-PooledText TextPool::Find(std::string_view text) const
-{
-    const std::size_t hash = std::hash<std::string_view>()(text);
-    return PooledText(text.empty() ? nullptr : content_->Of(hash).Find(text, hash));
-}
-
-std::size_t TextPool::MemoryUse() const
-{
-    std::size_t bytes = 0;
-    for (Shard& shard : content_->shards)
-        bytes += shard.MemoryUse();
-    return bytes;
 }
 
 } // namespace qv

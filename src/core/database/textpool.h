@@ -39,9 +39,6 @@ public:
 
     // May be called from several threads at once, so that files can be read in parallel.
     PooledText Add(std::string_view text);
-    // Empty when no object has this text.
-    PooledText Find(std::string_view text) const;
-    std::size_t MemoryUse() const;
 
 private:
     struct Content;

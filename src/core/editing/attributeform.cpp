@@ -191,14 +191,6 @@ void qv::AttributeForm::AddGroup(const std::vector<Entry>& group)
     addRow(first, FormRow::Kind::GroupTail, count, isEditable);
 }
 
-std::optional<std::size_t> qv::AttributeForm::FindRow(std::string_view field) const
-{
-    const auto row = std::ranges::find_if(rows_, [&](const FormRow& candidate) {
-        return candidate.IsValue() && EqualNoCase(candidate.field->name, field);
-    });
-    return row == rows_.end() ? std::nullopt : std::optional(static_cast<std::size_t>(row - rows_.begin()));
-}
-
 std::size_t qv::AttributeForm::FindOccurrence(std::string_view group, std::uint32_t occurrence) const
 {
     const auto head = std::ranges::find_if(rows_, [&](const FormRow& row) {
@@ -308,12 +300,6 @@ std::size_t qv::AttributeForm::RemoveOccurrence(std::size_t head)
 }
 
 // --- Checks
-
-void qv::AttributeForm::RefreshMeasures()
-{
-    if (edit_.Object().Kind() >= ObjectKind::Line)
-        edit_.Change(EditedPart::Values, [&](MapObject& object) { ::RefreshMeasures(edit_.Database(), object); });
-}
 
 std::optional<std::size_t> qv::AttributeForm::FindMissingRequired() const
 {

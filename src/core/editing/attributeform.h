@@ -41,7 +41,6 @@ public:
     // Whenever there is another object, or the user changed the configuration.
     void Build(const CAttributeConfigInterface& config, bool isEditable);
     const std::vector<FormRow>& Rows() const { return rows_; }
-    std::optional<std::size_t> FindRow(std::string_view field) const;
 
     std::string LabelOf(std::size_t row) const;
     // For editing with all digits; else as lists show it. A missing value gives its nil reason.
@@ -58,8 +57,6 @@ public:
     std::size_t AddOccurrence(std::size_t tail);
     std::size_t RemoveOccurrence(std::size_t head);
 
-    // Lengths and areas follow the vertices.
-    void RefreshMeasures();
     // The first row that must have a value and has none.
     std::optional<std::size_t> FindMissingRequired() const;
 

@@ -206,11 +206,6 @@ std::vector<qv::EditFinding> qv::ObjectEdit::Check() const
     return findings;
 }
 
-CQvError qv::ObjectEdit::FindFault() const
-{
-    return FindEditFault(database_, copy_);
-}
-
 // --- Storing
 
 // Labels were moved, or the object selected, while the copy lay in a window: that is none of its business.

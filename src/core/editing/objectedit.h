@@ -3,7 +3,7 @@
 //     qv::ObjectEdit edit(database);
 //     edit.Begin(handle); // or BeginNew(object)
 //     edit.Change(EditedPart::Values, [&](MapObject& object) { SetAttrChecked(database, object, "_number", "12"); });
-//     if (const CQvError fault = edit.FindFault(); !fault.IsError()) ... edit.Commit() ...
+//     if (const auto findings = edit.Check(); findings.empty()) ... edit.Commit() ...
 //
 // Nothing reaches the job before Commit but the vertex points that the edit needs; those that nothing stands on at its
 // end go again. Windows that show the copy listen to it; they need not know each other.
@@ -96,8 +96,6 @@ public:
     void RestorePoints();
     // What the user should hear before the copy is stored: warnings, then at most one error, which ends the check.
     std::vector<EditFinding> Check() const;
-    // The error alone.
-    CQvError FindFault() const;
 
     enum class Outdated
     {

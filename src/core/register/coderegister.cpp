@@ -96,10 +96,6 @@ std::span<const std::unique_ptr<CATEGORYSTC>> CGCodeRegister::GetCategories() co
 {
     return content_->catalogue.categories;
 }
-std::span<const std::unique_ptr<RELATIONSTC>> CGCodeRegister::GetRelations() const
-{
-    return content_->catalogue.relations;
-}
 
 const CODESTC* CGCodeRegister::GetCodeByNumber(int number, CodeRights required) const
 {

@@ -68,7 +68,6 @@ public:
     std::span<const std::unique_ptr<CODESTC>> GetCodes() const;
     std::span<const std::unique_ptr<TABLESTC>> GetTables() const; // the table of all groups stands last
     std::span<const std::unique_ptr<CATEGORYSTC>> GetCategories() const;
-    std::span<const std::unique_ptr<RELATIONSTC>> GetRelations() const;
 
     // Names are compared without case; the first match counts. None is a null pointer.
     const CODESTC* GetCodeByNumber(int number, CodeRights required = {}) const;

@@ -12,21 +12,18 @@
 #include <QDialog>
 
 #include <algorithm>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-std::vector<OBJHANDLE> Find(qv::Workplace& place, const qv::ObjectFilter& filter, const CQvRect& window, bool single)
+std::vector<OBJHANDLE> Find(qv::Workplace& place, const qv::ObjectFilter& filter, const CQvRect& window)
 {
     AreaSelection selection;
     selection.window = window;
-    selection.single = single;
+    selection.single = true;
     selection.codeTypes = filter.codeTypes;
     selection.codes = filter.codes;
-    if (!single) // a click on a protected object says why it is refused
-        selection.rights = filter.rights;
     return SelectInRect(*place.View().GetSource(), place.Database(), *place.View().GetTextMeasure(), selection);
 }
 
@@ -49,7 +46,7 @@ std::optional<std::vector<qv::PickedPoint>> PointsAt(qv::Workplace& place, const
                                                      const qv::ViewClick& click, bool takesSides)
 {
     const CGDatabase& database = place.Database();
-    const std::vector<OBJHANDLE> points = Find(place, ask.filter, click.window, true);
+    const std::vector<OBJHANDLE> points = Find(place, ask.filter, click.window);
     const auto point = std::ranges::find(points, ObjectKind::Point, &OBJHANDLE::Kind);
     if (point != points.end()) {
         if (!IsAllowed(place, *point, ask.filter.rights))
@@ -61,7 +58,7 @@ std::optional<std::vector<qv::PickedPoint>> PointsAt(qv::Workplace& place, const
     qv::ObjectFilter lines;
     lines.codeTypes = 2 | 4;
     const double reach = click.window.maxY - click.window.minY;
-    for (const OBJHANDLE line : Find(place, lines, click.window, true)) {
+    for (const OBJHANDLE line : Find(place, lines, click.window)) {
         const auto side = FindNearestSegment(database, *database.GetObjectByHandle(line), click.position, reach);
         if (!side)
             continue;
@@ -173,7 +170,7 @@ qv::MapQuestion<std::optional<OBJHANDLE>> qv::MapAsker::PickObject(ObjectAsk ask
                                                                         const ViewClick& click) {
         if (chooser->IsOpen())
             return false;
-        const std::vector<OBJHANDLE> found = Find(*place, ask.filter, click.window, true);
+        const std::vector<OBJHANDLE> found = Find(*place, ask.filter, click.window);
         if (found.empty())
             TellNothingFound(*place, owner, ask.prompt);
         else if (found.size() > 1)
@@ -190,42 +187,6 @@ qv::MapQuestion<std::optional<OBJHANDLE>> qv::MapAsker::PickObject(ObjectAsk ask
     };
     return Ask<std::optional<OBJHANDLE>>({.mode = ViewMode::PickObject, .prompt = ask.prompt}, clicked,
                                          [chooser] { chooser->Close(); });
-}
-
-qv::MapQuestion<std::vector<OBJHANDLE>> qv::MapAsker::PickObjects(ObjectAsk ask) const
-{
-    const auto chooser = std::make_shared<ObjectChooser>();
-    const auto add = [place = place_, owner = owner_, ask](const Wait<std::vector<OBJHANDLE>>& wait,
-                                                           const std::vector<OBJHANDLE>& more) {
-        std::vector<OBJHANDLE>* all = wait ? wait->Given() : nullptr;
-        if (!all)
-            return;
-        std::unordered_set<OBJHANDLE> known(all->begin(), all->end());
-        std::ranges::copy_if(more, std::back_inserter(*all),
-                             [&known](OBJHANDLE one) { return known.insert(one).second; });
-        place->View().SetSelected(*all);
-        place->View().Commands().SetPrompt(owner, u"Wskazano %1. %2"_s.arg(all->size()).arg(ask.prompt));
-    };
-    const auto clicked = [place = place_, owner = owner_, ask, chooser, add](const Wait<std::vector<OBJHANDLE>>& wait,
-                                                                             const ViewClick& click) {
-        if (chooser->IsOpen())
-            return false;
-        const bool single = place->View().Commands().Top()->mode == ViewMode::PickObject;
-        const std::vector<OBJHANDLE> found = Find(*place, ask.filter, click.window, single);
-        if (found.empty())
-            TellNothingFound(*place, owner, ask.prompt);
-        else if (single && found.size() > 1)
-            chooser->Open(*place, found, ask.filter.rights,
-                          [add, asked = std::weak_ptr(wait)](OBJHANDLE one) { add(asked.lock(), {one}); });
-        else if (!single || IsAllowed(*place, found.front(), ask.filter.rights))
-            add(wait, found);
-        return false;
-    };
-    return Ask<std::vector<OBJHANDLE>>({.mode = ViewMode::PickObjectsInWindow, .prompt = ask.prompt}, clicked,
-                                       [place = place_, chooser] {
-                                           chooser->Close();
-                                           place->View().SetSelected({});
-                                       });
 }
 
 qv::MapQuestion<std::optional<CQvRect>> qv::MapAsker::PickWindow(QString prompt) const

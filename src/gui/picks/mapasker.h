@@ -68,8 +68,6 @@ public:
     MapQuestion<std::vector<PickedPoint>> PickPointOrSide(PointAsk ask) const;
     // Where several lie under the click, the user says which one is meant.
     MapQuestion<std::optional<OBJHANDLE>> PickObject(ObjectAsk ask) const;
-    // By clicks and windows, until the user ends it with Escape or Enter. Each object once, in the order of picking.
-    MapQuestion<std::vector<OBJHANDLE>> PickObjects(ObjectAsk ask) const;
     MapQuestion<std::optional<CQvRect>> PickWindow(QString prompt) const;
     // From the pivot towards a click, in radians from north; the outline turns with the pointer.
     MapQuestion<std::optional<double>> PickAngle(QString prompt, CQvPoint2 pivot, QvPoints2 outline = {}) const;

@@ -13,7 +13,6 @@ public:
     explicit PickedPoint(const CQvPoint2& place) : place_(place) {}
     explicit PickedPoint(const MapObject& point) : object_(point.handle), place_(point.position) {}
 
-    bool IsNone() const { return !object_ && !IsSet(place_.x); }
     OBJHANDLE Handle() const { return object_; }
     // Null for a free place, and when the point was erased meanwhile.
     const MapObject* Object(const CGDatabase& database) const { return database.GetLiveObject(object_); }

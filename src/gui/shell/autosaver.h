@@ -29,7 +29,6 @@ public:
     void DropCopy();
     // The open job came from this copy.
     void Adopt(const std::filesystem::path& copy);
-    const std::filesystem::path& GetCopy() const { return copy_; }
 
 private:
     std::filesystem::path copy_;

@@ -103,7 +103,6 @@ void ChecksumReader::AddLines(std::string_view wholeLines)
     char* end = start;
     LineReader lines(wholeLines);
     for (std::string_view line; state_ != ChecksumState::Mismatch && lines.Next(line);) {
-        ++lineCount_;
         // The first character settles nearly every line without a call.
         if (line.starts_with(options_.marker.front()) && line.starts_with(options_.marker)) {
             sum_.CalculateCRC32({start, end});

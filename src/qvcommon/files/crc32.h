@@ -84,7 +84,6 @@ public:
     // Takes the file in pieces, cut anywhere.
     void Add(std::string_view piece);
     ChecksumState Finish();
-    std::size_t LineCount() const { return lineCount_; }
 
 private:
     void AddLines(std::string_view wholeLines);
@@ -93,7 +92,6 @@ private:
     ChecksumOptions options_;
     CCRC32 sum_;
     ChecksumState state_ = ChecksumState::Missing;
-    std::size_t lineCount_ = 0;
     std::string unfinishedLine_;
     std::string withoutLineEnds_;
 };

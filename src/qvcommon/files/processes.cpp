@@ -30,18 +30,6 @@ CQvError RunAndWait(QProcess& process, std::chrono::milliseconds limit)
     return {};
 }
 
-CQvError OpenWithDesktop(const QString& target)
-{
-#if defined(_WIN32)
-    const CQvError error = ExecuteCommand("rundll32.exe", {u"url.dll,FileProtocolHandler"_s, target}, QvWait::No);
-#elif defined(__APPLE__)
-    const CQvError error = ExecuteCommand("/usr/bin/open", {target}, QvWait::No);
-#else
-    const CQvError error = ExecuteCommand("xdg-open", {target}, QvWait::No);
-#endif
-    return error.IsError() ? CQvError(qv::FilledText(3220, {FromQt(target)}), error.GetMessage()) : CQvError();
-}
-
 } // namespace
 
 CQvError ExecuteCommand(const fs::path& program, const QStringList& arguments, QvWait wait,
@@ -58,21 +46,4 @@ CQvError ExecuteCommand(const fs::path& program, const QStringList& arguments, Q
         return CQvError(qv::FilledText(3210, {FromQt(given), std::to_string(QProcess::FailedToStart)}))
             .SetErrFileAndLine();
     return {};
-}
-
-CQvError QvOpenAddress(const QUrl& address)
-{
-    const bool isWeb = address.scheme() == "http"_L1 || address.scheme() == "https"_L1;
-    if (!address.isValid() || !isWeb || address.host().isEmpty())
-        return CQvError(qv::FilledText(3220, {FromQt(address.toString())})).SetErrFileAndLine();
-    return OpenWithDesktop(QString::fromLatin1(address.toEncoded())).SetErrFileAndLine();
-}
-
-CQvError QvOpenFile(const fs::path& file)
-{
-    std::error_code error;
-    if (!fs::exists(file, error))
-        return qv::FileError(3200, file, std::make_error_code(std::errc::no_such_file_or_directory));
-    // A whole path cannot be taken for an option.
-    return OpenWithDesktop(qv::PathToQt(fs::absolute(file, error))).SetErrFileAndLine();
 }

@@ -20,10 +20,5 @@ enum class QvWait
 CQvError ExecuteCommand(const std::filesystem::path& program, const QStringList& arguments,
                         QvWait wait = QvWait::UntilFinished, std::chrono::milliseconds limit = std::chrono::minutes(5));
 
-// Opens a web address in the user's browser; only http and https.
-CQvError QvOpenAddress(const QUrl& address);
-// Opens a file in the program that the user has for it.
-CQvError QvOpenFile(const std::filesystem::path& file);
-
 // Whether this computer has a way to the internet at all. Nothing is sent.
 bool IsInternetAvailable();

@@ -13,9 +13,6 @@ struct GMLine
     double a = 0;
     double b = 0;
     double k = 0;
-
-    // False for a line made of one point only.
-    constexpr bool IsLine() const { return a != 0 || b != 0; }
 };
 
 GMLine GMPoints2Line(const CQvPoint2& p1, const CQvPoint2& p2);

@@ -125,6 +125,14 @@ protected:
         return shape;
     }
 
+    int EraseUnusedCorners()
+    {
+        int erased = 0;
+        for (const OBJHANDLE point : Live(OBJSEL::Points))
+            erased += database.EraseUnusedVertexPoint(point);
+        return erased;
+    }
+
     void Start();
     void Step();
     void EditAttributes(OBJHANDLE handle);
@@ -196,7 +204,7 @@ void EditSequence::EditShape(OBJHANDLE handle)
     else
         vertices.insert(vertices.begin() + at, {AnyCorner().Index(), {}});
     EXPECT_FALSE(database.CommitObjectChange(std::move(edited)).IsError());
-    database.EraseUnusedVertexPoints();
+    EraseUnusedCorners();
 }
 
 void EditSequence::EditRelation(OBJHANDLE handle)
@@ -438,7 +446,7 @@ TEST_P(EditSequence, KeepsEveryRuleAndCanBeTakenBack)
     RevertAll();
     EXPECT_EQ(Difference(Everything(), start), "");
     EXPECT_EQ(database.CountChangedObjects(), 0u);
-    EXPECT_EQ(database.EraseUnusedVertexPoints(), 0u);
+    EXPECT_EQ(EraseUnusedCorners(), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, EditSequence, testing::Range(1, 4));

@@ -185,7 +185,7 @@ TEST_F(DatabaseTest, PlainPointsGoWhenNothingStandsOnThem)
     database.AddObject(Shape("FENCE", {a, b}));
     for (const OBJHANDLE kept : {a, stone, OBJHANDLE()})
         EXPECT_FALSE(database.EraseUnusedVertexPoint(kept));
-    EXPECT_EQ(database.EraseUnusedVertexPoints(d.Index()), 1u);
+    EXPECT_TRUE(database.EraseUnusedVertexPoint(d));
     EXPECT_TRUE(Get(c).IsLive());
     EXPECT_TRUE(database.EraseUnusedVertexPoint(c));
     EXPECT_FALSE(database.EraseUnusedVertexPoint(c));

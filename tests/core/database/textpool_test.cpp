@@ -23,6 +23,5 @@ TEST(TextPool, EqualTextsOfManyThreadsAreOne)
     for (std::size_t i = 0; i < Texts; ++i)
         ASSERT_EQ(found[0][i].View().size(), i);
     EXPECT_TRUE(pool.Add("").IsEmpty());
-    EXPECT_TRUE(pool.Find("y").IsEmpty());
-    EXPECT_EQ(pool.Find("xxx"), found[0][3]);
+    EXPECT_EQ(pool.Add("xxx"), found[0][3]);
 }

@@ -24,11 +24,18 @@ protected:
             labels.push_back(form.LabelOf(row));
         return labels;
     }
+    std::size_t RowOf(std::string_view field) const
+    {
+        const auto row = std::ranges::find_if(
+            form.Rows(), [&](const qv::FormRow& one) { return one.IsValue() && one.field->name == field; });
+        EXPECT_NE(row, form.Rows().end()) << field;
+        return static_cast<std::size_t>(row - form.Rows().begin());
+    }
     std::string Type(std::string_view field, std::string_view typed)
     {
-        return form.Set(*form.FindRow(field), typed).GetMessage();
+        return form.Set(RowOf(field), typed).GetMessage();
     }
-    std::string Shown(std::string_view field) const { return form.TextOf(*form.FindRow(field)); }
+    std::string Shown(std::string_view field) const { return form.TextOf(RowOf(field)); }
 
     qv::ObjectEdit edit{database};
     qv::AttributeForm form{edit};
@@ -78,7 +85,7 @@ TEST_F(AttributeFormTest, AValueBringsTheOneThatItDependsOn)
 {
     Open(Make("PIPE"));
     EXPECT_EQ(Type("MEDIUM", "water"), "");
-    EXPECT_THAT(form.OfferedFor(*form.FindRow("STATE")), ElementsAre("1 - hot"));
+    EXPECT_THAT(form.OfferedFor(RowOf("STATE")), ElementsAre("1 - hot"));
     EXPECT_EQ(Type("MEDIUM", ""), "");
     EXPECT_EQ(Type("STATE", "1"), ""); // of water and of steam
     EXPECT_EQ(Shown("MEDIUM"), "");

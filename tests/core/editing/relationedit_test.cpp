@@ -63,7 +63,7 @@ TEST_F(RelationEditTest, ARelationToAnErasedObjectMayBeRemoved)
     ASSERT_TRUE(edit.Begin(house));
     relations.Add(Relation("Part of"), std::vector{shed});
     ASSERT_FALSE(database.EraseObject(shed, false).IsError());
-    EXPECT_TRUE(edit.FindFault().IsError());
+    EXPECT_TRUE(qv::FindEditFault(database, edit.Object()).IsError());
     relations.Remove(std::vector<std::size_t>{0}, {});
     EXPECT_THAT(Relations(), IsEmpty());
 }

@@ -85,7 +85,6 @@ TEST_F(ChecksumTest, LaterLinesCoverEarlierOnes)
     for (const char character : both + digits)
         reader.Add({&character, 1});
     EXPECT_EQ(reader.Finish(), ChecksumState::Match);
-    EXPECT_EQ(reader.LineCount(), 4u);
 }
 
 TEST_F(ChecksumOnFullDisk, NothingCountsAsSealed)

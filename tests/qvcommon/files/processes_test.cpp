@@ -48,20 +48,6 @@ TEST_F(ProcessesTest, FailuresAreTold)
     EXPECT_TRUE(ExecuteCommand("slow", {}, QvWait::UntilFinished, std::chrono::milliseconds(50)).IsError());
 }
 
-TEST_F(ProcessesTest, OnlyWebAddressesAreOpened)
-{
-    PutProgram("xdg-open", "echo \"$1\" >>" + Path("opened").string() + "~; mv " + Path("opened").string() + "~ " +
-                               Path("opened").string());
-    for (const char* address : {"file:///etc/passwd", "javascript:x", "", "-h", "https:", "ftp://example.org"})
-        EXPECT_TRUE(QvOpenAddress(QUrl(QString::fromLatin1(address))).IsError()) << address;
-    EXPECT_TRUE(QvOpenFile(Path("none.txt")).IsError());
-    EXPECT_FALSE(fs::exists(Path("opened")));
-    EXPECT_FALSE(QvOpenAddress(QUrl(u"https://example.org/a b?x=\"1\""_s)).IsError());
-    for (int i = 0; i < 500 && !fs::exists(Path("opened")); ++i)
-        usleep(10000);
-    EXPECT_EQ(ContentOf(Path("opened")), "https://example.org/a%20b?x=%221%22\n");
-}
-
 TEST_F(ProcessesTest, AnOldPdfNeverPassesForTheNewOne)
 {
     Put("1.pdf", "1");

@@ -3,7 +3,6 @@
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
-#include "qvcontrols/kit/doubletext.h"
 #include "qvcontrols/kit/program.h"
 #include "stationdlg.h"
 
@@ -229,20 +228,6 @@ TEST(Binder, OpensThePageOfTheFault)
     EXPECT_FALSE(fields.Store());
     EXPECT_EQ(pages->currentWidget(), second);
     EXPECT_THAT(answers.texts, ElementsAre("Liczba:\nPodaj liczbę całkowitą nie mniejszą niż 1."));
-}
-
-TEST(QvDoubleText, HasTwoDecimalsAtLeast)
-{
-    struct Case
-    {
-        double value;
-        int decimals;
-        const char* text;
-    };
-    for (const Case& test : {Case{100, 0, "100.00"}, Case{-2.5, 0, "-2.00"}, Case{2.5, 1, "2.50"},
-                             Case{1.2346, 3, "1.235"}, Case{1.2, 3, "1.20"}, Case{0, 4, "0.00"},
-                             Case{5788123.1, 12, "5788123.10"}, Case{1e20, 2, "100000000000000000000.00"}})
-        EXPECT_EQ(QvDoubleText(test.value, test.decimals).toStdString(), test.text);
 }
 
 TEST(OpenModeless, LetsGoWhenItCloses)

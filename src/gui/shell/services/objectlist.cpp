@@ -5,8 +5,6 @@
 
 #include <QHeaderView>
 
-#include <unordered_set>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -52,16 +50,6 @@ void ObjectList::SetObjects(const std::vector<OBJHANDLE>& objects, bool selected
     for (const OBJHANDLE object : objects)
         rows.push_back({object});
     SetRows(std::move(rows), selected);
-}
-
-void ObjectList::SelectObjects(const std::vector<OBJHANDLE>& objects)
-{
-    const std::unordered_set<OBJHANDLE> wanted(objects.begin(), objects.end());
-    std::vector<int> dataRows;
-    for (std::size_t i = 0; i < data_.size(); ++i)
-        if (data_[i].object && wanted.contains(data_[i].object))
-            dataRows.push_back(static_cast<int>(i));
-    SetSelected(dataRows);
 }
 
 std::vector<OBJHANDLE> ObjectList::GetSelectedObjects() const

@@ -45,7 +45,6 @@ public:
     void SetObjects(const std::vector<OBJHANDLE>& objects, bool selected = false);
     const std::vector<Row>& GetRows() const { return data_; }
 
-    void SelectObjects(const std::vector<OBJHANDLE>& objects);
     // Those that are still there, in the order of the list.
     std::vector<OBJHANDLE> GetSelectedObjects() const;
 

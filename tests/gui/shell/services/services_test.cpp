@@ -74,7 +74,7 @@ TEST_F(ObjectLists, ErasedObjectsAreNeitherListedNorChosen)
     list.SetObjects({gone, point, other}, true);
     EXPECT_EQ(list.GetRowCount(), 2);
     EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(point, other));
-    list.SelectObjects({other, gone});
+    list.SetSelected({1});
     EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(other));
 
     ASSERT_FALSE(database.EraseObject(other).IsError());
