@@ -71,6 +71,52 @@ TEST_F(CentrePackage, HoldsWhatWasChanged)
               "2026-12-01 10:00:00\n" + CQvMD5::MD5File(data.value) + CQvMD5::MD5String("2026-12-01 10:00:00") + "\n");
 }
 
+TEST_F(CentrePackage, OfABoundJobMarksEachKindOfChangeAsExported)
+{
+    JobData job = database.GetJob();
+    job.serviceAddress = "https://odgik.example/";
+    job.materialCode = 7;
+    database.SetJob(job);
+    const std::pair<ObjectFlag, ObjectFlag> marks[] = {
+        {ObjectFlag::Changed, ObjectFlag::ChangedExported},
+        {ObjectFlag::RelationChanged, ObjectFlag::RelationChangedExported},
+        {ObjectFlag::Graphic, ObjectFlag::GraphicExported}};
+    for (std::size_t i = 0; i < points.size(); ++i)
+        database.SetObjectFlags(points[i], {}, marks[i].first);
+    ASSERT_FALSE(WriteCentrePackage(database, points, {folder, "Robota", time}, host).IsError());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        EXPECT_EQ(database.GetObjectByHandle(points[i])->flags, ObjectFlags(marks[i].second)) << i;
+}
+
+// The fence belongs to another database than the boundary point on which it stands.
+TEST_F(CentrePackage, EachDatabaseGetsTheChangedPointsOfTheOthers)
+{
+    database.SetChangeTracking(false);
+    std::vector<OBJHANDLE> corners;
+    for (const char* identifier : {"PL.moved", "PL.still"}) {
+        MapObject corner(*codes->GetCodeByName("GEPPGD"), {5700100.0 + static_cast<double>(corners.size()), 6500100});
+        Set(corner, "_identifier", identifier);
+        corners.push_back(database.AddObject(std::move(corner)));
+    }
+    MapObject shape = Shape("BOLOGT", {corners[0], corners[1]});
+    Set(shape, "_identifier", "PL.fence");
+    const OBJHANDLE fence = database.AddObject(std::move(shape));
+    database.SetChangeTracking(true);
+    ASSERT_FALSE(database.MovePoint(corners[0], {5700110, 6500110}).IsError());
+
+    const auto archive = WriteCentrePackage(database, {points[0], fence}, {folder, "Robota", time, true}, host);
+    ASSERT_FALSE(archive.IsError()) << archive.error.GetMessage();
+    EXPECT_THAT(Entries(archive.value), ElementsAre("Robota_EGiB_DoOsr.pqv", "Robota_EGiB_DoOsr.txt",
+                                                    "Robota_BDOT500_DoOsr.pqv", "Robota_BDOT500_DoOsr.txt"));
+    CQvZip zip;
+    ASSERT_FALSE(zip.Open(archive.value).IsError());
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(zip.UnzipItemIntoFolder(2, folder).value, text).IsError());
+    EXPECT_THAT(text, testing::HasSubstr("_identifier=PL.fence"));
+    EXPECT_THAT(text, testing::HasSubstr("_identifier=PL.moved"));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("_identifier=PL.1")));
+}
+
 TEST_F(CentrePackage, LeavesEverythingAsItWasWhenItFails)
 {
     ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());

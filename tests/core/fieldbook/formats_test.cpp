@@ -81,6 +81,15 @@ TEST(Gsi, KeepsSightingsThatEndInBlanksAndRefusesCutOnes)
     EXPECT_EQ(book.records[0].targetHeight, "1.500");
 }
 
+TEST(Gsi, HeightDifferencesKeepTheirSign)
+{
+    const qv::FieldBook book = Read(8, "110001+00000102 21.322+06000000 32..00+00050000 33..00-00001250 \n");
+    ASSERT_THAT(book.records, SizeIs(1));
+    EXPECT_EQ(book.records[0].distKind, RegisterDistance::Horizontal);
+    EXPECT_EQ(book.records[0].vertKind, RegisterVertical::HeightDifference);
+    EXPECT_EQ(book.records[0].vert, "-1.250");
+}
+
 TEST(Gsi, EastingsFirstAreRecognisedByTheSystemOfTheJob)
 {
     const std::string_view station = "*110001+00000000000000S1 84..10+0000006500000000 85..10+0000005700000000 ";

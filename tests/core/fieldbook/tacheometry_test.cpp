@@ -94,6 +94,26 @@ TEST(Tacheometry, WhatCannotBeComputedStaysEmpty)
     EXPECT_NEAR(Y(records[5]), 7.071068, 1e-6);
 }
 
+TEST(Tacheometry, SlopeDistancesBecomeHorizontalOnes)
+{
+    struct Case
+    {
+        RegisterVertical kind;
+        const char* vertical;
+        double distance; // of a slope of 50 metres
+    };
+    for (const Case& test :
+         {Case{RegisterVertical::HeightDifference, "-30", 40}, Case{RegisterVertical::Zenith, "33.3333333", 25},
+          Case{RegisterVertical::Elevation, "-33.3333333", 43.30127}}) {
+        qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"), Point("1", "0", "50")};
+        records[2].distKind = RegisterDistance::Slope;
+        records[2].vertKind = test.kind;
+        records[2].vert = test.vertical;
+        (void)qv::ComputeTacheometry(records, {});
+        EXPECT_NEAR(X(records[2]), test.distance, 1e-5) << test.vertical;
+    }
+}
+
 TEST(Tacheometry, LengthsFollowTheProjection)
 {
     const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
