@@ -3,6 +3,7 @@
 #include "core/register/coderegister.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -11,23 +12,26 @@ bool Holds(const std::vector<const CODESTC*>& codes, const CODESTC* code)
     return std::ranges::find(codes, code) != codes.end();
 }
 
+// Localities have tens of thousands of entries, so these go through the list once.
 template <typename Entry, typename Goes>
 void EraseAt(std::vector<Entry>& entries, std::span<const std::size_t> indexes, Goes mayGo)
 {
-    std::vector<std::size_t> sorted(indexes.begin(), indexes.end());
-    std::ranges::sort(sorted, std::greater());
-    for (const std::size_t index : sorted)
-        if (index < entries.size() && mayGo(entries[index]))
-            entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(index));
+    std::vector<bool> goes(entries.size());
+    for (const std::size_t index : indexes)
+        if (index < entries.size())
+            goes[index] = mayGo(entries[index]);
+    std::size_t index = 0;
+    std::erase_if(entries, [&](const Entry&) { return goes[index++]; });
 }
 
-void DropDoubles(std::vector<OBJRELSTC>& relations)
+struct EntryHash
 {
-    for (std::size_t i = relations.size(); i-- > 0;)
-        if (std::find(relations.begin(), relations.begin() + static_cast<std::ptrdiff_t>(i), relations[i]) !=
-            relations.begin() + static_cast<std::ptrdiff_t>(i))
-            relations.erase(relations.begin() + static_cast<std::ptrdiff_t>(i));
-}
+    std::size_t operator()(const OBJRELSTC& entry) const
+    {
+        return std::hash<OBJHANDLE>()(entry.other) * 31 + std::hash<const void*>()(entry.relation) + entry.otherIsFirst;
+    }
+};
+using EntrySet = std::unordered_set<OBJRELSTC, EntryHash>;
 
 } // namespace
 
@@ -108,11 +112,11 @@ std::size_t qv::RelationEdit::Add(const RELATIONSTC& relation, std::span<const O
     std::size_t added = 0;
     edit_.Change(EditedPart::Relations, [&](MapObject& object) {
         ObjectParts& parts = object.EditParts();
+        EntrySet known(parts.relations.begin(), parts.relations.end());
         for (const OBJHANDLE partner : partners) {
             const Sides sides = SidesOf(relation, partner);
             const OBJRELSTC entry{&relation, partner, !sides.first};
-            if ((!sides.first && !sides.second) || partner == object.handle ||
-                std::ranges::find(parts.relations, entry) != parts.relations.end())
+            if ((!sides.first && !sides.second) || partner == object.handle || !known.insert(entry).second)
                 continue;
             parts.relations.push_back(entry);
             ++added;
@@ -144,7 +148,8 @@ void qv::RelationEdit::Retie(std::span<const std::size_t> relations, std::span<c
             if (sides.first || sides.second)
                 entry = {&relation, entry.other, !sides.first};
         }
-        DropDoubles(parts.relations);
+        EntrySet known;
+        std::erase_if(parts.relations, [&known](const OBJRELSTC& entry) { return !known.insert(entry).second; });
         for (const std::size_t index : reasons)
             if (TakesReason(relation))
                 parts.nilReasons[index].relation = &relation;
