@@ -20,7 +20,8 @@ void Check(const qv::Result<qv::RasterImage>& image)
 
 void ReadFitted(std::string_view bytes)
 {
-    for (const RASTERSTC& raster : qv::ReadRasters(qv::ByteReader(bytes), 2).value)
+    qv::ByteReader records(bytes);
+    for (const RASTERSTC& raster : qv::ReadRasters(records, 2).value)
         if (raster.picture)
             Check(raster.picture->GetImage());
 }
