@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -80,6 +81,7 @@ struct MapContent::Content
     std::array<std::vector<std::uint32_t>, 5> places; // in `entries`, by kind and index of the object
     SpatialGrid grid{FinestLevel, false};
     DrawingReach reach;
+    std::optional<CQvRect> whole; // of everything, until something changes
 
     std::unordered_map<OBJHANDLE, std::unique_ptr<ObjectPresentation>> presentations;
     std::set<OBJHANDLE> withTemporaryLabels;
@@ -97,6 +99,7 @@ struct MapContent::Content
     CQvRect DeriveAnew(const std::vector<OBJHANDLE>& objects);
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
+    CQvRect FindWholeExtent();
 };
 
 // --- Entries
@@ -130,6 +133,7 @@ CQvRect MapContent::Content::Remove(OBJHANDLE object)
     if (place == None)
         return {};
     const CQvRect extent = entries[place].reach;
+    whole.reset();
     grid.Erase(place);
     entries[place] = {};
     free.push_back(place);
@@ -139,6 +143,7 @@ CQvRect MapContent::Content::Remove(OBJHANDLE object)
 
 void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
 {
+    whole.reset();
     ForBlocks(indexes.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
         for (std::size_t i = first; i < last; ++i) {
             Entry& entry = entries[indexes[i]];
@@ -280,8 +285,32 @@ void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDE
     }
     presentations[object] = std::move(presentation);
     withTemporaryLabels.insert(object);
+    whole.reset();
     entries[place].list = nullptr;
     MakeLists(std::array{place});
+}
+
+CQvRect MapContent::Content::FindWholeExtent()
+{
+    CQvRect all;
+    for (const Entry& entry : entries)
+        if (entry.list)
+            all.Include(entry.list->extent);
+        else if (entry.key.object)
+            all.Include(database.GetExtent(*database.GetObjectByHandle(entry.key.object)));
+    // Labels may stand out at the edges only.
+    std::vector<std::uint32_t> doubtful;
+    for (std::uint32_t index = 0; index < entries.size(); ++index) {
+        const Entry& entry = entries[index];
+        CQvRect both = all;
+        both.Include(entry.reach);
+        if (entry.key.object && !entry.list && both != all)
+            doubtful.push_back(index);
+    }
+    MakeLists(doubtful);
+    for (const std::uint32_t index : doubtful)
+        all.Include(entries[index].reach);
+    return all;
 }
 
 // --- MapContent
@@ -351,6 +380,7 @@ CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC>
     static_cast<void>(GetPresentation(object));
     content_->presentations[object]->labels = std::move(labels);
     content_->withTemporaryLabels.insert(object);
+    content_->whole.reset();
     CQvRect part = content_->entries[place].reach;
     content_->MakeLists(std::array{place});
     part.Include(content_->entries[place].reach);
@@ -406,26 +436,9 @@ std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 
 CQvRect MapContent::GetWholeExtent() const
 {
-    Content& content = *content_;
-    CQvRect whole;
-    for (const Entry& entry : content.entries)
-        if (entry.list)
-            whole.Include(entry.list->extent);
-        else if (entry.key.object)
-            whole.Include(content.database.GetExtent(*content.database.GetObjectByHandle(entry.key.object)));
-    // Labels may stand out at the edges only.
-    std::vector<std::uint32_t> doubtful;
-    for (std::uint32_t index = 0; index < content.entries.size(); ++index) {
-        const Entry& entry = content.entries[index];
-        CQvRect both = whole;
-        both.Include(entry.reach);
-        if (entry.key.object && !entry.list && both != whole)
-            doubtful.push_back(index);
-    }
-    content.MakeLists(doubtful);
-    for (const std::uint32_t index : doubtful)
-        whole.Include(content.entries[index].reach);
-    return whole;
+    if (!content_->whole)
+        content_->whole = content_->FindWholeExtent();
+    return *content_->whole;
 }
 
 std::shared_ptr<const DisplayList> MapContent::GetList(OBJHANDLE object) const
