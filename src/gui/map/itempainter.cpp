@@ -145,7 +145,7 @@ double ItemPainter::PenWidth(double width) const
     if (width < 0)
         return -width * thinWidth_;
     if (style_.onPaper)
-        return std::max(width, thinnestOnPaper) * paperScale_;
+        return std::max(width * style_.lineShare, thinnestOnPaper) * paperScale_;
     return style_.lineWidths ? std::max(thinWidth_, std::round(width * paperScale_)) : thinWidth_;
 }
 

@@ -24,6 +24,7 @@ struct MapStyle
     bool smoothRasters = false;
 
     bool onPaper = false; // exact widths, every symbol in full, no helping signs
+    double lineShare = 1; // of their usual width that lines have on paper
     bool blackAndWhite = false;
 
     std::shared_ptr<const MapFont> font;

@@ -34,7 +34,10 @@ MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet, double metresP
 {
     MapStyle style = view.GetStyle();
     style.background = {0xFFFFFF};
-    // Lines are as wide as the code set says in every scale of print.
+    // Lines are as wide as the code set says in every scale that the user chose. A map that was reduced to fit the page
+    // would drown in them.
+    if (sheet.metresPerMillimetre <= 0)
+        style.lineShare = std::min(1.0, style.metresPerMillimetre / metresPerMillimetre);
     style.metresPerMillimetre = metresPerMillimetre;
     style.pixelRatio = 1;
     style.lineWidths = true;
