@@ -1,6 +1,7 @@
 #include "core/centre/centrepackage.h"
 
 #include "core/checks/objectanalysis.h"
+#include "core/database/exportmarks.h"
 #include "core/database/jobbinding.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
@@ -16,21 +17,13 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
-#include <array>
 #include <unordered_set>
 #include <utility>
 
 namespace {
 
-constexpr ObjectFlags exportedChange =
-    ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
 constexpr ObjectFlags changeOfData = ObjectFlag::Changed | ObjectFlag::ChangedExported | ObjectFlag::RelationChanged |
                                      ObjectFlag::RelationChangedExported;
-
-constexpr std::array<std::pair<ObjectFlag, ObjectFlag>, 3> changedAndExported = {
-    {{ObjectFlag::Changed, ObjectFlag::ChangedExported},
-     {ObjectFlag::RelationChanged, ObjectFlag::RelationChangedExported},
-     {ObjectFlag::Graphic, ObjectFlag::GraphicExported}}};
 
 // The databases of the centre, by the categories of their codes.
 struct PackagePart
@@ -140,7 +133,7 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
 void MarkExported(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
 {
     for (const OBJHANDLE handle : objects)
-        for (const auto& [changed, exported] : changedAndExported)
+        for (const auto& [changed, exported] : qv::ExportMarks)
             if (database.GetObjectByHandle(handle)->flags.Has(changed))
                 database.SetObjectFlags(handle, changed, exported);
 }
@@ -156,7 +149,7 @@ std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
 
 qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& database, const BlockProgress& progress)
 {
-    const ObjectFlags wanted = IsRejected(database.GetJob()) ? exportedChange : exportedChange | AnyChange;
+    const ObjectFlags wanted = IsRejected(database.GetJob()) ? AnyExportedChange : AnyExportedChange | AnyChange;
     ChangesForCentre changes;
     std::vector<OBJHANDLE> present;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {

@@ -1,5 +1,6 @@
 #include "core/centre/jobstaterules.h"
 
+#include "core/database/exportmarks.h"
 #include "core/database/gdatabase.h"
 #include "core/database/jobbinding.h"
 #include "core/register/offices.h"
@@ -20,23 +21,15 @@ enum : int
     ControlPassed = 4
 };
 
-constexpr ObjectFlags exportedChange =
-    ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
-
-constexpr std::array<std::pair<ObjectFlag, ObjectFlag>, 3> exportedAndChanged = {
-    {{ObjectFlag::ChangedExported, ObjectFlag::Changed},
-     {ObjectFlag::RelationChangedExported, ObjectFlag::RelationChanged},
-     {ObjectFlag::GraphicExported, ObjectFlag::Graphic}}};
-
 void AcceptExported(CGDatabase& database)
 {
     std::vector<OBJHANDLE> exported;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(exportedChange))
+        if (object.flags.HasAny(qv::AnyExportedChange))
             exported.push_back(object.handle);
     });
     for (const OBJHANDLE object : exported)
-        database.SetObjectFlags(object, exportedChange, ObjectFlag::Accepted);
+        database.SetObjectFlags(object, qv::AnyExportedChange, ObjectFlag::Accepted);
 }
 
 } // namespace
@@ -57,7 +50,7 @@ const char* qv::GetKergStateName(int state)
 
 bool qv::IsRejected(const CentreState& state)
 {
-    return state.stage >= 0 && (state.state == JobState::VerificationFailed || state.state == JobState::ControlFailed);
+    return ::IsRejected(state.stage, state.state);
 }
 
 qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& reported, const CQvDateTime& submission,
@@ -106,7 +99,7 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
     if (reaction.takesExported)
         AcceptExported(database);
     if (reaction.returnsExported)
-        for (const auto& [exported, changed] : exportedAndChanged) {
+        for (const auto& [changed, exported] : ExportMarks) {
             std::vector<OBJHANDLE> objects;
             database.ForEachObject(OBJSEL::All, [&, mark = exported](const MapObject& object) {
                 if (object.flags.Has(mark))

@@ -1,5 +1,6 @@
 // Going back to the original versions. A moved point takes the lines and areas on it along, and a line takes its
 // points; each object gets the content of its original back and keeps its handle.
+#include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
 #include "qvcommon/text/codepage.h"
 
@@ -37,8 +38,7 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
 
 void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
 {
-    constexpr ObjectFlags exportedChange = ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported |
-                                           ObjectFlag::GraphicExported | ObjectFlag::Accepted;
+    constexpr ObjectFlags exportedChange = qv::AnyExportedChange | ObjectFlag::Accepted;
     const MapObject& changed = *store.Find(handle);
     const OBJHANDLE originalHandle = changed.original;
     const ObjectFlags exported = changed.flags & exportedChange;

@@ -31,9 +31,14 @@ bool IsBoundToJob(const JobData& job)
     return !job.serviceAddress.empty() && !job.jobIdentifier.empty() && job.materialCode > 0;
 }
 
+bool IsRejected(int stage, int state)
+{
+    return stage >= 0 && (state == JobState::VerificationFailed || state == JobState::ControlFailed);
+}
+
 bool IsRejected(const JobData& job)
 {
-    return job.stage >= 0 && (job.state == JobState::VerificationFailed || job.state == JobState::ControlFailed);
+    return IsRejected(job.stage, job.state);
 }
 
 CQvError CanAutoUpdate(const JobData& job)

@@ -26,6 +26,7 @@ struct JobState
 // The job belongs to a survey work that the centre keeps.
 bool IsBoundToJob(const JobData& job);
 // The centre found faults in the last stage, which the surveyor now corrects.
+bool IsRejected(int stage, int state);
 bool IsRejected(const JobData& job);
 // An error that says why the centre's changes cannot be taken over automatically.
 CQvError CanAutoUpdate(const JobData& job);

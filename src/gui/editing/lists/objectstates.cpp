@@ -1,6 +1,7 @@
 #include "gui/editing/lists/objectstates.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/exportmarks.h"
 #include "core/database/jobbinding.h"
 #include "core/editing/objectchanges.h"
 #include "gui/editing/lists/gmultieditobj.h"
@@ -33,11 +34,7 @@ CQvError MarkUnchanged(CGDatabase& database, const MapObject& object)
 // What counts as exported belongs to the stage.
 CQvError AddToStage(CGDatabase& database, const MapObject& object)
 {
-    static constexpr std::pair<ObjectFlag, ObjectFlag> states[] = {
-        {ObjectFlag::Changed, ObjectFlag::ChangedExported},
-        {ObjectFlag::RelationChanged, ObjectFlag::RelationChangedExported},
-        {ObjectFlag::Graphic, ObjectFlag::GraphicExported}};
-    for (const auto& [change, exported] : states)
+    for (const auto& [change, exported] : qv::ExportMarks)
         if (object.flags.Has(change)) {
             database.SetObjectFlags(object.handle, {}, exported);
             break;
@@ -47,9 +44,7 @@ CQvError AddToStage(CGDatabase& database, const MapObject& object)
 
 CQvError DropFromStage(CGDatabase& database, const MapObject& object)
 {
-    database.SetObjectFlags(
-        object.handle, ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported,
-        {});
+    database.SetObjectFlags(object.handle, qv::AnyExportedChange, {});
     return {};
 }
 
