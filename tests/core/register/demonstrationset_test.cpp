@@ -76,8 +76,8 @@ TEST_F(DemonstrationSet, HoldsWhatOtherPartsNeedByName)
           "GULTPR", "GULCWP", "GULCNP", "GULCPI", "GULGWP", "GULGPP", "GULGSP", "GULGNP", "GULGPI", "GULKOP", "GULKSP",
           "GULKDP", "GULKPP", "GULKLP", "GULKPI", "GULBPR", "GULZPR", "GULNPR", "GULIPR", "GULWOP", "GULWLP", "GULWPI"})
         EXPECT_TRUE(codes_->GetCodeByName(code)) << code;
-    for (const char* category : {"EGiB", "GESUT", "PRPOG i BDSOG", "BDOT500", "Proj. EGiB", "Proj. GESUT",
-                                 "Proj. PRPOG i BDSOG", "Proj. BDOT500"})
+    for (const char* category :
+         {"EGiB", "GESUT", "PRPOG i BDSOG", "BDOT500", "Proj. EGiB", "Proj. GESUT", "Proj. BDSOG", "Proj. BDOT500"})
         EXPECT_FALSE(codes_->GetCategoryTables(category).empty()) << category;
     for (const char* table :
          {"Punkty graniczne", "Urządzenia tech. cieplne"_pl, "Urządzenia tech. elektroener."_pl,
