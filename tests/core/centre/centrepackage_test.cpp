@@ -179,6 +179,8 @@ TEST_F(CentrePackage, ThatNobodyDeliveredGoesOutAgain)
     EXPECT_TRUE(late.Has(ObjectFlag::Changed));
     EXPECT_FALSE(late.HasAny(ObjectFlag::ChangedExported | ObjectFlag::Accepted));
     EXPECT_FALSE(database.GetJob().lastSubmission.IsNull());
+    report({1, 6}, "2026-12-01 22:00:01"); // the centre has it
+    EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
 }
 
 TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)

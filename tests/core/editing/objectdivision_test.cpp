@@ -134,6 +134,11 @@ TEST_F(ObjectDivisionTest, ALineIsCutAtOnePoint)
     ASSERT_EQ(parts.size(), 2u);
     EXPECT_EQ(TextOf(parts[0].Parts().visible), "0 1");
     EXPECT_EQ(TextOf(parts[1].Parts().visible), "1* 2 3");
+    // In the middle of a gap both halves stay one.
+    ObjectDivision gap = Begin("FENCE", "0 1* 2 3");
+    EXPECT_EQ(Draw(gap, {{50, 100}}), "");
+    EXPECT_FALSE(gap.Cut().IsError());
+    EXPECT_TRUE(Parts(gap).at(1).Parts().visible.front().flags.Has(VertexFlag::Gap));
     MapObject edged(Code("FENCE"));
     edged.EditParts().visible = VerticesOf("0a 1a");
     EXPECT_TRUE(ObjectDivision::CheckObject(edged).IsError());

@@ -144,6 +144,34 @@ TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
     EXPECT_EQ(database.CountObjects(OBJSEL::Areas), 2U);
 }
 
+TEST_F(BatchTest, APointOfAnotherHeightIsAnotherPoint)
+{
+    FillJob();
+    const CODESTC& stones = *codes->GetCodeByName("GEPPGD");
+    const auto read = [&](const std::string& number, const std::string& height) {
+        const std::string corner = "GEPPGD|" + number + "|5700000.12|6500000.34|" + height + "|Z\n";
+        EXPECT_EQ(ImportError("#EGiB=_code.n|_identifier|_number\n#_PUNKTY=_code.n|_number|_X|_Y|_H|_type\n"
+                              "#_SEPARATOR=|\nGESDZI|PL." +
+                              number + "|" + number + "\n" + corner +
+                              "_PKT||5700090|6500090||Z\n_PKT||5700090|6500000||Z\n" + corner + "#_KONIEC\n"),
+                  "");
+        return database.GetObjectsOfCode(stones).size();
+    };
+    EXPECT_EQ(read("21", "101.5"), 1U);
+    EXPECT_EQ(read("22", "95"), 2U);
+}
+
+TEST_F(BatchTest, RemovedObjectsStayRemoved)
+{
+    EXPECT_EQ(ImportError("#EGiB=_code.n|_number|_X|_Y|_status\n#_SEPARATOR=|\nGEPPGD|1|5700001|6500001|0\n"
+                          "GEPPGD|2|5700002|6500002|1\n#_KONIEC\n"),
+              "");
+    std::vector<bool> active;
+    for (const OBJHANDLE handle : database.GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")))
+        active.push_back(database.GetObjectByHandle(handle)->active);
+    EXPECT_THAT(active, testing::ElementsAre(false, true));
+}
+
 TEST_F(BatchTest, WhatOtherProgramsWriteDifferentlyIsUnderstood)
 {
     const std::string text =

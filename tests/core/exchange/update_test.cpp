@@ -18,14 +18,17 @@ protected:
     struct Host : qv::SilentHost
     {
         void ShowMessage(const CQvError& message) override { told = message.GetMessage(); }
-        bool ChooseVersions(qv::VersionMerge&) override
+        bool ChooseVersions(qv::VersionMerge& merge) override
         {
             ++merges;
+            if (keepsCode)
+                merge.TakeCode(qv::Version::Current);
             return !givesUp;
         }
         std::string told;
         int merges = 0;
         bool givesUp = false;
+        bool keepsCode = false;
     };
 
     UpdateImport()
@@ -42,9 +45,10 @@ protected:
         centre.SetJob(job);
     }
 
-    void AddFromCentre(CGDatabase& target, const std::string& name, const char* version, double x)
+    void AddFromCentre(CGDatabase& target, const std::string& name, const char* version, double x,
+                       const char* code = "GEPADR")
     {
-        MapObject point(*codes->GetCodeByName("GEPADR"));
+        MapObject point(*codes->GetCodeByName(code));
         point.position = {x, 6500000};
         for (const auto& [field, value] : {std::pair<const char*, std::string>{"_identifier", "PL." + name},
                                            {"_version_number", version},
@@ -125,6 +129,21 @@ TEST_F(UpdateImport, AsksWhereTheSurveyorChangedAnObjectToo)
     EXPECT_EQ(Find("PL.A")->handle, changed);
     EXPECT_EQ(Find("PL.A")->position.x, 5700222); // nothing was chosen, so the centre's version holds
     EXPECT_EQ(Find("PL.A")->ValueOf("_version_number"), "2");
+}
+
+// Else the next update would bring the same version once more.
+TEST_F(UpdateImport, AnObjectThatKeepsItsCodeCountsAsTheCentresLatestVersion)
+{
+    AddFromCentre(database, "H", "1", 5700500, "GUPWHN");
+    ASSERT_FALSE(database.MovePoint(Find("PL.H")->handle, {5700501, 6500000}).IsError());
+    AddFromCentre(centre, "H", "2", 5700500, "GUPWHP");
+    WriteUpdate();
+    user.keepsCode = true;
+    ASSERT_FALSE(Import().IsError());
+    EXPECT_EQ(user.merges, 1);
+    EXPECT_EQ(Find("PL.H")->code->name, "GUPWHN");
+    EXPECT_EQ(Find("PL.H")->ValueOf("_counter"), "2");
+    EXPECT_EQ(Find("PL.H")->ValueOf("_version_number"), "2");
 }
 
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)

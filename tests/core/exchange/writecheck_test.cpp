@@ -97,4 +97,9 @@ TEST_F(WriteCheckTest, RelatedObjectsOfTheChosenOnesAreWrittenButNotTheirs)
     EXPECT_EQ(count({.relatedObjects = true}), 2U);
     EXPECT_EQ(count({.vertexPoints = true}), 4U);
     EXPECT_EQ(count({.relatedObjects = true, .vertexPoints = true}), 5U);
+
+    MapObject withPrimary = *database.GetLiveObject(chosen);
+    withPrimary.EditParts().primary = {{AddCorner(5700000, 6500020).Index(), {}}};
+    ASSERT_FALSE(database.CommitObjectChange(std::move(withPrimary)).IsError());
+    EXPECT_EQ(count({.vertexPoints = true}), 5U);
 }

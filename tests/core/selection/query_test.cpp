@@ -91,6 +91,7 @@ TEST_F(QueryTest, ConditionsSelectObjects)
              {"SIZE = 90 AND _number = 9", "9"},
              {"_number = 9 AND", "9"}, // a connector with nothing behind it
              {"_number = 9 OR ", "9"},
+             {"_number = 9 OR WOOD = 'oak'", "9 9a"},
          })
         EXPECT_EQ(Run(std::string("SELECT * FROM Houses WHERE ") + conditions), found) << conditions;
 }

@@ -55,7 +55,9 @@ TEST_F(Gathering, SettlesNewParcelsAgainstRemovedOnes)
     ASSERT_FALSE(removal.IsError()) << removal.GetMessage();
     const OBJHANDLE made = Add("GESDZI", Corners(0, 0, 100, 50));
     EXPECT_THAT(Classifying(made, qv::SettlementKind::OldParcels), ElementsAre(old));
-    EXPECT_EQ(input.parcels.size(), 1U); // chosen twice
+    ASSERT_EQ(input.parcels.size(), 1U); // chosen twice
+    EXPECT_NEAR(input.parcels[0].planeArea, 5000, 1e-6);
+    EXPECT_NEAR(input.parcels[0].correctedArea, 5000.77, 0.005); // the map is smaller there than the ground
     EXPECT_TRUE(input.faulty.empty());
 }
 

@@ -1,6 +1,8 @@
 // Whatever goes wrong while a job is saved, the work must stay in the program, in its copy and in the old file.
 #include "core/attributes/attributes.h"
+#include "core/exchange/fileformats.h"
 #include "core/register/offices.h"
+#include "gui/shell/autosaver.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
@@ -418,4 +420,19 @@ TEST(CTesseraDoc, DefaultValuesOutliveIt)
     MapObject next(*house.code);
     CTesseraDoc(script.Questions()).DefaultValues().ApplyTo(database, next, fields);
     EXPECT_EQ(next.ValueOf("_number"), "7");
+}
+
+TEST(AutoSave, NeverTakesTheCopyOfARunningProgram)
+{
+    const QTemporaryDir folder;
+    const fs::path job = qv::PathFromQt(folder.path()) / "robota.pqf";
+    std::vector<fs::path> copies; // all names are taken, the oldest one first
+    for (const std::string_view extension : qv::AutoSaveExtensions()) {
+        copies.push_back(fs::path(job).replace_extension(extension));
+        ASSERT_FALSE(qv::WriteWholeFile(copies.back(), "x").IsError());
+        fs::last_write_time(copies.back(), fs::file_time_type() + std::chrono::hours(copies.size()));
+    }
+    EXPECT_EQ(qv::NextAutoSaveName(job), copies[0]);
+    const qv::HeldFile running(copies[0]);
+    EXPECT_EQ(qv::NextAutoSaveName(job), copies[1]);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <numeric>
 
 namespace {
@@ -81,6 +82,22 @@ TEST(NetworkAdjustment, TakesAnglesModuloTheCircle)
     EXPECT_NEAR(turned.value.points[D].position.x, expected.value.points[D].position.x, 1e-7);
     EXPECT_NEAR(turned.value.angles[0].residual, 5.32, 0.005);
     EXPECT_NEAR(turned.value.azimuths[0].adjusted, 79668 + 9.43, 0.005);
+}
+
+// The approximate place of C lies exactly on the way from A to E, the adjusted one beside it.
+TEST(NetworkAdjustment, AnAngleMayTurnThroughZero)
+{
+    QvNetwork network = Quadrilateral();
+    const auto expected = AdjustmentHorizontalNetwork(network, {});
+    const CQvPoint2 c = expected.value.points[C].position;
+    const std::size_t e = network.points.size();
+    network.points.push_back({"E", {1800, 1100}, true});
+    const double angle = std::atan2(100, 800) - std::atan2(c.y - 1000, c.x - 1000);
+    network.angles.push_back({C, A, e, angle * 2'000'000 / std::numbers::pi, 10});
+    const auto turned = AdjustmentHorizontalNetwork(network, {});
+    EXPECT_NEAR(turned.value.points[C].position.x, c.x, 1e-5);
+    EXPECT_NEAR(turned.value.points[C].position.y, c.y, 1e-5);
+    EXPECT_NEAR(turned.value.angles.back().residual, 0, 0.01);
 }
 
 TEST(NetworkAdjustment, BringsDistancesOntoTheMapPlaneOnce)

@@ -1,0 +1,19 @@
+// Files of common points: a line that cannot be read whole must not move a map.
+#include "core/transformation/tiepoints.h"
+
+#include <gtest/gtest.h>
+
+TEST(TiePoints, OnlyWholeLinesCount)
+{
+    const std::string text = "5700000.5, 6500000, 101.25, 459309, 500000, 101.5\n"
+                             "1\t2\t\t3\t4\n"
+                             "1, 2, 1O1.25, 3, 4\n" // a letter in the height
+                             "1, 2, , 3\n";
+    const std::vector<qv::TiePoint> points = qv::ReadTiePoints(text);
+    ASSERT_EQ(points.size(), 2u);
+    EXPECT_EQ(points[0].primary.z, 101.25);
+    EXPECT_EQ(points[0].secondary.y, 500000);
+    EXPECT_FALSE(qv::IsSet(points[1].primary.z));
+    EXPECT_EQ(qv::ReadTiePoints(qv::FormatTiePoints(points)).size(), 2u);
+    EXPECT_EQ(qv::FormatTiePoints(qv::ReadTiePoints(qv::FormatTiePoints(points))), qv::FormatTiePoints(points));
+}
