@@ -130,15 +130,16 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     fs::path file = answer->file;
     const RasterKind& kind = kinds[std::size_t(answer->type)];
     const bool isCadastral = kind.savedAs == SavedAs::Pqg;
-    if (isCadastral || (withPqg && kind.savedAs != SavedAs::Pqr)) {
+    const bool isDescribed = isCadastral || (withPqg && kind.savedAs != SavedAs::Pqr);
+    if (isDescribed) {
         CSaveEMapRasterDlg names(place, file, raster, isCadastral ? EMapRaster::Whole : EMapRaster::DescriptionOnly,
-                                 parent);
+                                 parent, [&] { return Write(kind, file, raster, image); });
         if (names.exec() != QDialog::Accepted)
             return std::nullopt;
         file = isCadastral ? names.GetFile() : file;
     }
     const CQvWaitCursor wait;
-    CQvError error = isCadastral ? CQvError() : Write(kind, file, raster, image);
+    CQvError error = isDescribed ? CQvError() : Write(kind, file, raster, image);
     if (!error.IsError() && (withWorldFile || IsTiffName(file)))
         error = SaveRasterGeoreference(WithFilesBeside(raster), image, file,
                                        withWorldFile ? GeoreferenceKind::WorldFile : GeoreferenceKind::Existing,

@@ -31,10 +31,10 @@ bool IsFileName(std::string_view name)
 } // namespace
 
 CSaveEMapRasterDlg::CSaveEMapRasterDlg(qv::Workplace& place, fs::path file, RASTERSTC raster, EMapRaster kind,
-                                       QWidget* parent)
+                                       QWidget* parent, std::function<CQvError()> writePicture)
     : CGDialog(30724, "cadastralRaster", u"Raster Mapy Ewidencyjnej"_s, parent), place_(place), file_(std::move(file)),
-      raster_(std::move(raster)), kind_(kind), identifier_(qv::TextFromPath(file_.stem())),
-      identifierEdit_(Make<QLineEdit>("identifier"))
+      raster_(std::move(raster)), kind_(kind), writePicture_(std::move(writePicture)),
+      identifier_(qv::TextFromPath(file_.stem())), identifierEdit_(Make<QLineEdit>("identifier"))
 {
     qv::Form form(this);
     constexpr int longestName = 64;
@@ -100,8 +100,8 @@ CQvError CSaveEMapRasterDlg::Apply()
     const auto [image, damaged] = raster_.picture->GetImage();
     if (damaged.IsError())
         return damaged;
-    if (isWhole)
-        if (const CQvError error = WritePicture(image); error.IsError())
+    if (isWhole || writePicture_)
+        if (const CQvError error = isWhole ? WritePicture(image) : writePicture_(); error.IsError())
             return error;
     const qv::PqgHeader header{isWhole ? std::string() : qv::TextFromPath(file_.filename()), {}, identifier_, name_};
     return IMGSavePQGParameterFile(Beside(".pqg"), place_.Database().GetJob().ucs, {image.Height(), image.Width()},

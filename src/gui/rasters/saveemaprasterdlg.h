@@ -5,6 +5,7 @@
 #include "gui/shell/gdialog.h"
 
 #include <filesystem>
+#include <functional>
 
 namespace qv {
 class Workplace;
@@ -13,7 +14,7 @@ class Workplace;
 enum class EMapRaster : std::uint8_t
 {
     Whole,
-    DescriptionOnly // of a picture that somebody else writes
+    DescriptionOnly // of a picture in another format
 };
 
 class CSaveEMapRasterDlg : public CGDialog
@@ -21,8 +22,9 @@ class CSaveEMapRasterDlg : public CGDialog
     Q_OBJECT
 
 public:
+    // `writePicture` comes before the description, which would else place an old picture that could not be replaced.
     CSaveEMapRasterDlg(qv::Workplace& place, std::filesystem::path file, RASTERSTC raster, EMapRaster kind,
-                       QWidget* parent);
+                       QWidget* parent, std::function<CQvError()> writePicture = {});
 
     // Of the picture, named after the precinct.
     std::filesystem::path GetFile() const;
@@ -39,6 +41,7 @@ private:
     std::filesystem::path file_;
     RASTERSTC raster_;
     EMapRaster kind_;
+    std::function<CQvError()> writePicture_;
     std::string identifier_;
     std::string name_;
     bool isRle_ = false;

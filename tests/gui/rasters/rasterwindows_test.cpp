@@ -287,6 +287,23 @@ TEST_F(RasterWindows, ACadastralRasterIsNamedAfterItsPrecinct)
     EXPECT_FALSE(std::filesystem::exists(Path("wybrana.pqg")));
 }
 
+TEST_F(RasterWindows, APictureThatCannotBeWrittenGetsNoDescription)
+{
+    Load(Scan("mapa.png"));
+    CQvError outcome("Brak miejsca.");
+    CSaveEMapRasterDlg names(program, Path("0012.png"), Rasters()[0], EMapRaster::DescriptionOnly, nullptr,
+                             [&] { return outcome; });
+    names.show();
+    Type(&names, "name", u"Dolne"_s);
+    names.accept();
+    EXPECT_TRUE(names.isVisible());
+    EXPECT_FALSE(std::filesystem::exists(Path("0012.pqg")));
+    outcome = {};
+    names.accept();
+    EXPECT_FALSE(names.isVisible());
+    EXPECT_TRUE(std::filesystem::exists(Path("0012.pqg")));
+}
+
 TEST_F(RasterWindows, TwoSheetsBecomeOne)
 {
     Load(Scan("lewa.png"));
