@@ -142,8 +142,8 @@ double ItemPainter::PenWidth(double width) const
         const double usual = style_.lineWidths && width > 0 ? width * paperScale_ : 0;
         return std::max(usual, markWidth * thinWidth_) + (isHalo_ ? 2 * haloWidth * thinWidth_ : 0);
     }
-    if (width < 0)
-        return -width * thinWidth_;
+    if (width < 0) // dots
+        return -width * (style_.onPaper ? thinnestOnPaper * paperScale_ : thinWidth_);
     if (style_.onPaper)
         return std::max(width * style_.lineShare, thinnestOnPaper) * paperScale_;
     return style_.lineWidths ? std::max(thinWidth_, std::round(width * paperScale_)) : thinWidth_;
@@ -324,6 +324,10 @@ void ItemPainter::DrawOne(const SymbolItem& item)
     if (!item.symbol)
         return;
     const double pixels = item.symbol->size * std::max(std::abs(item.scaleX), std::abs(item.scaleY)) * toDevice_.scale;
+    if (style_.onPaper && pixels <= thinnestOnPaper * paperScale_) {
+        Dot(item.position, item.colour);
+        return;
+    }
     if (!style_.onPaper && pixels <= smallestSymbol * thinWidth_) {
         UsePen(item.colour, 0);
         DrawFigure(7, toDevice_(item.position));
