@@ -30,6 +30,11 @@ CGDatabase::Transaction::~Transaction()
         content.job = std::move(*level.jobBefore);
 }
 
+bool CGDatabase::IsInTransaction() const
+{
+    return !content_->levels.empty();
+}
+
 void CGDatabase::Transaction::Commit()
 {
     Content& content = *database_.content_;

@@ -93,6 +93,9 @@ public:
     CGDatabase(const CGDatabase&) = delete;
     CGDatabase& operator=(const CGDatabase&) = delete;
 
+    // Somebody is in the middle of a change, which may still be taken back.
+    bool IsInTransaction() const;
+
     const CGCodeRegister& GetRegister() const;
     // Binds every object to the codes of another register by name. Fails without a change when one is missing.
     CQvError SetRegister(const CGCodeRegister& codeRegister);

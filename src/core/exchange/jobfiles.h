@@ -18,6 +18,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_set>
 
 namespace qv {
 
@@ -76,6 +77,8 @@ struct SaveOptions
     bool isForCentre = false;  // the file is part of what the documentation centre gets
     // The objects are analysed first, and with faults the user decides whether to go on.
     bool checksObjects = false;
+    // Faulty objects that he has decided about; only others raise the question again. Gets those of this time, too.
+    std::unordered_set<OBJHANDLE>* knownFaults = nullptr;
     // Of the open job: a register that lies beside its file goes with it to another folder.
     CGCodeRegister* codeRegister = nullptr;
     std::filesystem::path currentFile;

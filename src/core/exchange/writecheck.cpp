@@ -40,17 +40,23 @@ CQvError Ask(int question, qv::Answer defaultAnswer, qv::OperationHost& host)
 
 } // namespace
 
-CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host)
+CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host,
+                            std::unordered_set<OBJHANDLE>* known)
 {
     host.BeginStep("Kontrola obiektów"_pl);
     const auto found = AnalyseObjects(database, ObjectsToCheck(database, selection), ObjectDefinition,
                                       [&](double percent) { return host.Progress(percent); });
     if (!found)
         return StoppedByUser();
-    if (found->empty())
+    const auto isKnown = [known](const FaultyObject& object) { return known && known->contains(object.object); };
+    if (std::ranges::all_of(*found, isKnown))
         return {};
     const bool hasErrors = std::ranges::any_of(*found, [](const FaultyObject& object) { return !object.isWarning; });
-    return Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
+    CQvError refused = Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
+    if (known && !refused.IsError())
+        for (const FaultyObject& object : *found)
+            known->insert(object.object);
+    return refused;
 }
 
 bool qv::HasObjectRelations(const CGDatabase& database, Selection selection)

@@ -6,12 +6,14 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_set>
 
 namespace qv {
 
-// Analyses the objects, or all of the job. Cancelled when the user would rather mend them first.
+// Analyses the objects, or all of the job. Cancelled when the user would rather mend them first. Nobody is asked when
+// all of the faulty ones are known; those that the user lets pass become so.
 CQvError AskAboutFaults(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
-                        OperationHost& host);
+                        OperationHost& host, std::unordered_set<OBJHANDLE>* known = nullptr);
 // Whether there is a relation of which both ends are written.
 bool HasObjectRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection);
 // Asks before they go into a file of a format that holds none.

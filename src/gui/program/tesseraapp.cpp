@@ -191,21 +191,14 @@ void CTesseraApp::ConnectEnd()
     Frame().mayClose = [this] { return (hasSessionEnded_ && Document().AreChangesGivenUp()) || Document().MayClose(); };
     connect(qApp, &QGuiApplication::commitDataRequest, this, &CTesseraApp::EndSession, Qt::DirectConnection);
     connect(new qv::Termination(this), &qv::Termination::requested, this, [this] {
-        SecureWork();
+        Document().SecureWork();
         QCoreApplication::exit();
     });
 }
 
-void CTesseraApp::SecureWork()
-{
-    // In the middle of a change the copy before it is the better one.
-    if (!qv::Busy::Active())
-        Document().SecureWork();
-}
-
 void CTesseraApp::EndSession(QSessionManager& session)
 {
-    SecureWork(); // the desktop may lose patience while the user thinks
+    Document().SecureWork(); // the desktop may lose patience while the user thinks
     if (!session.allowsInteraction())
         return;
     hasSessionEnded_ = Document().MayClose();

@@ -30,7 +30,6 @@ private:
     void ConnectStatus();
     void ConnectDocument();
     void ConnectEnd();
-    void SecureWork();
     void EndSession(QSessionManager& session);
     void BeginJob();
     void AskForJob();

@@ -161,6 +161,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     });
     path_ = path;
     modified_ = false;
+    knownFaults_.clear();
     autoSaver_->changedSince = false;
     emit jobReplaced();
     emit stateChanged();
@@ -251,6 +252,8 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     emit aboutToSave();
     qv::SaveOptions options;
     options.checksObjects = checks == Checks::Yes;
+    std::unordered_set<OBJHANDLE> faults = knownFaults_;
+    options.knownFaults = &faults;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
     options.codeRegister = register_.get();
@@ -258,6 +261,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     CQvError saved = qv::SaveJobFile(*database_, path, options, *host);
     if (saved.IsError())
         return saved.SetErrFileAndLine();
+    knownFaults_ = std::move(faults);
     if (isWhole || path == path_)
         stamp_ = qv::StampOf(path);
     KeepJobsFolder(path);
@@ -348,6 +352,9 @@ void CTesseraDoc::AutoSave()
 
 void CTesseraDoc::SecureWork()
 {
+    // In the middle of a change the copy before it is the better one.
+    if (changesGivenUp_ || database_->IsInTransaction())
+        return;
     autoSaver_->Wait(); // what is being written may lack the last changes
     AutoSave();
     autoSaver_->Wait();

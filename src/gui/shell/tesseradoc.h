@@ -20,6 +20,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <unordered_set>
 
 class CTesseraDoc : public QObject
 {
@@ -146,6 +147,7 @@ private:
     qv::FileStamp stamp_; // of the file as it was read or written here
     bool modified_ = false;
     bool changesGivenUp_ = false;
-    std::string lastX_, lastY_; // whole metres as typed
+    std::unordered_set<OBJHANDLE> knownFaults_; // objects that the user has saved in spite of their faults
+    std::string lastX_, lastY_;                 // whole metres as typed
     DefaultAttrValues defaultValues_;
 };

@@ -54,6 +54,8 @@ struct Script
         Answer Ask(std::string_view question, Choices, Answer) override
         {
             script.told.emplace_back(question);
+            if (script.whenAsked)
+                script.whenAsked();
             return script.answer;
         }
         void ShowMessage(const CQvError& message) override { script.told.push_back(message.GetMessage()); }
@@ -84,6 +86,7 @@ struct Script
     Answer replaceChanged = Answer::Cancel;
     int questionsAboutOthers = 0;
     Answer answer = Answer::Yes;
+    std::function<void()> whenAsked;
     bool stop = false;
     std::vector<std::string> told;
 };

@@ -197,6 +197,30 @@ TEST_F(Saving, AFailedAutoSaveIsTriedAgainUntilItHoldsEverything)
     EXPECT_TRUE(document.IsModified());
 }
 
+TEST_F(Saving, WorkIsSecuredWhileAQuestionIsOpen)
+{
+    script.whenAsked = [this] { document.SecureWork(); };
+    script.answer = Answer::Cancel;
+    EXPECT_TRUE(document.SaveJob().IsCancelled());
+    EXPECT_EQ(PointsIn(copy), 2u);
+
+    const CGDatabase::Transaction unfinished(document.Database());
+    AddPoint();
+    document.SecureWork();
+    EXPECT_EQ(PointsIn(copy), 2u);
+}
+
+TEST_F(Saving, FaultsAreAskedAboutOnce)
+{
+    EXPECT_FALSE(document.SaveJob().IsError());
+    script.told.clear();
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_THAT(script.told, IsEmpty());
+    AddPoint();
+    EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_EQ(script.told.size(), 1u);
+}
+
 TEST_F(Saving, TheEndNeedsNoFreeThreadAndNoRoomOnTheDisk)
 {
     QThreadPool& pool = *QThreadPool::globalInstance();
