@@ -109,11 +109,15 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
                 database.SetObjectFlags(object, exported, changed);
         }
     JobData job = database.GetJob();
-    job.stage = reported.stage;
-    job.state = reported.state;
-    if (reaction.endsSubmission)
-        job.lastSubmission.SetNull();
-    database.SetJob(std::move(job));
+    const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
+    // A job that was only looked at must not ask to be saved.
+    if (endsSubmission || reported != CentreState{job.stage, job.state}) {
+        job.stage = reported.stage;
+        job.state = reported.state;
+        if (endsSubmission)
+            job.lastSubmission.SetNull();
+        database.SetJob(std::move(job));
+    }
     if (reaction.asksForCorrection && corrects)
         database.SetExportState(true);
     if (reaction.endsCorrection)

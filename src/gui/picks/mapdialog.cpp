@@ -32,6 +32,12 @@ void MapDialog::ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView
         shown_->BringIntoView();
 }
 
+void MapDialog::ShowEdited(const MapObject& object)
+{
+    shown_.reset();
+    shown_.emplace(place_.View(), Database(), object, Document().GetSettings().markColour);
+}
+
 void MapDialog::LeaveInSight(const CQvRect& place)
 {
     if (place.IsEmpty())

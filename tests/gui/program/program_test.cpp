@@ -201,12 +201,13 @@ TEST_F(ProgramTest, AClickOnSeveralObjectsAsksWhichOneIsMeant)
     ASSERT_TRUE(chooser);
     auto* candidates = chooser->findChild<ObjectList*>();
     EXPECT_EQ(candidates->GetSelectedObjects().size(), 1U); // Enter takes the first one
-    candidates->SelectObjects({});
+    candidates->SetSelected({});
     chooser->accept();
     ASSERT_FALSE(boxes.isEmpty());
     EXPECT_TRUE(boxes.back().contains(u"Nie wybrano obiektu."_s));
 
-    candidates->SelectObjects({parcel});
+    const auto row = std::ranges::find(candidates->GetRows(), parcel, &ObjectList::Row::object);
+    candidates->SetSelected({static_cast<int>(row - candidates->GetRows().begin())});
     chooser->findChild<QAbstractButton*>(u"show"_s)->click();
     EXPECT_FALSE(chooser->isVisible());
     click(); // has looked

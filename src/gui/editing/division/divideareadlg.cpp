@@ -299,8 +299,10 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
     guide_.clear();
-    qv::PointAsk ask{
-        .prompt = u"Wskaż obiekt pomocniczy:"_s, .filter = {.codeTypes = pointCodes}, .takesPlaces = false};
+    qv::PointAsk ask{.prompt = bySegment_->isChecked() ? u"Wskaż pierwszy punkt linii pomiarowej:"_s
+                                                       : u"Wskaż obiekt pomocniczy:"_s,
+                     .filter = {.codeTypes = pointCodes},
+                     .takesPlaces = false};
     if (const auto first = co_await map.PickPoint(ask)) {
         guide_.push_back(first->Handle());
         if (bySegment_->isChecked()) {

@@ -208,8 +208,7 @@ void CRecordDlg::ShowObject()
     ok_->setDefault(true);
     show();
     LeaveInSight(Database().GetExtent(object));
-    if (object.handle)
-        ShowOnMap({&object.handle, 1}, false); // others may lie at the same place
+    ShowEdited(object); // others may lie at the same place
     raise();
     activateWindow();
     if (!isAllowed_ && object.active)
