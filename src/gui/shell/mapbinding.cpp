@@ -2,6 +2,7 @@
 
 #include "core/presentation/objectdrawing.h"
 
+#include <algorithm>
 #include <utility>
 
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
@@ -69,8 +70,10 @@ void MapBinding::ShowFirstObjects(const CQvRect& place)
 {
     constexpr double overview = 5000; // metres; nobody draws on such a map
     const CQvRect window = view_.GetWindow();
+    constexpr double leastMargin = 25; // a first point has its neighbours around it
+    const double margin = std::max({leastMargin, (place.maxX - place.minX) / 10, (place.maxY - place.minY) / 10});
     if (window.maxY - window.minY > overview || !window.Overlaps(place))
-        view_.ZoomAll();
+        view_.ZoomToRect(place.Enlarged(margin));
 }
 
 qv::ShownMap MapBinding::Shown() const
