@@ -59,8 +59,7 @@ public:
             raw_.block.lines.push_back({colour, insert.lineWidth, "CONTINUOUS", {ToSymbol(insert.position)}});
             return;
         }
-        for (CQvDxfBlockInsertEntity& copy : insert.Copies())
-            raw_.inserts.emplace_back(std::move(copy)).colour = colour;
+        raw_.inserts.emplace_back(insert).colour = colour;
     }
 
     void operator()(const CQvDxfHatchEntity& hatch) const
@@ -215,13 +214,15 @@ private:
             if (inner == byName_.end() || inner->second == &raw || depth == deepest)
                 continue;
             Resolve(*inner->second, depth + 1);
-            // Ten blocks that each hold the one before ten times would fill all memory.
-            constexpr std::size_t mostParts = 1000000;
             const CQvDxfBlock& parts = inner->second->block;
-            added_ += parts.lines.size() + parts.solids.size() + parts.texts.size();
-            if (added_ > mostParts)
-                return;
-            InnerBlock(insert).AddTo(raw.block, parts);
+            for (const CQvDxfBlockInsertEntity& copy : insert.Copies()) {
+                // Ten blocks that each hold the one before ten times would fill all memory.
+                constexpr std::size_t mostParts = 1000000;
+                added_ += 1 + parts.lines.size() + parts.solids.size() + parts.texts.size();
+                if (added_ > mostParts)
+                    return;
+                InnerBlock(copy).AddTo(raw.block, parts);
+            }
         }
     }
 

@@ -60,7 +60,8 @@ CQvError CQvDxfImportMngr::ReadEntities(qv::DxfPairReader& file)
 
 CQvError CQvDxfImportMngr::ImportCopies(const CQvDxfBlockInsertEntity& insert)
 {
-    if (insert.columns == 1 && insert.rows == 1)
+    constexpr long long mostCopies = 1000000; // in a whole drawing; more would fill all memory
+    if ((insert.columns == 1 && insert.rows == 1) || (copies_ += insert.columns * insert.rows) > mostCopies)
         return ImportBlockInsertEntity(insert);
     CQvError error;
     for (const CQvDxfBlockInsertEntity& copy : insert.Copies())

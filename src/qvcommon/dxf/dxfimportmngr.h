@@ -41,4 +41,5 @@ private:
     std::filesystem::path path_;
     qv::DxfAxes axes_;
     qv::DxfFrame frame_;
+    long long copies_ = 0; // of blocks that stand in rows
 };
