@@ -49,5 +49,6 @@ void MapDialog::LeaveInSight(const CQvRect& place)
                            .adjusted(-margin, -margin, margin, margin) &
                        view.rect();
     if (!part.isEmpty())
-        qv::LeaveInSight(*this, {view.mapToGlobal(part.topLeft()), part.size()});
+        qv::LeaveInSight(*this, {view.mapToGlobal(part.topLeft()), part.size()},
+                         {view.mapToGlobal(QPoint()), view.size()});
 }
