@@ -32,6 +32,18 @@ public:
 
 using Box = std::array<CQvPoint2, 4>;
 
+// A line of a house as thin as it is drawn.
+Box Wall(const CQvPoint2& from, const CQvPoint2& to)
+{
+    constexpr double halfWidth = 0.1;
+    const double length = std::hypot(to.x - from.x, to.y - from.y);
+    const double dx = (to.y - from.y) / length * halfWidth, dy = (from.x - to.x) / length * halfWidth;
+    return {CQvPoint2{from.x + dx, from.y + dy},
+            {to.x + dx, to.y + dy},
+            {to.x - dx, to.y - dy},
+            {from.x - dx, from.y - dy}};
+}
+
 // Two turned rectangles lie apart when a side of one has the whole other beyond it.
 bool HasSideBetween(const Box& a, const Box& b)
 {
@@ -63,6 +75,8 @@ struct Label
     int rank = 0; // the lowest keep their places
 };
 
+constexpr int addressRank = 1;
+
 int RankOf(const MapObject& object, const OBJDESCSTC& label)
 {
     const std::string_view code = object.code->name;
@@ -72,7 +86,7 @@ int RankOf(const MapObject& object, const OBJDESCSTC& label)
     if (code == "GESDZI" || object.code->type == CodeType::Text)
         return 0;
     if (code == "GEPADR")
-        return 1;
+        return addressRank;
     if (object.Kind() == ObjectKind::Area)
         return 2;
     return object.Kind() == ObjectKind::Line ? 4 : 5;
@@ -85,6 +99,7 @@ public:
 
     void Run()
     {
+        FindWalls();
         std::vector<Label> labels = FindLabels();
         std::ranges::stable_sort(labels, {}, &Label::rank);
         for (const Label& label : labels)
@@ -92,6 +107,18 @@ public:
     }
 
 private:
+    void FindWalls()
+    {
+        database_.ForEachObject(OBJSEL::Areas, [&](const MapObject& object) {
+            if (object.code->name != "GESBUD")
+                return;
+            const QvPoints3 outline = VerticesToPolyline(database_, object.DrawnVertices(), object.Kind(), 0.1);
+            for (std::size_t i = 1; i < outline.size(); ++i)
+                if (CQvPoint2(outline[i - 1]) != CQvPoint2(outline[i]))
+                    walls_.push_back(Wall(outline[i - 1], outline[i]));
+        });
+    }
+
     std::vector<Label> FindLabels() const
     {
         std::vector<Label> found;
@@ -129,6 +156,13 @@ private:
     bool IsFree(const Box& box) const
     {
         return std::ranges::none_of(taken_, [&](const Box& other) { return Overlap(box, other); });
+    }
+
+    // A number that hides a wall of its house looks like a gap in it.
+    bool IsGood(const Label& label, const Box& box) const
+    {
+        return IsFree(box) && (label.rank != addressRank ||
+                               std::ranges::none_of(walls_, [&](const Box& wall) { return Overlap(box, wall); }));
     }
 
     // Nearest first: along a line, around a point, within an area.
@@ -178,12 +212,13 @@ private:
         std::optional<Box> box = now ? BoxOf(*now) : std::nullopt;
         if (!box)
             return;
-        for (const CQvPoint2& place :
-             IsFree(*box) ? std::vector<CQvPoint2>() : OtherPlaces(*database_.GetObjectByHandle(label.object), *now)) {
+        for (const CQvPoint2& place : IsGood(label, *box)
+                                          ? std::vector<CQvPoint2>()
+                                          : OtherPlaces(*database_.GetObjectByHandle(label.object), *now)) {
             OBJDESCSTC moved = *now;
             moved.position = place;
             if (const std::optional<Box> there = BoxOf(moved);
-                !there || !IsFree(*there) || SetDescPosition(database_, label.object, *now, place).IsError())
+                !there || !IsGood(label, *there) || SetDescPosition(database_, label.object, *now, place).IsError())
                 continue;
             // On a line it turns with the piece that it stands on now.
             now = Find(label, place);
@@ -200,6 +235,7 @@ private:
     CGDatabase& database_;
     WideLetters letters_;
     std::vector<Box> taken_;
+    std::vector<Box> walls_;
 };
 
 } // namespace
