@@ -5,7 +5,6 @@
 #include "core/presentation/placementedits.h"
 #include "core/register/presentation.h"
 #include "qvcommon/geometry/inpoly.h"
-#include "qvcommon/geometry/measures.h"
 
 #include <algorithm>
 #include <array>

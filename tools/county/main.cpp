@@ -4,7 +4,6 @@
 #include "core/operationhost.h"
 #include "county.h"
 #include "labelarrangement.h"
-#include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"

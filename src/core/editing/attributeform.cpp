@@ -4,7 +4,6 @@
 #include "core/attributes/dictionaries.h"
 #include "core/attributes/nilreasons.h"
 #include "core/database/geometry.h"
-#include "core/database/groupoccurrences.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"

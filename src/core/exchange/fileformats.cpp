@@ -5,7 +5,6 @@
 #include "core/exchange/pqf/jobfile.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "qvcommon/files/paths.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 // Which point objects the vertices of a file mean.
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
-#include "core/exchange/fileerrors.h"
 #include "core/exchange/importsession.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"

@@ -1,6 +1,5 @@
 #include "core/register/catalogue.h"
 
-#include "qvcommon/text/codepage.h"
 
 #include <algorithm>
 #include <ranges>

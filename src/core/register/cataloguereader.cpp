@@ -1,6 +1,5 @@
 #include "core/register/cataloguereader.h"
 
-#include "core/coretext.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"

@@ -8,7 +8,6 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
-#include "qvcommon/text/qttext.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,6 +1,5 @@
 #include "gui/network/networkpage.h"
 
-#include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/dialogs/messagebox.h"

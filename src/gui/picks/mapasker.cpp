@@ -4,7 +4,6 @@
 #include "gui/map/highlight.h"
 #include "gui/map/selection.h"
 #include "gui/picks/objectchooser.h"
-#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcontrols/dialogs/errordlg.h"
 

@@ -1,6 +1,5 @@
 #include "qvcommon/geometry/curves.h"
 
-#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 
 QvPoints3 GMCircle2Poly(const CQvPoint2& centre, double radius, double step)

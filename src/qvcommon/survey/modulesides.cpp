@@ -1,4 +1,3 @@
-#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/survey/modules.h"
 

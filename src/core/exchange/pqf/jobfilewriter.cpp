@@ -10,7 +10,6 @@
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/base/qvscale.h"
-#include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 

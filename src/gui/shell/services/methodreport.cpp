@@ -2,7 +2,6 @@
 
 #include "core/exchange/filehead.h"
 #include "qvcommon/files/paths.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
