@@ -21,14 +21,16 @@ protected:
         bool ChooseVersions(qv::VersionMerge& merge) override
         {
             ++merges;
-            if (keepsCode)
+            for (std::size_t i = 0; keepsOwn && i < merge.GetAttributes().size(); ++i)
+                merge.TakeAttribute(i, qv::Version::Current);
+            if (keepsOwn)
                 merge.TakeCode(qv::Version::Current);
             return !givesUp;
         }
         std::string told;
         int merges = 0;
         bool givesUp = false;
-        bool keepsCode = false;
+        bool keepsOwn = false;
     };
 
     UpdateImport()
@@ -132,13 +134,13 @@ TEST_F(UpdateImport, AsksWhereTheSurveyorChangedAnObjectToo)
 }
 
 // Else the next update would bring the same version once more.
-TEST_F(UpdateImport, AnObjectThatKeepsItsCodeCountsAsTheCentresLatestVersion)
+TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
 {
     AddFromCentre(database, "H", "1", 5700500, "GUPWHN");
     ASSERT_FALSE(database.MovePoint(Find("PL.H")->handle, {5700501, 6500000}).IsError());
     AddFromCentre(centre, "H", "2", 5700500, "GUPWHP");
     WriteUpdate();
-    user.keepsCode = true;
+    user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError());
     EXPECT_EQ(user.merges, 1);
     EXPECT_EQ(Find("PL.H")->code->name, "GUPWHN");

@@ -29,6 +29,11 @@ TEST(Azimuths, RunBackwardsAndAnglesClockwise)
     EXPECT_NEAR(rows[1].angle, GMGrad2Rad(300), 1e-12);
     EXPECT_FALSE(qv::IsSet(rows[2].angle));
     EXPECT_FALSE(qv::IsSet(rows[4].distance)); // a gap lies before it
+
+    // The map is smaller there than the ground.
+    const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
+    const QvPoints2 side = {{5700000, 6500000}, {5701000, 6500000}};
+    EXPECT_NEAR(qv::ComputeAzimuths(side, &ucs)[1].distance, 1000.077, 5e-4);
 }
 
 TEST(Outline, HasItsCornersWhereTheParallelsMeet)

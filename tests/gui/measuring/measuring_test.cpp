@@ -66,6 +66,29 @@ TEST(Measurement, AddsAndSubtracts)
     EXPECT_EQ(area.Total().value, 0);
 }
 
+TEST(Measurement, WhatIsTakenAwayTakesItsCorrectionAlong)
+{
+    qv::Measurement length(Measured::Length, CQvUcs::GetQvUcs("2000_18").value);
+    const QvPoints3 side = {CQvPoint3(CQvPoint2{5700000, 6500000}), CQvPoint3(CQvPoint2{5701000, 6500000})};
+    length.AddOutline(side);
+    EXPECT_NEAR(length.Total().correction, -0.077, 1e-3);
+    length.SetSign(-1);
+    length.AddOutline(side);
+    EXPECT_NEAR(length.Total().correction, 0, 1e-9);
+}
+
+TEST(Measurement, TheWayFromContourToContourIsNoBoundary)
+{
+    qv::Measurement length(Measured::Length, {});
+    QvPoints3 outline;
+    for (const CQvPoint2& place : {CQvPoint2{0, 0}, {0, 10}, {50, 0}, {50, 5}})
+        outline.emplace_back(place);
+    outline[0].flags = VertexFlag::OuterContour;
+    outline[2].flags = VertexFlag::Hole;
+    length.AddOutline(outline);
+    EXPECT_DOUBLE_EQ(length.Total().value, 15);
+}
+
 TEST_F(Measuring, FollowsThePointer)
 {
     CGraphInfo* window = Open(Measured::Length);
