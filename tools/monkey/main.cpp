@@ -12,9 +12,7 @@
 #include <QTemporaryDir>
 
 #include <clocale>
-#include <csignal>
 #include <cstdio>
-#include <cstdlib>
 
 using namespace Qt::StringLiterals;
 
@@ -46,9 +44,6 @@ int main(int count, char** arguments)
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
     qv::InstallStyle();
-#ifdef __unix__
-    std::signal(SIGALRM, [](int) { std::abort(); }); // hangs
-#endif
     Nowhere nowhere;
     for (const QString& scheme : {u"file"_s, u"http"_s, u"https"_s})
         QDesktopServices::setUrlHandler(scheme, &nowhere, "Open");

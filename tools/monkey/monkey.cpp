@@ -11,8 +11,12 @@
 #include <QTest>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
+#include <utility>
 #ifdef __unix__
+#include <csignal>
+#include <execinfo.h>
 #include <unistd.h>
 #endif
 
@@ -20,8 +24,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int longestSilence = 200; // milliseconds without an event; the user begins to wonder
-constexpr unsigned hangs = 120;     // seconds
+// Milliseconds without an event.
+constexpr qint64 longestSilence = 200; // the user begins to wonder
+constexpr qint64 hangs = 120'000;
 
 const std::vector<QString> typedTexts = {
     u""_s,          u"0"_s,           u"1"_s,      u"-1"_s,     u"2,5"_s,     u"100"_s,      u"1e308"_s,
@@ -61,6 +66,30 @@ void Press(const QWidget& window, Qt::Key key, const QString& text = {})
     qt_handleKeyEvent(window.window()->windowHandle(), QEvent::KeyRelease, key, {}, text);
 }
 
+qint64 Now()
+{
+    return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+}
+
+#ifdef __unix__
+void TellWhere(int)
+{
+    void* frames[60];
+    backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), STDOUT_FILENO);
+}
+
+// While the event loop is away, nothing moves on the screen, and nobody can stop the program.
+void WatchSilence(const std::stop_token& stop, const std::atomic<qint64>& lastBeat, pthread_t window)
+{
+    for (qint64 told = 0; !stop.stop_requested(); usleep(20'000))
+        if (const qint64 beat = lastBeat; Now() - beat > hangs)
+            pthread_kill(window, SIGABRT);
+        else if (Now() - beat > longestSilence && std::exchange(told, beat) != beat)
+            pthread_kill(window, SIGUSR1);
+}
+#endif
+
 } // namespace
 
 Monkey::Monkey(CTesseraApp& program, const QString& files, unsigned seed)
@@ -68,7 +97,11 @@ Monkey::Monkey(CTesseraApp& program, const QString& files, unsigned seed)
 {
     connect(&clock_, &QTimer::timeout, this, &Monkey::WatchTheClock);
     clock_.start(10);
-    sinceBeat_.start();
+    lastBeat_ = Now();
+#ifdef __unix__
+    std::signal(SIGUSR1, TellWhere);
+    watcher_ = std::jthread(WatchSilence, std::cref(lastBeat_), pthread_self());
+#endif
 }
 
 void Monkey::Begin(int steps, const std::filesystem::path& job)
@@ -87,14 +120,11 @@ void Monkey::Tell(const QString& action)
     std::fflush(stdout);
 }
 
-// The event loop was away from here since the last beat: nothing moved on the screen, and nobody could stop it.
 void Monkey::WatchTheClock()
 {
-    if (const qint64 silence = sinceBeat_.restart(); silence > longestSilence)
+    const qint64 now = Now();
+    if (const qint64 silence = now - lastBeat_.exchange(now); silence > longestSilence)
         std::printf("silent for %lld ms: %s\n", static_cast<long long>(silence), qPrintable(action_));
-#ifdef __unix__
-    alarm(hangs);
-#endif
 }
 
 void Monkey::Step()

@@ -4,10 +4,11 @@
 
 #include "gui/program/tesseraapp.h"
 
-#include <QElapsedTimer>
 #include <QTimer>
 
+#include <atomic>
 #include <random>
+#include <thread>
 
 class QFileDialog;
 class QMenu;
@@ -51,5 +52,6 @@ private:
     int step_ = 0;
     QString action_;
     QTimer clock_;
-    QElapsedTimer sinceBeat_;
+    std::atomic<qint64> lastBeat_ = 0;
+    std::jthread watcher_;
 };

@@ -236,7 +236,8 @@ void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch,
     }
     if (tiles_.size() > mostTiles)
         Trim();
-    StartNext();
+    // When the window has nothing else to do: in a large job each start takes its time, and others end meanwhile.
+    starter_.start(0);
 }
 
 void TileStore::Trim()
