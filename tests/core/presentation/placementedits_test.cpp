@@ -83,6 +83,18 @@ TEST_F(PlacementEdits, SymbolsAreHiddenTurnedAndRestored)
     EXPECT_TRUE(See(well).symbols[0].drawn);
 }
 
+TEST_F(PlacementEdits, WhatStandsWhereItShouldIsNoChange)
+{
+    database.SetChangeTracking(false);
+    const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}, {"_identifier", "P7"}});
+    const OBJHANDLE well = Add("GUPKST", "5,5", {{"_identifier", "W1"}});
+    database.SetChangeTracking(true);
+    EXPECT_FALSE(ResetDescPlacements(database, parcel).IsError());
+    EXPECT_FALSE(ResetSymbolPlacements(database, well).IsError());
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
+    EXPECT_FALSE(Get(parcel).original || Get(well).original);
+}
+
 TEST_F(PlacementEdits, NothingChangesWithoutTheRight)
 {
     database.SetChangeTracking(false); // the user's own objects are always theirs

@@ -6,6 +6,7 @@
 #include "gui/shell/labelediting.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/busy.h"
 
 using namespace Qt::StringLiterals;
 
@@ -130,9 +131,12 @@ void qv::MapPicks::ChangeChosen(RunningToken running, const QString& title, cons
                                 std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended)
 {
     const auto changeAll = [this, change = std::move(change)](const std::vector<OBJHANDLE>& objects) {
+        Busy busy;
         CGDatabase::Transaction together(document_.Database());
         for (const OBJHANDLE object : objects)
-            if (const CQvError error = change(object); error.IsError()) {
+            if (!busy.KeepGoing()) {
+                return; // takes all back
+            } else if (const CQvError error = change(object); error.IsError()) {
                 DisplayError(error);
                 break;
             }
