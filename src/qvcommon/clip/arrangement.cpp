@@ -23,6 +23,7 @@ void Arrangement::FindStretches(const Rings& rings, Counting counting)
         stretches_.push_back({.first = first, .last = last, .startNode = NoNode, .endNode = NoNode, .change = change});
     };
     const auto count = static_cast<std::int32_t>(rings.size());
+    stretches_.reserve(rings.size());
     for (std::int32_t start = 0, vertex = 0; start < count; start = ++vertex) {
         while (!rings[vertex].isNode && !rings[vertex].isClosing)
             ++vertex;

@@ -35,6 +35,8 @@ public:
           around_(rings.get_allocator()), outline_(rings.get_allocator()), contours_(rings.get_allocator().resource()),
           starts_(rings.get_allocator())
     {
+        outline_.reserve(rings.size());
+        contours_.points.reserve(rings.size());
     }
 
     Contours Build()

@@ -36,8 +36,11 @@ EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach), boxes_(rin
 {
     if (rings.empty())
         return;
+    boxes_.reserve(rings.size() / 2 + Fan);
     AddRuns(rings);
     runCount_ = boxes_.size();
+    if (runCount_ > Fan)
+        SortRuns();
     for (std::size_t start = 0; boxes_.size() - start > 1; ++height_) {
         const auto end = static_cast<std::int32_t>(boxes_.size());
         for (auto first = static_cast<std::int32_t>(start); first < end; first += Fan) {
@@ -53,9 +56,6 @@ EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach), boxes_(rin
 void EdgeTree::AddRuns(const Rings& rings)
 {
     const auto count = static_cast<std::int32_t>(rings.size());
-    Scratch<Box> runs(rings.get_allocator());
-    runs.reserve(count / Fan + 1);
-    CQvRect whole;
     for (std::int32_t first = 0; first < count;) {
         Box run{{}, first, first};
         int north = 0;
@@ -69,18 +69,25 @@ void EdgeTree::AddRuns(const Rings& rings)
         }
         run.isStraight = std::max(std::abs(north), std::abs(east)) == run.last - first;
         first = rings[run.last].isClosing ? run.last + 1 : run.last;
-        Include(whole, run.extent);
-        runs.push_back(run);
+        boxes_.push_back(run);
     }
+}
+
+// So that runs near each other come into one box.
+void EdgeTree::SortRuns()
+{
+    CQvRect whole;
+    for (const Box& run : boxes_)
+        Include(whole, run.extent);
     const double scale = 0x7FFFFFFF / std::max({whole.maxX - whole.minX, whole.maxY - whole.minY, 1.0});
-    Scratch<std::pair<std::uint64_t, std::int32_t>> order(rings.get_allocator());
-    order.reserve(runs.size());
-    for (std::size_t i = 0; i < runs.size(); ++i)
-        order.emplace_back(PlaceNumber(runs[i].extent, whole, scale), static_cast<std::int32_t>(i));
+    Scratch<std::pair<std::uint64_t, std::int32_t>> order(boxes_.get_allocator());
+    order.reserve(boxes_.size());
+    for (const Box& run : boxes_)
+        order.emplace_back(PlaceNumber(run.extent, whole, scale), static_cast<std::int32_t>(order.size()));
     std::sort(order.begin(), order.end());
-    boxes_.reserve(runs.size() + runs.size() / (Fan - 1) + 8);
-    for (const auto& [place, run] : order)
-        boxes_.push_back(runs[run]);
+    const Scratch<Box> runs(boxes_, boxes_.get_allocator());
+    for (std::size_t i = 0; i < runs.size(); ++i)
+        boxes_[i] = runs[order[i].second];
 }
 
 } // namespace qv::clip

@@ -16,6 +16,11 @@ inline CQvRect ExtentOf(const CQvPoint2& a, const CQvPoint2& b)
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+inline CQvRect CommonPart(const CQvRect& a, const CQvRect& b)
+{
+    return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
+}
+
 class EdgeTree
 {
 public:
@@ -72,6 +77,7 @@ private:
         return ExtentOf(rings[edge].point, rings[edge + 1].point);
     }
     void AddRuns(const Rings& rings);
+    void SortRuns();
 
     template <typename Visit>
     void VisitPairs(const Rings& rings, int height, const Box& a, const Box& b, Visit& visit) const
@@ -81,7 +87,7 @@ private:
                 VisitEdges(rings, a, b, visit);
             return;
         }
-        const CQvRect common = Common(a.extent, b.extent);
+        const CQvRect common = CommonPart(a.extent, b.extent);
         for (std::int32_t i = a.first; i < a.last; ++i) {
             const CQvRect extent = boxes_[i].extent.Enlarged(reach_);
             if (!Touch(extent, common))
@@ -95,7 +101,7 @@ private:
     template <typename Visit>
     void VisitEdges(const Rings& rings, const Box& a, const Box& b, Visit& visit) const
     {
-        const CQvRect common = Common(a.extent, b.extent).Enlarged(reach_);
+        const CQvRect common = CommonPart(a.extent, b.extent).Enlarged(reach_);
         std::array<CQvRect, Fan> extents;
         std::array<std::int32_t, Fan> edges;
         std::size_t count = 0;
@@ -107,8 +113,8 @@ private:
         for (std::int32_t i = a.first; i < a.last; ++i) {
             const CQvRect extent = ExtentOfEdge(rings, i).Enlarged(reach_);
             if (Touch(extent, common))
-                for (std::size_t j = 0; j < count; ++j)
-                    if (Touch(extent, extents[j]) && (&a != &b || edges[j] > i))
+                for (std::size_t j = &a == &b ? i + 1 - a.first : 0; j < count; ++j)
+                    if (Touch(extent, extents[j]))
                         visit(i, edges[j]);
         }
     }
@@ -117,11 +123,6 @@ private:
     static bool Touch(const CQvRect& a, const CQvRect& b)
     {
         return (a.minX <= b.maxX) & (b.minX <= a.maxX) & (a.minY <= b.maxY) & (b.minY <= a.maxY);
-    }
-
-    static CQvRect Common(const CQvRect& a, const CQvRect& b)
-    {
-        return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY)};
     }
 
     template <typename IsWanted, typename Visit>

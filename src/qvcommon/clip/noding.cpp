@@ -14,6 +14,8 @@ constexpr std::int32_t NoVertex = -1;
 // How far an edge may be bent, and more, in grid steps.
 constexpr double Margin = 3;
 
+constexpr double Epsilon = std::numeric_limits<double>::epsilon();
+
 // True when the line, known to run through the rectangle of whole numbers around `point`, passes through its cell: the
 // square of half a grid step around it. Of its border a cell holds the southern and western side, so cells fill the
 // plane without overlapping.
@@ -41,6 +43,27 @@ double LengthOf(const CQvPoint2& vector)
 double Turn(const CQvPoint2& a, const CQvPoint2& b)
 {
     return a.y * b.x - a.x * b.y;
+}
+
+CQvPoint2 Scaled(const CQvPoint2& vector, double scale)
+{
+    return {vector.x * scale, vector.y * scale};
+}
+
+// The nearest whole number; a half is rounded up, as cells hold their southern and western side. The library's function
+// takes several times as long.
+double Whole(double value)
+{
+    const double above = value + 0.5;
+    const auto whole = static_cast<double>(static_cast<std::int64_t>(above));
+    return whole > above ? whole - 1 : whole;
+}
+
+// False when so little as `noise` could put the point into the next cell.
+bool IsInOneCell(const CQvPoint2& point, double noise)
+{
+    const double inside = 0.5 - noise - 1e-6;
+    return inside > 0 && std::abs(point.x - Whole(point.x)) < inside && std::abs(point.y - Whole(point.y)) < inside;
 }
 
 // +1 or -1 for a point so far to the left or right of a line that this one cannot be bent to it.
@@ -75,7 +98,6 @@ public:
             splits_.Sort(rings_.size());
         while (FollowBends())
             splits_.Sort(rings_.size());
-        MarkTips();
         return std::move(splits_);
     }
 
@@ -121,24 +143,42 @@ private:
         const int endA = ClearSide(startOfA - turn, lengthB);
         if (startA * endA > 0)
             return;
-        if (startA * endA * startB * endB != 0)
+        const int clearEnds = std::abs(startA) + std::abs(endA) + std::abs(startB) + std::abs(endB);
+        if (clearEnds == 4)
             Cross(a, b);
-        else if (!areNeighbours || std::abs(startA) + std::abs(endA) + std::abs(startB) + std::abs(endB) != 2)
-            Touch(a, b, areNeighbours);
+        else if (!areNeighbours || clearEnds != 2)
+            Touch(a, b, clearEnds);
     }
 
     // For edges that come close to each other's ends.
-    void Touch(std::int32_t a, std::int32_t b, bool areNeighbours)
+    void Touch(std::int32_t a, std::int32_t b, int clearEnds)
     {
         isTouched_[a] = true;
         isTouched_[b] = true;
+        const int commonEnds = MarkCommonEnds(a, b);
+        if (commonEnds == 2 || (commonEnds == 1 && clearEnds == 2))
+            return;
         for (const std::int32_t end : {0, 1}) {
             MeetVertex(b, a + end);
             MeetVertex(a, b + end);
         }
-        if (!areNeighbours && Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
+        if (commonEnds == 0 && Side(From(a), To(a), From(b)) * Side(From(a), To(a), To(b)) < 0 &&
             Side(From(b), To(b), From(a)) * Side(From(b), To(b), To(a)) < 0)
             Cross(a, b);
+    }
+
+    // Returns how many there are.
+    int MarkCommonEnds(std::int32_t a, std::int32_t b)
+    {
+        int count = 0;
+        for (const std::int32_t endOfA : {a, a + 1})
+            for (const std::int32_t endOfB : {b, b + 1})
+                if (rings_[endOfA].point == rings_[endOfB].point) {
+                    MarkNode(endOfA);
+                    MarkNode(endOfB);
+                    ++count;
+                }
+        return count;
     }
 
     void MeetVertex(std::int32_t edge, std::int32_t vertex)
@@ -185,31 +225,20 @@ private:
     {
         const CQvPoint2 alongA = Difference(To(a), From(a));
         const CQvPoint2 alongB = Difference(To(b), From(b));
-        const double turn = PreciseCross(alongA, alongB);
-        const CQvPoint2 crossing = Crossing(a, b, PreciseCross(Difference(From(b), From(a)), alongB) / turn);
-        const double reach = (Margin + 1) * LengthOf(alongA) * LengthOf(alongB) / std::abs(turn);
-        LeadThrough(a, crossing, reach);
-        LeadThrough(b, crossing, reach);
-    }
-
-    // The grid point nearest to where the edges cross.
-    CQvPoint2 Crossing(std::int32_t a, std::int32_t b, double shareOfA)
-    {
-        const CQvRect extentA = ExtentOf(From(a), To(a));
-        const CQvRect extentB = ExtentOf(From(b), To(b));
-        return {std::clamp(From(a).x + Whole(shareOfA * (To(a).x - From(a).x)), std::max(extentA.minX, extentB.minX),
-                           std::min(extentA.maxX, extentB.maxX)),
-                std::clamp(From(a).y + Whole(shareOfA * (To(a).y - From(a).y)), std::max(extentA.minY, extentB.minY),
-                           std::min(extentA.maxY, extentB.maxY))};
-    }
-
-    // Rounds a distance along an edge.
-    double Whole(double distance)
-    {
-        const double whole = std::floor(distance + 0.5);
-        const double noise = 1e-6 + 4 * std::numeric_limits<double>::epsilon() * std::abs(distance);
-        hasDoubtfulCrossing_ |= std::abs(std::abs(distance - whole) - 0.5) < noise;
-        return whole;
+        const CQvPoint2 between = Difference(From(b), From(a));
+        const double turn = Turn(alongA, alongB);
+        const double flatness = LengthOf(alongA) * LengthOf(alongB) / std::abs(turn);
+        const double noise = flatness * (LengthOf(alongA) + LengthOf(between)) * 4 * Epsilon;
+        CQvPoint2 distance = Scaled(alongA, Turn(between, alongB) / turn);
+        if (!IsInOneCell(distance, noise)) {
+            distance = Scaled(alongA, PreciseCross(between, alongB) / PreciseCross(alongA, alongB));
+            hasDoubtfulCrossing_ |= !IsInOneCell(distance, LengthOf(distance) * 4 * Epsilon);
+        }
+        const CQvRect common = CommonPart(ExtentOf(From(a), To(a)), ExtentOf(From(b), To(b)));
+        const CQvPoint2 crossing{std::clamp(From(a).x + Whole(distance.x), common.minX, common.maxX),
+                                 std::clamp(From(a).y + Whole(distance.y), common.minY, common.maxY)};
+        LeadThrough(a, crossing, (Margin + 1) * flatness);
+        LeadThrough(b, crossing, (Margin + 1) * flatness);
     }
 
     // A third edge that passes the cell of a crossing also comes close to the two that cross there, and was compared
@@ -237,9 +266,20 @@ private:
         return splits_.CountFound() > found;
     }
 
+    bool HasSplit(std::int32_t edge, const CQvPoint2& point) const
+    {
+        const std::span<const Split> splits = splits_.OfEdge(edge);
+        const double distance = LengthOf(Difference(point, From(edge)));
+        const auto split = std::ranges::lower_bound(splits, distance, {}, &Split::distance);
+        return split != splits.end() && split->point == point;
+    }
+
     void LeadOthersThrough(const CQvPoint2& crossing)
     {
-        tree_.VisitAt(rings_, crossing, [&](std::int32_t edge) { Meet(edge, crossing, NoVertex); });
+        tree_.VisitAt(rings_, crossing, [&](std::int32_t edge) {
+            if (!HasSplit(edge, crossing))
+                Meet(edge, crossing, NoVertex);
+        });
     }
 
     // Leads bent edges through the cells that they run into now. Returns whether that bent them further.
@@ -262,17 +302,6 @@ private:
             }
         }
         return isAnyBent;
-    }
-
-    // Neighbours that were led through one point run there and back between it and their common vertex.
-    void MarkTips()
-    {
-        for (const Split& split : splits_.All()) {
-            const std::int32_t next = NextEdge(split.edge);
-            const std::span<const Split> behind = splits_.OfEdge(next);
-            if (!behind.empty() && behind.front().point == split.point)
-                MarkNode(next);
-        }
     }
 
     Rings& rings_;

@@ -150,7 +150,7 @@ PO_POLYGON Clip(QvPoOp operation, const PO_POLYGON& subject, const PO_POLYGON& c
     const bool needsClipBesideSubject = operation == QvPoOp::Union || operation == QvPoOp::Xor;
     const std::size_t vertices = CountVertices(subject) + CountVertices(clip);
     Arena arena(vertices);
-    Rings rings(arena.Resource());
+    Rings rings(&arena);
     rings.reserve(vertices + subject.size() + clip.size());
     AddPolygon(rings, subject, SubjectBit, operation == QvPoOp::Intersection ? &clipExtent : nullptr);
     AddPolygon(rings, clip, ClipBit, needsClipBesideSubject ? nullptr : &subjectExtent);
@@ -161,7 +161,7 @@ PO_POLYGON PlacesInside(const PO_POLYGON& ways, Turning wanted, Detail detail)
 {
     const std::size_t vertices = CountVertices(ways);
     Arena arena(vertices);
-    Rings rings(arena.Resource());
+    Rings rings(&arena);
     rings.reserve(vertices + ways.size());
     AddPolygon(rings, ways, SubjectBit, nullptr);
     return Result(rings, wanted, detail);

@@ -6,6 +6,10 @@ namespace qv::clip {
 
 void Splits::Sort(std::size_t vertexCount)
 {
+    if (found_.empty()) {
+        before_.assign(vertexCount + 1, 0);
+        return;
+    }
     Group(vertexCount);
     auto kept = sorted_.begin();
     for (std::size_t edge = 0; edge < vertexCount; ++edge) {
@@ -52,11 +56,17 @@ void Splits::ApplyTo(Rings& rings) const
             rings[to].point = split->point;
             rings[to].isNode = true;
         }
+        // Edges that were led through one point run there and back between it and their common vertex.
+        const bool isSplit = split != sorted_.rend() && split->edge + 1 == static_cast<std::int32_t>(from);
+        const bool isTip = isSplit && !start.isClosing && rings[to].point == split->point;
         rings[--to] = start;
+        rings[to].isNode |= isTip;
         if (start.isClosing)
             closing = to;
-        if (from == 0 || rings[from - 1].isClosing)
+        if (from == 0 || rings[from - 1].isClosing) {
             rings[closing].source = static_cast<std::int32_t>(to);
+            rings[to].isNode |= rings[to + 1].point == rings[closing - 1].point;
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 #include "qvcommon/geometry/measures.h"
 #include "shapes.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 #include <numbers>
 
@@ -69,6 +70,11 @@ INSTANTIATE_TEST_SUITE_P(
                  Box(3, 3, 4, 4),
                  {56, 1, 56, 57},
                  {4, 1, 4, 3}},
+        ClipCase{"spike",
+                 {{0, 0, Outer}, {10, 0}, {10, 5}, {15, 5}, {10, 5}, {10, 10}, {0, 10}, {0, 0}},
+                 Box(14, 0, 20, 10),
+                 {100, 0, 160, 160},
+                 {1, 0, 2, 2}},
         ClipCase{"sliver", Box(0, 0, 10, 10), Box(0, 0, 10, 9.9995), {0, 99.995, 0, 100}, {0, 1, 0, 1}}),
     [](const auto& info) { return std::string(info.param.name); });
 
@@ -88,6 +94,28 @@ TEST(PolygonClipInput, PointsWithoutCoordinatesAreLeftOut)
     QvPoints3 area = Box(0, 0, 10, 10);
     area.insert(area.begin() + 2, CQvPoint3());
     EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, area, Box(5, 0, 20, 10))), 50, 1e-6);
+}
+
+// Whether a contour that meets no other is an island or a hole depends on what lies around it.
+TEST(PolygonClipNesting, ContoursApartKnowWhatSurroundsThem)
+{
+    constexpr int Count = 20;
+    PO_POLYGON frames;
+    PO_POLYGON ponds;
+    for (int i = 0; i < Count * Count; ++i) {
+        const double north = 10 * (i / Count);
+        const double east = 10 * (i % Count);
+        for (const double width : {4, 3, 2})
+            frames.push_back({{{north - width, east - width},
+                               {north - width, east + width},
+                               {north + width, east + width},
+                               {north + width, east - width}}});
+        ponds.push_back({{{north - 1, east}, {north, east + 1}, {north + 1, east}, {north, east - 1}}});
+    }
+    const PO_POLYGON result = POPolygonClip(QvPoOp::Difference, frames, ponds);
+    EXPECT_EQ(result.size(), 4u * Count * Count);
+    EXPECT_EQ(std::ranges::count(result, true, &PO_VERTEX_LIST::isHole), 2 * Count * Count);
+    EXPECT_EQ(POPolygonClip(QvPoOp::Union, result, {}), result);
 }
 
 // The vertices of the round end lie closer together than the finest shape that stays.
