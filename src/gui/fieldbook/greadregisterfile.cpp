@@ -15,6 +15,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QComboBox>
 #include <QKeyEvent>
@@ -147,6 +148,7 @@ void CGReadRegisterFile::LayOut()
 
     list_ = Make<ObservationList>("observations", records_);
     list_->setMinimumHeight(260);
+    qv::HintWhileEmpty(*list_, u"Wybierz format i plik z pomiaru albo dodaj obserwacje ręcznie."_s, 1);
     form.Row(list_);
     const auto button = [this](const char* name, const QString& text) {
         auto* made = Make<QPushButton>(name, text);

@@ -8,6 +8,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -53,8 +54,9 @@ CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     angleDecimals_ = Make<QComboBox>("angleDecimals");
     FillDecimals(*lengthDecimals_, Decimals());
     FillDecimals(*angleDecimals_, Document().GetSettings().angleDecimals);
-    form.Row(u"Precyzja &odległości:"_s, lengthDecimals_);
-    form.Row(u"Precyzja &kątów:"_s, angleDecimals_);
+    QList<qv::Form> halves = form.Columns(2);
+    halves[0].Row(u"Precyzja &odległości:"_s, lengthDecimals_);
+    halves[1].Row(u"Precyzja &kątów:"_s, angleDecimals_);
     corrects_ = Make<QCheckBox>("corrects", u"Uwzględnij &poprawkę odwzorowawczą"_s);
     corrects_->setChecked(true);
     form.Row(corrects_);
@@ -119,6 +121,7 @@ void CAzimuthDistanceAngleDlg::MakeList()
         column.look.sortAs = SortAs::Nothing; // each point is measured from the one above it
     list_ = new qv::TableList<CListPoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
+    qv::HintWhileEmpty(*list_, u"Wskaż punkty na mapie albo wpisz je w wierszach listy."_s, 1);
 }
 
 qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()

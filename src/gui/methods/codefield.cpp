@@ -5,6 +5,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/binder.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/readable.h"
 
 #include <QHBoxLayout>
 #include <QLineEdit>
@@ -92,6 +93,6 @@ void CodeField::Choose()
 void CodeField::ShowFault()
 {
     const bool isWrong = !text_->text().isEmpty() && !Get();
-    text_->setStyleSheet(isWrong ? u"color: red"_s : QString());
+    qv::MarkFault(*text_, isWrong);
     text_->setToolTip(isWrong ? u"Nie ma takiego kodu obiektu punktowego, który można wprowadzać."_s : QString());
 }

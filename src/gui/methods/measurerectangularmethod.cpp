@@ -4,6 +4,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/kit/readable.h"
 
 #include <QLineEdit>
 
@@ -79,7 +80,7 @@ void CGMeasureRectangularMethod::ShowDifference()
     computed_->setText(ToQt(qv::FormatFixed(computed, 4)));
     permissible_->setText(ToQt(qv::FormatFixed(permissible, 4)));
     obtained_->setText(ToQt(qv::FormatFixed(obtained, 4)));
-    obtained_->setStyleSheet(std::abs(obtained) > permissible ? u"color: red"_s : QString());
+    qv::MarkFault(*obtained_, std::abs(obtained) > permissible);
 }
 
 qv::Result<CQvPoint3> CGMeasureRectangularMethod::Compute()

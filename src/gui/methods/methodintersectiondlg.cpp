@@ -12,6 +12,7 @@
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -108,6 +109,7 @@ void CMethodIntersectionDlg::MakeList()
                            {}});
     lines_ = new qv::TableList<CLineRec>(std::move(columns), this);
     lines_->setObjectName("lines"_L1);
+    qv::HintWhileEmpty(*lines_, u"Wskaż linie na mapie albo wpisz ich punkty w wierszach listy."_s, 1);
 }
 
 bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const std::string& name)

@@ -6,6 +6,7 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/kit/readable.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -28,18 +29,18 @@ COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
     };
     Finish({{column(u"Miara [m]"_s), value(&CQvOppositePoint::distance), {}, {}},
             {column(u"Domiar [m]"_s), value(&CQvOppositePoint::across), {}, {}}},
-           [this](qv::Form& form) {
-               form.Row(u"Pre&cyzja miar:"_s, decimals_);
-               const auto shown = [&](const char* name, const QString& label) {
+           [this](qv::Form& left, qv::Form& right) {
+               left.Row(u"Pre&cyzja miar:"_s, decimals_);
+               const auto shown = [this](qv::Form& form, const char* name, const QString& label) {
                    auto* field = Make<QLineEdit>(name);
                    field->setReadOnly(true);
                    form.Row(label, field);
                    return field;
                };
-               permissible_ = shown("permissible", u"Odchyłka dop. [m]:"_s);
-               obtained_ = shown("obtained", u"Odchyłka otrz. [m]:"_s);
-               computedEnd_ = shown("computedEnd", u"Obliczona miara na celu [m]:"_s);
-               measuredEnd_ = shown("measuredEnd", u"Pomierzona miara na celu [m]:"_s);
+               permissible_ = shown(left, "permissible", u"Odchyłka dop. [m]:"_s);
+               obtained_ = shown(left, "obtained", u"Odchyłka otrz. [m]:"_s);
+               computedEnd_ = shown(right, "computedEnd", u"Obliczona miara na celu [m]:"_s);
+               measuredEnd_ = shown(right, "measuredEnd", u"Pomierzona miara na celu [m]:"_s);
            });
 }
 
@@ -57,7 +58,7 @@ CQvError COppositeMeasureRectMethod::Compute(Points& points)
     show(computedEnd_, check_.computedEnd);
     show(measuredEnd_, check_.measuredEnd);
     const bool isExceeded = qv::IsSet(check_.difference) && std::abs(check_.difference) > check_.permissible;
-    obtained_->setStyleSheet(isExceeded ? u"color: red"_s : QString());
+    qv::MarkFault(*obtained_, isExceeded);
     std::ranges::stable_sort(points, {},
                              [](const CQvOppositePoint& one) { return std::pair(one.distance, one.across); });
     return {};

@@ -34,16 +34,16 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
              [this](const CQvOppositePoint& point) { return ListCell{Deviation(point)}; },
              {},
              {}}},
-           [this](qv::Form& form) {
+           [this](qv::Form& left, qv::Form& right) {
                tolerance_ = Make<QLineEdit>("tolerance");
                tolerance_->setPlaceholderText(u"bez kontroli"_s);
-               form.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
-               form.Row(u"Precyzja miar &liniowych:"_s, lengths_);
-               form.Row(u"Precyzja miar k&ątowych:"_s, angles_);
+               left.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
+               left.Row(u"Precyzja miar &liniowych:"_s, lengths_);
+               left.Row(u"Precyzja miar k&ątowych:"_s, angles_);
                spread_ = Make<QLineEdit>("spread");
                meanError_ = Make<QLineEdit>("meanError");
-               form.Row(u"Błąd nawiązania [g]:"_s, spread_);
-               form.Row(u"Błąd stanowiska [g]:"_s, meanError_);
+               right.Row(u"Błąd nawiązania [g]:"_s, spread_);
+               right.Row(u"Błąd stanowiska [g]:"_s, meanError_);
                for (QLineEdit* field : {spread_, meanError_})
                    field->setReadOnly(true);
            });

@@ -9,6 +9,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QButtonGroup>
 #include <QLineEdit>
@@ -22,6 +23,7 @@ COutlineMethodDlg::COutlineMethodDlg(qv::Workplace& place)
 {
     qv::Form form(this);
     list_ = Make<ObjectList>("line", Database(), ObjectList::Options{.columns = ObjectList::Columns::Height});
+    qv::HintWhileEmpty(*list_, u"Najpierw wskaż na mapie kolejne punkty linii."_s);
     form.Row(list_);
     auto* pick = Make<QPushButton>("pickLine", u"&Wskaż punkty linii>"_s);
     form.Row(pick);

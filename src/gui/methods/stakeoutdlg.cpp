@@ -13,6 +13,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -79,7 +80,7 @@ std::string StakeOutDlg::Text(double value, const QComboBox* decimals) const
     return qv::IsSet(value) ? qv::FormatFixed(value, decimals->currentData().toInt()) : std::string();
 }
 
-void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&)>& addFields)
+void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&, qv::Form&)>& addFields)
 {
     const auto object = [this](auto text) {
         return [this, text](const CQvOppositePoint& point) {
@@ -115,12 +116,15 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
         columns.push_back(std::move(column));
     list_ = new qv::TableList<CQvOppositePoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
+    qv::HintWhileEmpty(*list_,
+                       u"Wybierz punkty. Potem oznacz wśród nich stanowisko i nawiązanie przyciskiem „Zmień...”."_s);
     qv::Form form(this);
     form.Row(list_);
     MakeButtons(form);
-    addFields(form);
+    QList<qv::Form> halves = form.Columns(2);
+    addFields(halves[0], halves[1]);
     textHeight_ = Make<QLineEdit>("textHeight", QString::number(usualTextHeight));
-    form.Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
+    halves[1].Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
     connect(textHeight_, &QLineEdit::editingFinished, this, [this] {
         if (!sketch_.empty())
             KeepSketch();

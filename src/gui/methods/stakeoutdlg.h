@@ -25,7 +25,8 @@ protected:
     StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title);
 
     // Call it last. The result fields stand below the list.
-    void Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&)>& addFields);
+    void Finish(std::vector<Column> valueColumns,
+                const std::function<void(qv::Form& left, qv::Form& right)>& addFields);
 
     // Fills in the values and shows the results; an error leaves everything as it was.
     virtual CQvError Compute(Points& points) = 0;

@@ -5,6 +5,7 @@
 #include "gui/network/networkrowdlg.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcontrols/lists/emptyhint.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QIcon>
@@ -18,14 +19,13 @@ public:
     explicit ObservationList(NetworkDesk& desk) : desk_(desk)
     {
         setObjectName(QStringLiteral("networkRows%1").arg(static_cast<int>(qv::TableOf<Row>)));
-        int column = 0;
-        for (const Field& field : qv::FieldsOf<Row>()) {
+        for (const Field& field : qv::FieldsOf<Row>())
             InsertColumn({.title = ToQt(field.title),
                           .width = field.isError ? 85 : 115,
                           .sortAs = SortAs::Nothing,
-                          .right = !IsCode(field)});
-            SetHeaderColTooltipText(column++, ToQt(field.hint));
-        }
+                          .right = !IsCode(field),
+                          .tooltip = ToQt(field.hint)});
+        qv::HintWhileEmpty(*this, QStringLiteral("Wpisz dane w wierszach listy albo załaduj je z pliku."), 1);
         Sync();
     }
 

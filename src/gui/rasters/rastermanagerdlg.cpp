@@ -15,6 +15,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -82,6 +83,7 @@ QWidget* CRasterManagerDlg::MakeList()
     list_->setTextElideMode(Qt::ElideMiddle);
     list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list_->setWordWrap(true);
+    qv::HintWhileEmpty(*list_, u"Skan mapy wczytuje przycisk „Nowy...”."_s);
     return list_;
 }
 

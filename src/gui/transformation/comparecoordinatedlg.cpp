@@ -11,6 +11,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -37,9 +38,10 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     count_ = Make<QLineEdit>("count", u"0"_s);
     count_->setReadOnly(true);
     auto* choose = Make<QPushButton>("choose", u"W&ybierz..."_s);
-    form.Row(u"Wybrano obiektów:"_s, count_, choose);
+    QList<qv::Form> halves = form.Columns(2);
+    halves[0].Row(u"Wybrano obiektów:"_s, count_, choose);
     toleranceField_ = Make<QLineEdit>("tolerance", ToQt(qv::FormatGeneral(tolerance_)));
-    form.Row(u"Dokładność porównania [&m]:"_s, toleranceField_);
+    halves[1].Row(u"Dokładność porównania [&m]:"_s, toleranceField_);
     MakeList();
     form.Row(pairs_);
     show_ = Make<QPushButton>("show", u"Po&każ>"_s);
@@ -109,6 +111,8 @@ void CCompareCoordinateDlg::MakeList()
              u"Odległość [m]"_s, [](const Row& row) { return row.distance; }, [this] { return decimals_; })},
         this);
     pairs_->setObjectName("pairs"_L1);
+    qv::HintWhileEmpty(*pairs_,
+                       u"Wybierz punkty. Tu staną ich pary, które leżą bliżej siebie niż podana dokładność."_s);
     pairs_->setMinimumWidth(fontMetrics().averageCharWidth() * 105);
     pairs_->setMinimumHeight(pairs_->GetApproximateViewHeight(12));
 }

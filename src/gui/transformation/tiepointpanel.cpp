@@ -9,6 +9,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -94,6 +95,7 @@ void TiePointPanel::MakeTable(bool hasData)
     }
     table_ = new qv::TableList<Row>(std::move(columns), this);
     table_->setObjectName("points"_L1);
+    qv::HintWhileEmpty(*table_, u"Wskaż punkty na mapie, wybierz je, dodaj albo wczytaj z pliku."_s);
     table_->setMinimumWidth(fontMetrics().averageCharWidth() * 110);
     table_->setMinimumHeight(table_->GetApproximateViewHeight(8));
     connect(table_, &CQvListCtrlEx::selectedRowsChanged, this, &TiePointPanel::Follow);

@@ -1,5 +1,6 @@
 #include "qvcontrols/dialogs/form.h"
 
+#include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QHBoxLayout>
@@ -17,6 +18,24 @@ QString PlainName(QString label)
     if (label.endsWith(u':'))
         label.chop(1);
     return label.trimmed();
+}
+
+bool IsChoice(const QWidget* control)
+{
+    const auto* combo = qobject_cast<const QComboBox*>(control);
+    return combo && !combo->isEditable();
+}
+
+// A few short values look lost in a box as wide as the window.
+QHBoxLayout* Bounded(QWidget* choice)
+{
+    constexpr int letters = 45;
+    choice->setMaximumWidth(std::max(choice->fontMetrics().averageCharWidth() * letters, choice->sizeHint().width()));
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    row->addWidget(choice, 1);
+    row->addStretch();
+    return row;
 }
 
 QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
@@ -54,7 +73,9 @@ void qv::Form::AddRow(const QString& label, const QList<QWidget*>& controls)
     for (QWidget* control : controls)
         if (control->accessibleName().isEmpty())
             control->setAccessibleName(PlainName(label));
-    if (controls.size() == 1)
+    if (controls.size() == 1 && IsChoice(controls.front()))
+        rows_->addRow(text, Bounded(controls.front()));
+    else if (controls.size() == 1)
         rows_->addRow(text, controls.front());
     else
         rows_->addRow(text, SideBySide(controls));

@@ -4,6 +4,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/placement.h"
+#include "qvcontrols/dialogs/taborder.h"
 #include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
@@ -62,6 +63,8 @@ void CQvDialog::setVisible(bool visible)
         for (QLabel* label : findChildren<QLabel*>())
             if (label->textFormat() == Qt::AutoText)
                 label->setTextFormat(Qt::PlainText);
+        if (!testAttribute(Qt::WA_WState_Created))
+            qv::TabAlongLayout(*this);
         FitIntoScreen();
         if (!testAttribute(Qt::WA_Resized))
             adjustSize();
@@ -94,6 +97,7 @@ void CQvDialog::FitIntoScreen()
     auto* area = new QScrollArea(this);
     area->setObjectName(scrolledContent);
     area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus); // follows the control with the focus
     area->setWidgetResizable(true);
     area->setWidget(content);
     auto* rows = new QVBoxLayout(this);
@@ -171,10 +175,20 @@ bool CQvDialog::event(QEvent* event)
 
 void CQvDialog::keyPressEvent(QKeyEvent* event)
 {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_F1)
         OpenHelp();
+    else if (isEnter && IsClosedByEnter())
+        event->accept(); // it ends what was typed into a field, not the whole window
     else
         QDialog::keyPressEvent(event);
+}
+
+// Without an OK, Qt takes the only button that is left.
+bool CQvDialog::IsClosedByEnter() const
+{
+    const auto* cancel = findChild<QPushButton*>(QStringLiteral("cancel"));
+    return cancel && cancel->isDefault();
 }
 
 void CQvDialog::OpenHelp() const

@@ -37,7 +37,7 @@ protected:
     // dialog open.
     virtual CQvError Apply() { return {}; }
 
-    // Creates a control of this dialog. The order of creation is the order of the Tab key.
+    // Creates a control of this dialog. The Tab key follows the layout.
     template <typename Control, typename... Arguments>
     Control* Make(const char* name, Arguments&&... arguments)
     {
@@ -57,6 +57,7 @@ protected:
 private:
     void DeleteWhenAnswered();
     void OpenHelp() const;
+    bool IsClosedByEnter() const;
     void KeepPlacement() const;
     void FitIntoScreen();
 

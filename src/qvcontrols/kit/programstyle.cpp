@@ -43,6 +43,10 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override
     {
+        if (element == PE_PanelLineEdit && option->state.testFlag(State_ReadOnly)) {
+            DrawResult(option, painter, widget);
+            return;
+        }
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         const bool isBox = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
         if (!isBox || option->palette.color(QPalette::Window).lightness() >= 128)
@@ -98,6 +102,15 @@ public:
     }
 
 private:
+    // A value that only shows lies on the ground of the window, so that the fields to fill in stand out.
+    void DrawResult(const QStyleOption* option, QPainter* painter, const QWidget* widget) const
+    {
+        const auto* field = qstyleoption_cast<const QStyleOptionFrame*>(option);
+        QStyleOptionFrame flat = field ? *field : QStyleOptionFrame();
+        flat.palette.setBrush(QPalette::Base, flat.palette.brush(QPalette::Window));
+        QProxyStyle::drawPrimitive(PE_PanelLineEdit, field ? &flat : option, painter, widget);
+    }
+
     static QColor Mixed(const QColor& ground, const QColor& colour, float share)
     {
         const auto mix = [share](float from, float to) { return from + share * (to - from); };

@@ -63,7 +63,7 @@ void CQvListCtrlEx::InsertColumn(int place, const ListColumn& column)
     columns_.insert(columns_.begin() + place, column);
     sortKeys_.InsertColumn(place);
     model_->InsertColumn(place);
-    setColumnWidth(place, int(column.width * TextScale()));
+    setColumnWidth(place, UsualWidth(column));
     ShowSortMark();
 }
 
@@ -81,11 +81,6 @@ void CQvListCtrlEx::SetColumn(int column, const ListColumn& changed)
 {
     columns_[std::size_t(column)] = changed;
     emit model_->headerDataChanged(Qt::Horizontal, column, column);
-}
-
-void CQvListCtrlEx::SetHeaderColTooltipText(int column, const QString& text)
-{
-    columns_[std::size_t(column)].tooltip = text;
 }
 
 void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
@@ -480,11 +475,22 @@ double CQvListCtrlEx::TextScale() const
     return std::max(fontMetrics().height() / usualTextHeight, 1.);
 }
 
+// A title can be read in any case, unless the pointer tells what it means.
+int CQvListCtrlEx::UsualWidth(const ListColumn& column) const
+{
+    const int wanted = int(column.width * TextScale());
+    if (!column.tooltip.isEmpty())
+        return wanted;
+    const int margin = style()->pixelMetric(QStyle::PM_HeaderMargin, nullptr, horizontalHeader());
+    const int title = horizontalHeader()->fontMetrics().horizontalAdvance(column.title) + 2 * margin;
+    return std::max(wanted, title);
+}
+
 std::vector<int> CQvListCtrlEx::UsualWidths() const
 {
     std::vector<int> widths;
     for (const ListColumn& column : columns_)
-        widths.push_back(int(column.width * TextScale()));
+        widths.push_back(UsualWidth(column));
     return widths;
 }
 

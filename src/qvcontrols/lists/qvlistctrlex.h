@@ -49,7 +49,6 @@ public:
     const ListColumn& GetColumn(int column) const { return columns_[std::size_t(column)]; }
     // Replaces what is known of a column; its width stays as the user has set it.
     void SetColumn(int column, const ListColumn& changed);
-    void SetHeaderColTooltipText(int column, const QString& text);
 
     // Rows. Call UpdateVirtualSize whenever the data rows are others than before; it shows them in the order of the
     // data, all or none selected. When only their contents changed, Refresh is enough.
@@ -198,6 +197,7 @@ private:
     void PassKeyOn(QKeyEvent& event);
     void Go(int row, Qt::KeyboardModifiers modifiers);
     double TextScale() const;
+    int UsualWidth(const ListColumn& column) const;
     std::vector<int> UsualWidths() const;
     std::string WidthsName() const;
     void SetRowHeight();

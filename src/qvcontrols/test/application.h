@@ -6,6 +6,7 @@
 
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
+#include "qvcontrols/test/windows.h"
 
 #include <QApplication>
 #include <QTemporaryDir>
@@ -29,6 +30,8 @@ public:
         std::setlocale(LC_NUMERIC, "C");
         InstallPolishTexts();
         InstallStyle();
+        if (qEnvironmentVariableIsSet("QV_DARK"))
+            QApplication::setPalette(DarkPalette());
     }
     void TearDown() override { application_.reset(); }
 

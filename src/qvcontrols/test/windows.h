@@ -6,6 +6,8 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
+#include <QDialog>
 #include <QDir>
 #include <QLabel>
 #include <QPalette>
@@ -68,12 +70,59 @@ inline std::vector<std::string> SharedLetters(const QWidget& window)
     return SharedLetters(texts);
 }
 
+// Closed lists in which the longest choice cannot be read.
+inline std::vector<std::string> CutOffChoices(const QWidget& window)
+{
+    std::vector<std::string> names;
+    for (const QComboBox* choice : window.findChildren<QComboBox*>())
+        if (choice->isVisible() && !choice->isEditable() && choice->width() < choice->sizeHint().width())
+            names.push_back("choices of " + choice->objectName().toStdString());
+    return names;
+}
+
+// Steps of the Tab key that lead back up, though not to a further column.
+inline std::vector<std::string> StepsBack(const QWidget& window)
+{
+    std::vector<std::string> steps;
+    if (!qobject_cast<const QDialog*>(&window)) // bars are no place for the Tab key
+        return steps;
+    const QWidget* last = nullptr;
+    for (const QWidget* one = window.nextInFocusChain(); one != &window; one = one->nextInFocusChain()) {
+        if (!one->isVisible() || one->window() != &window || (one->focusPolicy() & Qt::TabFocus) == 0 ||
+            one->focusProxy())
+            continue;
+        const QRect place(one->mapTo(&window, QPoint()), one->size());
+        const QRect before = last ? QRect(last->mapTo(&window, QPoint()), last->size()) : QRect();
+        if (last && place.bottom() <= before.top() && place.left() < before.right())
+            steps.push_back("Tab from " + last->objectName().toStdString() + " to " + one->objectName().toStdString());
+        last = one;
+    }
+    return steps;
+}
+
+// What is wrong with a window in letters of the usual size, on the laptop that most surveyors have.
+inline std::vector<std::string> FaultsOfLook(const QWidget& window)
+{
+    // 1366 by 768 without the bar of the desktop and the frame of the window.
+    constexpr QSize room(1356, 690);
+    std::vector<std::string> faults = CutOffTexts(window);
+    std::ranges::copy(SharedLetters(window), std::back_inserter(faults));
+    std::ranges::copy(CutOffChoices(window), std::back_inserter(faults));
+    std::ranges::copy(StepsBack(window), std::back_inserter(faults));
+    if (const QSize size = window.size(); qobject_cast<const QDialog*>(&window) && size.boundedTo(room) != size)
+        faults.push_back(
+            QStringLiteral("%1 x %2 pixels are too many").arg(size.width()).arg(size.height()).toStdString());
+    return faults;
+}
+
 inline QPalette DarkPalette()
 {
     QPalette palette(QColor(53, 53, 53));
     palette.setColor(QPalette::Base, QColor(35, 35, 35));
     palette.setColor(QPalette::Link, QColor(100, 180, 255));
     palette.setColor(QPalette::Highlight, QColor(61, 174, 233));
+    for (const QPalette::ColorRole text : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, text, QColor(130, 130, 130));
     return palette;
 }
 
@@ -94,10 +143,8 @@ std::vector<std::string> CheckLook(const QString& name, Open open)
             const auto window = open();
             window->show();
             QApplication::processEvents();
-            for (const std::string& text : CutOffTexts(*window))
+            for (const std::string& text : percent == 100 ? FaultsOfLook(*window) : CutOffTexts(*window))
                 faults.push_back(std::to_string(percent) + " %: " + text);
-            if (percent == 100 && !dark)
-                std::ranges::copy(SharedLetters(*window), std::back_inserter(faults));
             if (const QString folder = qEnvironmentVariable("QV_SHOTS"); !folder.isEmpty())
                 window->grab().save(QDir(folder).filePath(
                     QStringLiteral("%1-%2%3.png").arg(name).arg(percent).arg(dark ? u"-dark" : u"")));

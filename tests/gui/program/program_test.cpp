@@ -8,6 +8,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcontrols/test/application.h"
+#include "qvcontrols/test/windows.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -19,7 +20,8 @@
 #include <QTest>
 #include <QTimer>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -427,7 +429,11 @@ TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
 
 TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
 {
-    const auto keepPicture = [](QWidget& window) {
+    std::set<std::string> faults;
+    const auto keepPicture = [&faults](QWidget& window) {
+        if (qobject_cast<const CQvDialog*>(&window)) // not those of Qt
+            for (const std::string& fault : qv::test::FaultsOfLook(window))
+                faults.insert(window.objectName().toStdString() + ": " + fault);
         const auto* dialog = dynamic_cast<CGDialog*>(&window);
         if (dialog && dialog->objectName() != "about"_L1) {
             EXPECT_NE(qv::HelpPage(dialog->GetHelpPage()), qv::HelpPage(0)) << window.objectName().toStdString();
@@ -437,7 +443,7 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
     };
     // Whoever opens a window gets it closed again, as by Escape.
     QTimer closer;
-    QObject::connect(&closer, &QTimer::timeout, [keepPicture] {
+    QObject::connect(&closer, &QTimer::timeout, [&keepPicture] {
         if (QWidget* dialog = QApplication::activeModalWidget()) {
             keepPicture(*dialog);
             dialog->close();
@@ -462,6 +468,7 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
         QTest::keyClick(&program.View(), Qt::Key_Escape); // a question on the map
     }
     EXPECT_GT(run, 80);
+    EXPECT_THAT(faults, testing::IsEmpty());
 }
 
 TEST_F(ProgramTest, EndsWhileTheMapIsAsked)

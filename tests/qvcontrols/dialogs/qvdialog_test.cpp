@@ -140,6 +140,32 @@ TEST_F(StationTest, F1OpensTheHelpPageOfTheDialog)
     EXPECT_EQ(page, 174);
 }
 
+TEST(CQvDialog, TabFollowsTheLayoutAndEnterInAFieldClosesNothing)
+{
+    struct LookUp : CQvDialog
+    {
+        LookUp() : CQvDialog("lookUp", u"Szukanie"_s)
+        {
+            auto* close = MakeCancel(u"&Zamknij"_s);
+            auto* found = Make<QLineEdit>("found");
+            qv::Form form(this);
+            form.Row(u"&Numer:"_s, Make<QLineEdit>("number"));
+            form.Row(u"&Znaleziono:"_s, found);
+            form.Buttons({close});
+        }
+    } dialog;
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    std::vector<std::string> order;
+    for (int i = 0; i < 3; ++i) {
+        order.push_back(dialog.focusWidget()->objectName().toStdString());
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        EXPECT_EQ(dialog.isVisible(), i < 2);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_THAT(order, ElementsAre("number", "found", "cancel"));
+}
+
 TEST(CQvDialog, ReopensWhereItWasClosed)
 {
     Station station;

@@ -13,6 +13,8 @@
 #include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/readable.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -102,7 +104,7 @@ void CDivideAreaDlg::MakeGuide(qv::Form& form)
                                                }};
     };
     const auto text = [](const QString& title, std::string PointRow::*value) {
-        return qv::TableList<PointRow>::Column{{.title = title, .width = 90},
+        return qv::TableList<PointRow>::Column{{.title = title, .width = 90, .right = value == &PointRow::height},
                                                [=](const PointRow& row) { return ListCell{row.*value}; }};
     };
     guideList_ = new qv::TableList<PointRow>({text(u"Kod"_s, &PointRow::code), text(u"Nazwa"_s, &PointRow::name),
@@ -110,6 +112,7 @@ void CDivideAreaDlg::MakeGuide(qv::Form& form)
                                               text(u"H"_s, &PointRow::height)},
                                              this);
     guideList_->setObjectName("guide"_L1);
+    qv::HintWhileEmpty(*guideList_, u"Wskaż na mapie odcinek albo punkt pomocniczy."_s);
     guideList_->setFixedHeight(guideList_->GetApproximateViewHeight(3));
     guideList_->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
     guide.Row(guideList_);
@@ -207,10 +210,10 @@ void CDivideAreaDlg::Follow()
     const bool isTooLarge = requested && Area() && *requested >= GetObjectArea(Database(), *Area()).value;
     requested_->setToolTip(
         isTooLarge ? u"Powierzchnia nowego obiektu musi być mniejsza od powierzchni obiektu dzielonego!"_s : QString());
-    requested_->setStyleSheet(isTooLarge ? u"color: #C00000"_s : QString());
+    qv::MarkFault(*requested_, isTooLarge);
     const bool isWrong = !code_->text().isEmpty() && !PointCode();
     code_->setToolTip(isWrong ? wrongCode : QString());
-    code_->setStyleSheet(isWrong ? u"color: #C00000"_s : QString());
+    qv::MarkFault(*code_, isWrong);
 }
 
 bool CDivideAreaDlg::IsVertex(OBJHANDLE point) const

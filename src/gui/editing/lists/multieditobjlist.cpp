@@ -4,6 +4,7 @@
 #include "core/attributes/objectdescformat.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/readable.h"
 
 #include <QSignalBlocker>
 
@@ -212,8 +213,7 @@ QColor MultiEditObjList::ColourOf(const MapObject& object) const
                           : object.flags.Has(ObjectFlag::Entered) ? QColor(0, 0, 255)
                           : object.flags.HasAny(AnyChange)        ? QColor(0, 150, 0)
                                                                   : QColor();
-    constexpr int brightened = 170; // per cent, to be read on a dark ground
-    return colour.isValid() && palette().color(QPalette::Base).lightness() < 128 ? colour.lighter(brightened) : colour;
+    return qv::Readable(colour, palette());
 }
 
 std::string MultiEditObjList::CellText(const MapObject& object, Column column) const

@@ -1,6 +1,7 @@
 #include "gui/editing/merge/mergelists.h"
 
 #include "qvcommon/text/codepage.h"
+#include "qvcontrols/kit/readable.h"
 
 #include <QPalette>
 
@@ -111,7 +112,7 @@ ListCell CMergeRelationList::GetDisplayInfo(int dataRow, int column)
     if (!isAllowed)
         ShowForbidden(cell, *this);
     else if (difference.isRemoved)
-        cell.colour = Qt::red;
+        cell.colour = qv::Readable(Qt::red, palette());
     switch (column) {
     case 0:
         cell.icon = IconOf(!isAllowed ? Sign::Forbidden : merge_.IsKept(index) ? Sign::Taken : Sign::Free);

@@ -3,6 +3,7 @@
 #include "core/database/positioncheck.h"
 #include "core/editing/boundarypoints.h"
 #include "gui/shell/services/objectlist.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QPushButton>
 
@@ -16,6 +17,7 @@ CAddPointsDlg::CAddPointsDlg(qv::Workplace& place, OBJHANDLE from, OBJHANDLE to,
     qv::Form form(this);
     qv::Form added = form.Group(u"Dodawane punkty:"_s);
     points_ = Make<ObjectList>("points", Database(), ObjectList::Options{});
+    qv::HintWhileEmpty(*points_, u"Wskaż na mapie punkty do dodania."_s);
     added.Row(points_);
     auto* pick = Make<QPushButton>("pick", u"W&skaż>"_s);
     show_ = Make<QPushButton>("showPoints", u"P&okaż>"_s);

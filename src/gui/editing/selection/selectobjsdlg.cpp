@@ -10,6 +10,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -68,6 +69,8 @@ void CSelectObjsDlg::MakeControls()
 {
     list_ = Make<QListWidget>("entries");
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    qv::HintWhileEmpty(*list_,
+                       u"Wskaż obiekty na mapie albo dodaj filtr. Bez tego zostaną wybrane wszystkie z grupy."_s);
     connect(list_, &QListWidget::itemSelectionChanged, this, &CSelectObjsDlg::UpdateButtons);
     const auto button = [this](const char* name, const QString& text, auto clicked) {
         auto* made = Make<QPushButton>(name, text);

@@ -145,11 +145,6 @@ void qv::FieldEditor::ShowControl()
         Show(list_);
     } else {
         Edit()->setReadOnly(isText);
-        // A value that only shows lies on the ground of the window.
-        QPalette colours = palette();
-        if (isText)
-            colours.setColor(QPalette::Base, colours.color(QPalette::Window));
-        edit_->setPalette(colours);
         Show(edit_);
     }
 }
@@ -159,6 +154,7 @@ void qv::FieldEditor::Show(QWidget* control)
     if (shown_ == control)
         return;
     const bool hadFocus = isAncestorOf(QApplication::focusWidget());
+    setTabOrder(this, control); // made only now, it would come after all others
     setFocusProxy(control);
     control->setAccessibleName(accessibleName());
     control->show();
