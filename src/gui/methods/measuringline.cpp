@@ -32,7 +32,7 @@ C2PntsListCtrl::C2PntsListCtrl(qv::Workplace& place, const QString& pickText, QW
         this);
     list_->setObjectName("line"_L1);
     list_->setFixedHeight(list_->GetApproximateViewHeight(2));
-    qv::HintWhileEmpty(*list_, u"Najpierw wskaż na mapie dwa punkty linii."_s);
+    qv::HintWhileEmpty(*list_, u"Wskaż dwa punkty linii."_s);
     list_->setMinimumWidth(430); // all columns: a scroll bar would cover the second point
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto* pick = new QPushButton(pickText, this);

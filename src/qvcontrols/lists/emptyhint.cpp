@@ -39,8 +39,9 @@ private:
     void Follow()
     {
         const int blank = blankRows_ == 0 ? 0 : blankRows_ * (fontMetrics().height() + 6);
-        setGeometry(list_.viewport()->geometry().adjusted(0, blank, 0, 0));
-        setVisible(list_.model()->rowCount() <= blankRows_);
+        const QRect room = list_.viewport()->geometry().adjusted(0, blank, 0, 0);
+        setGeometry(room);
+        setVisible(list_.model()->rowCount() <= blankRows_ && heightForWidth(room.width()) <= room.height());
     }
 
     QAbstractItemView& list_;

@@ -160,7 +160,7 @@ TEST(CQvDialog, TabFollowsTheLayoutAndEnterInAFieldClosesNothing)
     for (int i = 0; i < 3; ++i) {
         order.push_back(dialog.focusWidget()->objectName().toStdString());
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
-        EXPECT_EQ(dialog.isVisible(), i < 2);
+        EXPECT_EQ(dialog.isVisible(), i < 2); // on the button itself it does
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
     }
     EXPECT_THAT(order, ElementsAre("number", "found", "cancel"));

@@ -5,6 +5,7 @@
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/taborder.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -64,12 +65,15 @@ qv::AttributeFields::~AttributeFields()
 void qv::AttributeFields::ShowForm()
 {
     fault_.reset();
-    if (shown_ != form_.Rows() || !widget())
+    const bool isNew = shown_ != form_.Rows() || !widget();
+    if (isNew)
         MakeLines();
     for (Line& line : lines_)
         line.isTyped = false;
     for (std::size_t row = 0; row < lines_.size(); ++row)
         ShowValue(row);
+    if (isNew)
+        TabAlongLayout(*window());
 }
 
 void qv::AttributeFields::MakeLines()

@@ -154,7 +154,8 @@ void qv::FieldEditor::Show(QWidget* control)
     if (shown_ == control)
         return;
     const bool hadFocus = isAncestorOf(QApplication::focusWidget());
-    setTabOrder(this, control); // made only now, it would come after all others
+    if (shown_)
+        setTabOrder(shown_, control); // made only now, it would come after all others
     setFocusProxy(control);
     control->setAccessibleName(accessibleName());
     control->show();
