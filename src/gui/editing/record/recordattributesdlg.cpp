@@ -101,12 +101,13 @@ void CRecordAttributesDlg::LayOut()
     heading->addWidget(new QLabel(u"Kod:"_s, this));
     heading->addWidget(code_, 1);
     grid->addLayout(heading, 0, 0, 1, 2);
+    const std::initializer_list<QWidget*> buttons{show_, zoom_, pick_, copy_, changes_, configure_};
+    grid->addWidget(fields_, 1, 0, static_cast<int>(buttons.size()) + 1, 1);
     int line = 1;
-    for (QWidget* button : std::initializer_list<QWidget*>{show_, zoom_, pick_, copy_, changes_, configure_}) {
+    for (QWidget* button : buttons) {
         button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
         grid->addWidget(button, line++, 1);
     }
-    grid->addWidget(fields_, 1, 0, line, 1);
     grid->setRowStretch(line, 1);
     grid->setColumnStretch(0, 1);
     setFocusProxy(fields_);
