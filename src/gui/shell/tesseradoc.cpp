@@ -132,8 +132,11 @@ void CTesseraDoc::KeepSettings() const
 // The next question for a file begins there.
 void CTesseraDoc::KeepJobsFolder(const std::filesystem::path& file)
 {
+    if (file.parent_path() == settings_.jobsFolder)
+        return;
     settings_.jobsFolder = file.parent_path();
     KeepSettings();
+    emit settingsChanged();
 }
 
 std::string CTesseraDoc::GetName() const

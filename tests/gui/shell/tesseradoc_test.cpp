@@ -409,6 +409,18 @@ TEST_F(Saving, ANewNameIsToldAlsoWithoutChanges)
     EXPECT_FALSE(told.isEmpty());
 }
 
+// The map gives its copy of the settings back with what F6 and F7 changed.
+TEST_F(Saving, TheFolderOfTheJobIsToldToWhoeverKeepsTheSettings)
+{
+    DocumentSettings kept = document.GetSettings();
+    QObject::connect(&document, &CTesseraDoc::settingsChanged, &document, [&] { kept = document.GetSettings(); });
+    const fs::path other = folder / "Inne";
+    fs::create_directory(other);
+    fs::copy_file(file, other / "Robota.pqf");
+    ASSERT_FALSE(document.OpenJob(other / "Robota.pqf").IsError());
+    EXPECT_EQ(kept.jobsFolder, other);
+}
+
 TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
 {
     const qv::test::OwnSettings own;
