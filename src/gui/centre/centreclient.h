@@ -28,8 +28,6 @@ public:
     void Cancel() override;
 
 private:
-    using Finished = std::function<void(QNetworkReply& reply)>;
-
     // Gives null when the way is refused; `refused` hears the reason.
     QNetworkReply* Post(const JobAtCentre& job, const QString& question, QJsonObject fields,
                         const std::function<void(const CentreAnswer&)>& refused);

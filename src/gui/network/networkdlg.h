@@ -77,7 +77,6 @@ private:
     void StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed);
 
     NetworkDesk desk_;
-    std::vector<std::unique_ptr<NetworkPage>> owned_; // until they lie in the window
     std::vector<Page> pages_;
     std::array<AdjustedList*, 3> adjusted_{};
     QTabWidget* tabs_;

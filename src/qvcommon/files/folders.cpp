@@ -180,22 +180,6 @@ CQvError QvRemoveDirectory(const fs::path& folder, QvReadOnlyFiles readOnly)
     return remover.Outcome().SetErrFileAndLine();
 }
 
-CQvError QvCopyDirectory(const fs::path& source, const fs::path& target)
-{
-    std::error_code error;
-    if (fs::exists(target, error))
-        return qv::FileError(3108, target);
-    const fs::path unfinished = fs::path(target) += "~";
-    fs::copy(source, unfinished, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
-    if (!error)
-        fs::rename(unfinished, target, error);
-    if (!error)
-        return {};
-    const CQvError failure = qv::FileError(3223, source, error);
-    fs::remove_all(unfinished, error);
-    return CQvError(failure);
-}
-
 std::vector<fs::path> QvFilesNameInPath(const fs::path& folder, bool recurse, std::string_view pattern)
 {
     std::vector<fs::path> files;

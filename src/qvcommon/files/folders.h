@@ -37,9 +37,6 @@ enum class QvReadOnlyFiles
 // user's home folder.
 CQvError QvRemoveDirectory(const std::filesystem::path& folder, QvReadOnlyFiles readOnly = QvReadOnlyFiles::Keep);
 
-// The copy appears whole or not at all; the target must not exist.
-CQvError QvCopyDirectory(const std::filesystem::path& source, const std::filesystem::path& target);
-
 // Patterns know "*" and "?" and pass over case; an empty one and "*.*" mean every file. Sorted by path.
 std::vector<std::filesystem::path> QvFilesNameInPath(const std::filesystem::path& folder, bool recurse = false,
                                                      std::string_view pattern = {});

@@ -85,17 +85,6 @@ TEST_F(FoldersTest, ListsAndCountsFiles)
     EXPECT_EQ(QvCountFilesInPath(Path("none"), true), 0);
 }
 
-TEST_F(FoldersTest, CopiesWholeFoldersOnly)
-{
-    fs::create_directories(Path("from/sub"));
-    Put("from/sub/ż"_pl, "1");
-    EXPECT_FALSE(QvCopyDirectory(Path("from"), Path("to")).IsError());
-    EXPECT_EQ(ContentOf(Path("to/sub/ż"_pl)), "1");
-    EXPECT_TRUE(QvCopyDirectory(Path("from"), Path("to")).IsError());
-    EXPECT_TRUE(QvCopyDirectory(Path("none"), Path("new")).IsError());
-    EXPECT_FALSE(fs::exists(Path("new")));
-}
-
 TEST_F(FoldersTest, TheTemporaryFolderIsPrivate)
 {
     const fs::path folder = QvGetExtDBFilesDirectory();
