@@ -138,14 +138,14 @@ TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
 {
     AddFromCentre(database, "H", "1", 5700500, "GUPWHN");
     ASSERT_FALSE(database.MovePoint(Find("PL.H")->handle, {5700501, 6500000}).IsError());
-    AddFromCentre(centre, "H", "2", 5700500, "GUPWHP");
+    AddFromCentre(centre, "H", "5", 5700500, "GUPWHP");
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError());
     EXPECT_EQ(user.merges, 1);
     EXPECT_EQ(Find("PL.H")->code->name, "GUPWHN");
-    EXPECT_EQ(Find("PL.H")->ValueOf("_counter"), "2");
-    EXPECT_EQ(Find("PL.H")->ValueOf("_version_number"), "2");
+    EXPECT_EQ(Find("PL.H")->ValueOf("_counter"), "5");
+    EXPECT_EQ(Find("PL.H")->ValueOf("_version_number"), "5");
 }
 
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)

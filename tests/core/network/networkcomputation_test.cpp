@@ -205,6 +205,18 @@ TEST_F(NetworkComputation, FindsTrueCoordinatesInTheSystem1992)
     EXPECT_THAT(report.GetResult().value, HasSubstr("Maksymalny błąd położenia"_pl));
 }
 
+// The point lies far from both, nearly on the line between them, so that they tell little of its way across.
+TEST_F(NetworkComputation, MeanErrorsStandAtTheirOwnAxis)
+{
+    for (const auto& [number, x, y] : {std::tuple{"1", 0., 0.}, {"2", 1000., 0.}, {"3", 0., 100.}})
+        model.AddFixed({"P", number, x, y});
+    for (const auto& [from, length] : {std::pair{"1", 509.902}, {"2", 509.902}, {"3", 500.}})
+        model.Add(EDGEDATA_STC{.from = from, .to = "4", .length = length, .lengthError = 0.01});
+    model.SetApproximate(std::vector<CQvPoint2>{{500, 100}});
+    ASSERT_TRUE(qv::ComputeAdjustedCoordinates(model, task, results).IsDone());
+    EXPECT_GT(model.ComputedPoints()[0].my, 3 * model.ComputedPoints()[0].mx);
+}
+
 TEST_F(NetworkComputation, AFailureLeavesWhatWasKnown)
 {
     model.AddFixed({"P", "1", 0, 0});

@@ -54,6 +54,16 @@ int WidthOfWall(const QImage& picture)
     return dark;
 }
 
+QRect DarkPart(const QImage& picture)
+{
+    QRect dark;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            if (qGray(picture.pixel(x, y)) < 128)
+                dark |= QRect(x, y, 1, 1);
+    return dark;
+}
+
 } // namespace
 
 TEST_F(PrintedMap, HasLinesOfTheSameWidthInEveryScale)
@@ -101,6 +111,22 @@ TEST_F(PrintedMap, IsADocumentWithRealLetters)
     std::string letters;
     ASSERT_FALSE(qv::ReadWholeFile(qv::PathFromQt(text), letters).IsError());
     EXPECT_THAT(letters, HasSubstr("Kościelna"));
+}
+
+// Surveyors lay a ruler on it.
+TEST_F(PrintedMap, IsAsLargeOnPaperAsItsScaleSays)
+{
+    const qv::MapSheet sheet{.area = area, .metresPerMillimetre = 0.5};
+    const QString file = File(u"skala.pdf"_s);
+    ASSERT_FALSE(Print(file, sheet, host).IsError());
+    ASSERT_FALSE(
+        ExecuteCommand("pdftoppm", {u"-r"_s, u"300"_s, u"-png"_s, u"-singlefile"_s, file, File(u"skala"_s)}).IsError());
+    const auto [picture, error] = qv::DrawMapSheet(place.View(), sheet, host);
+    ASSERT_FALSE(error.IsError()) << error.GetMessage();
+    const QRect printed = DarkPart(QImage(File(u"skala.png"_s))), drawn = DarkPart(picture);
+    EXPECT_GT(drawn.width(), 4000);
+    EXPECT_NEAR(printed.width(), drawn.width(), 6);
+    EXPECT_NEAR(printed.height(), drawn.height(), 6);
 }
 
 TEST_F(PrintedMap, StopsWhenTheUserWants)
