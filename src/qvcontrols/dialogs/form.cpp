@@ -44,6 +44,9 @@ QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
     bool oneGrows = false;
     for (QWidget* control : controls) {
         row->addWidget(control);
+        // Fields one below the other end alike, whatever their units.
+        if (const auto* unit = qobject_cast<QLabel*>(control); unit && unit->text().startsWith(u'['))
+            control->setMinimumWidth(unit->fontMetrics().horizontalAdvance(QStringLiteral("[m2]")));
         oneGrows = oneGrows || control->sizePolicy().expandingDirections().testFlag(Qt::Horizontal);
         if (auto* button = qobject_cast<QPushButton*>(control)) {
             // Enter in the field beside such a button means OK, not the button.
@@ -124,6 +127,6 @@ void qv::Form::Buttons(const QList<QAbstractButton*>& buttons)
     row->setObjectName(QStringLiteral("buttons"));
     row->addStretch();
     for (QAbstractButton* button : buttons)
-        row->addWidget(button);
+        row->addWidget(button, 0, Qt::AlignBottom);
     rows_->addRow(row);
 }

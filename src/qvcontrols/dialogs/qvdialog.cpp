@@ -66,6 +66,7 @@ void CQvDialog::setVisible(bool visible)
         if (!testAttribute(Qt::WA_WState_Created))
             qv::TabAlongLayout(*this);
         FitIntoScreen();
+        KeepButtonsBelow();
         if (!testAttribute(Qt::WA_Resized))
             adjustSize();
         if (const int title = qv::TitleWidth(*this); width() < title)
@@ -112,6 +113,16 @@ void CQvDialog::FitIntoScreen()
     }
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     resize((wanted + QSize(2, 2) * scrollBar).boundedTo(space * 0.95));
+}
+
+// A window in which nothing else grows would leave them in its middle when it is made higher.
+void CQvDialog::KeepButtonsBelow()
+{
+    auto* buttons = findChild<QHBoxLayout*>(QStringLiteral("buttons"));
+    if (!buttons || layout()->expandingDirections().testFlag(Qt::Vertical))
+        return;
+    buttons->itemAt(0)->spacerItem()->changeSize(0, 0, QSizePolicy::Expanding, QSizePolicy::Expanding);
+    buttons->invalidate();
 }
 
 void CQvDialog::KeepPlacement() const

@@ -60,6 +60,7 @@ private:
     bool IsClosedByEnter() const;
     void KeepPlacement() const;
     void FitIntoScreen();
+    void KeepButtonsBelow();
 
     qv::Binder fields_;
     int helpPage_ = 0;

@@ -114,6 +114,7 @@ void CDivideAreaDlg::MakeGuide(qv::Form& form)
     guideList_->setObjectName("guide"_L1);
     qv::HintWhileEmpty(*guideList_, u"Wskaż na mapie odcinek albo punkt pomocniczy."_s);
     guideList_->setFixedHeight(guideList_->GetApproximateViewHeight(3));
+    guideList_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     guideList_->setMinimumWidth(fontMetrics().averageCharWidth() * 75);
     guide.Row(guideList_);
     connect(bySegment_, &QRadioButton::toggled, this, [this] {

@@ -26,7 +26,7 @@ struct ColumnLook
 };
 
 constexpr std::array<ColumnLook, std::size_t(Column::Count)> looks = {{{u"Kod", 90},
-                                                                       {u"Nazwa", 105},
+                                                                       {u"Nazwa", 125},
                                                                        {u"Identyfikator", 260},
                                                                        {u"X", 90, SortAs::Value},
                                                                        {u"Y", 90, SortAs::Value},

@@ -53,6 +53,7 @@ CSelectObjsDlg::CSelectObjsDlg(CTesseraDoc& document, CTesseraView& view, Object
     sinceDate_->SetDateTime(document_.Database().GetJob().lastExport);
     ShowCriteria();
     UpdateButtons();
+    list_->setFocus();
     connect(&document_, &CTesseraDoc::aboutToReplaceJob, this, &CSelectObjsDlg::reject);
 }
 
