@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -399,6 +400,11 @@ bool MapContent::HasTemporaryLabels() const
 
 std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 {
+    return *Query(window, std::numeric_limits<std::size_t>::max());
+}
+
+std::optional<std::vector<DrawnObject>> MapContent::Query(const CQvRect& window, std::size_t mostNew) const
+{
     Content& content = *content_;
     std::vector<std::uint32_t> found;
     const auto visit = [&](std::uint32_t index) {
@@ -414,7 +420,9 @@ std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
     std::vector<std::uint32_t> missing;
     std::ranges::copy_if(found, std::back_inserter(missing),
                          [&](std::uint32_t index) { return !content.entries[index].list; });
-    content.MakeLists(missing);
+    content.MakeLists(std::span(missing).first(std::min(missing.size(), mostNew)));
+    if (missing.size() > mostNew)
+        return {};
 
     std::vector<std::pair<DrawKey, std::uint32_t>> order;
     order.reserve(found.size());

@@ -9,6 +9,7 @@
 #include "core/presentation/objectpresentation.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -34,6 +35,8 @@ public:
 
     // What lies in the window, by rising key. Missing lists are made on all cores.
     std::vector<DrawnObject> Query(const CQvRect& window) const;
+    // Makes so many lists at most; nothing as long as others are missing.
+    std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, std::size_t mostNew) const;
     // Of everything visible; empty when there is nothing.
     CQvRect GetWholeExtent() const;
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const;

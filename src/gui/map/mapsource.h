@@ -4,6 +4,7 @@
 #include "core/presentation/mapcontent.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace qv {
@@ -13,6 +14,8 @@ class MapSource
 public:
     virtual ~MapSource() = default;
     virtual std::vector<DrawnObject> Query(const CQvRect& window) const = 0; // by rising key
+    // One step of it, so that the window answers meanwhile; nothing as long as another step is needed.
+    virtual std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const { return Query(window); }
     virtual std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const = 0;
     virtual std::shared_ptr<const DisplayList> GetDrawing() const = 0; // may be null
     virtual CQvRect GetWholeExtent() const = 0;
@@ -28,6 +31,11 @@ public:
     explicit ContentSource(MapContent& content) : content_(content) {}
 
     std::vector<DrawnObject> Query(const CQvRect& window) const override { return content_.Query(window); }
+    std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const override
+    {
+        constexpr std::size_t mostNew = 30'000; // a tenth of a second
+        return content_.Query(window, mostNew);
+    }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
     std::shared_ptr<const DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
     CQvRect GetWholeExtent() const override { return content_.GetWholeExtent(); }

@@ -182,10 +182,15 @@ void TileStore::StartNext()
 
 void TileStore::Start(const Key& key)
 {
+    std::optional<std::vector<DrawnObject>> objects = source_->QueryStep(Reach(key));
+    if (!objects) {
+        queue_.push_back(key);
+        return;
+    }
     const CQvRect place = PlaceOf(key);
     const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
     auto picture = std::make_shared<MapPicture>();
-    picture->objects = source_->Query(Reach(key));
+    picture->objects = std::move(*objects);
     picture->drawing = source_->GetDrawing();
     picture->rasters = rasters_;
 

@@ -124,7 +124,7 @@ CQvError CQvDxfExportMngr::WriteDxf()
     frame.Pairs(qv::dxfframe::Objects);
     file.Write(frame.GetText());
     if (const CQvError error = file.Commit(); error.IsError())
-        return CQvError(CommonText(6014), error.GetMessage()).SetErrFileAndLine();
+        return CQvError(CommonText(6014), error.GetMessage() + "\n" + error.GetExplanation()).SetErrFileAndLine();
     return {};
 }
 
