@@ -29,7 +29,7 @@ bool IsChoice(const QWidget* control)
 // A few short values look lost in a box as wide as the window.
 QHBoxLayout* Bounded(QWidget* choice)
 {
-    constexpr int letters = 45;
+    constexpr int letters = 60;
     choice->setMaximumWidth(std::max(choice->fontMetrics().averageCharWidth() * letters, choice->sizeHint().width()));
     auto* row = new QHBoxLayout;
     row->setSpacing(0);

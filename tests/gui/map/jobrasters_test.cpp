@@ -179,7 +179,7 @@ TEST(JobRasters, TheViewFollowsTheJob)
         const QPoint low = view.MapToScreen({110, 205});
         const QPoint high = view.MapToScreen({130, 205});
         return QTest::qWaitFor([&] {
-            const QImage picture = view.grab().toImage();
+            const QImage picture = view.grab().toImage().scaled(view.size());
             return picture.pixelColor(low) == lower && picture.pixelColor(high) == upper;
         });
     };
