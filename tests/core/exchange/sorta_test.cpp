@@ -744,13 +744,35 @@ TEST_F(SortaTest, ASelectionNamesTheRestOfTheJob)
 TEST_F(SortaTest, ListsPoints)
 {
     AddParcel();
+    MapObject removed(*codes->GetCodeByName("GEPPGD"), {5700001, 6500001}), nowhere(*codes->GetCodeByName("GEPPGD"));
+    removed.active = false;
+    Set(removed, "_number", "98");
+    Set(nowhere, "_number", "99");
+    ASSERT_TRUE(database.AddObject(std::move(removed)));
+    ASSERT_TRUE(database.AddObject(std::move(nowhere)));
     const std::string all = Save(database, "points.txt");
+    EXPECT_EQ(all.find("\t98\t"), std::string::npos) << all;
+    EXPECT_EQ(all.find("\t99\t"), std::string::npos) << all;
     EXPECT_NE(all.find("\nKod\tNazwa\tX\tY\tH\nGEPPGD\t12\t5700000.12\t6500000.34\t101.5\n"), std::string::npos) << all;
     EXPECT_NE(all.find("Układ współrzędnych: 2000_18\n"_pl), std::string::npos);
     qv::SaveOptions options;
     options.fullPrecision = false;
     options.pointColumns = {false, false};
     EXPECT_NE(Save(database, "points.txt", options).find("\nX\tY\tH\n5700000.12\t"), std::string::npos);
+
+    const std::vector chosen = {database.AddObject(MapObject(*codes->GetCodeByName("GEPPGD"), {5700007, 6500007}))};
+    options.selection = chosen;
+    EXPECT_NE(Save(database, "points.txt", options).find("\nX\tY\tH\n5700007\t"), std::string::npos);
+}
+
+TEST_F(SortaTest, CoordinatesHaveTheDecimalsThatWereAskedFor)
+{
+    database.AddObject(MapObject(*codes->GetCodeByName("GEPPGD"), {5700002.123456, 6500002}));
+    qv::SaveOptions options;
+    for (const bool fullPrecision : {true, false}) {
+        options.fullPrecision = fullPrecision;
+        EXPECT_EQ(Save(database, "digits.stq", options).find("5700002.123") != std::string::npos, fullPrecision);
+    }
 }
 
 TEST_F(SortaTest, TheLogReplacesOnlyLogs)

@@ -1,7 +1,8 @@
 // Files of common points: a line that cannot be read whole must not move a map.
 #include "core/transformation/tiepoints.h"
+#include "core/transformation/tiereport.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(TiePoints, OnlyWholeLinesCount)
 {
@@ -16,4 +17,14 @@ TEST(TiePoints, OnlyWholeLinesCount)
     EXPECT_FALSE(qv::IsSet(points[1].primary.z));
     EXPECT_EQ(qv::ReadTiePoints(qv::FormatTiePoints(points)).size(), 2u);
     EXPECT_EQ(qv::FormatTiePoints(qv::ReadTiePoints(qv::FormatTiePoints(points))), qv::FormatTiePoints(points));
+}
+
+TEST(TiePoints, TheReportHasDeviationsInTheirOwnColumns)
+{
+    const std::vector<qv::TiePoint> points{{{1, 2, qv::NotSet}, {3, 4, qv::NotSet}}};
+    const QvCommonPointsTransformation::Accuracy accuracy{{{0.11, -0.22}}, {0.33}, 0.44, 0.55};
+    CQvReport report("", CQvReport::Style::Text);
+    qv::WriteTieReport(report, {}, points, accuracy, 2);
+    EXPECT_THAT(report.GetResult().value,
+                testing::ContainsRegex("1\\.00.*2\\.00.*3\\.00.*4\\.00.*0\\.11.*-0\\.22.*0\\.33"));
 }
