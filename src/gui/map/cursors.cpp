@@ -1,5 +1,6 @@
 #include "gui/map/cursors.h"
 
+#include <QGuiApplication>
 #include <QPainter>
 #include <QPixmap>
 
@@ -53,14 +54,18 @@ void DrawPointer(QPainter& painter, ViewMode mode, int reach)
 // Black with a white rim, so that it shows on any map.
 QCursor MakePointer(ViewMode mode, int reach)
 {
-    QPixmap picture(size, size);
+    const qreal ratio = qGuiApp->devicePixelRatio();
+    QPixmap picture(QSize(size, size) * ratio);
+    picture.setDevicePixelRatio(ratio);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setPen(QPen(Qt::white, 3));
     DrawPointer(painter, mode, reach);
     painter.setPen(Qt::black);
     DrawPointer(painter, mode, reach);
-    return QCursor(picture, middle, middle);
+    // Under X11, Qt takes the tip in pixels of the screen; elsewhere in those of the window.
+    const int tip = QGuiApplication::platformName() == u"xcb" ? qRound(middle * ratio) : middle;
+    return QCursor(picture, tip, tip);
 }
 
 } // namespace
