@@ -38,6 +38,9 @@ protected:
 private:
     void Follow()
     {
+        // A list that goes empties its model first, when it is no list any more.
+        if (!qobject_cast<QAbstractItemView*>(parent()))
+            return;
         const int blank = blankRows_ == 0 ? 0 : blankRows_ * (fontMetrics().height() + 6);
         const QRect room = list_.viewport()->geometry().adjusted(0, blank, 0, 0);
         setGeometry(room);

@@ -3,10 +3,13 @@
 #include "qvcontrols/controls/codeimages.h"
 #include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/lists/askforsinglerowdatadlg.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QListWidget>
 #include <QPainter>
+#include <QPointer>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -167,4 +170,16 @@ TEST(AskForSingleRowData, RemembersWhatWasPicked)
     EXPECT_THAT(dialog.GetPickedObjectIdArr(), ElementsAre("id2", "id1"));
     dialog.reject();
     EXPECT_THAT(dialog.GetPickedObjectIdArr(), IsEmpty());
+}
+
+TEST(EmptyHint, GoesWithItsList)
+{
+    auto* list = new QListWidget;
+    list->addItem(u"50/4"_s);
+    qv::HintWhileEmpty(*list, u"Dodaj działki."_s);
+    const QPointer<QWidget> hint = list->findChild<QWidget*>(u"hint"_s);
+    ASSERT_TRUE(hint);
+    EXPECT_TRUE(hint->isHidden());
+    delete list; // empties itself first
+    EXPECT_FALSE(hint);
 }
