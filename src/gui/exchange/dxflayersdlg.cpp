@@ -3,6 +3,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcontrols/dialogs/choosecolor.h"
+#include "qvcontrols/kit/colours.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QCheckBox>
@@ -49,12 +50,11 @@ public:
             cell.italic = true;
             cell.colour = palette().color(QPalette::Disabled, QPalette::Text);
         } else if (column == Colour) {
-            cell.background = QColor(row.colour.Red(), row.colour.Green(), row.colour.Blue());
+            cell.background = ToQt(row.colour);
             QPixmap sample(16, 16); // is seen also while the row is selected
             sample.fill(cell.background);
             cell.icon = sample;
-            constexpr int dark = 135;
-            cell.colour = qGray(cell.background.rgb()) < dark ? Qt::white : Qt::black;
+            cell.colour = TextColourOn(row.colour);
         }
         return cell;
     }

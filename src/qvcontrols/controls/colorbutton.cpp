@@ -38,12 +38,6 @@ void DrawColour(QPainter& painter, const QRect& area, qv::Colour colour)
     painter.drawRect(area.adjusted(0, 0, -1, -1));
 }
 
-// Eyes are more sensitive to green than to red and blue.
-bool IsDark(qv::Colour colour)
-{
-    return int(0.3 * colour.Red() + 0.59 * colour.Green() + 0.11 * colour.Blue()) < 135;
-}
-
 } // namespace
 
 CQvColorButton::CQvColorButton(const Options& options, QWidget* parent) : QPushButton(parent), options_(options)
@@ -91,7 +85,7 @@ void CQvColorButton::paintEvent(QPaintEvent*)
     painter.setOpacity(isEnabled() ? 1 : 0.4);
     DrawColour(painter, area, colour_);
     if (options_.showValues && colour_ != qv::InheritedColour) {
-        painter.setPen(IsDark(colour_) ? Qt::white : Qt::black);
+        painter.setPen(TextColourOn(colour_));
         painter.drawText(area, Qt::AlignCenter,
                          u"R:%1,G:%2,B:%3"_s.arg(colour_.Red()).arg(colour_.Green()).arg(colour_.Blue()));
     }
