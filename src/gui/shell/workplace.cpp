@@ -24,8 +24,9 @@ qv::Workplace::Workplace(CTesseraDoc::Questions questions)
 // Tool windows, and what they ask on the map, end while the map and the job that they work with are still there.
 qv::Workplace::~Workplace()
 {
+    // Each stands behind the one that opened it, which may hear of its end.
     const auto windows = frame_.findChildren<QDialog*>();
-    for (const QPointer<QDialog>& window : QList<QPointer<QDialog>>(windows.begin(), windows.end()))
+    for (const QPointer<QDialog>& window : QList<QPointer<QDialog>>(windows.rbegin(), windows.rend()))
         delete window;
     view_->Commands().End(ViewModes::All);
 }

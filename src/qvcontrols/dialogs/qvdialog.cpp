@@ -165,9 +165,12 @@ void CQvDialog::DeleteWhenAnswered()
     const bool asks =
         std::ranges::any_of(dialogs, [](const QDialog* one) { return one->isVisible() && one->isModal(); });
     if (asks || qv::Busy::Active())
-        QTimer::singleShot(pauseBetweenLooks, this, &CQvDialog::DeleteWhenAnswered);
-    else
-        delete this;
+        return QTimer::singleShot(pauseBetweenLooks, this, &CQvDialog::DeleteWhenAnswered);
+    // What was opened from here goes first, for this window may hear of it.
+    const QList<QPointer<QDialog>> opened(dialogs.rbegin(), dialogs.rend());
+    for (const QPointer<QDialog>& one : opened)
+        delete one;
+    delete this;
 }
 
 bool CQvDialog::event(QEvent* event)

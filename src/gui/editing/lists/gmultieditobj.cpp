@@ -311,6 +311,15 @@ void CGMultiEditObj::RefreshHighlight()
         shown_.emplace(*view_, document_.Database(), selected_, document_.GetSettings().markColour);
 }
 
+// A record that was opened from here would go, too: it asks first when something was typed.
+void CGMultiEditObj::reject()
+{
+    for (QDialog* opened : findChildren<QDialog*>(Qt::FindDirectChildrenOnly))
+        if (opened->isVisible() && !opened->close())
+            return;
+    CGDialog::reject();
+}
+
 CGMultiEditObj* OpenMultiEditObj(qv::Workplace& place, const std::vector<OBJHANDLE>& objects, CGMultiEditObj::Mode mode,
                                  const QString& title)
 {

@@ -38,6 +38,8 @@ public:
     // Without a workplace the list opens no records.
     void SetWorkplace(qv::Workplace& place);
 
+    void reject() override;
+
 private:
     enum class Need : std::uint8_t
     {
