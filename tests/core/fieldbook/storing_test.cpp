@@ -1,4 +1,5 @@
 #include "../database/databasefixture.h"
+#include "../exchange/jobfixture.h"
 #include "core/attributes/attributes.h"
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/storing.h"
@@ -60,7 +61,7 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
 // Numbers that begin again at each station must not cost the points of the second one.
 TEST_F(FieldBookStoringTest, ANumberThatComesAgainElsewhereIsNamed)
 {
-    qv::Observations records{Point("STONE", "1", "5000", "6000"), Point("STONE", "1", "5300", "6000")};
+    qv::Observations records{Point("STONE", "1", "5000", "6000"), Point("STONE", "1", "5001", "6000")};
     for (const std::size_t stored : {1, 0}) {
         const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
         EXPECT_THAT(result.stored, SizeIs(stored));
@@ -69,6 +70,27 @@ TEST_F(FieldBookStoringTest, ANumberThatComesAgainElsewhereIsNamed)
     }
     records[1].number = "2";
     EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre(1));
+}
+
+using HeightsOfPipes = JobTest;
+
+TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)
+{
+    const auto heights = [&](RegisterHeight source, const char* x) {
+        REGISTERDATA_STC pipe = Point("USPPRE", "", x, "6500000");
+        pipe.h = "101.25";
+        pipe.heightSource = source;
+        qv::Observations records{pipe};
+        EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(1));
+        const MapObject& stored =
+            *database.GetObjectByHandle(database.GetObjectsOfCode(*codes->GetCodeByName("USPPRE")).back());
+        return std::string(stored.ValueOf("_H")) + "|" + std::string(stored.ValueOf("RZG")) + "|" +
+               std::string(stored.ValueOf("RZD"));
+    };
+    EXPECT_EQ(heights(RegisterHeight::H, "5700001"), "101.25||");
+    EXPECT_EQ(heights(RegisterHeight::Upper, "5700002"), "|101.25|");
+    EXPECT_EQ(heights(RegisterHeight::Lower, "5700003"), "||101.25");
+    EXPECT_EQ(heights(RegisterHeight::HAndUpper, "5700004"), "101.25|101.25|");
 }
 
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)
