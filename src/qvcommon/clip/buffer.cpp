@@ -1,8 +1,7 @@
 #include "qvcommon/clip/buffer.h"
 
-#include "qvcommon/clip/besideway.h"
-#include "qvcommon/clip/operations.h"
 #include "qvcommon/clip/polygonpoints.h"
+#include "qvcommon/clip/zonerings.h"
 #include "qvcommon/geometry/arclines.h"
 
 #include <algorithm>
@@ -45,15 +44,15 @@ QvPoints2 Reversed(QvPoints2 way)
     return way;
 }
 
-// Closed ways around everything within `radius` of the line: there along one side and back along the other.
-void AddLine(PO_POLYGON& ways, std::span<const CQvPoint3> line, double radius)
+// There along one side and back along the other.
+void AddLine(qv::clip::ZoneRings& zones, std::span<const CQvPoint3> line)
 {
     QvPoints2 run;
     const auto endRun = [&] {
         if (run.size() > 1) {
             for (std::size_t i = run.size() - 1; i-- > 1;)
                 run.push_back(run[i]);
-            ways.push_back({qv::clip::BesideWay(run, radius)});
+            zones.AddBeside(run);
         }
         run.clear();
     };
@@ -77,12 +76,12 @@ struct Geometries
 {
     std::vector<PO_POLYGON> areas;
     PO_POLYGON discs;
-    PO_POLYGON alongLines;
+    qv::clip::ZoneRings zones; // along lines
 };
 
 Geometries Sorted(std::span<const QvPoints3> geometries, double radius)
 {
-    Geometries sorted;
+    Geometries sorted{.zones = qv::clip::ZoneRings(radius)};
     for (const QvPoints3& geometry : geometries) {
         if (geometry.empty())
             continue;
@@ -92,36 +91,37 @@ Geometries Sorted(std::span<const QvPoints3> geometries, double radius)
         else if (geometry.size() == 1)
             sorted.discs.push_back({Disc(points.front(), radius)});
         else
-            AddLine(sorted.alongLines, points, radius);
+            AddLine(sorted.zones, points);
     }
     return sorted;
 }
 
 // What is left of the areas and discs without the strips along outlines and lines.
-PO_POLYGON Shrunk(Geometries geometries, double radius)
+PO_POLYGON Shrunk(Geometries geometries)
 {
-    PO_POLYGON ways = std::move(geometries.alongLines);
+    qv::clip::ZoneRings& zones = geometries.zones;
     const PO_POLYGON area = UniteAll(std::move(geometries.areas));
     for (const PO_VERTEX_LIST& contour : area) {
-        ways.push_back({qv::clip::BesideWay(Reversed(contour.vertices), radius)});
+        zones.AddBeside(Reversed(contour.vertices));
         if (!geometries.discs.empty())
-            ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
+            zones.AddBeside(contour.vertices);
     }
     if (!geometries.discs.empty()) {
         const PO_POLYGON discs = qv::clip::PlacesInside(geometries.discs, qv::clip::Turning::Left, Detail::All);
         for (const PO_VERTEX_LIST& contour : qv::clip::Clip(QvPoOp::Union, area, discs, Detail::All))
-            ways.push_back({Reversed(contour.vertices)});
+            zones.Add({Reversed(contour.vertices)});
     }
-    return qv::clip::PlacesInside(ways, qv::clip::Turning::Right, Detail::OfMaps);
+    return zones.Find(qv::clip::Turning::Right);
 }
 
-PO_POLYGON Grown(Geometries geometries, double radius)
+PO_POLYGON Grown(Geometries geometries)
 {
-    PO_POLYGON ways = std::move(geometries.alongLines);
-    std::ranges::move(geometries.discs, std::back_inserter(ways));
+    qv::clip::ZoneRings& zones = geometries.zones;
+    for (PO_VERTEX_LIST& disc : geometries.discs)
+        zones.Add(std::move(disc));
     for (const PO_VERTEX_LIST& contour : UniteAll(std::move(geometries.areas)))
-        ways.push_back({qv::clip::BesideWay(contour.vertices, radius)});
-    return qv::clip::PlacesInside(ways, qv::clip::Turning::Left, Detail::OfMaps);
+        zones.AddBeside(contour.vertices);
+    return zones.Find(qv::clip::Turning::Left);
 }
 
 } // namespace
@@ -132,5 +132,5 @@ QvPoints3 GMBuffer(std::span<const QvPoints3> geometries, double width)
         return {};
     const double radius = std::abs(width);
     Geometries sorted = Sorted(geometries, radius);
-    return qv::clip::AreaOf(width < 0 ? Shrunk(std::move(sorted), radius) : Grown(std::move(sorted), radius));
+    return qv::clip::AreaOf(width < 0 ? Shrunk(std::move(sorted)) : Grown(std::move(sorted)));
 }

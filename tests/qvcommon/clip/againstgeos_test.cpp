@@ -10,6 +10,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <numbers>
 
 namespace {
 
@@ -99,6 +100,27 @@ TEST_F(AgainstGeos, ZonesOfLinesAndAreas)
         const double tolerance = 0.002 * std::abs(width) * Geos::Length(zone) + 1e-3;
         EXPECT_NEAR(GMPolyArea(GMBuffer(std::array{points}, width)), Geos::Area(zone), tolerance)
             << "shape " << i << " width " << width;
+    }
+}
+
+// Walls and fences: long and short pieces, often at right angles.
+TEST_F(AgainstGeos, ZonesOfStepsAndRecesses)
+{
+    for (int i = 0; i < PairCount() && !HasFailure(); ++i) {
+        QvPoints2 line{National};
+        double direction = 0;
+        for (int count = random_.Whole(2, 30); count > 0; --count) {
+            const double length = std::pow(10, random_.Between(-1, 2));
+            line.push_back(
+                {line.back().x + length * std::cos(direction), line.back().y + length * std::sin(direction)});
+            direction += std::numbers::pi / 180 *
+                         (random_.Whole(0, 3) == 0 ? random_.Between(-170, 170) : 90 * (2 * random_.Whole(0, 1) - 1));
+        }
+        const double width = std::pow(10, random_.Between(-1, 2));
+        const auto zone = Geos::Zone(Geos::FromLine(line), width);
+        EXPECT_NEAR(GMPolyArea(GMBuffer(std::array{QvPoints3(line.begin(), line.end())}, width)), Geos::Area(zone),
+                    0.002 * width * Geos::Length(zone) + 1e-3)
+            << "line " << i << " width " << width;
     }
 }
 
