@@ -1,7 +1,6 @@
 // The base of the main program's dialogs: a dialog whose help page follows from its number.
 #pragma once
 
-#include "gui/shell/help.h"
 #include "qvcontrols/dialogs/qvdialog.h"
 
 class CGDialog : public CQvDialog

@@ -4,6 +4,7 @@
 #include "gui/program/tesseraapp.h"
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gdialog.h"
+#include "gui/shell/help.h"
 #include "gui/shell/services/objectlist.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
