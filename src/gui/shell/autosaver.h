@@ -24,6 +24,7 @@ public:
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;
+    const std::filesystem::path& Copy() const { return copy_; }
     void Wait() { writing_.waitForFinished(); }
     // The job was saved or closed: the copy is no longer needed.
     void DropCopy();

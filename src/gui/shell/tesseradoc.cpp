@@ -41,6 +41,7 @@ CQvError OfNamelessPart(const CQvError& error)
 
 constexpr std::string_view copiesSection = "Settings";
 constexpr std::string_view declinedCopies = "DeclinedCopies";
+constexpr std::string_view namelessCopy = "NamelessCopy";
 
 // A later copy of the same name is another one.
 std::string LineOf(const std::filesystem::path& copy)
@@ -62,6 +63,18 @@ std::vector<std::string> DeclinedCopies()
 bool IsDeclined(const std::filesystem::path& copy)
 {
     return std::ranges::count(DeclinedCopies(), LineOf(copy)) > 0;
+}
+
+// The folder for jobs is another one as soon as a job is opened elsewhere.
+std::filesystem::path PlaceOfNamelessCopy()
+{
+    return qv::PathFromQt(QString::fromStdString(qv::Settings().GetText(copiesSection, namelessCopy).value_or("")));
+}
+
+void KeepPlaceOfNamelessCopy(const std::filesystem::path& copy)
+{
+    if (copy != PlaceOfNamelessCopy())
+        qv::Settings().SetText(copiesSection, namelessCopy, qv::PathToQt(copy).toStdString());
 }
 
 std::string WithoutDecimals(std::string_view coordinate)
@@ -185,8 +198,13 @@ CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 
 std::filesystem::path CTesseraDoc::FindLostWork(const std::filesystem::path& path) const
 {
-    const std::filesystem::path copy = qv::FindLeftCopy(path.empty() ? AutoSavePlace() : path);
-    return copy.empty() || IsDeclined(copy) ? std::filesystem::path() : copy;
+    std::vector<std::filesystem::path> places{path};
+    if (path.empty())
+        places = {AutoSavePlace(), PlaceOfNamelessCopy()};
+    for (const std::filesystem::path& place : places)
+        if (const auto copy = place.empty() ? place : qv::FindLeftCopy(place); !copy.empty() && !IsDeclined(copy))
+            return copy;
+    return {};
 }
 
 void CTesseraDoc::DeclineLostWork(const std::filesystem::path& copy)
@@ -351,6 +369,8 @@ void CTesseraDoc::AutoSave()
         // Never from within the writing, which may run on this thread when no other is free.
         QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     });
+    if (path_.empty())
+        KeepPlaceOfNamelessCopy(autoSaver_->Copy());
 }
 
 void CTesseraDoc::SecureWork()

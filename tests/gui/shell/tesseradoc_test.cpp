@@ -360,6 +360,9 @@ TEST_F(Saving, AJobThatWasNeverSavedComesBack)
         ASSERT_FALSE(other.OpenJob(folder / "Dawna.az3").IsError());
         other.SecureWork();
     }
+    fs::create_directory(folder / "Inne"); // the next job lies elsewhere
+    fs::copy(file, folder / "Inne");
+    ASSERT_FALSE(document.OpenJob(folder / "Inne/Robota.pqf").IsError());
     CTesseraDoc next(script.Questions());
     const fs::path lost = next.FindLostWork({});
     ASSERT_EQ(lost.filename(), "Bez nazwy.az$");
