@@ -3,6 +3,8 @@
 #include "core/coretext.h"
 #include "core/fieldbook/readers.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,6 +75,22 @@ void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
             std::swap(record.x, record.y);
 }
 
+// A file of another kind shows it from its first lines on; nobody shall wait until the last one is tried.
+CQvError RefuseOtherFile(const FieldBookFormat& format, std::string_view bytes)
+{
+    constexpr std::size_t sampleSize = std::size_t{1} << 20;
+    if (bytes.size() < 2 * sampleSize || format.extension == "db")
+        return {};
+    const std::size_t end = std::min(bytes.find('\n', sampleSize), 2 * sampleSize);
+    const qv::Result<qv::FieldBook> start = format.read(bytes.substr(0, end));
+    if (start.IsError())
+        return start.error;
+    if (!start.value.records.empty())
+        return {};
+    return CQvError(qv::Format("Plik nie zawiera danych w formacie '%s'.\nSprawdzono wierszy: %i."_pl, format.Name(),
+                               start.value.linesRead + start.value.linesSkipped));
+}
+
 } // namespace
 
 const char* qv::FieldBookFormat::Name() const
@@ -109,5 +127,7 @@ qv::Result<qv::FieldBook> qv::LoadFieldBook(const FieldBookFormat& format, const
     std::string bytes;
     if (const CQvError error = ReadWholeFile(file, bytes, largestFile); error.IsError())
         return CQvError(error).SetErrFileAndLine();
+    if (CQvError error = RefuseOtherFile(format, bytes); error.IsError())
+        return error.SetErrFileAndLine();
     return ReadFieldBook(format, bytes, ucs);
 }

@@ -407,15 +407,16 @@ std::optional<std::vector<DrawnObject>> MapContent::Query(const CQvRect& window,
 {
     Content& content = *content_;
     std::vector<std::uint32_t> found;
+    std::vector<bool> isFound(content.entries.size()); // the grid names an object once for each of its cells
     const auto visit = [&](std::uint32_t index) {
-        if (content.entries[index].reach.Overlaps(window))
-            found.push_back(index);
+        if (isFound[index] || !content.entries[index].reach.Overlaps(window))
+            return;
+        isFound[index] = true;
+        found.push_back(index);
     };
     if (!content.grid.ForEachNear(window, visit))
         for (std::uint32_t index = 0; index < content.entries.size(); ++index)
             visit(index);
-    std::ranges::sort(found);
-    found.erase(std::ranges::unique(found).begin(), found.end());
 
     std::vector<std::uint32_t> missing;
     std::ranges::copy_if(found, std::back_inserter(missing),

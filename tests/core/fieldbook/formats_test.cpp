@@ -3,7 +3,11 @@
 #include "core/fieldbook/merging.h"
 #include "core/fieldbook/recorderunits.h"
 #include "core/fieldbook/tacheometry.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
 #include "surveys.h"
+
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -212,4 +216,20 @@ TEST(PointLists, FieldsKeepTheirPlaces)
             EXPECT_EQ((std::vector{point.code, point.number, point.x, point.y, point.h}), values) << line;
         }
     }
+}
+
+TEST(FieldBooks, ALargeFileOfAnotherKindIsRefusedByItsStart)
+{
+    const QTemporaryDir folder;
+    const std::filesystem::path file = qv::PathFromQt(folder.filePath(QStringLiteral("points.txt")));
+    const auto load = [&](std::string_view line) {
+        std::string text;
+        while (text.size() < 3'000'000)
+            text += line;
+        EXPECT_FALSE(qv::WriteWholeFile(file, text).IsError());
+        return qv::LoadFieldBook(*qv::FindFieldBookFormat(qv::CoordinateList), file, {});
+    };
+    EXPECT_TRUE(load("<gml:posList>no point at all</gml:posList>\n").IsError());
+    EXPECT_TRUE(load("without any line end ").IsError());
+    EXPECT_EQ(load("12 5000.25 6000.75 101.5\n").value.records.size(), 120'000u);
 }

@@ -18,6 +18,8 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <chrono>
+#include <future>
 #include <unordered_map>
 #include <utility>
 
@@ -110,6 +112,7 @@ private:
     qv::ReadNames ReadNames();
     std::vector<qv::ByteReader> FindRecords();
     CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
+    CQvError BindObjects(JobData job, std::vector<MapObject> objects);
     void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
@@ -321,6 +324,19 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
     });
 }
 
+// Takes seconds in the job of a county, and the window lives on meanwhile.
+CQvError JobFileReader::BindObjects(JobData job, std::vector<MapObject> objects)
+{
+    host_.BeginStep("Wiązanie obiektów..."_pl);
+    std::future<CQvError> binding =
+        std::async(std::launch::async, [&] { return job_.database->Load(std::move(job), std::move(objects)); });
+    bool isWanted = true;
+    while (binding.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+        isWanted = host_.Progress(0) && isWanted;
+    CQvError error = binding.get();
+    return isWanted ? error : qv::StoppedByUser();
+}
+
 CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSetChooser& chooseCodeSet)
 {
     auto header = qv::ReadJobHeader(file_);
@@ -344,8 +360,7 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
     if (CQvError stopped = ReadObjects(names, objects); stopped.IsError())
         return stopped;
     ReadDrawing(names);
-    host_.BeginStep("Wiązanie obiektów..."_pl); // seconds in the job of a county
-    if (CQvError error = job_.database->Load(std::move(job), std::move(objects)); error.IsError())
+    if (CQvError error = BindObjects(std::move(job), std::move(objects)); error.IsError())
         return error;
     CheckTables();
     job_.complete = !job_.error.IsError();
