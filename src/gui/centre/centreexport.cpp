@@ -204,13 +204,15 @@ void qv::CentreExchange::WritePackage(const std::vector<OBJHANDLE>& objects, con
         DisplayError(archive.error);
         return;
     }
+    // First the job, since whoever goes away from the message shall find there what was handed over. The export has
+    // checked the objects.
+    const CQvError saved = document.SaveJob(CTesseraDoc::Checks::No);
     const QString file = PathToQt(archive.value);
     QvMessageBox(Office() == PortalOffice ? u"Zakończono eksport do PRX.\nWynik znajduje się w pliku '%1'.\n"
                                             "Plik eksportu należy złożyć na Portalu w ciągu 12 godzin."_s.arg(file)
                                           : u"Zakończono eksport dla ODGiK.\nWynik znajduje się w pliku '%1'.\n"
                                             "Plik eksportu należy dostarczyć do ODGiK w ciągu 12 godzin."_s.arg(file),
                  {.icon = QvIcon::Information});
-    // The export has checked the objects.
-    if (const CQvError error = document.SaveJob(CTesseraDoc::Checks::No); error.GetCode() != 0)
-        DisplayError(error);
+    if (saved.GetCode() != 0)
+        DisplayError(saved);
 }

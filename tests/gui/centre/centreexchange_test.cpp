@@ -125,11 +125,20 @@ TEST_F(Centre, ChangesArriveInTheBackground)
 TEST_F(Centre, TakesThePackageAndAnswersIt)
 {
     const OBJHANDLE changed = ChangeSomething();
+    // Whatever happens while the last message is open, the job knows what was handed over.
+    bool isSavedWhenTold = false;
+    qv::Program().answerBoxes = [&, answer = qv::Program().answerBoxes](const QString& text,
+                                                                        const QvBoxOptions& options) {
+        if (text.startsWith(u"Zakończono eksport"_s))
+            isSavedWhenTold = !program.Document().IsModified();
+        return answer(text, options);
+    };
     AnswerExport([](QDialog& dialog) { dialog.accept(); });
     Run(Command::ExportForCentre);
     ASSERT_TRUE(QTest::qWaitFor([&] { return std::filesystem::exists(folder / "Robota_DoOsr.zip"); }, 10000))
         << boxes.texts.back();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !program.Document().IsModified(); }));
+    EXPECT_TRUE(isSavedWhenTold);
     EXPECT_EQ(centre.Asked(), QStringList({u"/state"_s, u"/changes"_s}));
     const auto flags = [&] { return program.Database().GetObjectByHandle(changed)->flags; };
     EXPECT_TRUE(flags().HasAny(ObjectFlag::ChangedExported));
