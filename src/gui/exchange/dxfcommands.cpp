@@ -92,7 +92,7 @@ CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
         add(u"Wypełnienia pominięto, bo zakryłyby mapę. Ich liczba: %1."_s.arg(report.fills));
     if (report.added > 0 && !map.IsEmpty() && !map.Overlaps(report.extent))
         add(u"Rysunek leży poza mapą, może więc mieć inny układ współrzędnych.\n"
-            "Jego warstwy można usunąć poleceniem \"Warstwy DXF\"."_s);
+            "Jego warstwy można usunąć poleceniem 'Warstwy DXF'."_s);
     return remarks;
 }
 

@@ -364,6 +364,5 @@ void CGReadRegisterFile::UpdateButtons()
     compute_->setEnabled(!records_.empty());
     complete_->setEnabled(!records_.empty());
     store_->setEnabled(isComputed_);
-    store_->setToolTip(isComputed_ ? QString()
-                                   : u"Najpierw oblicz punkty: lista zmieniła się od ostatniego obliczenia."_s);
+    store_->setToolTip(isComputed_ ? QString() : u"Najpierw oblicz punkty, także po każdej zmianie listy."_s);
 }

@@ -15,11 +15,11 @@ namespace qv {
 namespace {
 
 // Logical pixels.
-// On paper. The painter goes through the whole path anew for each strip of a large picture.
-constexpr int longestPath = 50;
 constexpr double leastDash = 3;
 constexpr double smallestText = 3;
 constexpr double smallestSymbol = 3;
+// Points of a path on paper. The painter goes through the whole path anew for each strip of a large picture.
+constexpr int longestPath = 50;
 // Millimetres. Thinner lines and shorter dashes get lost in print.
 constexpr double thinnestOnPaper = 0.1;
 // Thin lines look better smooth, but in a picture of a whole town nobody can tell, and plain ones take half the time.

@@ -22,7 +22,7 @@ double PermissibleDifference(double length)
 
 double Typed(const QLineEdit* field)
 {
-    return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(qv::NotSet);
+    return qv::TypedReal(*field).value_or(qv::NotSet);
 }
 
 } // namespace

@@ -195,7 +195,7 @@ void CMethodIntersectionDlg::RemoveRows()
 
 std::optional<qv::Line> CMethodIntersectionDlg::Reference() const
 {
-    const auto move = qv::ParseReal(FromQt(move_->text().replace(u',', u'.')));
+    const auto move = qv::TypedReal(*move_);
     if (!reference_->IsComplete() || !move)
         return std::nullopt;
     return qv::MovedSideways({reference_->GetFirstPoint(), reference_->GetSecondPoint()}, *move);

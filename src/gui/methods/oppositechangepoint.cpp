@@ -67,7 +67,7 @@ CQvError COppositeChangePoint::Apply()
 {
     double value = qv::NotSet;
     if (value_->isEnabled()) {
-        const auto typed = qv::ParseReal(FromQt(value_->text().replace(u',', u'.')));
+        const auto typed = qv::TypedReal(*value_);
         if (!typed) {
             qv::LeadTo(value_);
             return CQvError(value_->text().isEmpty() ? "Nie uzupełniono danych!"_pl

@@ -62,7 +62,7 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
 
 double COppositePoleMethod::Tolerance() const
 {
-    return qv::ParseReal(FromQt(tolerance_->text().replace(u',', u'.'))).value_or(qv::NotSet);
+    return qv::TypedReal(*tolerance_).value_or(qv::NotSet);
 }
 
 std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const

@@ -117,7 +117,7 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     list_ = new qv::TableList<CQvOppositePoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
     qv::HintWhileEmpty(*list_,
-                       u"Wybierz punkty. Potem oznacz wśród nich stanowisko i nawiązanie przyciskiem „Zmień...”."_s);
+                       u"Wybierz punkty. Potem oznacz wśród nich stanowisko i nawiązanie przyciskiem 'Zmień...'."_s);
     qv::Form form(this);
     form.Row(list_);
     MakeButtons(form);
@@ -305,7 +305,7 @@ void StakeOutDlg::Reset()
 
 double StakeOutDlg::TextHeight() const
 {
-    const double typed = textHeight_->text().replace(u',', u'.').toDouble();
+    const double typed = qv::TypedReal(*textHeight_).value_or(0);
     const auto scale = static_cast<CQvBaseScale::QvScales>(Database().GetJob().mapScale);
     return (typed > 0 ? typed : usualTextHeight) * CQvScale::GetScaleDenom(scale) / 1000;
 }

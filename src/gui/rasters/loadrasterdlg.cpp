@@ -5,7 +5,6 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
@@ -228,7 +227,7 @@ void CLoadRasterDlg::UpdateExtent()
 {
     // The fields show fewer digits than they stand for.
     const auto valueOf = [](const QLineEdit* edit, double value) {
-        return edit->isModified() ? qv::ParseReal(FromQt(edit->text().replace(u',', u'.'))).value_or(0) : value;
+        return edit->isModified() ? qv::TypedReal(*edit).value_or(0) : value;
     };
     const double scale = valueOf(scaleEdit_, scale_);
     const double x = valueOf(resolutionXEdit_, resolutionX_);

@@ -83,7 +83,7 @@ QWidget* CRasterManagerDlg::MakeList()
     list_->setTextElideMode(Qt::ElideMiddle);
     list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list_->setWordWrap(true);
-    qv::HintWhileEmpty(*list_, u"Skan mapy wczytuje przycisk „Nowy...”."_s);
+    qv::HintWhileEmpty(*list_, u"Skan mapy wczytuje przycisk 'Nowy...'."_s);
     return list_;
 }
 

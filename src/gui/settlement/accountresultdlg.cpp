@@ -147,9 +147,7 @@ const std::vector<qv::ParcelPart>& CAccountResultDlg::PartsOf(const qv::SettledP
 
 bool CAccountResultDlg::IsShown(const qv::SettledParcel& parcel) const
 {
-    const auto bound = [](const QLineEdit* field) {
-        return qv::ParseReal(FromQt(field->text().replace(u',', u'.'))).value_or(0);
-    };
+    const auto bound = [](const QLineEdit* field) { return qv::TypedReal(*field).value_or(0); };
     const double from = bound(from_), to = bound(to_);
     const double nothing = std::pow(10, -rules_.decimals) / 100; // sums of decimals are not exact
     switch (static_cast<Shown>(filter_->currentIndex())) {

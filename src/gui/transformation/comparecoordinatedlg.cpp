@@ -111,8 +111,7 @@ void CCompareCoordinateDlg::MakeList()
              u"Odległość [m]"_s, [](const Row& row) { return row.distance; }, [this] { return decimals_; })},
         this);
     pairs_->setObjectName("pairs"_L1);
-    qv::HintWhileEmpty(*pairs_,
-                       u"Wybierz punkty. Tu staną ich pary, które leżą bliżej siebie niż podana dokładność."_s);
+    qv::HintWhileEmpty(*pairs_, u"Wybierz punkty. Pojawią się tu pary leżące bliżej siebie niż podana dokładność."_s);
     pairs_->setMinimumWidth(fontMetrics().averageCharWidth() * 105);
     pairs_->setMinimumHeight(pairs_->GetApproximateViewHeight(12));
 }

@@ -28,9 +28,9 @@ public:
 };
 
 // Users type the decimal comma as well as the point.
-std::string NumberText(const QLineEdit* edit)
+std::string NumberText(const QLineEdit& edit)
 {
-    return FromQt(edit->text().trimmed().replace(u',', u'.'));
+    return FromQt(edit.text().trimmed().replace(u',', u'.'));
 }
 
 std::optional<int> ParseInt(std::string_view text)
@@ -73,6 +73,11 @@ QString FullMessage(const QWidget* control, const QString& problem)
 }
 
 } // namespace
+
+std::optional<double> qv::TypedReal(const QLineEdit& field)
+{
+    return ParseReal(NumberText(field));
+}
 
 void qv::LeadTo(QWidget* control)
 {
@@ -128,7 +133,7 @@ void qv::Binder::Number(QLineEdit* edit, Value& value, const Rules& rules, std::
         edit, [=] { edit->setText(shown()); },
         [=, &value]() -> Reading {
             // A field that nobody changed keeps the decimals that it does not show.
-            const std::string text = NumberText(edit);
+            const std::string text = NumberText(*edit);
             const std::optional<Value> number = edit->text() == shown() ? value
                                                 : text.empty()          ? rules.empty
                                                                         : parse(text);

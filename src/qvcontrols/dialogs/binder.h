@@ -100,6 +100,9 @@ private:
     std::vector<Binding> bindings_;
 };
 
+// The number in a field that is not bound. Users type the decimal comma as well as the point.
+std::optional<double> TypedReal(const QLineEdit& field);
+
 // Brings the control into sight, on whatever page it lies, and gives it the focus.
 void LeadTo(QWidget* control);
 // Leads to a field that must not stay empty, and says so.

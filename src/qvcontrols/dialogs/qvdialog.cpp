@@ -142,6 +142,19 @@ void CQvDialog::accept()
         QDialog::accept();
 }
 
+// A record that was opened from here would go together with this window and with what the user typed.
+void CQvDialog::reject()
+{
+    const bool wasVisible = isVisible();
+    const auto dialogs = findChildren<QDialog*>(Qt::FindDirectChildrenOnly);
+    for (const QPointer<QDialog>& opened : QList<QPointer<QDialog>>(dialogs.begin(), dialogs.end()))
+        if (opened && opened->isVisible() && !opened->isModal() && !opened->close())
+            return;
+    if (wasVisible && !isVisible())
+        return; // it went with the record that it waited for
+    QDialog::reject();
+}
+
 QPushButton* CQvDialog::MakeOk(const QString& text)
 {
     auto* button = Make<QPushButton>("ok", text);

@@ -31,6 +31,8 @@ public:
 public slots:
     // Reads the bound fields, then calls Apply; the dialog stays open when either finds a fault.
     void accept() override;
+    // Closes what was opened from here, too, unless that asks and the user wants to keep it.
+    void reject() override;
 
 protected:
     // What OK does once all fields are read. Errors and warnings are shown; an error keeps the

@@ -28,10 +28,10 @@ public:
     QString translate(const char*, const char* text, const char*, int) const override
     {
         static const QHash<QByteArrayView, QString> words = {
-            {"Portrait", u"Pionowo"_s},
-            {"Landscape", u"Poziomo"_s},
-            {"Reverse portrait", u"Pionowo, odwrócona"_s},
-            {"Reverse landscape", u"Poziomo, odwrócona"_s},
+            {"Portrait", u"Pionowa"_s},
+            {"Landscape", u"Pozioma"_s},
+            {"Reverse portrait", u"Pionowa odwrócona"_s},
+            {"Reverse landscape", u"Pozioma odwrócona"_s},
             {"Orientation", u"Orientacja"_s},
             {"Pages per sheet:", u"Stron na kartce:"_s},
             {"Advanced", u"Zaawansowane"_s},

@@ -284,6 +284,31 @@ TEST(OpenModeless, StandsBesideTheMiddleInTheSizeThatItChose)
     window->close();
 }
 
+TEST(ToolWindow, StaysWithARecordThatTheUserWantsToKeep)
+{
+    struct Record : CQvDialog
+    {
+        explicit Record(QWidget* opener) : CQvDialog("record", u"Dane"_s, opener) {}
+        void reject() override
+        {
+            if (mayGo)
+                CQvDialog::reject();
+        }
+        bool mayGo = false;
+    };
+    CQvDialog list("list", u"Lista"_s);
+    list.show();
+    Record record(&list);
+    record.show();
+    list.close();
+    EXPECT_TRUE(list.isVisible());
+    EXPECT_TRUE(record.isVisible());
+    record.mayGo = true;
+    list.close();
+    EXPECT_FALSE(list.isVisible());
+    EXPECT_FALSE(record.isVisible());
+}
+
 TEST(ToolWindow, ClosedWhileItAsksStaysUntilTheAnswer)
 {
     QPointer<CQvDialog> window = qv::OpenModeless<CQvDialog>(nullptr, "asking", u"Okno"_s);

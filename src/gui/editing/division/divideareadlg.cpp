@@ -192,7 +192,7 @@ void CDivideAreaDlg::ShowChoices()
 
 std::optional<double> CDivideAreaDlg::RequestedArea() const
 {
-    const auto area = qv::ParseReal(FromQt(requested_->text().replace(u',', u'.')));
+    const auto area = qv::TypedReal(*requested_);
     return area && *area > 0 ? area : std::nullopt;
 }
 

@@ -110,7 +110,7 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &CGMultiEditObj::SelectionChanged);
     connect(&document, &CTesseraDoc::objectsChanged, this, &CGMultiEditObj::ObjectsChanged);
     connect(&document, &CTesseraDoc::presentationChanged, this, &CGMultiEditObj::ObjectsChanged);
-    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QWidget::close);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] { done(Rejected); });
 }
 
 CGMultiEditObj::~CGMultiEditObj()
@@ -309,15 +309,6 @@ void CGMultiEditObj::RefreshHighlight()
     shown_.reset();
     if (FindCommand("show-objects")->isChecked() && view_)
         shown_.emplace(*view_, document_.Database(), selected_, document_.GetSettings().markColour);
-}
-
-// A record that was opened from here would go, too: it asks first when something was typed.
-void CGMultiEditObj::reject()
-{
-    for (QDialog* opened : findChildren<QDialog*>(Qt::FindDirectChildrenOnly))
-        if (opened->isVisible() && !opened->close())
-            return;
-    CGDialog::reject();
 }
 
 CGMultiEditObj* OpenMultiEditObj(qv::Workplace& place, const std::vector<OBJHANDLE>& objects, CGMultiEditObj::Mode mode,

@@ -38,8 +38,6 @@ public:
     // Without a workplace the list opens no records.
     void SetWorkplace(qv::Workplace& place);
 
-    void reject() override;
-
 private:
     enum class Need : std::uint8_t
     {

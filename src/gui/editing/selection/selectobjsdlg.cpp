@@ -299,7 +299,7 @@ bool CSelectObjsDlg::MayTakeGroup()
 {
     const int group = group_->currentIndex();
     const QString question =
-        group > 0 ? u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty z grupy \"%1\"?"_s.arg(
+        group > 0 ? u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty z grupy '%1'?"_s.arg(
                         GroupName(groups_[std::size_t(group)]))
                   : u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
     return QvMessageBox(question, {.icon = QvIcon::Question,
