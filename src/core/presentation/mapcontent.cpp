@@ -198,6 +198,7 @@ void MapContent::Content::Reset()
     drawing = nullptr;
     reach = DrawingReach(database, *measure);
 
+    entries.reserve(database.CountObjects(OBJSEL::All));
     std::vector<std::uint32_t> all;
     database.ForEachObject(
         OBJSEL::All,
