@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "qvcommon/geometry/edgeruns.h"
 
 #include <optional>
 #include <span>
@@ -48,7 +49,6 @@ struct GeometryFinding
     explicit operator bool() const { return fault != GeometryFault::None; }
 };
 
-inline constexpr VertexFlags AnyEdge = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 bool HasEdges(std::span<const VERTSTC> vertices);
 
 struct Shape

@@ -3,6 +3,7 @@
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/axes.h"
 #include "qvcommon/geometry/contours.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/labelpoints.h"
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/measures.h"
@@ -13,13 +14,12 @@
 
 namespace {
 
-constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 constexpr double LabelArcStep = 5 * qv::Degree;
 constexpr double MeasureArcStep = qv::Degree;
 
 bool HasEdges(std::span<const CQvPoint3> points)
 {
-    return std::ranges::any_of(points, [](const CQvPoint3& point) { return point.flags.HasAny(EdgeMarks); });
+    return std::ranges::any_of(points, [](const CQvPoint3& point) { return point.flags.HasAny(AnyEdge); });
 }
 
 // The whole of an arc is invisible when its start says so, not only its first chord.

@@ -2,6 +2,7 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 
@@ -19,9 +20,7 @@ void SetMeasure(const CGDatabase& database, MapObject& object, std::string_view 
 
 bool HasEdges(std::span<const VERTSTC> vertices)
 {
-    return std::ranges::any_of(vertices, [](const VERTSTC& vertex) {
-        return vertex.flags.HasAny(VertexFlag::FirstEdge | VertexFlag::SecondEdge);
-    });
+    return std::ranges::any_of(vertices, [](const VERTSTC& vertex) { return vertex.flags.HasAny(AnyEdge); });
 }
 
 // Points of some groups are filed under the base cadastral sheet on which they lie.

@@ -4,13 +4,13 @@
 #include "core/checks/objectanalysis.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 constexpr std::size_t fewestInRing = 4; // a triangle and its first point again
 
 std::vector<VERTSTC>& BoundaryOf(MapObject& object)
@@ -25,7 +25,7 @@ CQvError Refusal(const CGDatabase& database, const MapObject& object, const char
 }
 
 // Without the arcs that the vertex takes part in: they would bend over the next vertices.
-void StraightenArcsAt(qv::Vertices& contour, std::size_t vertex, bool isRing)
+void StraightenArcsAt(qv::StoredVertices& contour, std::size_t vertex, bool isRing)
 {
     const std::size_t count = contour.size() - isRing;
     for (std::size_t back = 1; back <= 2 && back < count; ++back)
@@ -33,7 +33,7 @@ void StraightenArcsAt(qv::Vertices& contour, std::size_t vertex, bool isRing)
             contour[(vertex + count - back) % count].flags.Set(VertexFlag::ArcStart, false);
 }
 
-qv::Vertices WithoutPoint(qv::Vertices contour, std::uint32_t point)
+qv::StoredVertices WithoutPoint(qv::StoredVertices contour, std::uint32_t point)
 {
     const bool isRing = contour.size() > 1 && contour.front().point == contour.back().point;
     const VertexFlags start = contour.front().flags & ContourStart;
@@ -50,11 +50,11 @@ qv::Vertices WithoutPoint(qv::Vertices contour, std::uint32_t point)
         return contour;
     contour.front().flags |= start;
     if (isRing)
-        contour.push_back({contour.front().point, end & edgeMarks});
+        contour.push_back({contour.front().point, end & AnyEdge});
     return contour;
 }
 
-bool IsOnArc(const qv::Vertices& list, std::size_t side)
+bool IsOnArc(const qv::StoredVertices& list, std::size_t side)
 {
     return list[side].flags.Has(VertexFlag::ArcStart) || (side > 0 && list[side - 1].flags.Has(VertexFlag::ArcStart));
 }
@@ -65,9 +65,9 @@ qv::Result<MapObject> qv::TakePointOut(const CGDatabase& database, const MapObje
 {
     MapObject changed = object;
     std::vector<VERTSTC>& boundary = BoundaryOf(changed);
-    Vertices rest;
-    for (const Vertices& contour : SplitContours(boundary)) {
-        const Vertices shorter = WithoutPoint(contour, point.Index());
+    StoredVertices rest;
+    for (const StoredVertices& contour : SplitContours(boundary)) {
+        const StoredVertices shorter = WithoutPoint(contour, point.Index());
         if (shorter.size() < contour.size() && object.Kind() == ObjectKind::Area && shorter.size() < fewestInRing)
             return Refusal(database, object, "Bez tego punktu obiekt straciłby kontur."_pl);
         rest.insert(rest.end(), shorter.begin(), shorter.end());
@@ -83,7 +83,7 @@ qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const Map
 {
     MapObject changed = object;
     std::vector<VERTSTC>& boundary = BoundaryOf(changed);
-    const Vertices before = std::exchange(boundary, {});
+    const StoredVertices before = std::exchange(boundary, {});
     for (std::size_t i = 0; i < before.size(); ++i) {
         boundary.push_back(before[i]);
         if (i + 1 == before.size() || before[i + 1].flags.HasAny(ContourStart))
@@ -95,7 +95,7 @@ qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const Map
         if (IsOnArc(before, i))
             return Refusal(database, object, "Nie można dodać punktów do łuku."_pl);
         const VertexFlags flags =
-            (before[i].flags & VertexFlag::Gap) | (before[i].flags & before[i + 1].flags & edgeMarks);
+            (before[i].flags & VertexFlag::Gap) | (before[i].flags & before[i + 1].flags & AnyEdge);
         std::vector<OBJHANDLE> ordered(points.begin(), points.end());
         if (!isForward)
             std::ranges::reverse(ordered);

@@ -6,6 +6,7 @@
 #include "core/editing/vertexlists.h"
 #include "qvcommon/clip/subtraction.h"
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/intersection.h"
 #include "qvcommon/geometry/lines.h"
@@ -20,7 +21,6 @@
 
 namespace {
 
-constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
 
 } // namespace
@@ -69,7 +69,7 @@ qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided
 CQvError qv::ObjectDivision::CheckObject(const MapObject& object)
 {
     const ObjectParts& parts = object.Parts();
-    const bool hasEdges = !parts.visible.empty() && parts.visible.front().flags.HasAny(edgeMarks);
+    const bool hasEdges = !parts.visible.empty() && parts.visible.front().flags.HasAny(AnyEdge);
     if (object.Kind() == ObjectKind::Line && (hasEdges || !parts.primary.empty()))
         return CQvError("Nie można dzielić obiektu liniowego, który ma krawędzie lub jego geometria jest rozbita na "
                         "pierwotną i widoczną!"_pl);
@@ -117,7 +117,7 @@ bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& 
                 vertex.place = GMPointProjectionOnSegment(from, to, vertex.place, false).point;
             Vertex inserted = vertex;
             inserted.flags =
-                (vertices[i - 1].flags & VertexFlag::Gap) | (vertices[i - 1].flags & vertices[i].flags & edgeMarks);
+                (vertices[i - 1].flags & VertexFlag::Gap) | (vertices[i - 1].flags & vertices[i].flags & AnyEdge);
             vertices.insert(vertices.begin() + static_cast<std::ptrdiff_t>(i), inserted);
             isOnBoundary = true;
             break;
@@ -256,7 +256,7 @@ struct qv::ObjectDivision::Cutter
     void CutRing(const std::vector<Vertex>& ring, std::size_t from, std::size_t to, std::vector<Vertex> cut)
     {
         const auto at = [&](std::size_t index) { return ring.begin() + static_cast<std::ptrdiff_t>(index); };
-        const VertexFlags edges = ring[from].flags & ring[to].flags & edgeMarks;
+        const VertexFlags edges = ring[from].flags & ring[to].flags & AnyEdge;
         for (Vertex& vertex : cut)
             vertex.flags = edges;
         a.assign(ring.begin(), at(from) + 1);

@@ -5,6 +5,7 @@
 #include "core/database/geometry.h"
 #include "core/editing/vertexlists.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -292,13 +293,12 @@ namespace {
 
 void DropForbiddenMarks(const CODESTC& code, std::vector<VERTSTC>& list, bool isPrimary, bool hasPrimary)
 {
-    constexpr VertexFlags edges = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
     const bool allowsEdges =
         isPrimary ? code.flags.Has(CodeFlag::EdgesPrimary)
                   : code.flags.Has(CodeFlag::EdgesVisible) && (hasPrimary || code.flags.Has(CodeFlag::EdgesPrimary));
     VertexFlags forbidden;
     if (!allowsEdges)
-        forbidden |= edges;
+        forbidden |= AnyEdge;
     if (!code.flags.Has(CodeFlag::Arcs))
         forbidden |= VertexFlag::ArcStart;
     if (!isPrimary && !code.flags.Has(CodeFlag::Gaps))

@@ -3,6 +3,7 @@
 #include "core/database/geometry.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/geometry/edgeruns.h"
 
 #include <algorithm>
 
@@ -10,15 +11,13 @@ namespace qv {
 
 namespace {
 
-constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
-
 std::vector<VertexFlags> OfferedMarks(const VertexRules& rules, bool hasSecondEdge)
 {
     std::vector<VertexFlags> edges;
     if (rules.allowsEdges)
         edges.push_back(VertexFlag::FirstEdge);
     if (rules.allowsEdges && hasSecondEdge)
-        edges.insert(edges.end(), {VertexFlag::SecondEdge, EdgeMarks});
+        edges.insert(edges.end(), {VertexFlag::SecondEdge, AnyEdge});
     std::vector<VertexFlags> marks;
     if (rules.allowsAxis)
         marks.emplace_back();
@@ -136,7 +135,7 @@ std::vector<EditedVertex> VertexEdit::ReadRows() const
 
 void VertexEdit::WriteObject()
 {
-    Vertices primary, visible;
+    StoredVertices primary, visible;
     for (const EditedVertex& vertex : vertices_)
         (vertex.geometry == VertexGeometry::Primary ? primary : visible).push_back({vertex.point, vertex.flags});
     ChangeObject([&](MapObject& object) {
@@ -229,7 +228,7 @@ EditedVertex VertexEdit::NewVertex(OBJHANDLE point) const
     EditedVertex vertex = pattern_;
     if (current_ && *current_ < vertices_.size()) {
         vertex = vertices_[*current_];
-        vertex.flags = vertex.flags & EdgeMarks;
+        vertex.flags = vertex.flags & AnyEdge;
     }
     vertex.point = point.Index();
     return vertex;
@@ -442,7 +441,7 @@ bool VertexEdit::Reverse(const Rows& rows)
         return Apply(std::move(next), current_);
     }
     ChangeObject([](MapObject& object) {
-        for (Vertices* list : {&object.EditParts().visible, &object.EditParts().primary})
+        for (StoredVertices* list : {&object.EditParts().visible, &object.EditParts().primary})
             if (!list->empty())
                 *list = Reversed(*list);
     });
@@ -470,7 +469,7 @@ MapObject VertexEdit::WithAdmittedPoints(MapObject object)
     if (!HasForeignVertexPoints(database_, object))
         return object;
     const std::vector<int>& admitted = object.code->vertexCodes;
-    for (Vertices* list : {&object.EditParts().visible, &object.EditParts().primary})
+    for (StoredVertices* list : {&object.EditParts().visible, &object.EditParts().primary})
         for (VERTSTC& vertex : *list) {
             const MapObject* point = database_.GetVertexPoint(vertex);
             if (!point || std::ranges::find(admitted, point->code->number) != admitted.end())
@@ -500,9 +499,9 @@ bool VertexEdit::RevertGeometry()
     const MapObject* original = database_.GetObjectByHandle(edit_.Object().original);
     if (!original)
         return false;
-    Vertices visible = original->Parts().visible, primary = original->Parts().primary;
+    StoredVertices visible = original->Parts().visible, primary = original->Parts().primary;
     // The points of that version may be hidden copies themselves, or gone.
-    for (Vertices* list : {&visible, &primary}) {
+    for (StoredVertices* list : {&visible, &primary}) {
         for (VERTSTC& vertex : *list) {
             const MapObject* point = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
             if (!point || point->IsLive())

@@ -4,6 +4,7 @@
 
 #include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
+#include "qvcommon/geometry/edgeruns.h"
 
 #include <functional>
 #include <optional>
@@ -53,7 +54,7 @@ public:
     using Listener = std::function<void(const RowChange& change)>;
     using Rows = std::vector<std::size_t>; // ascending; one beyond the last vertex means "what is inserted next"
 
-    static constexpr VertexFlags Marks = VertexFlag::ArcStart | VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+    static constexpr VertexFlags Marks = VertexFlag::ArcStart | AnyEdge;
 
     // The edit must outlive this.
     explicit VertexEdit(ObjectEdit& edit);

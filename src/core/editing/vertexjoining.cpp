@@ -1,6 +1,7 @@
 // Joining the geometries of two objects that share an end, an edge, or nearly so.
 #include "core/database/gdatabase.h"
 #include "core/editing/vertexlists.h"
+#include "qvcommon/geometry/edgeruns.h"
 
 #include <algorithm>
 #include <array>
@@ -11,9 +12,7 @@ namespace qv {
 
 namespace {
 
-constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
-
-bool IsClosed(const Vertices& list)
+bool IsClosed(const StoredVertices& list)
 {
     return list.size() > 3 && list.front().point == list.back().point;
 }
@@ -24,7 +23,7 @@ bool IsClosed(const Vertices& list)
 class Ring
 {
 public:
-    explicit Ring(const Vertices& closed) : vertices_(closed.begin(), closed.end() - 1)
+    explicit Ring(const StoredVertices& closed) : vertices_(closed.begin(), closed.end() - 1)
     {
         for (std::size_t i = 0; i < vertices_.size(); ++i)
             places_.emplace(vertices_[i].point, i);
@@ -48,7 +47,7 @@ public:
     }
 
 private:
-    Vertices vertices_;
+    StoredVertices vertices_;
     std::unordered_map<std::uint32_t, std::size_t> places_;
 };
 
@@ -57,7 +56,7 @@ bool HaveSamePoints(const Ring& a, const Ring& b)
     return a.HoldsAll(b) && b.HoldsAll(a);
 }
 
-std::optional<Vertices> JoinRings(const Vertices& listA, const Vertices& listB)
+std::optional<StoredVertices> JoinRings(const StoredVertices& listA, const StoredVertices& listB)
 {
     const Ring a(listA), b(listB);
     if (HaveSamePoints(a, b))
@@ -74,7 +73,7 @@ std::optional<Vertices> JoinRings(const Vertices& listA, const Vertices& listB)
 
     // Along A from the end of the shared run round to its start, then along B back to its end. An arc that ran on into
     // the shared run ends there.
-    Vertices joined;
+    StoredVertices joined;
     const auto endArc = [&joined] {
         if (!joined.empty())
             joined.back().flags = joined.back().flags.Without(VertexFlag::ArcStart);
@@ -83,7 +82,7 @@ std::optional<Vertices> JoinRings(const Vertices& listA, const Vertices& listB)
         joined.push_back(a.At(i));
     endArc();
     const bool sameDirection = b.Direction(a.At(from).point, a.At(from + 1).point) > 0;
-    const Vertices way = sameDirection ? Reversed(listB) : listB;
+    const StoredVertices way = sameDirection ? Reversed(listB) : listB;
     const Ring back(way);
     for (std::size_t i = back.PlaceOf(a.At(from).point); back.At(i).point != a.At(to).point; ++i)
         joined.push_back(back.At(i));
@@ -101,10 +100,11 @@ CQvPoint2 PositionOf(const CGDatabase& database, const VERTSTC& vertex)
 }
 
 // `b` behind `a`, both turned so that the ends that meet lie in the middle.
-Vertices Attached(const Vertices& a, const Vertices& b, bool atFrontOfA, bool atFrontOfB, bool bridgesGap)
+StoredVertices Attached(const StoredVertices& a, const StoredVertices& b, bool atFrontOfA, bool atFrontOfB,
+                        bool bridgesGap)
 {
-    Vertices first = atFrontOfA ? (atFrontOfB ? Reversed(b) : b) : a;
-    Vertices second = atFrontOfA ? a : (atFrontOfB ? b : Reversed(b));
+    StoredVertices first = atFrontOfA ? (atFrontOfB ? Reversed(b) : b) : a;
+    StoredVertices second = atFrontOfA ? a : (atFrontOfB ? b : Reversed(b));
     if (bridgesGap)
         first.back().flags |= VertexFlag::Gap;
     else
@@ -113,7 +113,7 @@ Vertices Attached(const Vertices& a, const Vertices& b, bool atFrontOfA, bool at
     return first;
 }
 
-std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Vertices& a, const Vertices& b,
+std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const StoredVertices& a, const StoredVertices& b,
                                         std::optional<double> maximumGap)
 {
     struct Ends
@@ -121,7 +121,7 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Vertic
         bool frontOfA, frontOfB;
     };
     constexpr std::array<Ends, 4> All = {{{false, true}, {true, false}, {true, true}, {false, false}}};
-    const auto end = [](const Vertices& list, bool front) { return front ? list.front() : list.back(); };
+    const auto end = [](const StoredVertices& list, bool front) { return front ? list.front() : list.back(); };
     for (const Ends& ends : All)
         if (end(a, ends.frontOfA).point == end(b, ends.frontOfB).point)
             return JoinedVertices{Attached(a, b, ends.frontOfA, ends.frontOfB, false), 0};
@@ -143,12 +143,12 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Vertic
 
 struct Contour
 {
-    Vertices vertices; // without the mark of its start, since a joined one may start elsewhere
+    StoredVertices vertices; // without the mark of its start, since a joined one may start elsewhere
     VertexFlags start;
     bool IsHole() const { return start.Has(VertexFlag::Hole); }
 };
 
-std::vector<Contour> ContoursOf(const Vertices& list)
+std::vector<Contour> ContoursOf(const StoredVertices& list)
 {
     std::vector<Contour> contours;
     for (const VERTSTC& vertex : list) {
@@ -167,7 +167,8 @@ bool Fills(const Contour& a, const Contour& b)
            HaveSamePoints(Ring(a.vertices), Ring(b.vertices));
 }
 
-std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const Vertices& a, const Vertices& b)
+std::optional<JoinedVertices> MergeContours(const CGDatabase& database, const StoredVertices& a,
+                                            const StoredVertices& b)
 {
     std::vector<Contour> contours = ContoursOf(a);
     bool isJoined = false;
@@ -214,16 +215,16 @@ std::optional<JoinedEdges> JoinEdges(const CGDatabase& database, const Edges& a,
     return first && second ? std::optional(JoinedEdges{*first, *second}) : std::nullopt;
 }
 
-Vertices WithEdgesSwapped(Vertices list)
+StoredVertices WithEdgesSwapped(StoredVertices list)
 {
     for (VERTSTC& vertex : list)
-        if (const VertexFlags edge = vertex.flags & EdgeMarks; !edge.Has(EdgeMarks) && !edge.IsEmpty())
-            vertex.flags = vertex.flags.Without(EdgeMarks) |
+        if (const VertexFlags edge = vertex.flags & AnyEdge; !edge.Has(AnyEdge) && !edge.IsEmpty())
+            vertex.flags = vertex.flags.Without(AnyEdge) |
                            (edge.Has(VertexFlag::FirstEdge) ? VertexFlag::SecondEdge : VertexFlag::FirstEdge);
     return list;
 }
 
-std::optional<JoinedVertices> MergeOutlines(const CGDatabase& database, const Edges& a, const Vertices& b,
+std::optional<JoinedVertices> MergeOutlines(const CGDatabase& database, const Edges& a, const StoredVertices& b,
                                             std::optional<double> maximumGap)
 {
     const auto straight = JoinEdges(database, a, SplitEdges(b), maximumGap);
@@ -233,7 +234,7 @@ std::optional<JoinedVertices> MergeOutlines(const CGDatabase& database, const Ed
         return {};
     const JoinedEdges& edges = isStraight ? *straight : *crossed;
     JoinedVertices result = edges.first;
-    Vertices second = edges.second.vertices;
+    StoredVertices second = edges.second.vertices;
     if (result.vertices.back().point == second.front().point) {
         second.front().flags |= result.vertices.back().flags;
         result.vertices.pop_back();
@@ -245,19 +246,20 @@ std::optional<JoinedVertices> MergeOutlines(const CGDatabase& database, const Ed
 
 } // namespace
 
-std::optional<JoinedVertices> JoinVertexLists(const CGDatabase& database, const Vertices& a, const Vertices& b,
-                                              std::optional<double> maximumGap)
+std::optional<JoinedVertices> JoinVertexLists(const CGDatabase& database, const StoredVertices& a,
+                                              const StoredVertices& b, std::optional<double> maximumGap)
 {
     if (a.empty() || b.empty())
         return {};
     if (!IsClosed(a) || !IsClosed(b))
         return JoinLines(database, a, b, maximumGap);
-    std::optional<Vertices> joined = JoinRings(a, b);
+    std::optional<StoredVertices> joined = JoinRings(a, b);
     return joined ? std::optional(JoinedVertices{std::move(*joined), 0}) : std::nullopt;
 }
 
-std::optional<JoinedVertices> MergeVertexLists(const CGDatabase& database, const Vertices& a, const Vertices& b,
-                                               bool byContours, std::optional<double> maximumGap)
+std::optional<JoinedVertices> MergeVertexLists(const CGDatabase& database, const StoredVertices& a,
+                                               const StoredVertices& b, bool byContours,
+                                               std::optional<double> maximumGap)
 {
     if (byContours)
         return MergeContours(database, a, b);

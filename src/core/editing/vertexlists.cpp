@@ -1,5 +1,6 @@
 #include "core/editing/vertexlists.h"
 
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
@@ -8,13 +9,11 @@ namespace qv {
 
 namespace {
 
-constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
-
-Vertices ReversedPlain(const Vertices& list)
+StoredVertices ReversedPlain(const StoredVertices& list)
 {
     constexpr VertexFlags moving = ContourStart | VertexFlag::Gap | VertexFlag::ArcStart;
     const std::size_t count = list.size();
-    Vertices result(list.rbegin(), list.rend());
+    StoredVertices result(list.rbegin(), list.rend());
     for (VERTSTC& vertex : result)
         vertex.flags = vertex.flags.Without(moving);
     std::size_t contour = 0;
@@ -35,7 +34,7 @@ Vertices ReversedPlain(const Vertices& list)
 
 } // namespace
 
-Edges SplitEdges(const Vertices& list)
+Edges SplitEdges(const StoredVertices& list)
 {
     Edges edges;
     for (const VERTSTC& vertex : list) {
@@ -47,9 +46,9 @@ Edges SplitEdges(const Vertices& list)
     return edges;
 }
 
-std::vector<Vertices> SplitContours(const Vertices& list)
+std::vector<StoredVertices> SplitContours(const StoredVertices& list)
 {
-    std::vector<Vertices> contours;
+    std::vector<StoredVertices> contours;
     for (const VERTSTC& vertex : list) {
         if (contours.empty() || vertex.flags.HasAny(ContourStart))
             contours.emplace_back();
@@ -58,18 +57,18 @@ std::vector<Vertices> SplitContours(const Vertices& list)
     return contours;
 }
 
-Vertices Reversed(const Vertices& list)
+StoredVertices Reversed(const StoredVertices& list)
 {
     const Edges edges = SplitEdges(list);
     // Splitting would lose a vertex that belongs to neither edge.
     const bool isOutline = !edges.first.empty() && !edges.second.empty() &&
-                           std::ranges::all_of(list, [](const VERTSTC& v) { return v.flags.HasAny(EdgeMarks); });
+                           std::ranges::all_of(list, [](const VERTSTC& v) { return v.flags.HasAny(AnyEdge); });
     if (!isOutline)
         return ReversedPlain(list);
-    Vertices result = ReversedPlain(edges.first);
-    Vertices second = ReversedPlain(edges.second);
+    StoredVertices result = ReversedPlain(edges.first);
+    StoredVertices second = ReversedPlain(edges.second);
     if (result.back().point == second.front().point) {
-        second.front().flags |= result.back().flags | EdgeMarks;
+        second.front().flags |= result.back().flags | AnyEdge;
         result.pop_back();
     }
     result.insert(result.end(), second.begin(), second.end());

@@ -12,39 +12,40 @@ class CGDatabase;
 
 namespace qv {
 
-using Vertices = std::vector<VERTSTC>;
+using StoredVertices = std::vector<VERTSTC>;
 
 struct Edges
 {
-    Vertices first, second;
+    StoredVertices first, second;
 };
 // The two marked edges of an outline, each with its own mark only; a vertex of both stands in both.
-Edges SplitEdges(const Vertices& list);
+Edges SplitEdges(const StoredVertices& list);
 
 // One list for each contour; all but the first begin at a marked vertex.
-std::vector<Vertices> SplitContours(const Vertices& list);
+std::vector<StoredVertices> SplitContours(const StoredVertices& list);
 
 // The same shape run through the other way; twice gives the list back.
-Vertices Reversed(const Vertices& list);
+StoredVertices Reversed(const StoredVertices& list);
 
 // An area's list as closed contours, each followed by what lies in it: outer ones marked OuterContour, holes Hole.
 // Loops that touch themselves become contours of their own; repeated vertices go.
-Vertices NormalizedRings(const CGDatabase& database, const Vertices& list);
+StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices& list);
 // Both lists of a line or area as its code wants them.
 MapObject Normalized(const CGDatabase& database, MapObject object);
 
 struct JoinedVertices
 {
-    Vertices vertices;
+    StoredVertices vertices;
     double gap = 0; // between the ends that were joined; an invisible connection bridges it
 };
 // Joins two open lines at their nearest ends, or two closed outlines along the edge that they share. Lines that do
 // not touch are joined only over a gap of at most `maximumGap`. Nothing when they do not fit.
-std::optional<JoinedVertices> JoinVertexLists(const CGDatabase& database, const Vertices& a, const Vertices& b,
-                                              std::optional<double> maximumGap = {});
+std::optional<JoinedVertices> JoinVertexLists(const CGDatabase& database, const StoredVertices& a,
+                                              const StoredVertices& b, std::optional<double> maximumGap = {});
 // The same for whole geometries: areas contour by contour, outlines with two edges edge by edge.
-std::optional<JoinedVertices> MergeVertexLists(const CGDatabase& database, const Vertices& a, const Vertices& b,
-                                               bool byContours, std::optional<double> maximumGap = {});
+std::optional<JoinedVertices> MergeVertexLists(const CGDatabase& database, const StoredVertices& a,
+                                               const StoredVertices& b, bool byContours,
+                                               std::optional<double> maximumGap = {});
 
 } // namespace qv
 

@@ -2,6 +2,7 @@
 #include "core/database/gdatabase.h"
 #include "core/database/geometry.h"
 #include "core/editing/vertexlists.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
 
@@ -13,13 +14,12 @@ namespace qv {
 
 namespace {
 
-constexpr VertexFlags EdgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 constexpr std::size_t FewestInRing = 4; // a triangle and its first point again
 
 // Cuts a run of vertices at every point that it passes twice. What then remains open becomes a ring with `close`.
-void ExtractLoops(std::span<const VERTSTC> run, bool close, std::vector<Vertices>& rings)
+void ExtractLoops(std::span<const VERTSTC> run, bool close, std::vector<StoredVertices>& rings)
 {
-    Vertices path;
+    StoredVertices path;
     std::unordered_map<std::uint32_t, std::size_t> places;
     bool carriedLoop = false; // the last vertex
     for (const VERTSTC& vertex : run) {
@@ -34,8 +34,8 @@ void ExtractLoops(std::span<const VERTSTC> run, bool close, std::vector<Vertices
         const auto [place, isNew] = places.try_emplace(vertex.point, path.size());
         const std::size_t from = place->second;
         if (!isNew && path.size() - from + 1 >= FewestInRing) {
-            Vertices& ring = rings.emplace_back(path.begin() + static_cast<std::ptrdiff_t>(from), path.end());
-            ring.push_back({vertex.point, vertex.flags & EdgeMarks});
+            StoredVertices& ring = rings.emplace_back(path.begin() + static_cast<std::ptrdiff_t>(from), path.end());
+            ring.push_back({vertex.point, vertex.flags & AnyEdge});
             for (std::size_t i = from + 1; i < path.size(); ++i)
                 if (const auto inner = places.find(path[i].point); inner != places.end() && inner->second == i)
                     places.erase(inner);
@@ -51,9 +51,9 @@ void ExtractLoops(std::span<const VERTSTC> run, bool close, std::vector<Vertices
     rings.push_back(std::move(path));
 }
 
-std::vector<Vertices> SplitIntoRings(std::span<const VERTSTC> rest)
+std::vector<StoredVertices> SplitIntoRings(std::span<const VERTSTC> rest)
 {
-    std::vector<Vertices> rings;
+    std::vector<StoredVertices> rings;
     while (!rest.empty()) {
         const auto next = std::find_if(rest.begin() + 1, rest.end(),
                                        [&](const VERTSTC& vertex) { return vertex.point == rest.front().point; });
@@ -70,7 +70,7 @@ std::vector<Vertices> SplitIntoRings(std::span<const VERTSTC> rest)
 
 struct Contour
 {
-    Vertices vertices;
+    StoredVertices vertices;
     QvPoints3 polygon;
     double area = 0;
     CQvRect extent;
@@ -107,7 +107,7 @@ void FindParents(std::vector<Contour>& contours)
     }
 }
 
-Vertices InOrderOfNesting(const std::vector<Contour>& contours)
+StoredVertices InOrderOfNesting(const std::vector<Contour>& contours)
 {
     struct Step
     {
@@ -118,7 +118,7 @@ Vertices InOrderOfNesting(const std::vector<Contour>& contours)
     for (std::size_t i = contours.size(); i-- > 0;)
         if (!contours[i].isInside)
             open.push_back({i, VertexFlag::OuterContour});
-    Vertices result;
+    StoredVertices result;
     while (!open.empty()) {
         const auto [index, mark] = open.back();
         open.pop_back();
@@ -133,7 +133,7 @@ Vertices InOrderOfNesting(const std::vector<Contour>& contours)
 }
 
 // A line that is marked as an outline does not repeat its first point.
-void TrimClosingRepeat(Vertices& list)
+void TrimClosingRepeat(StoredVertices& list)
 {
     if (list.size() >= 3 && list.front().flags.Has(VertexFlag::FirstEdge) && list.back().point == list.front().point &&
         !list.back().flags.Has(VertexFlag::SecondEdge))
@@ -142,7 +142,7 @@ void TrimClosingRepeat(Vertices& list)
 
 } // namespace
 
-Vertices NormalizedRings(const CGDatabase& database, const Vertices& list)
+StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices& list)
 {
     std::span<const VERTSTC> rest(list);
     while (rest.size() > 1 && rest[1].point == rest[0].point) {
@@ -152,13 +152,13 @@ Vertices NormalizedRings(const CGDatabase& database, const Vertices& list)
         rest = rest.first(rest.size() - 1);
     if (rest.size() < 3)
         return {rest.begin(), rest.end()};
-    std::vector<Vertices> rings = SplitIntoRings(rest);
+    std::vector<StoredVertices> rings = SplitIntoRings(rest);
     // Nothing that could be an area: better the list as it was than none.
     if (rings.empty())
         return {rest.begin(), rest.end()};
 
     std::vector<Contour> contours;
-    for (Vertices& ring : rings) {
+    for (StoredVertices& ring : rings) {
         for (VERTSTC& vertex : ring)
             vertex.flags = vertex.flags.Without(ContourStart);
         contours.push_back({std::move(ring), {}, 0, {}, {}, false});

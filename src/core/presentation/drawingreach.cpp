@@ -1,5 +1,6 @@
 #include "core/presentation/drawingreach.h"
 
+#include "core/presentation/maptexts.h"
 #include "core/register/presentation.h"
 
 #include <algorithm>
@@ -10,14 +11,13 @@ namespace qv {
 namespace {
 
 constexpr double LargestSymbol = 20; // millimetres of paper
-constexpr std::size_t LongestText = 63;
 
 double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 {
     double reach = LargestSymbol * ground;
     for (const CODEDESCSTC& label : code.presentation.descriptions)
         reach = std::max(reach, std::abs(label.offsetX) + std::abs(label.offsetY) +
-                                    measure.Width(std::string(LongestText, 'W'), label.height));
+                                    measure.Width(std::string(LongestMapText, 'W'), label.height));
     return reach;
 }
 

@@ -1,6 +1,7 @@
 #include "core/presentation/labelanchors.h"
 
 #include "core/database/geometry.h"
+#include "core/presentation/maptexts.h"
 #include "qvcommon/geometry/arcs.h"
 #include "qvcommon/geometry/labelpoints.h"
 #include "qvcommon/geometry/measures.h"
@@ -11,8 +12,6 @@
 namespace qv {
 
 namespace {
-
-constexpr double East = Pi / 2;
 
 bool IsVisible(const CQvPoint3& start)
 {

@@ -2,6 +2,7 @@
 
 #include "core/attributes/objectdescformat.h"
 #include "core/presentation/labelanchors.h"
+#include "core/presentation/maptexts.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
 
@@ -13,8 +14,6 @@ namespace qv {
 
 namespace {
 
-constexpr double East = Pi / 2;
-constexpr std::size_t LongestText = 63;
 constexpr int PerSegment = 15;
 
 using Flag = CODEDESCSTC::Flag;
@@ -56,8 +55,8 @@ private:
     std::string TextOf(const CODEDESCSTC& definition, double segmentLength) const
     {
         std::string text = FormatObject(database_, object_, definition.format, 0, segmentLength).value;
-        if (text.size() > LongestText)
-            text.resize(LongestText);
+        if (text.size() > LongestMapText)
+            text.resize(LongestMapText);
         return definition.flags.Has(Flag::UpperCase) ? ToUpper(text) : text;
     }
 

@@ -10,6 +10,7 @@
 #include "qvcommon/geometry/crosslines.h"
 #include "qvcommon/geometry/curves.h"
 #include "qvcommon/geometry/distbuffer.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/symbollines.h"
 #include "qvcommon/text/numbers.h"
 
@@ -199,8 +200,7 @@ private:
     void AddConduit()
     {
         const QvPoints3& line = shape_.points;
-        const bool hasEdges =
-            !line.empty() && line.front().flags.HasAny(VertexFlag::FirstEdge | VertexFlag::SecondEdge);
+        const bool hasEdges = !line.empty() && line.front().flags.HasAny(AnyEdge);
         const double width = hasEdges ? 0 : ConduitWidth();
         if (width <= ThinnestConduit || (database_.GetJob().mapScale & ScalesWithWideConduits) == 0) {
             Add(line);

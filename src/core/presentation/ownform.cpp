@@ -1,6 +1,7 @@
 #include "core/presentation/ownform.h"
 
 #include "core/database/place.h"
+#include "core/presentation/maptexts.h"
 #include "core/presentation/symbols.h"
 #include "qvcommon/geometry/arcs.h"
 #include "qvcommon/text/polish.h"
@@ -10,8 +11,6 @@
 namespace qv {
 
 namespace {
-
-constexpr std::size_t LongestText = 63;
 
 // Vertical and horizontal alignment by the justification of a drawing: rows from bottom to top, then left to right.
 struct Alignment
@@ -118,7 +117,7 @@ private:
     void AddText(const CPrimObjText& text)
     {
         CPrimText& made = Add(form_.texts, text);
-        made.text = text.text.View().substr(0, LongestText);
+        made.text = text.text.View().substr(0, LongestMapText);
         made.position = {text.x, text.y};
         made.height = text.height;
         made.angle = text.angle;

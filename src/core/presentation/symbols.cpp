@@ -3,8 +3,10 @@
 #include "core/attributes/objectdescformat.h"
 #include "core/database/geometry.h"
 #include "core/presentation/fillgrid.h"
+#include "core/presentation/maptexts.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/labelpoints.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/vectors.h"
@@ -16,8 +18,6 @@
 namespace qv {
 
 namespace {
-
-constexpr double East = Pi / 2;
 
 struct FoundSymbol
 {
@@ -82,8 +82,7 @@ private:
         }
         const std::vector<VERTSTC>& vertices = object_.Parts().visible;
         outline_ = VerticesToPolyline(database_, vertices, object_.Kind(), UsualArcStep);
-        const bool hasEdges =
-            !vertices.empty() && vertices.front().flags.HasAny(VertexFlag::FirstEdge | VertexFlag::SecondEdge);
+        const bool hasEdges = !vertices.empty() && vertices.front().flags.HasAny(AnyEdge);
         if (object_.Kind() == ObjectKind::Line && hasEdges)
             axis_ = VerticesToPolyline(database_, vertices, ObjectKind::Line, UsualArcStep, EdgeMode::Axis);
         if (object_.Kind() == ObjectKind::Area)

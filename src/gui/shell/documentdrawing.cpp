@@ -1,6 +1,7 @@
 #include "gui/shell/documentdrawing.h"
 
 #include "core/database/geometry.h"
+#include "core/presentation/maptexts.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/geometry/angles.h"
@@ -14,8 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr std::size_t longestText = 63;
 
 bool CanBeSeen(const CPrimPolyline& line)
 {
@@ -82,8 +81,8 @@ std::vector<PRIMHANDLE> qv::AddToDrawing(CTesseraDoc& document, std::string_view
     const PrimitiveLayer* found = drawing.FindOrAddLayer(layer);
     std::vector<PRIMHANDLE> added;
     for (JobDrawing::Element& element : elements) {
-        if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > longestText)
-            text->text.resize(longestText);
+        if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > qv::LongestMapText)
+            text->text.resize(qv::LongestMapText);
         std::visit([&](CPrimElement& any) { any.layer = found; }, element);
         added.push_back(drawing.Add(element));
     }

@@ -3,6 +3,7 @@
 #include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/clip/zonerings.h"
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/edgeruns.h"
 
 #include <algorithm>
 #include <utility>
@@ -69,7 +70,7 @@ void AddLine(qv::clip::ZoneRings& zones, std::span<const CQvPoint3> line)
 
 bool IsArea(const QvPoints3& geometry)
 {
-    return geometry.front().flags.HasAny(ContourStart | VertexFlag::FirstEdge | VertexFlag::SecondEdge);
+    return geometry.front().flags.HasAny(ContourStart | AnyEdge);
 }
 
 struct Geometries

@@ -1,13 +1,12 @@
 #include "qvcommon/geometry/arclines.h"
 
 #include "qvcommon/geometry/arcs.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 
 // Where a sweep is a whole number of steps, rounding must not decide how many points it gets.
 constexpr double stepSlack = 1e-9;
@@ -72,7 +71,7 @@ QvPoints3 GMArcPoly2Poly(std::span<const CQvPoint3> line, double step)
         if (!circle)
             continue;
         const int direction = GMArcDirection(line[i], line[i + 1], line[i + 2]);
-        const VertexFlags marks = line[i].flags & edgeMarks;
+        const VertexFlags marks = line[i].flags & AnyEdge;
         splitter.Split(*circle, line[i], line[i + 1], direction, marks, result);
         if (IsArcStart(line[i + 1]))
             continue;
@@ -169,7 +168,7 @@ QvPoints3 GMArc2Points2Arc3Points(std::span<const CQvPoint3> line)
         const int direction = GMArcDirection(line[i], line[i + 1], line[i + 2]);
         const double start = GMVectAngle(circle->centre, line[i]);
         const double sweep = qv::Sweep(start, GMVectAngle(circle->centre, line[i + 1]), direction);
-        result.push_back(PointOnArc(*circle, start + direction * sweep / 2, line[i].flags & edgeMarks));
+        result.push_back(PointOnArc(*circle, start + direction * sweep / 2, line[i].flags & AnyEdge));
         changed = true;
     }
     return changed ? result : QvPoints3(line.begin(), line.end());

@@ -4,6 +4,7 @@
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/crosslines.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
@@ -11,8 +12,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 
 // Given edges are marked, so that they survive the splitting of arcs.
 void MarkEdges(QvPoints3& outline, const GMMarkedEdges& edges)
@@ -77,7 +76,7 @@ std::optional<QvPoints3> ContoursTurnedRight(qv::Vertices axis)
 std::optional<QvPoints3> TurnedWhen(int direction, qv::Vertices area, qv::Vertices axis)
 {
     const bool isMarked = std::any_of(
-        area.begin(), area.end(), [](const CQvPoint3& point) { return point.flags.HasAny(ContourStart | edgeMarks); });
+        area.begin(), area.end(), [](const CQvPoint3& point) { return point.flags.HasAny(ContourStart | AnyEdge); });
     return isMarked && GMPolyDirection(area) == direction ? std::optional(Turned(axis)) : std::nullopt;
 }
 
@@ -132,8 +131,8 @@ std::optional<QvPoints3> GMLeftDirectAxis(std::span<const CQvPoint3> area, std::
 
 std::optional<QvPoints3> GMRightDirectAxis(std::span<const CQvPoint3> area, std::span<const CQvPoint3> axis)
 {
-    const auto marked = std::find_if(
-        area.begin(), area.end(), [](const CQvPoint3& point) { return point.flags.HasAny(ContourStart | edgeMarks); });
+    const auto marked = std::find_if(area.begin(), area.end(),
+                                     [](const CQvPoint3& point) { return point.flags.HasAny(ContourStart | AnyEdge); });
     const bool hasContours = axis.size() > 1 && std::any_of(axis.begin() + 1, axis.end(), qv::StartsContour);
     if (marked != area.end() && qv::StartsContour(*marked) && hasContours)
         return ContoursTurnedRight(axis);

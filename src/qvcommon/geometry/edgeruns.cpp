@@ -15,7 +15,7 @@ namespace {
 void DropMeetingPoints(std::vector<CQvEdgeLine>& runs, qv::Vertices outline)
 {
     const auto isMeetingPoint = [&](const CQvEdgeLine& run) {
-        return run.first == run.last && outline[run.first].flags.Has(VertexFlag::FirstEdge | VertexFlag::SecondEdge);
+        return run.first == run.last && outline[run.first].flags.Has(AnyEdge);
     };
     for (const GMEdgeKind kind : {GMEdgeKind::First, GMEdgeKind::Second}) {
         const auto isReal = [&](const CQvEdgeLine& run) { return run.kind == kind && !isMeetingPoint(run); };

@@ -9,6 +9,8 @@
 #include <span>
 #include <vector>
 
+inline constexpr VertexFlags AnyEdge = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+
 enum class GMEdgeKind
 {
     First = 1,

@@ -1,5 +1,6 @@
 #include "qvcommon/geometry/lines.h"
 
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 
@@ -84,7 +85,7 @@ GMProjection GMPointProjectionOnSegment(const CQvPoint2& p1, const CQvPoint2& p2
 
 GMMarkedEdges GMFindEdges(std::span<const CQvPoint3> outline)
 {
-    constexpr VertexFlags marks = ContourStart | VertexFlag::FirstEdge | VertexFlag::SecondEdge;
+    constexpr VertexFlags marks = ContourStart | AnyEdge;
     GMMarkedEdges edges;
     if (outline.empty() || !outline.front().flags.HasAny(marks))
         return edges;

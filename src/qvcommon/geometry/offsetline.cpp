@@ -1,6 +1,7 @@
 #include "qvcommon/geometry/offsetline.h"
 
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
@@ -11,8 +12,6 @@
 namespace qv {
 
 namespace {
-
-constexpr VertexFlags edgeMarks = VertexFlag::FirstEdge | VertexFlag::SecondEdge;
 
 // Numbers the points of every arc between its start and its end, so that it can be made again.
 std::vector<OffsetVertex> NumberArcs(std::span<const CQvPoint3> line)
@@ -87,7 +86,7 @@ private:
             Add(vertex, OnSide(vertex.at, UnitVector(vertex.at, after), before));
         else if (EndsEdge(index))
             Add(vertex, OnSide(vertex.at, UnitVector(before, vertex.at), after), Corner::Run::Side);
-        else if (edges_.AreComplete() && !vertex.flags.HasAny(edgeMarks))
+        else if (edges_.AreComplete() && !vertex.flags.HasAny(AnyEdge))
             Add(vertex, vertex.at, Corner::Run::Side);
         else if (!line_.isClosed && index == 0)
             Add(vertex, Beside(vertex.at, UnitVector(vertex.at, after), distance_));
@@ -182,8 +181,8 @@ private:
 } // namespace
 
 OffsetLine::OffsetLine(std::span<const CQvPoint3> line, bool isContour)
-    : vertices(NumberArcs(GMArcPoly2Poly(line, UsualArcStep))),
-      hasEdges(line[0].flags.HasAny(ContourStart | edgeMarks)), noise(CoordinateNoise(line[0]))
+    : vertices(NumberArcs(GMArcPoly2Poly(line, UsualArcStep))), hasEdges(line[0].flags.HasAny(ContourStart | AnyEdge)),
+      noise(CoordinateNoise(line[0]))
 {
     const bool repeatsFirst = IsSameCorner(vertices.front().at, vertices.back().at);
     isClosed = repeatsFirst || (isContour && vertices.size() > 2);

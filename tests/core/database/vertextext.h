@@ -13,7 +13,7 @@ inline constexpr std::array<std::pair<char, VertexFlag>, 6> VertexMarks = {{{'*'
                                                                             {'a', VertexFlag::FirstEdge},
                                                                             {'b', VertexFlag::SecondEdge}}};
 
-inline std::string TextOf(const qv::Vertices& list)
+inline std::string TextOf(const qv::StoredVertices& list)
 {
     std::string text;
     for (const VERTSTC& vertex : list) {
@@ -25,9 +25,9 @@ inline std::string TextOf(const qv::Vertices& list)
     return text;
 }
 
-inline qv::Vertices VerticesOf(const std::string& text)
+inline qv::StoredVertices VerticesOf(const std::string& text)
 {
-    qv::Vertices list;
+    qv::StoredVertices list;
     std::istringstream words(text);
     for (std::string word; words >> word;) {
         list.push_back({static_cast<std::uint32_t>(std::stoul(word)), {}});

@@ -183,7 +183,7 @@ TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
         record.BeginNew(parts[0]);
         const OBJHANDLE corner = record.AddPoint({-5, 50});
         record.Change(qv::EditedPart::Vertices, [&](MapObject& part) {
-            qv::Vertices& ring = part.EditParts().visible;
+            qv::StoredVertices& ring = part.EditParts().visible;
             const auto next = std::ranges::find(ring, 1u, &VERTSTC::point); // behind the side from 0 to 1
             ring.insert(next, {corner.Index(), {}});
         });

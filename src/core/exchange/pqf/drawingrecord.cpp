@@ -1,6 +1,7 @@
 #include "core/exchange/pqf/drawingrecord.h"
 
 #include "core/database/place.h"
+#include "core/presentation/maptexts.h"
 #include "core/register/symbolrecord.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@ namespace {
 
 constexpr std::size_t patternNameWidth = 32;
 constexpr std::size_t layerNameWidth = 64;
-constexpr std::size_t longestText = 63;
 constexpr std::size_t drawingVertexSize = 18;
 constexpr std::size_t headSize = 12;
 
@@ -165,7 +165,7 @@ void TransferBlockBody(Stream& stream, Block& block, std::string_view& symbol)
 void ReadShortText(qv::JobReader& stream, std::string& text)
 {
     const auto length = stream.Bytes().Read<std::uint8_t>();
-    text = stream.Bytes().ReadText(length).substr(0, longestText);
+    text = stream.Bytes().ReadText(length).substr(0, qv::LongestMapText);
 }
 
 bool IsEmpty(const CPrimPolyline& line)

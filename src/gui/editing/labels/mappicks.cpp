@@ -1,5 +1,6 @@
 #include "gui/editing/labels/mappicks.h"
 
+#include "core/presentation/maptexts.h"
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/map/hittest.h"
@@ -105,9 +106,8 @@ void qv::MapPicks::TurnPicked(const ViewClick& click)
 // To the frame is as the symbol was drawn in its file; one that always stands upright does so again.
 void qv::MapPicks::Turn(const SymbolOfObject& picked, std::optional<double> angle)
 {
-    constexpr double east = Pi / 2;
     if (!angle && !picked.symbol.primitive->upright)
-        angle = east;
+        angle = East;
     const CQvError error = SetSymbolAngle(document_.Database(), picked.object, picked.symbol, angle);
     view_.Commands().ChangeTop(ViewMode::PickSymbol);
     view_.Commands().SetPrompt(this, pickSymbol);
