@@ -1,6 +1,5 @@
 #include "core/register/catalogue.h"
 
-
 #include <algorithm>
 #include <ranges>
 #include <unordered_map>

@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "core/exchange/dxf/dxfexport.h"
 #include "core/exchange/dxf/dxfimport.h"
+#include "core/exchange/jobfiles.h"
 #include "jobfixture.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfoutput.h"
@@ -160,6 +161,28 @@ TEST_F(DxfTest, EveryLineOfATextIsReadable)
     EXPECT_NEAR(texts[5].position.y, 49, 1e-9);
     EXPECT_NEAR(texts[5].angle, qv::Pi / 2, 1e-9);
     EXPECT_EQ(texts[5].horizontalAlignment, 3);
+}
+
+// Whoever lays a drawing under the map must not find out at the end of the day that the job cannot be saved.
+TEST_F(DxfTest, AJobWithAnyDrawingCanBeSaved)
+{
+    std::string contourLine = "0 LWPOLYLINE|90 40000", map = "0 BLOCK|2 Map|10 0|20 0";
+    for (int i = 0; i < 40000; ++i)
+        contourLine += "|10 " + std::to_string(i) + "|20 " + std::to_string(i % 7);
+    for (int i = 0; i < 66000; ++i)
+        map += "|0 LINE|10 0|20 0|11 1|21 " + std::to_string(i);
+    const auto imported =
+        Import("0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 ISO|70 0|49 12|49 -3|0 ENDTAB|0 ENDSEC|"
+               "0 SECTION|2 BLOCKS|0 BLOCK|2 Frame|10 0|20 0|0 TEXT|10 1|20 0|40 500|1 k|0 ENDBLK|" +
+               map + "|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|6 ISO|48 100|10 1|20 2|11 3|21 4|" +
+               "0 INSERT|2 Frame|10 50|20 20|" + contourLine + "|0 INSERT|2 Map|10 0|20 0|0 ENDSEC");
+    EXPECT_EQ(imported.value.faulty, 1U);
+    const auto lines = Drawn<CPrimPolyline>();
+    ASSERT_THAT(lines, SizeIs(3));
+    EXPECT_EQ(lines[1].points.back(), lines[2].points.front());
+    EXPECT_EQ(lines[1].points.size() + lines[2].points.size(), 40001U);
+    const CQvError error = qv::SaveJobFile(database, folder / "a.pqf", {}, host);
+    EXPECT_FALSE(error.IsError()) << error.GetMessage();
 }
 
 TEST_F(DxfTest, DrawingsMayCallDifferentThingsAlike)

@@ -19,6 +19,22 @@ namespace qv {
 
 namespace {
 
+// The job file keeps so many vertices of a line: contour lines of a whole map go on in the next.
+std::vector<QvPoints3> LinesOfJob(std::span<const CQvPoint3> points)
+{
+    constexpr std::size_t mostVertices = 32767;
+    std::vector<QvPoints3> lines;
+    while (points.size() > mostVertices) {
+        const bool cutsArc = points[mostVertices - 2].flags.Has(VertexFlag::ArcStart);
+        const std::size_t last = mostVertices - (cutsArc ? 2 : 1);
+        QvPoints3& line = lines.emplace_back(points.begin(), points.begin() + static_cast<std::ptrdiff_t>(last) + 1);
+        line.back().flags = line.back().flags.Without(VertexFlag::ArcStart);
+        points = points.subspan(last);
+    }
+    lines.emplace_back(points.begin(), points.end());
+    return lines;
+}
+
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
 public:
@@ -66,11 +82,13 @@ protected:
     {
         constexpr int plain = 1, smooth = 3;
         CPrimPolyline made;
-        made.points = line.points;
         made.kind = line.form == CQvDxfPolylineEntity::Form::Curve ? smooth : plain;
         made.width = WidthOf(line, line.width);
         made.pattern = PatternOf(line);
-        Add(std::move(made), line);
+        for (QvPoints3& points : LinesOfJob(line.points)) {
+            made.points = std::move(points);
+            Add(made, line);
+        }
         return {};
     }
 
@@ -101,7 +119,12 @@ protected:
         }
         if (drawn)
             AddTexts(*drawn, insert);
-        return isKnown ? CQvError() : CQvError(Format(CommonText(6017), insert.name)).SetErrFileAndLine();
+        if (isKnown)
+            return {};
+        return CQvError(
+                   Format(drawn ? "Blok '%s' ma zbyt wiele części, aby zapisać go w robocie."_pl : CommonText(6017),
+                          insert.name))
+            .SetErrFileAndLine();
     }
 
 private:

@@ -16,7 +16,7 @@ namespace {
 // short as can be, and so is a dot.
 std::vector<double> DashesOf(const CQvDxfLineType& type, double scale)
 {
-    constexpr double shortest = 0.01;
+    constexpr double shortest = 0.01, longest = 327; // a job with others could not be saved
     constexpr std::size_t mostDashes = 254;
     std::vector<double> dashes;
     for (const CQvDxfLineType::Element& element : type.pattern) {
@@ -25,7 +25,7 @@ std::vector<double> DashesOf(const CQvDxfLineType& type, double scale)
         const bool isGap = element.dash < 0, wantsGap = dashes.size() % 2 != 0;
         if (isGap != wantsGap)
             dashes.push_back(shortest);
-        dashes.push_back(std::max(std::abs(element.dash * scale), shortest));
+        dashes.push_back(std::clamp(std::abs(element.dash * scale), shortest, longest));
     }
     if (dashes.size() % 2 != 0)
         dashes.push_back(shortest);
@@ -49,6 +49,17 @@ bool IsSame(const def_symbol& a, const def_symbol& b)
         return x.colour == y.colour && x.contours == y.contours;
     };
     return std::ranges::equal(a.lines, b.lines, sameLine) && std::ranges::equal(a.solids, b.solids, sameSolid);
+}
+
+bool FitsJobFile(const CQvDxfBlock& block)
+{
+    constexpr std::size_t most = 65535;
+    const auto isShort = [](const auto& list) { return list.size() <= most; };
+    return isShort(block.lines) && isShort(block.solids) && isShort(block.texts) &&
+           std::ranges::all_of(block.lines, isShort, &CQvDxfBlock::Line::points) &&
+           std::ranges::all_of(block.solids, [&](const CQvDxfBlock::Solid& solid) {
+               return isShort(solid.contours) && std::ranges::all_of(solid.contours, isShort);
+           });
 }
 
 // Drawings call different things alike, above all "*U1" and "DASHED". The later one gets a number.
@@ -98,6 +109,8 @@ const def_symbol* DxfJobDefinitions::FindSymbol(std::string_view name, const CQv
     const bool isOfRegister = known && known != database_.Drawing().FindBlockDef(name);
     if (!block || isOfRegister)
         return OwnSymbol(known);
+    if (!FitsJobFile(*block))
+        return nullptr;
     return KeepDefinition(database_.Drawing(), SymbolFromBlock(*block), &JobDrawing::FindBlockDef,
                           &JobDrawing::AddBlockDef);
 }

@@ -91,7 +91,8 @@ CQvDxfBlock BlockFromSymbol(const def_symbol& symbol, bool withMasks)
 def_symbol SymbolFromBlock(const CQvDxfBlock& block)
 {
     constexpr std::size_t longestText = 127;
-    constexpr double widest = 300; // millimetres of paper; more is a mistake
+    constexpr double widest = 300;  // millimetres of paper; more is a mistake
+    constexpr double highest = 327; // metres; a job with higher texts could not be saved
     def_symbol symbol;
     symbol.name = block.name;
     for (const CQvDxfBlock::Line& line : block.lines)
@@ -104,7 +105,7 @@ def_symbol SymbolFromBlock(const CQvDxfBlock& block)
         made.font = text.fontFile;
         made.colour = FromDrawing(text.colour);
         made.position = text.position;
-        made.height = text.height;
+        made.height = std::min(text.height, highest);
         made.angle = text.angle;
         made.alignment = AlignmentOf(text.horizontal, text.vertical);
         made.style = static_cast<std::uint8_t>((text.isBold ? Bold : 0) | (text.isItalic ? Italic : 0));
