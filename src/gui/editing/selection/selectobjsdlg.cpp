@@ -45,7 +45,7 @@ CSelectObjsDlg::CSelectObjsDlg(CTesseraDoc& document, CTesseraView& view, Object
     : CGCfgDialog(windowNumber, "selectObjects", choice.title.isEmpty() ? u"Wybierz obiekty"_s : choice.title,
                   "Wybierz obiekty.ini", parent),
       document_(document), view_(&view), choice_(std::move(choice)),
-      offer_(FindSelectionOffer(document.Register(), choice_.limits))
+      offer_(FindSelectionOffer(document.Register(), choice_.limits)), regionMarks_(view)
 {
     MakeControls();
     LayOut();
@@ -59,7 +59,6 @@ CSelectObjsDlg::CSelectObjsDlg(CTesseraDoc& document, CTesseraView& view, Object
 
 CSelectObjsDlg::~CSelectObjsDlg()
 {
-    ShowRegion(false);
     if (view_)
         view_->SetSelected({});
     if (choice_.ended)
@@ -146,6 +145,7 @@ void CSelectObjsDlg::FillGroups()
 void CSelectObjsDlg::ShowCriteria()
 {
     inRegion_->setEnabled(!region_.empty());
+    ShowRegion(inRegion_->isChecked());
     sinceDate_->setEnabled(since_->isChecked());
 }
 

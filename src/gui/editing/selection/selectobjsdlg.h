@@ -5,6 +5,7 @@
 #include "core/selection/areaselection.h"
 #include "core/selection/selectionoffer.h"
 #include "gui/map/tesseraview.h"
+#include "gui/picks/mapmarks.h"
 #include "gui/shell/commandtable.h"
 #include "gui/shell/gcfgdialog.h"
 #include "gui/shell/tesseradoc.h"
@@ -93,7 +94,7 @@ private:
     std::vector<OBJHANDLE> found_;
     std::vector<int> pickCodes_; // empty: all that are offered
     QvPoints3 region_;
-    std::vector<PRIMHANDLE> regionMarks_;
+    qv::MapMarks regionMarks_;
     QPointer<QDialog> chooser_; // while one of several objects under a click must be named
 
     QListWidget* list_;

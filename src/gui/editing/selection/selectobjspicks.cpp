@@ -1,8 +1,7 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
 #include "gui/editing/selection/selectobjsdlg.h"
-#include "gui/picks/selectsingleobjdlg.h"
 #include "gui/map/selection.h"
-#include "gui/shell/documentdrawing.h"
+#include "gui/picks/selectsingleobjdlg.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
 
@@ -18,7 +17,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::uint32_t allButVertices = 31;
-constexpr double regionWidth = -3; // pixels
 
 } // namespace
 
@@ -137,7 +135,6 @@ void CSelectObjsDlg::PickRegion()
                                           view_->Commands().ChangeTop(view_->GetPointMode(), click.position);
                                       },
                                       [this] {
-                                          ShowRegion(false);
                                           inRegion_->setChecked(!region_.empty());
                                           ShowCriteria();
                                           SetModified();
@@ -147,13 +144,14 @@ void CSelectObjsDlg::PickRegion()
 
 void CSelectObjsDlg::ShowRegion(bool shown)
 {
-    if (!regionMarks_.empty())
-        qv::RemoveFromDrawing(document_, std::exchange(regionMarks_, {}));
-    if (!shown || region_.empty())
-        return;
+    constexpr double width = 3, haloWidth = 7; // pixels
     const qv::Colour colour = document_.GetSettings().markColour;
+    if (!shown || region_.empty())
+        return regionMarks_.Clear();
     if (region_.size() == 1)
-        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPoint{{colour}, 0, region_.front()})};
-    else
-        regionMarks_ = {qv::AddToDrawing(document_, qv::MarkLayer, CPrimPolyline{{colour}, region_, 1, regionWidth})};
+        return regionMarks_.Show({qv::MapMarks::Point(region_.front(), colour)});
+    QvPoints3 outline = region_;
+    outline.push_back(region_.front());
+    regionMarks_.Show(
+        {qv::MapMarks::Line(outline, qv::HaloOf(colour), haloWidth), qv::MapMarks::Line(outline, colour, width)});
 }
