@@ -31,7 +31,7 @@ struct CPrimElement
 struct CPrimPolyline : CPrimElement
 {
     QvPoints3 points;
-    int kind = 1;      // 2 directional, 3 a frame line
+    int kind = 1;      // 2 directional, 3 a smooth curve
     double width = -1; // millimetres of paper; negative: pixels
     const LINEPATTERNDEFSTC* pattern = nullptr;
 };

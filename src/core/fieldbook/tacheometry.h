@@ -17,8 +17,8 @@ struct TacheometryResult
 };
 
 // Coordinates that an earlier run computed give way; those that were typed or read stay, and those that the instrument
-// computed stay where no station can be oriented. `limit` is the greatest mean
-// error of an orientation, in grads, with which the points of a station are still computed.
+// computed stay where no station can be oriented. `limit` is the greatest mean error of an orientation, in grads, with
+// which the points of a station are still computed; the others lose their coordinates.
 TacheometryResult ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit = {});
 
 // The horizontal length that a record measured, negative when the telescope was turned over; nothing when a slope lacks

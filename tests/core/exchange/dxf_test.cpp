@@ -171,12 +171,13 @@ TEST_F(DxfTest, AJobWithAnyDrawingCanBeSaved)
         contourLine += "|10 " + std::to_string(i) + "|20 " + std::to_string(i % 7);
     for (int i = 0; i < 66000; ++i)
         map += "|0 LINE|10 0|20 0|11 1|21 " + std::to_string(i);
-    const auto imported =
-        Import("0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 ISO|70 0|49 12|49 -3|0 ENDTAB|0 ENDSEC|"
-               "0 SECTION|2 BLOCKS|0 BLOCK|2 Frame|10 0|20 0|0 TEXT|10 1|20 0|40 500|1 k|0 ENDBLK|" +
-               map + "|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|6 ISO|48 100|10 1|20 2|11 3|21 4|" +
-               "0 INSERT|2 Frame|10 50|20 20|" + contourLine + "|0 INSERT|2 Map|10 0|20 0|0 ENDSEC");
-    EXPECT_EQ(imported.value.faulty, 1U);
+    const auto imported = Import(
+        "0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 ISO|70 0|49 12|49 -3|0 ENDTAB|0 ENDSEC|"
+        "0 SECTION|2 BLOCKS|0 BLOCK|2 Frame|10 0|20 0|0 TEXT|10 1|20 0|40 500|1 k|0 ENDBLK|"
+        "0 BLOCK|2 Ray|10 0|20 0|0 LINE|10 0|20 0|11 1e9|21 0|0 ENDBLK|" +
+        map + "|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|6 ISO|48 100|10 1|20 2|11 3|21 4|" +
+        "0 INSERT|2 Frame|10 50|20 20|" + contourLine + "|0 INSERT|2 Map|10 0|20 0|0 INSERT|2 Ray|10 0|20 0|0 ENDSEC");
+    EXPECT_EQ(imported.value.faulty, 2U);
     const auto lines = Drawn<CPrimPolyline>();
     ASSERT_THAT(lines, SizeIs(3));
     EXPECT_EQ(lines[1].points.back(), lines[2].points.front());

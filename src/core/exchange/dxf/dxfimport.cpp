@@ -121,9 +121,8 @@ protected:
             AddTexts(*drawn, insert);
         if (isKnown)
             return {};
-        return CQvError(
-                   Format(drawn ? "Blok '%s' ma zbyt wiele części, aby zapisać go w robocie."_pl : CommonText(6017),
-                          insert.name))
+        return CQvError(Format(drawn ? "Blok '%s' jest zbyt duży, aby zapisać go w robocie."_pl : CommonText(6017),
+                               insert.name))
             .SetErrFileAndLine();
     }
 

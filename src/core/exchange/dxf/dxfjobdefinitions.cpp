@@ -51,13 +51,16 @@ bool IsSame(const def_symbol& a, const def_symbol& b)
     return std::ranges::equal(a.lines, b.lines, sameLine) && std::ranges::equal(a.solids, b.solids, sameSolid);
 }
 
-bool FitsJobFile(const CQvDxfBlock& block)
+bool FitsJobFile(const def_symbol& symbol)
 {
     constexpr std::size_t most = 65535;
+    constexpr double farthest = 2e7; // metres
     const auto isShort = [](const auto& list) { return list.size() <= most; };
-    return isShort(block.lines) && isShort(block.solids) && isShort(block.texts) &&
-           std::ranges::all_of(block.lines, isShort, &CQvDxfBlock::Line::points) &&
-           std::ranges::all_of(block.solids, [&](const CQvDxfBlock::Solid& solid) {
+    const auto isNear = [](double place) { return std::abs(place) <= farthest; };
+    return isShort(symbol.lines) && isShort(symbol.solids) && isShort(symbol.texts) && isNear(symbol.size) &&
+           isNear(symbol.lowest.x) && isNear(symbol.lowest.y) && isNear(symbol.highest.x) && isNear(symbol.highest.y) &&
+           std::ranges::all_of(symbol.lines, isShort, &def_symbolline::points) &&
+           std::ranges::all_of(symbol.solids, [&](const def_symbolsolid& solid) {
                return isShort(solid.contours) && std::ranges::all_of(solid.contours, isShort);
            });
 }
@@ -109,10 +112,10 @@ const def_symbol* DxfJobDefinitions::FindSymbol(std::string_view name, const CQv
     const bool isOfRegister = known && known != database_.Drawing().FindBlockDef(name);
     if (!block || isOfRegister)
         return OwnSymbol(known);
-    if (!FitsJobFile(*block))
+    def_symbol symbol = SymbolFromBlock(*block);
+    if (!FitsJobFile(symbol))
         return nullptr;
-    return KeepDefinition(database_.Drawing(), SymbolFromBlock(*block), &JobDrawing::FindBlockDef,
-                          &JobDrawing::AddBlockDef);
+    return KeepDefinition(database_.Drawing(), std::move(symbol), &JobDrawing::FindBlockDef, &JobDrawing::AddBlockDef);
 }
 
 const def_symbol* DxfJobDefinitions::UnknownSymbol()

@@ -16,7 +16,7 @@ public:
     explicit DxfJobDefinitions(CGDatabase& database) : database_(database) {}
 
     // Symbols of the register go before the block of the drawing, which may be missing. Null when nobody knows it, or
-    // when it has more parts than the job file can hold.
+    // when it is too large for the job file.
     const def_symbol* SymbolOf(std::string_view name, const CQvDxfBlock* block);
     // Stands for blocks that nobody knows; null when the register has none.
     const def_symbol* UnknownSymbol();
