@@ -39,6 +39,8 @@ void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesyst
 
 std::string CountsText(const qv::ReadingReport& report)
 {
+    if (report.CountRefused() > 0)
+        return qv::Format("Wczytano %i z %i obiektów."_pl, report.loaded, report.found);
     return qv::FormatInserts(qv::CoreText(1316), report.loaded, report.found);
 }
 
@@ -93,8 +95,7 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
     if (!report.closing.empty())
         return CQvError(report.closing, {}, 0);
     const std::size_t refused = report.CountRefused();
-    std::string text =
-        refused == 0 ? CountsText(report) : qv::Format("Wczytano %i z %i obiektów."_pl, report.loaded, report.found);
+    std::string text = CountsText(report);
     if (report.alreadyThere > 0)
         text +=
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);

@@ -71,7 +71,7 @@ TEST_F(ReadingLogTest, TellsEveryFaultOfAJobFile)
                     "Błąd \\(120\\): Błędny lub nieznany kod \\('99999'\\)! Odrzucone obiekty: 1\\.\n"
                     "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D1\\)\\. Odrzucone obiekty: 1\\.\n"
                     "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D2\\)\\. Odrzucone obiekty: 1\\.\n"
-                    "Gotowe! \\(wczytano 1 z 4 obiektów\\)\n"_pl));
+                    "Wczytano 1 z 4 obiektów\\.\n"_pl));
 }
 
 TEST_F(ReadingLogTest, IsOfferedAlsoWhenAnImportFails)
@@ -83,7 +83,7 @@ TEST_F(ReadingLogTest, IsOfferedAlsoWhenAnImportFails)
     ASSERT_FALSE(qv::WriteWholeFile(folder / "import.stq", text).IsError());
     // The user stops it while the objects that came in are tied together, and then has patience.
     for (const auto& [reports, lastLine] : {std::pair(1, "Błąd importu (2). Nie wczytano żadnych obiektów.\n"_pl),
-                                            {1000, "Gotowe! (wczytano 2 z 3 obiektów)\n"_pl}}) {
+                                            {1000, "Wczytano 2 z 3 obiektów.\n"_pl}}) {
         reader.reportsLeft = reports;
         const auto outcome = qv::ImportFile(database, folder / "import.stq", reader);
         EXPECT_EQ(outcome.value.log, folder / "import.log");
