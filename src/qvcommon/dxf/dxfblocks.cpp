@@ -208,16 +208,16 @@ private:
     void Resolve(RawBlock& raw, int depth)
     {
         constexpr int deepest = 16;
+        // Ten blocks that each hold the one before ten times would fill all memory.
+        constexpr std::size_t mostParts = 1000000;
         const std::vector<CQvDxfBlockInsertEntity> inserts = std::exchange(raw.inserts, {});
         for (const CQvDxfBlockInsertEntity& insert : inserts) {
             const auto inner = byName_.find(insert.name);
-            if (inner == byName_.end() || inner->second == &raw || depth == deepest)
+            if (inner == byName_.end() || inner->second == &raw || depth == deepest || added_ > mostParts)
                 continue;
             Resolve(*inner->second, depth + 1);
             const CQvDxfBlock& parts = inner->second->block;
             for (const CQvDxfBlockInsertEntity& copy : insert.Copies()) {
-                // Ten blocks that each hold the one before ten times would fill all memory.
-                constexpr std::size_t mostParts = 1000000;
                 added_ += 1 + parts.lines.size() + parts.solids.size() + parts.texts.size();
                 if (added_ > mostParts)
                     return;

@@ -4,6 +4,7 @@
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arcs.h"
 
+#include <ctime>
 #include <gmock/gmock.h>
 
 using testing::DoubleNear;
@@ -213,6 +214,21 @@ TEST(DxfReading, BlocksHoldWhatTheBlocksInThemShow)
     EXPECT_THAT(outer->lines[0].points, testing::ElementsAre(At(0, 1), At(-2, 1)));
     ASSERT_THAT(outer->texts, SizeIs(1));
     EXPECT_EQ(outer->texts[0].fontFile, "Arial.ttf");
+}
+
+// All copies together would fill the memory, and to make them only to drop them took minutes.
+TEST(DxfReading, LargeArraysInManyBlocksDoNotHoldUpReading)
+{
+    std::string blocks = "0 BLOCK|2 Line|10 0|20 0|0 LINE|10 0|20 0|11 1|21 0|0 ENDBLK|";
+    for (int i = 0; i < 2000; ++i)
+        blocks += "0 BLOCK|2 " + std::to_string(i) + "|10 0|20 0|0 INSERT|2 line|10 0|20 0|70 300|71 300|0 ENDBLK|";
+    DrawingFile file;
+    file.Put("0 SECTION|2 BLOCKS|" + blocks + "0 ENDSEC|0 SECTION|2 ENTITIES|0 ENDSEC|0 EOF");
+    ListReader reader(file.Path());
+    const std::clock_t start = std::clock(); // of the processor, however busy the machine is
+    EXPECT_EQ(reader.LoadDxf().GetCode(), 0);
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_THAT(reader.Definitions().blocks.Find("0")->lines, SizeIs(90000));
 }
 
 TEST(DxfReading, BlocksAreToldApartByTheEndOfLongNames)
