@@ -2,6 +2,7 @@
 
 #include "core/operationhost.h"
 #include "gui/map/tesseraview.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -12,6 +13,7 @@
 #include <QPrinter>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 namespace qv {
@@ -19,6 +21,16 @@ namespace qv {
 namespace {
 
 constexpr double millimetresInInch = 25.4;
+
+// Packing a large sheet takes many seconds, and a failed write is what ends it early.
+class StoppableBuffer : public QBuffer
+{
+public:
+    std::atomic<bool> isStopped = false;
+
+protected:
+    qint64 writeData(const char* data, qint64 size) override { return isStopped ? -1 : QBuffer::writeData(data, size); }
+};
 
 double WidthOf(const CQvRect& area)
 {
@@ -161,12 +173,21 @@ Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, Ope
     return image;
 }
 
-CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image)
+CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image, OperationHost& host)
 {
-    QByteArray content;
-    QBuffer buffer(&content);
-    if (!buffer.open(QIODevice::WriteOnly) || !image.save(&buffer, "PNG"))
+    host.BeginStep("Zapisywanie obrazu"_pl);
+    StoppableBuffer buffer;
+    bool isPacked = false;
+    const bool isWanted = RunAside([&] { isPacked = buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG"); },
+                                   [&] {
+                                       buffer.isStopped = !host.Progress(0);
+                                       return !buffer.isStopped;
+                                   });
+    if (!isWanted)
+        return CQvError::Cancelled();
+    if (!isPacked)
         return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
+    const QByteArray& content = buffer.data();
     return WriteWholeFile(file, {content.constData(), std::size_t(content.size())}).SetErrFileAndLine();
 }
 

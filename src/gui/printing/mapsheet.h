@@ -37,6 +37,6 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 
 // 300 dots in an inch. Fails when the picture would be too large.
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host);
-CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image);
+CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image, OperationHost& host);
 
 } // namespace qv

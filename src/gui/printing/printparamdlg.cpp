@@ -379,7 +379,7 @@ bool CPrintParamDlg::Run(Output output, const qv::MapSheet& sheet)
     const auto [image, error] = qv::DrawMapSheet(Place().View(), sheet, *host);
     CQvError outcome = error;
     if (!error.IsError() && file)
-        outcome = qv::SaveMapSheet(file->file, image);
+        outcome = qv::SaveMapSheet(file->file, image, *host);
     else if (!error.IsError())
         QApplication::clipboard()->setImage(image);
     DisplayError(outcome, {.parent = this});

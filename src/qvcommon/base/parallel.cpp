@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <future>
 #include <thread>
 #include <vector>
 
@@ -33,4 +35,14 @@ bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function
         if (progress && !progress(std::min(100., 100. * static_cast<double>(next) / static_cast<double>(count))))
             stopped = true;
     return !stopped;
+}
+
+bool qv::RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn)
+{
+    std::future<void> end = std::async(std::launch::async, work);
+    bool isWanted = true;
+    while (isWanted && end.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+        isWanted = goesOn();
+    end.get();
+    return isWanted;
 }

@@ -14,4 +14,8 @@ using BlockProgress = std::function<bool(double percent)>;
 bool ForBlocks(std::size_t count, std::size_t blockSize, const std::function<void(std::size_t, std::size_t)>& work,
                const BlockProgress& progress = {});
 
+// Calls `work` on another thread and meanwhile asks `goesOn` again and again, which keeps the window alive. False when
+// that answered false: it is not asked any more then, but the work is still waited for.
+bool RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn);
+
 } // namespace qv

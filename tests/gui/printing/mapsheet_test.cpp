@@ -145,7 +145,7 @@ TEST_F(PrintedMap, IsAPictureOfThreeHundredDots)
     ASSERT_FALSE(error.IsError()) << error.GetMessage();
     EXPECT_EQ(image.size(), QSize(1181, 591));
     const std::filesystem::path file = qv::PathFromQt(File(u"mapa.png"_s));
-    EXPECT_FALSE(qv::SaveMapSheet(file, image).IsError());
+    EXPECT_FALSE(qv::SaveMapSheet(file, image, host).IsError());
     EXPECT_EQ(QImage(qv::PathToQt(file)).dotsPerMeterX(), 11811);
     area.maxX += 10'000;
     EXPECT_THAT(qv::DrawMapSheet(place.View(), {.area = area, .metresPerMillimetre = 0.25}, host).error.GetMessage(),

@@ -18,8 +18,6 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
-#include <chrono>
-#include <future>
 #include <unordered_map>
 #include <utility>
 
@@ -328,12 +326,9 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
 CQvError JobFileReader::BindObjects(JobData job, std::vector<MapObject> objects)
 {
     host_.BeginStep("Wiązanie obiektów..."_pl);
-    std::future<CQvError> binding =
-        std::async(std::launch::async, [&] { return job_.database->Load(std::move(job), std::move(objects)); });
-    bool isWanted = true;
-    while (binding.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-        isWanted = host_.Progress(0) && isWanted;
-    CQvError error = binding.get();
+    CQvError error;
+    const bool isWanted = qv::RunAside([&] { error = job_.database->Load(std::move(job), std::move(objects)); },
+                                       [&] { return host_.Progress(0); });
     return isWanted ? error : qv::StoppedByUser();
 }
 
