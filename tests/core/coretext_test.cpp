@@ -4,13 +4,14 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/texttable.h"
 
+#include <QRegularExpression>
+
 #include <gtest/gtest.h>
-#include <regex>
 
 TEST(NumberedTexts, AreThereForEveryNumberThatCodeNames)
 {
     const std::filesystem::path sources = qv::PathFromQt(qEnvironmentVariable("QV_SOURCE_DIR")) / "src";
-    const std::regex request(R"(\b(CoreText|CommonText|FilledText|FileError)\((\d{4})\b)");
+    const QRegularExpression request(R"(\b(CoreText|CommonText|FilledText|FileError)\((\d{4})\b)");
     int found = 0;
     for (const char* room : {"qvcommon", "core", "gui"})
         for (const auto& entry : std::filesystem::recursive_directory_iterator(sources / room)) {
@@ -18,9 +19,9 @@ TEST(NumberedTexts, AreThereForEveryNumberThatCodeNames)
                 continue;
             std::string text;
             ASSERT_FALSE(qv::ReadWholeFile(entry.path(), text).IsError()) << entry.path();
-            for (std::sregex_iterator match(text.begin(), text.end(), request), end; match != end; ++match) {
-                const int number = std::stoi((*match)[2]);
-                EXPECT_STRNE((*match)[1] == "CoreText" ? qv::CoreText(number) : qv::CommonText(number), "")
+            for (const QRegularExpressionMatch& match : request.globalMatch(QString::fromUtf8(text))) {
+                const int number = match.captured(2).toInt();
+                EXPECT_STRNE(match.captured(1) == "CoreText" ? qv::CoreText(number) : qv::CommonText(number), "")
                     << number << " in " << entry.path();
                 ++found;
             }
