@@ -10,7 +10,6 @@
 
 #include <QLabel>
 #include <QListWidget>
-#include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -51,18 +50,12 @@ CGCheckStructure::CGCheckStructure(qv::Workplace& place)
 
 void CGCheckStructure::Choose()
 {
-    hide();
     ObjectChoice choice{.limits = {.kind = OBJSEL::Areas}};
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
         chosen_ = objects;
         count_->setText(u"Wybrano %1 obiektów."_s.arg(chosen_.size()));
     };
-    // Either window may be the first to go when the program ends.
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 std::vector<OBJHANDLE> CGCheckStructure::AreasToCheck() const

@@ -179,18 +179,10 @@ void StakeOutDlg::UpdateButtons()
 
 void StakeOutDlg::ChoosePoints()
 {
-    hide();
     ObjectChoice choice;
     choice.limits.kind = OBJSEL::Points;
-    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& objects) {
-        if (self)
-            self->AddPoints(objects);
-    };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { AddPoints(objects); };
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)

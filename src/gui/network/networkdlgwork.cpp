@@ -20,7 +20,6 @@
 
 #include <QLabel>
 #include <QLineEdit>
-#include <QPointer>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -147,20 +146,11 @@ void CAdjustmentHorizontalNetworkDlg::Load()
 
 void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
 {
-    hide();
     ObjectChoice choice;
     choice.limits.codeTypes = static_cast<std::uint32_t>(CodeType::Point);
     choice.title = u"Wybierz punkty stałe"_s;
-    // Either window may be the first to go when the program ends.
-    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& objects) {
-        if (self)
-            self->TakeFixedPoints(objects);
-    };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { TakeFixedPoints(objects); };
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDLE>& objects)

@@ -76,16 +76,8 @@ void CAccountParamDlg::ChooseParcels()
         return;
     }
     choice.title = u"Wybór obiektów rozliczających"_s;
-    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& parcels) {
-        if (self)
-            self->TakeParcels(parcels);
-    };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    hide();
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    choice.chosen = [this](const std::vector<OBJHANDLE>& parcels) { TakeParcels(parcels); };
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void CAccountParamDlg::TakeParcels(std::vector<OBJHANDLE> parcels)

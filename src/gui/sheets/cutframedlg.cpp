@@ -68,18 +68,11 @@ void CCutFrameDlg::Choose()
 {
     ObjectChoice choice;
     choice.limits.kind = OBJSEL::LinesAndAreas;
-    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& objects) {
-        if (!self)
-            return;
-        self->objects_ = objects;
-        self->count_->setText(QString::number(objects.size()));
+    choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
+        objects_ = objects;
+        count_->setText(QString::number(objects.size()));
     };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    hide();
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 qv::Result<std::vector<qv::SheetOutline>> CCutFrameDlg::Sheets()

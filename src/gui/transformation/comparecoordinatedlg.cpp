@@ -120,19 +120,12 @@ void CCompareCoordinateDlg::Choose()
 {
     ObjectChoice choice;
     choice.limits.kind = OBJSEL::Points;
-    choice.chosen = [self = QPointer(this)](const std::vector<OBJHANDLE>& points) {
-        if (!self)
-            return;
-        self->points_ = points;
-        self->count_->setText(QString::number(points.size()));
-        self->Search();
+    choice.chosen = [this](const std::vector<OBJHANDLE>& points) {
+        points_ = points;
+        count_->setText(QString::number(points.size()));
+        Search();
     };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    hide();
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void CCompareCoordinateDlg::ToleranceEntered()

@@ -262,16 +262,8 @@ void CCoordinateTrans::ChooseObjects(std::function<void(const std::vector<OBJHAN
     ObjectChoice choice;
     choice.limits.kind = OBJSEL::Points;
     choice.limits.rights = rights;
-    choice.chosen = [self = QPointer(this), chosen = std::move(chosen)](const std::vector<OBJHANDLE>& points) {
-        if (self)
-            chosen(points);
-    };
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    hide();
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    choice.chosen = std::move(chosen);
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void CCoordinateTrans::ChoosePoints()

@@ -7,6 +7,8 @@
 
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPointer>
+#include <QPushButton>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -124,4 +126,16 @@ TEST_F(Measuring, MarksTheEdgesOfTheMosaic)
     window->accept();
     EXPECT_FALSE(window->isVisible());
     EXPECT_NE(program.Database().Drawing().Revision(), before);
+}
+
+TEST_F(Measuring, ObjectsAreNotHandedToAWindowThatIsGone)
+{
+    auto* window = qv::OpenModeless<CGCheckStructure>(nullptr, program);
+    window->findChild<QPushButton*>(u"choose"_s)->click();
+    EXPECT_FALSE(window->isVisible());
+    delete window;
+    const QPointer<QDialog> choice = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
+    ASSERT_TRUE(choice);
+    choice->accept();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !choice; }));
 }

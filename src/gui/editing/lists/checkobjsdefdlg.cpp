@@ -13,7 +13,6 @@
 
 #include <QCheckBox>
 #include <QLabel>
-#include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -64,19 +63,13 @@ CCheckObjsDefDlg::CCheckObjsDefDlg(qv::Workplace& place)
 
 void CCheckObjsDefDlg::Choose()
 {
-    hide();
     ObjectChoice choice;
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
         chosen_ = objects;
         count_->setText(u"Wybrano %1 obiektów."_s.arg(chosen_.size()));
         chosenOnly_->setChecked(true);
     };
-    // Either window may be the first to go when the program ends.
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    SelectObjectsModeless(place_.Document(), place_.View(), std::move(choice));
+    SelectObjectsFor(*this, place_, std::move(choice));
 }
 
 std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const

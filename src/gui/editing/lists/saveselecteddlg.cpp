@@ -76,15 +76,9 @@ void CSaveSelectedDlg::SetObjects(std::vector<OBJHANDLE> objects)
 
 void CSaveSelectedDlg::ChooseObjects()
 {
-    hide();
     ObjectChoice choice;
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { SetObjects(objects); };
-    // Either window may be the first to go when the program ends.
-    choice.ended = [self = QPointer(this)] {
-        if (self)
-            self->show();
-    };
-    SelectObjectsModeless(Document(), Place().View(), std::move(choice));
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 void CSaveSelectedDlg::ChooseFile()

@@ -338,6 +338,21 @@ void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoi
     dialog->show();
 }
 
+void SelectObjectsFor(QWidget& window, qv::Workplace& place, ObjectChoice choice)
+{
+    const QPointer<QWidget> hidden(&window);
+    choice.chosen = [hidden, chosen = std::move(choice.chosen)](const std::vector<OBJHANDLE>& objects) {
+        if (hidden)
+            chosen(objects);
+    };
+    choice.ended = [hidden] {
+        if (hidden)
+            hidden->show();
+    };
+    window.hide();
+    SelectObjectsModeless(place.Document(), place.View(), std::move(choice));
+}
+
 void SelectObjectsFor(qv::Workplace& place, RunningToken running, ObjectChoice choice)
 {
     choice.ended = [running = std::move(running), ended = std::move(choice.ended)]() mutable {

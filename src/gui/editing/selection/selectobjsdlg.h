@@ -109,5 +109,8 @@ private:
 
 // Opens the dialog beside the map and returns at once.
 void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice);
+// For a window that needs the objects and is hidden meanwhile. Either one may be the first to go: nothing is handed to
+// a window that is gone.
+void SelectObjectsFor(QWidget& window, qv::Workplace& place, ObjectChoice choice);
 // The command counts as running until the choice has ended.
 void SelectObjectsFor(qv::Workplace& place, RunningToken running, ObjectChoice choice);
