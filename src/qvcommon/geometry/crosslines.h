@@ -3,15 +3,10 @@
 #pragma once
 
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/base/qvvector.h"
 
 #include <span>
 #include <vector>
-
-struct CQvVector
-{
-    CQvPoint3 from;
-    CQvPoint3 to;
-};
 
 struct GMCrossLineBox
 {

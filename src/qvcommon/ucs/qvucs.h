@@ -4,8 +4,8 @@
 
 #include "qvcommon/base/qverror.h"
 #include "qvcommon/base/qvpoint.h"
+#include "qvcommon/base/qvvector.h"
 #include "qvcommon/base/result.h"
-#include "qvcommon/geometry/crosslines.h"
 #include "qvcommon/ucs/projection.h"
 #include "qvcommon/ucs/ucsdefinition.h"
 
