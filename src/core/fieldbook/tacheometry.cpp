@@ -1,6 +1,7 @@
 #include "core/fieldbook/tacheometry.h"
 
 #include "core/coretext.h"
+#include "core/fieldbook/sight.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/format.h"
@@ -56,7 +57,7 @@ std::vector<Sighting> SightingsOf(const CQvPoint2& station, std::span<REGISTERDA
     for (REGISTERDATA_STC& record : records)
         if (record.kind == RegisterKind::Reference)
             if (const CQvPoint2 place = *PlaceOf(record); place != station)
-                sightings.push_back({&record, Azimuth(station, place), *NumberIn(record.direction)});
+                sightings.push_back({&record, Azimuth(station, place), *qv::SightOf(record).direction});
     return sightings;
 }
 
@@ -89,36 +90,6 @@ Orientation Orient(REGISTERDATA_STC& station, std::span<const Sighting> sighting
     return orientation;
 }
 
-struct Distance
-{
-    std::optional<double> value; // horizontal
-    bool isImpossible = false;   // shorter than the height difference
-};
-
-Distance HorizontalDistance(const REGISTERDATA_STC& record)
-{
-    const auto distance = NumberIn(record.dist);
-    const auto vertical = NumberIn(record.vert);
-    if (!distance || (record.vertKind != RegisterVertical::None && !vertical))
-        return {};
-    if (record.distKind == RegisterDistance::Horizontal)
-        return {distance};
-    if (record.distKind != RegisterDistance::Slope)
-        return {};
-    switch (record.vertKind) {
-    case RegisterVertical::Zenith:
-        return {*distance * std::sin(GMGrad2Rad(*vertical))};
-    case RegisterVertical::Elevation:
-        return {*distance * std::cos(GMGrad2Rad(*vertical))};
-    case RegisterVertical::HeightDifference:
-        if (std::abs(*vertical) > *distance)
-            return {{}, true};
-        return {std::sqrt(*distance * *distance - *vertical * *vertical)};
-    default:
-        return {};
-    }
-}
-
 class StationComputation
 {
 public:
@@ -129,19 +100,17 @@ public:
 
     void Compute(REGISTERDATA_STC& record) const
     {
-        const auto direction = NumberIn(record.direction);
-        const Distance distance = HorizontalDistance(record);
-        if (direction && distance.isImpossible)
+        const qv::Sight sight = qv::SightOf(record);
+        if (sight.direction && sight.isImpossible)
             record.x = record.y = record.h = NotComputable;
-        if (!direction || !distance.value)
+        if (!sight.direction || !sight.length)
             return;
         const double azimuth =
-            GMGrad2Rad(*direction) - GMGrad2Rad(orientation_.reading) + GMGrad2Rad(orientation_.azimuth);
-        const double length = Corrected(*distance.value, azimuth);
-        const CQvPoint2 place = GMPolar(place_, azimuth, length);
+            GMGrad2Rad(*sight.direction) - GMGrad2Rad(orientation_.reading) + GMGrad2Rad(orientation_.azimuth);
+        const CQvPoint2 place = GMPolar(place_, azimuth, Corrected(*sight.length, azimuth));
         record.x = qv::FormatFixed(place.x, Decimals);
         record.y = qv::FormatFixed(place.y, Decimals);
-        record.h = Height(record, length);
+        record.h = Height(record, sight);
         record.computed = true;
         record.recorded = false;
         if (orientation_.meanError)
@@ -159,7 +128,8 @@ private:
         return length + ucs_.LenCorrection(qv::Middle(place_, GMPolar(place_, azimuth, length)), length);
     }
 
-    std::string Height(const REGISTERDATA_STC& record, double distance) const
+    // With the length in the field: the map's own one would change the slope.
+    std::string Height(const REGISTERDATA_STC& record, const qv::Sight& sight) const
     {
         const auto stationHeight = NumberIn(station_.h);
         const auto vertical = NumberIn(record.vert);
@@ -171,14 +141,11 @@ private:
         const auto target = NumberIn(record.targetHeight);
         if (!instrument || !target)
             return {};
-        const bool isZenith = record.vertKind == RegisterVertical::Zenith;
-        const double angle = GMGrad2Rad(*vertical);
-        const double along = isZenith ? std::sin(angle) : std::cos(angle);
-        const double up = isZenith ? std::cos(angle) : std::sin(angle);
+        const double zenith = GMGrad2Rad(*sight.zenith);
         constexpr double plumb = 1e-7;
-        if (std::abs(along) < plumb)
+        if (std::sin(zenith) < plumb)
             return std::string(NotComputable);
-        return qv::FormatFixed(*stationHeight + *instrument - *target + distance * up / along, Decimals);
+        return qv::FormatFixed(*stationHeight + *instrument - *target + *sight.length / std::tan(zenith), Decimals);
     }
 
     const REGISTERDATA_STC& station_;
@@ -250,9 +217,4 @@ qv::TacheometryResult qv::ComputeTacheometry(Observations& records, const CQvUcs
         station = next;
     }
     return result;
-}
-
-std::optional<double> qv::HorizontalLength(const REGISTERDATA_STC& record)
-{
-    return HorizontalDistance(record).value;
 }

@@ -21,8 +21,4 @@ struct TacheometryResult
 // which the points of a station are still computed; the others lose their coordinates.
 TacheometryResult ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit = {});
 
-// The horizontal length that a record measured, negative when the telescope was turned over; nothing when a slope lacks
-// its vertical value.
-std::optional<double> HorizontalLength(const REGISTERDATA_STC& record);
-
 } // namespace qv

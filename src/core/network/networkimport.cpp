@@ -1,16 +1,11 @@
 #include "core/network/networkimport.h"
 
-#include "core/fieldbook/tacheometry.h"
+#include "core/fieldbook/sight.h"
 #include "core/network/networkentry.h"
-
-#include <algorithm>
-#include <cmath>
 
 namespace qv {
 
 namespace {
-
-constexpr double halfCircle = 200; // grads
 
 double ValueOf(std::string_view text)
 {
@@ -31,19 +26,14 @@ RESULT_STC ApproximateOf(const REGISTERDATA_STC& record)
     return {.code = record.code, .number = record.number, .xApprox = ValueOf(record.x), .yApprox = ValueOf(record.y)};
 }
 
-// A zenith angle beyond the half circle was read with the telescope turned over: the circle then shows the opposite
-// direction.
-DIRECTIONDATA_STC SightOf(const REGISTERDATA_STC& record)
+DIRECTIONDATA_STC RowOf(const REGISTERDATA_STC& record)
 {
+    const Sight sight = SightOf(record);
     DIRECTIONDATA_STC row;
     row.isFirst = record.kind == RegisterKind::Station;
     row.number = record.number;
-    row.length = std::abs(HorizontalLength(record).value_or(NotSet));
-    row.angle = ValueOf(record.direction);
-    const bool isSecondFace =
-        record.vertKind == RegisterVertical::Zenith && ValueOf(record.vert) > halfCircle && IsSet(ValueOf(record.vert));
-    if (isSecondFace && IsSet(row.angle))
-        row.angle += row.angle < halfCircle ? halfCircle : -halfCircle;
+    row.length = sight.length.value_or(NotSet);
+    row.angle = sight.direction.value_or(NotSet);
     return row;
 }
 
@@ -63,7 +53,7 @@ NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& 
             },
             ask);
         if (!Count(result, point, result.computedPoints) ||
-            !Count(result, EnterRow(model, SightOf(record), ask), result.directions))
+            !Count(result, EnterRow(model, RowOf(record), ask), result.directions))
             break;
     }
     return result;

@@ -114,13 +114,48 @@ TEST(Tacheometry, SlopeDistancesBecomeHorizontalOnes)
     }
 }
 
-TEST(Tacheometry, LengthsFollowTheProjection)
+TEST(Tacheometry, ReadingsOfTheSecondTelescopePositionTellTheSame)
+{
+    struct Case
+    {
+        RegisterDistance lengths;
+        RegisterVertical angles;
+        const char* first;
+        const char* second;
+    };
+    for (const Case& test : {Case{RegisterDistance::Slope, RegisterVertical::Zenith, "80", "320"},
+                             Case{RegisterDistance::Slope, RegisterVertical::Elevation, "20", "180"},
+                             Case{RegisterDistance::Horizontal, RegisterVertical::Zenith, "80", "320"}}) {
+        qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "10"),
+                                 Reference("A", "100", "0", "210"), Point("1", "110", "50"), Point("1", "310", "50")};
+        for (std::size_t i = 1; i < records.size(); ++i) {
+            REGISTERDATA_STC& record = records[i];
+            record.distKind = test.lengths;
+            record.vertKind = test.angles;
+            record.vert = i % 2 != 0 ? test.first : test.second;
+            record.instrHeight = record.targetHeight = "1.5";
+        }
+        (void)qv::ComputeTacheometry(records, {});
+        EXPECT_EQ(records[0].mpv, "0.0000  ");
+        const double length = test.lengths == RegisterDistance::Slope ? 50 * 0.9510565 : 50;
+        for (std::size_t i : {3, 4}) {
+            EXPECT_NEAR(Y(records[i]), length, 1e-5);
+            EXPECT_NEAR(qv::NumberIn(records[i].h).value_or(-1), 100 + length * 0.3249197, 1e-5);
+        }
+    }
+}
+
+TEST(Tacheometry, LengthsFollowTheProjectionAndHeightsDoNot)
 {
     const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
     qv::Observations records{Station("S", "5700000", "6500000"), Reference("A", "5701000", "6500000", "0"),
                              Point("1", "0", "1000")};
+    records[2].vertKind = RegisterVertical::Zenith;
+    records[2].vert = "50";
+    records[2].instrHeight = records[2].targetHeight = "1.5";
     (void)qv::ComputeTacheometry(records, ucs);
     EXPECT_NEAR(X(records[2]), 5700999.923, 0.001); // the scale of the central meridian is 0.999923
+    EXPECT_NEAR(qv::NumberIn(records[2].h).value_or(0), 1100, 0.001);
 }
 
 TEST(Merging, JoinsPiecesAndKeepsSecondSightings)

@@ -1,0 +1,61 @@
+#include "core/fieldbook/sight.h"
+
+#include "qvcommon/geometry/angles.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double Circle = 400; // grads
+
+double InCircle(double grads)
+{
+    const double rest = std::fmod(grads, Circle);
+    return rest < 0 ? rest + Circle : rest;
+}
+
+std::optional<double> ZenithReading(const REGISTERDATA_STC& record)
+{
+    const auto vertical = qv::NumberIn(record.vert);
+    if (!vertical)
+        return {};
+    switch (record.vertKind) {
+    case RegisterVertical::Zenith:
+        return InCircle(*vertical);
+    case RegisterVertical::Elevation:
+        return InCircle(Circle / 4 - *vertical);
+    default:
+        return {};
+    }
+}
+
+void SetLength(qv::Sight& sight, const REGISTERDATA_STC& record)
+{
+    const auto distance = qv::NumberIn(record.dist);
+    const auto vertical = qv::NumberIn(record.vert);
+    if (!distance || (record.vertKind != RegisterVertical::None && !vertical))
+        return;
+    if (record.distKind == RegisterDistance::Horizontal) {
+        sight.length = *distance;
+    } else if (record.distKind == RegisterDistance::Slope && sight.zenith) {
+        sight.length = *distance * std::sin(GMGrad2Rad(*sight.zenith));
+    } else if (record.distKind == RegisterDistance::Slope && record.vertKind == RegisterVertical::HeightDifference) {
+        sight.isImpossible = std::abs(*vertical) > *distance;
+        if (!sight.isImpossible)
+            sight.length = std::sqrt(*distance * *distance - *vertical * *vertical);
+    }
+}
+
+} // namespace
+
+qv::Sight qv::SightOf(const REGISTERDATA_STC& record)
+{
+    Sight sight{.direction = NumberIn(record.direction), .zenith = ZenithReading(record)};
+    if (sight.zenith.value_or(0) > Circle / 2) {
+        sight.zenith = Circle - *sight.zenith;
+        if (sight.direction)
+            sight.direction = InCircle(*sight.direction + Circle / 2);
+    }
+    SetLength(sight, record);
+    return sight;
+}

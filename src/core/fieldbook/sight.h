@@ -1,0 +1,20 @@
+// Where a point lies from its station, as the telescope's first position shows it. Readings of the second position, in
+// which the telescope is turned over, come back by half a circle, so that both tell the same.
+#pragma once
+
+#include "core/fieldbook/observation.h"
+
+namespace qv {
+
+struct Sight
+{
+    std::optional<double> direction; // reading of the horizontal circle in grads
+    std::optional<double> zenith;    // angle from the zenith in grads, up to the half circle
+    std::optional<double> length;    // horizontal, as it is in the field
+    bool isImpossible = false;       // the slope is shorter than the height difference
+};
+
+// A length is missing when a slope lacks its vertical value.
+Sight SightOf(const REGISTERDATA_STC& record);
+
+} // namespace qv
