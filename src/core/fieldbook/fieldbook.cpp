@@ -55,6 +55,18 @@ void RecogniseZenithAngles(qv::Observations& records)
             record.vertKind = RegisterVertical::Zenith;
 }
 
+// Instruments write a length of 0 where they measured none. What stands beside a whole sighting is the place that the
+// instrument computed from it.
+void TellMeasuredFromComputed(qv::Observations& records)
+{
+    for (REGISTERDATA_STC& record : records) {
+        if (qv::NumberIn(record.dist) == 0)
+            record.dist.clear();
+        if (record.kind == RegisterKind::Measured && !record.dist.empty() && !record.direction.empty())
+            record.recorded = qv::HasCoordinates(record);
+    }
+}
+
 // Points outside the system of the job that lie in it when both coordinates change places are written easting first.
 void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
 {
@@ -114,6 +126,7 @@ qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::
     Result<FieldBook> book = format.read(bytes);
     if (book.IsError())
         return book;
+    TellMeasuredFromComputed(book.value.records);
     RecogniseZenithAngles(book.value.records);
     if (format.mayExchangeAxes)
         OrderAxes(book.value.records, ucs);

@@ -21,14 +21,19 @@ private:
         if (equals == line.npos || equals == 0)
             return false;
         const auto label = qv::ParseInteger(line.substr(0, equals));
-        return label &&
+        return label && *label >= 0 &&
                TakeValue(static_cast<int>(std::clamp<long long>(*label, 0, LabelCount)), line.substr(equals + 1));
     }
 
     void End() override
     {
-        if (isPending_)
-            records_.push_back(std::move(record_));
+        if (!isPending_)
+            return;
+        if (record_.kind == RegisterKind::Station)
+            station_ = records_.size();
+        else if (record_.instrHeight.empty())
+            record_.instrHeight = instrHeight_;
+        records_.push_back(std::move(record_));
     }
 
     bool TakeValue(int label, std::string_view value)
@@ -44,13 +49,19 @@ private:
             return value.empty() || SetUnits(value);
         default:
             isPending_ |= SetValue(label, value);
-            return label > 0 && label < LabelCount; // those not used here are still labels
+            return label < LabelCount; // those not used here are still labels; 0 is a remark
         }
     }
 
     bool StartPoint(RegisterKind kind, std::string_view number)
     {
-        End();
+        // The program for setting up computes the station's place first, and names the station behind it.
+        const bool isAnnounced = kind == RegisterKind::Station && record_.kind == RegisterKind::Measured &&
+                                 record_.direction.empty() && record_.dist.empty() && record_.number == number;
+        if (!isAnnounced)
+            End();
+        if (kind == RegisterKind::Station)
+            instrHeight_.clear();
         record_ = {.kind = kind, .number = qv::PointNumber(number)};
         // A station counts without any data, too: the points behind it were observed from there.
         isPending_ = kind == RegisterKind::Station;
@@ -69,7 +80,10 @@ private:
         };
         switch (label) {
         case 3:
-            record_.instrHeight = Length(value);
+            SetInstrumentHeight(Length(value));
+            return true;
+        case 4:
+            record_.code = qv::PointCode(value);
             return true;
         case 6:
             record_.targetHeight = Length(value);
@@ -100,6 +114,8 @@ private:
         case 37:
         case 67:
             record_.x = value;
+            // Before the length stands what was known of the point, behind it what the instrument computed.
+            record_.recorded = !record_.dist.empty();
             return true;
         case 38:
         case 68:
@@ -112,6 +128,17 @@ private:
         default:
             return false;
         }
+    }
+
+    // Often it is typed only after the backsight. It holds for the station and for all that follows.
+    void SetInstrumentHeight(std::string height)
+    {
+        record_.instrHeight = height;
+        if (record_.kind == RegisterKind::Station)
+            return;
+        if (station_ && records_[*station_].instrHeight.empty())
+            records_[*station_].instrHeight = height;
+        instrHeight_ = std::move(height);
     }
 
     static std::string Multiplied(std::string_view value, double factor, int decimals)
@@ -146,6 +173,8 @@ private:
 
     REGISTERDATA_STC record_;
     bool isPending_ = false; // the record holds data
+    std::optional<std::size_t> station_;
+    std::string instrHeight_; // typed behind the station
     double lengthFactor_ = 1;
     double angleFactor_ = 1;
 };

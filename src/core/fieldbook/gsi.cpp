@@ -2,8 +2,12 @@
 #include "core/fieldbook/readers.h"
 #include "core/fieldbook/recorderunits.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 #include "qvcommon/text/valuetests.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -14,7 +18,7 @@ private:
     {
         int index;
         char unit;
-        bool isMeasured; // neither typed nor loaded into the instrument
+        bool isTyped; // by the surveyor, or loaded into the instrument
         bool isNegative;
         std::string_view data;
 
@@ -26,6 +30,19 @@ private:
         }
     };
 
+    // What the words of one line speak of, whatever their order.
+    struct Contents
+    {
+        bool isSighting = false;
+        bool isStation = false;
+        bool isInstrumentHeight = false;
+        bool isOrientation = false; // of a station that was computed from the sightings before
+        bool isPlace = false;
+        bool isPlaceTyped = false;
+        std::string slope;
+        std::string horizontal;
+    };
+
     bool Take(std::string_view line) override
     {
         line = qv::TrimRight(line);
@@ -34,32 +51,105 @@ private:
         const std::size_t wordLength = isLong ? 23 : 15;
         line.remove_prefix(isLong ? 1 : 0);
         bool isWhole = false; // up to the last word
-        bool isUsed = false;
-        isPlaceMeasured_ = false;
+        contents_ = {};
         while (!line.empty()) {
             const std::size_t end = std::min(line.find(' '), line.size());
             const std::optional<Word> word = ToWord(line.substr(0, end), wordLength);
             isWhole = word.has_value();
-            if (word) {
+            if (word)
                 SetValue(record, *word);
-                isUsed = true;
-            }
             line.remove_prefix(std::min(end + 1, line.size()));
         }
-        if (!isWhole || record.kind == RegisterKind::Empty)
-            return isUsed && isWhole;
-        // What was sighted with a distance, and got its coordinates from that, is no known point.
-        if (record.kind == RegisterKind::Reference && !record.dist.empty() && isPlaceMeasured_) {
-            record.kind = RegisterKind::Measured;
-            record.recorded = true;
+        if (isWhole)
+            AddPoint(std::move(record));
+        return isWhole;
+    }
+
+    void AddPoint(REGISTERDATA_STC record)
+    {
+        // An instrument that was told no coordinates may write the number and its height alone.
+        const bool isBareStation = contents_.isInstrumentHeight && !record.number.empty();
+        record.code = qv::PointCode(record.code);
+        SetDistance(record);
+        if (contents_.isStation || (isBareStation && !contents_.isSighting && !contents_.isPlace)) {
+            AddStation(std::move(record));
+            return;
+        }
+        if (contents_.isSighting) {
+            // What has no length got its place from elsewhere.
+            const bool isKnown = contents_.isPlace && (contents_.isPlaceTyped || record.dist.empty());
+            record.kind = isKnown ? RegisterKind::Reference : RegisterKind::Measured;
+            record.recorded = contents_.isPlace && !contents_.isPlaceTyped;
+        } else if (contents_.isPlace) {
+            record.kind = RegisterKind::Reference;
+            if (!contents_.isPlaceTyped && TakeOwnPlace(record))
+                return;
+        } else {
+            return;
         }
         if (record.kind == RegisterKind::Measured) {
             record.targetHeight = targetHeight_;
             record.instrHeight = instrHeight_;
         }
-        record.code = qv::PointCode(record.code);
         records_.push_back(std::move(record));
-        return true;
+    }
+
+    // The slope is what was measured. Without the angle beside it, it says less than the horizontal length.
+    void SetDistance(REGISTERDATA_STC& record) const
+    {
+        const bool hasAngle = record.vertKind == RegisterVertical::Elevation;
+        const bool isSlope = !contents_.slope.empty() && (hasAngle || contents_.horizontal.empty());
+        record.dist = isSlope ? contents_.slope : contents_.horizontal;
+        if (!record.dist.empty())
+            record.distKind = isSlope ? RegisterDistance::Slope : RegisterDistance::Horizontal;
+    }
+
+    void AddStation(REGISTERDATA_STC record)
+    {
+        record.kind = RegisterKind::Station;
+        const std::size_t previous = LastStation();
+        const bool isResult = contents_.isOrientation && previous < records_.size() && records_[previous].x.empty() &&
+                              qv::IsSamePoint(records_[previous], record);
+        if (isResult) {
+            records_[previous] = std::move(record);
+            return;
+        }
+        const std::size_t place = contents_.isOrientation ? FirstSightingOf(record, previous) : records_.size();
+        records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(place), std::move(record));
+    }
+
+    std::size_t LastStation() const
+    {
+        const auto found = std::find_if(records_.rbegin(), records_.rend(), [](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Station;
+        });
+        return found == records_.rend() ? records_.size() : static_cast<std::size_t>(records_.rend() - found) - 1;
+    }
+
+    // A free station is written behind the sightings that it was computed from. Those of the station before end with
+    // the sight to the new one, else where codes or numbers change from details to known points.
+    std::size_t FirstSightingOf(const REGISTERDATA_STC& station, std::size_t previous) const
+    {
+        if (previous == records_.size())
+            return 0;
+        const std::size_t start = previous + 1;
+        for (std::size_t i = records_.size(); i > start; --i)
+            if (qv::EqualNoCase(records_[i - 1].number, station.number))
+                return i;
+        for (std::size_t i = records_.size(); i > start + 1; --i)
+            if (records_[i - 1].code != records_[i - 2].code)
+                return i - 1;
+        constexpr double countingOn = 50;
+        double widest = countingOn;
+        std::size_t first = start;
+        for (std::size_t i = start + 1; i < records_.size(); ++i) {
+            const double step = std::abs(qv::LeadingReal(records_[i].number) - qv::LeadingReal(records_[i - 1].number));
+            if (step >= widest) {
+                widest = step;
+                first = i;
+            }
+        }
+        return first;
     }
 
     static std::optional<Word> ToWord(std::string_view text, std::size_t length)
@@ -68,9 +158,8 @@ private:
         if (text.size() != length || !IsDigitsOnly(text.substr(0, 2)))
             return {};
         constexpr char typed = '1';
-        const char source = text[4];
-        return Word{static_cast<int>(qv::LeadingInteger(text.substr(0, 2))), text[5],
-                    IsDigitsOnly(text.substr(4, 1)) && source != typed, text[6] == '-', text.substr(dataAt)};
+        return Word{static_cast<int>(qv::LeadingInteger(text.substr(0, 2))), text[5], text[4] == typed, text[6] == '-',
+                    text.substr(dataAt)};
     }
 
     void SetValue(REGISTERDATA_STC& record, const Word& word)
@@ -83,60 +172,60 @@ private:
             if (const auto value = word.Value())
                 text = RegAngle2Grad(*value, UsualDecimals, word.unit);
         };
+        contents_.isSighting |= word.index == 21 || word.index == 22 || (word.index >= 31 && word.index <= 33);
         switch (word.index) {
         case 11:
             record.number = qv::PointNumber(StrTrimLeftChar(word.data, '0'));
             return;
         case 21:
-            angle(record.direction);
-            break;
+            return angle(record.direction);
         case 22:
             angle(record.vert);
             record.vertKind = RegisterVertical::Elevation;
-            break;
+            return;
+        case 25:
+            contents_.isOrientation = true;
+            return;
         case 31:
-            length(record.dist);
-            record.distKind = RegisterDistance::Slope;
-            break;
         case 32:
-            length(record.dist);
-            record.distKind = RegisterDistance::Horizontal;
-            break;
+            if (word.Value() != 0)
+                length(word.index == 31 ? contents_.slope : contents_.horizontal);
+            return;
         case 33:
+            // It follows from the angle, and is less exact.
+            if (record.vertKind == RegisterVertical::Elevation)
+                return;
             length(record.vert);
             record.vertKind = RegisterVertical::HeightDifference;
-            break;
+            return;
         case 41:
             record.code = code_ = StrTrimLeftChar(word.data, '0');
             return;
         case 81:
-        case 84:
-            length(record.x);
-            break;
         case 82:
-        case 85:
-            length(record.y);
-            break;
         case 83:
+            contents_.isPlace = true;
+            contents_.isPlaceTyped |= word.isTyped;
+            return length(word.index == 81 ? record.x : word.index == 82 ? record.y : record.h);
+        case 84:
+        case 85:
         case 86:
-            length(record.h);
-            break;
+            contents_.isStation = true;
+            // An instrument that was told no coordinates writes zeros.
+            if (word.Value() != 0)
+                length(word.index == 84 ? record.x : word.index == 85 ? record.y : record.h);
+            return;
         case 87:
-            length(targetHeight_);
-            return;
+            return length(targetHeight_);
         case 88:
-            length(instrHeight_);
-            return;
+            contents_.isInstrumentHeight = true;
+            return length(instrHeight_);
         default:
             return;
         }
-        isPlaceMeasured_ |= word.index >= 81 && word.isMeasured;
-        record.kind = word.index >= 84   ? RegisterKind::Station
-                      : word.index >= 81 ? RegisterKind::Reference
-                                         : RegisterKind::Measured;
     }
 
-    bool isPlaceMeasured_ = false; // on this line
+    Contents contents_;
     std::string code_;
     std::string targetHeight_;
     std::string instrHeight_;

@@ -18,10 +18,20 @@ bool HasPlace(const REGISTERDATA_STC& record)
     return !record.x.empty() && !record.y.empty();
 }
 
-// A known place is worth more than the one that the instrument computed from a sighting.
-bool HasBetterPlace(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
+bool HasObservation(const REGISTERDATA_STC& record)
 {
-    return HasPlace(a) && !a.recorded && b.recorded;
+    return std::ranges::any_of(Observed, [&](Text field) { return !(record.*field).empty(); });
+}
+
+bool IsKnownPoint(const REGISTERDATA_STC& record)
+{
+    return record.kind == RegisterKind::Station || record.kind == RegisterKind::Reference;
+}
+
+// The instrument's own place, computed from its sighting, is no knowledge about the point.
+bool HasKnownPlace(const REGISTERDATA_STC& record)
+{
+    return IsKnownPoint(record) && HasPlace(record) && !record.recorded;
 }
 
 // A missing value fits every other one.
@@ -42,12 +52,35 @@ bool TakeMissing(REGISTERDATA_STC& to, const REGISTERDATA_STC& from, std::span<c
     return hasTaken;
 }
 
+void ForgetPlace(REGISTERDATA_STC& record)
+{
+    for (const Text field : Place)
+        (record.*field).clear();
+    record.recorded = false;
+}
+
+// A station is never part of a sighting, though the last sighting before it often went to the very same point. Some
+// recorders do not mark their stations: there a place alone may be one, unless it is a reference point's.
+bool MayBelongTogether(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
+{
+    if (a.number.empty() || !qv::IsSamePoint(a, b))
+        return false;
+    if (a.kind == RegisterKind::Station || b.kind == RegisterKind::Station)
+        return a.kind == b.kind;
+    if (HasObservation(a) == HasObservation(b))
+        return true;
+    return (HasObservation(a) ? b : a).kind == RegisterKind::Reference;
+}
+
 // Takes over what the next record adds to this one. False when it adds nothing, or says something else: a second
 // sighting of the point stays an observation of its own.
-bool Join(REGISTERDATA_STC& record, const REGISTERDATA_STC& next)
+bool Join(REGISTERDATA_STC& record, REGISTERDATA_STC next)
 {
-    if (record.number.empty() || !qv::IsSamePoint(record, next) || !Fits(record, next, Observed) ||
-        !Fits(record, next, Heights) || !Fits(record, next, Place))
+    if (!MayBelongTogether(record, next))
+        return false;
+    if (HasKnownPlace(record) && next.recorded)
+        ForgetPlace(next);
+    if (!Fits(record, next, Observed) || !Fits(record, next, Heights) || !Fits(record, next, Place))
         return false;
     if (record.dist.empty() && !next.dist.empty())
         record.distKind = next.distKind;
@@ -55,6 +88,8 @@ bool Join(REGISTERDATA_STC& record, const REGISTERDATA_STC& next)
         record.vertKind = next.vertKind;
     if (!HasPlace(record))
         record.recorded = next.recorded;
+    if (HasKnownPlace(next))
+        record.kind = next.kind;
     const bool hasObservation = TakeMissing(record, next, Observed);
     const bool hasPlace = TakeMissing(record, next, Place);
     if (!hasObservation && !hasPlace)
@@ -65,38 +100,43 @@ bool Join(REGISTERDATA_STC& record, const REGISTERDATA_STC& next)
     return true;
 }
 
+// Only among known points: a number that was given to a detail, too, says nothing about its place. Two places under one
+// number are not chosen from.
 void ShareCoordinates(qv::Observations& records)
 {
-    struct Place
+    struct KnownPlace
     {
-        const REGISTERDATA_STC* first = nullptr;              // with coordinates
-        std::unordered_map<std::string, std::string> heights; // by the coordinates
+        const REGISTERDATA_STC* record;
+        bool isOnly = true;
     };
-    const auto keyOf = [](const REGISTERDATA_STC& record) { return record.x + '\n' + record.y; };
-    std::unordered_map<std::string, Place> points;
+    std::unordered_map<std::string, KnownPlace> points;
+    std::unordered_map<std::string, std::string> heights; // by number and coordinates
+    const auto keyOf = [](const REGISTERDATA_STC& record) { return qv::PointKey(record.code, record.number); };
+    const auto placeOf = [&](const REGISTERDATA_STC& r) { return keyOf(r) + '\n' + r.x + '\n' + r.y; };
     for (const REGISTERDATA_STC& record : records) {
-        if (record.number.empty() || !HasPlace(record))
+        if (record.number.empty() || !HasKnownPlace(record))
             continue;
-        Place& place = points[qv::PointKey(record.code, record.number)];
-        if (!place.first || HasBetterPlace(record, *place.first))
-            place.first = &record;
+        KnownPlace& known = points.try_emplace(keyOf(record), &record).first->second;
+        known.isOnly &= known.record->x == record.x && known.record->y == record.y;
         if (!record.h.empty())
-            place.heights.try_emplace(keyOf(record), record.h);
+            heights.try_emplace(placeOf(record), record.h);
     }
+    const REGISTERDATA_STC* station = nullptr;
     for (REGISTERDATA_STC& record : records) {
-        const auto found = record.number.empty() ? points.end() : points.find(qv::PointKey(record.code, record.number));
+        if (record.kind == RegisterKind::Station)
+            station = &record;
+        const bool isSeenFromItself = station && station != &record && qv::IsSamePoint(*station, record);
+        const auto found = IsKnownPoint(record) && !isSeenFromItself ? points.find(keyOf(record)) : points.end();
         if (found == points.end())
             continue;
-        const Place& place = found->second;
-        if ((record.x.empty() && record.y.empty()) || HasBetterPlace(*place.first, record)) {
-            record.x = place.first->x;
-            record.y = place.first->y;
-            record.h = place.first->h;
-            record.recorded = place.first->recorded;
+        const auto& [known, isOnly] = found->second;
+        if (isOnly && (record.recorded || (record.x.empty() && record.y.empty()))) {
+            ForgetPlace(record);
+            TakeMissing(record, *known, Place);
             record.computed = false;
         }
-        const auto height = place.heights.find(keyOf(record));
-        if (record.h.empty() && height != place.heights.end())
+        const auto height = heights.find(placeOf(record));
+        if (record.h.empty() && height != heights.end())
             record.h = height->second;
     }
 }
@@ -107,12 +147,9 @@ qv::Observations qv::MergeRecords(Observations records)
 {
     Observations merged;
     merged.reserve(records.size());
-    for (REGISTERDATA_STC& record : records) {
-        if (!merged.empty() && HasBetterPlace(merged.back(), record) && IsSamePoint(merged.back(), record))
-            record.x = record.y = record.h = {};
+    for (REGISTERDATA_STC& record : records)
         if (merged.empty() || !Join(merged.back(), record))
             merged.push_back(std::move(record));
-    }
     ShareCoordinates(merged);
     return merged;
 }

@@ -43,11 +43,11 @@ protected:
         records_.push_back(std::move(record));
     }
 
+    char UnitAt(std::size_t i) const { return fields_[2].size() > i ? fields_[2][i] : '\0'; }
+
     char previousType_ = '\0';
 
 private:
-    char UnitAt(std::size_t i) const { return fields_[2].size() > i ? fields_[2][i] : '\0'; }
-
     std::array<std::string_view, 9> fields_;
     std::size_t count_ = 0;
 };
@@ -68,6 +68,8 @@ class Nikon300Lines : public NikonLines
                  .instrHeight = std::string(point == name.npos ? std::string_view() : name.substr(point + 1))});
             return true;
         }
+        if (type == '2' && Has(5))
+            return AddTypedStation();
         if (type != '0' || !Has(7))
             return false;
         Add({.kind = RegisterKind::Measured,
@@ -77,6 +79,23 @@ class Nikon300Lines : public NikonLines
              .direction = Angle(5),
              .vert = Angle(6),
              .targetHeight = Length(7)});
+        return true;
+    }
+
+    // "1001--1.455", "1002-1.63": typed coordinates; the instrument height stands behind the number.
+    bool AddTypedStation()
+    {
+        const std::string_view name = Field(Number);
+        const std::size_t dash = name.rfind('-');
+        const std::string_view height = dash == name.npos ? std::string_view() : name.substr(dash + 1);
+        if (!qv::NumberIn(height))
+            return false;
+        Add({.kind = RegisterKind::Station,
+             .number = qv::PointNumber(qv::TrimRight(name.substr(0, dash), "- ")),
+             .x = Length(4),
+             .y = Length(5),
+             .h = Length(6),
+             .instrHeight = RegDistText2Metre(height, UnitAt(0))});
         return true;
     }
 };
@@ -119,7 +138,7 @@ class Nikon400Lines : public NikonLines
                 return false;
             Add({.kind = RegisterKind::Measured, .code = code});
             SetPlace(records_.back());
-            return true;
+            return JoinOwnPlace();
         case '4':
             if (!Has(7))
                 return false;
@@ -136,6 +155,15 @@ class Nikon400Lines : public NikonLines
         record.x = Length(5);
         record.y = Length(6);
         record.h = Length(7);
+    }
+
+    bool JoinOwnPlace()
+    {
+        const REGISTERDATA_STC place = std::move(records_.back());
+        records_.pop_back();
+        if (!TakeOwnPlace(place))
+            records_.push_back(place);
+        return true;
     }
 
     // A station is oriented on the points behind it: one that it observed stands there once more, with its direction.

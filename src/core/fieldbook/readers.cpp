@@ -6,18 +6,36 @@
 
 qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
 {
-    // Old programs close their files with this sign.
-    constexpr std::string_view nothing = " \t\x1A";
+    // Old programs close their files with these signs.
+    constexpr std::string_view nothing = " \t\x1A\x04";
     FieldBook book;
     LineReader lines(bytes);
     for (std::string_view line; lines.Next(line) && !refusal_.IsError();)
-        if (!Trim(line, nothing).empty())
+        if (const std::string_view text = Trim(line, nothing); !text.empty() && text != "END")
             ++(Take(line) ? book.linesRead : book.linesSkipped);
     if (refusal_.IsError())
         return refusal_;
     End();
     book.records = std::move(records_);
     return book;
+}
+
+bool qv::FieldBookLines::IsOwnPlace(const REGISTERDATA_STC& sighting, const REGISTERDATA_STC& place)
+{
+    return sighting.kind != RegisterKind::Station && !sighting.dist.empty() && sighting.x.empty() &&
+           place.dist.empty() && place.direction.empty() && HasCoordinates(place) && IsSamePoint(sighting, place);
+}
+
+bool qv::FieldBookLines::TakeOwnPlace(const REGISTERDATA_STC& place)
+{
+    if (records_.empty() || !IsOwnPlace(records_.back(), place))
+        return false;
+    REGISTERDATA_STC& sighting = records_.back();
+    sighting.x = place.x;
+    sighting.y = place.y;
+    sighting.h = place.h;
+    sighting.recorded = true;
+    return true;
 }
 
 std::string qv::PointCode(std::string_view text)

@@ -38,6 +38,10 @@ protected:
     virtual bool Take(std::string_view line) = 0;
     virtual void End() {}
 
+    // Instruments write the place that they computed from a sighting behind it. False for a place of its own.
+    bool TakeOwnPlace(const REGISTERDATA_STC& place);
+    static bool IsOwnPlace(const REGISTERDATA_STC& sighting, const REGISTERDATA_STC& place);
+
     Observations records_;
     CQvError refusal_; // ends the reading
 };

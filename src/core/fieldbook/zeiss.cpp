@@ -1,6 +1,9 @@
 // Recorders that write every line in fixed columns: a point with up to three typed values, or the heights of
 // instrument and reflector.
 #include "core/fieldbook/readers.h"
+#include "core/fieldbook/recorderunits.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
@@ -8,15 +11,14 @@
 
 namespace {
 
-using qv::NumberIn;
-
 // Columns are counted from 1, as the makers' tables do.
 struct Columns
 {
-    std::size_t first;
-    std::size_t count;
+    std::size_t first = 1;
+    std::size_t count = 0;
 
-    std::string_view Of(std::string_view line) const { return StrTrim(line.substr(first - 1, count)); }
+    std::string_view In(std::string_view line) const { return line.substr(first - 1, count); }
+    std::string_view Of(std::string_view line) const { return StrTrim(In(line)); }
 };
 
 struct Fixed
@@ -29,37 +31,73 @@ struct ValueColumns
 {
     Columns type;
     Columns value;
+    Columns unit;
+};
+
+struct Marking
+{
+    Columns number;
+    Columns code;
 };
 
 struct Layout
 {
-    std::size_t length;
+    std::size_t length; // what stands behind it is the recorder's own business
     std::array<Fixed, 6> fixed;
     Columns lineType;
-    std::string_view pointLine; // empty: told by the types of its values
-    std::string_view heightsLine;
-    Columns number;
-    Columns code;
+    std::string_view pointLine; // empty: the recorder has no line types, only remarks in their place
+    Marking marking;
+    // Instruments write the number right-aligned, surveyors' own settings mostly left-aligned in other columns. Which
+    // of both a line has shows in the last column of the right-aligned number.
+    Marking rightAligned;
     std::array<ValueColumns, 3> values;
-    bool hasStations; // marked by '#' before the code
+    bool hasStations; // the surveyor marks them by '#' before the code
 };
 
-constexpr Layout M5{118,     {{{1, "For M5|Adr "}, {17, "|"}, {49, "|"}, {72, "|"}, {95, "|"}, {118, "|"}}},
-                    {18, 3}, "PI1",
-                    "TI",    {22, 12},
-                    {35, 5}, {{{{50, 2}, {53, 14}}, {{73, 2}, {76, 14}}, {{96, 2}, {99, 14}}}},
+constexpr Layout M5{118,
+                    {{{1, "For M5|Adr "}, {17, "|"}, {49, "|"}, {72, "|"}, {95, "|"}, {118, "|"}}},
+                    {18, 3},
+                    "PI1",
+                    {{22, 12}, {35, 5}},
+                    {{37, 12}, {32, 5}},
+                    {{{{50, 2}, {52, 15}, {67, 5}}, {{73, 2}, {75, 15}, {90, 5}}, {{96, 2}, {98, 15}, {113, 5}}}},
                     true};
-constexpr Layout Rec500{
-    81,      {{{1, "   "}, {8, " "}, {36, " "}, {51, " "}, {66, " "}, {81, " "}}}, {28, 8}, "", "", {9, 12},
-    {22, 5}, {{{{37, 2}, {39, 12}}, {{52, 2}, {54, 12}}, {{67, 2}, {69, 12}}}},    true};
-constexpr Layout R5{87,      {{{1, "For R5|Adr "}, {16, "|"}, {27, "|"}, {47, "|"}, {67, "|"}, {87, "|"}}},
-                    {17, 2}, "KR",
-                    "TR",    {23, 4},
-                    {20, 3}, {{{{28, 2}, {30, 11}}, {{48, 2}, {50, 11}}, {{68, 2}, {70, 11}}}},
+// Its lines have 79 or 81 columns: the third value then begins one column earlier.
+constexpr Layout Rec500{81,
+                        {{{1, "   "}, {8, " "}, {36, " "}, {51, " "}, {1, ""}, {1, ""}}},
+                        {28, 8},
+                        "",
+                        {{9, 12}, {22, 5}},
+                        {{16, 12}, {28, 5}},
+                        {{{{37, 2}, {39, 12}, {}}, {{52, 2}, {54, 13}, {}}, {{67, 3}, {70, 11}, {}}}},
+                        true};
+constexpr Layout R5{87,
+                    {{{1, "For R5|Adr "}, {16, "|"}, {27, "|"}, {47, "|"}, {67, "|"}, {87, "|"}}},
+                    {17, 2},
+                    "KR",
+                    {{23, 4}, {20, 3}},
+                    {{23, 4}, {20, 3}},
+                    {{{{28, 2}, {30, 12}, {42, 5}}, {{48, 2}, {50, 12}, {62, 5}}, {{68, 2}, {70, 12}, {82, 5}}}},
                     false};
-constexpr Layout R4{
-    78,      {{{1, "For R4|"}, {18, "|"}, {38, "|"}, {58, "|"}, {78, "|"}, {1, ""}}}, {8, 2}, "KR", "TR", {14, 4},
-    {11, 3}, {{{{19, 2}, {21, 11}}, {{39, 2}, {41, 11}}, {{59, 2}, {61, 11}}}},       false};
+constexpr Layout R4{78,
+                    {{{1, "For R4|"}, {18, "|"}, {38, "|"}, {58, "|"}, {78, "|"}, {1, ""}}},
+                    {8, 2},
+                    "KR",
+                    {{14, 4}, {11, 3}},
+                    {{14, 4}, {11, 3}},
+                    {{{{19, 2}, {21, 12}, {33, 5}}, {{39, 2}, {41, 12}, {53, 5}}, {{59, 2}, {61, 12}, {73, 5}}}},
+                    false};
+
+// Which kind of point a line tells of. The instrument's own programs mark the points of a set-up by a letter in the
+// first column of the code, the surveyor by '#'.
+enum class Mark : std::uint8_t
+{
+    None,
+    Station,
+    Reference,
+    SetUpStation,
+    SetUpReference
+};
 
 class ZeissLines : public qv::FieldBookLines
 {
@@ -67,90 +105,181 @@ public:
     explicit ZeissLines(const Layout& layout) : layout_(layout) {}
 
 private:
-    struct Value
+    struct Values
     {
-        std::string_view type;
-        std::string_view text;
-
-        bool IsNumber() const { return NumberIn(text).has_value(); }
+        std::string height; // of the place
+        std::string targetHeight;
+        std::string instrHeight;
+        bool isAny = false;
     };
-    using Values = std::array<Value, 3>;
 
-    bool Take(std::string_view line) override
+    bool Take(std::string_view text) override
     {
+        std::string line(text);
+        line.resize(std::max(line.size(), layout_.length), ' ');
         const auto isInPlace = [&](const Fixed& fixed) {
-            return line.substr(fixed.column - 1, fixed.text.size()) == fixed.text;
+            return std::string_view(line).substr(fixed.column - 1, fixed.text.size()) == fixed.text;
         };
-        if (line.size() != layout_.length || !std::ranges::all_of(layout_.fixed, isInPlace))
+        if (!std::ranges::all_of(layout_.fixed, isInPlace))
             return false;
-        Values values;
-        for (std::size_t i = 0; i < values.size(); ++i)
-            values[i] = {layout_.values[i].type.Of(line), layout_.values[i].value.Of(line)};
-        const std::string_view type = layout_.lineType.Of(line);
-        const bool hasHeights = values[0].type == "th" && values[1].type == "ih";
-        if (type == layout_.pointLine && !(layout_.pointLine.empty() && hasHeights)) {
-            AddPoint(line, values);
+        REGISTERDATA_STC record{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::H};
+        const Values values = ReadValues(line, record);
+        const bool hasHeights = !values.targetHeight.empty() || !values.instrHeight.empty();
+        if (!values.targetHeight.empty())
+            targetHeight_ = values.targetHeight;
+        if (!values.instrHeight.empty())
+            instrHeight_ = values.instrHeight;
+        const bool hasType = !layout_.pointLine.empty() || !IsRightAligned(line);
+        if (hasHeights || (hasType && layout_.lineType.Of(line) != layout_.pointLine))
+            return true; // headings, remarks and settings, too
+        const Mark mark = ReadMarking(line, record);
+        // Without a line type of its own, a heading looks like a number.
+        if (layout_.pointLine.empty() && (record.number.empty() || (mark == Mark::None && !values.isAny)))
             return true;
-        }
-        const bool isHeightsLine = layout_.heightsLine.empty() || type == layout_.heightsLine;
-        if (!isHeightsLine || !hasHeights || !values[0].IsNumber() || !values[1].IsNumber())
-            return false;
-        targetHeight_ = values[0].text;
-        instrHeight_ = values[1].text;
+        AddPoint(std::move(record), mark, values);
         return true;
     }
 
-    void AddPoint(std::string_view line, const Values& values)
+    bool IsRightAligned(std::string_view line) const
     {
-        REGISTERDATA_STC record{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::H};
-        std::string_view code = layout_.code.Of(line);
-        if (layout_.hasStations && code.starts_with('#')) {
-            record.kind = code.starts_with("##") ? RegisterKind::Station : RegisterKind::Reference;
-            code.remove_prefix(record.kind == RegisterKind::Station ? 2 : 1);
+        const Columns& number = layout_.rightAligned.number;
+        return number.In(line).back() != ' ';
+    }
+
+    Mark ReadMarking(std::string_view line, REGISTERDATA_STC& record) const
+    {
+        const Marking& marking = IsRightAligned(line) ? layout_.rightAligned : layout_.marking;
+        record.number = qv::PointNumber(marking.number.Of(line));
+        std::string_view code = marking.code.Of(line);
+        Mark mark = Mark::None;
+        if (code.size() == 1 && marking.code.In(line).starts_with(code) && (code == "S" || code == "A")) {
+            mark = code == "S" ? Mark::SetUpStation : Mark::SetUpReference;
+            code = {};
+        } else if (layout_.hasStations && code.starts_with('#')) {
+            mark = code.starts_with("##") ? Mark::Station : Mark::Reference;
+            code.remove_prefix(mark == Mark::Station ? 2 : 1);
         }
         record.code = qv::PointCode(code);
-        record.number = qv::PointNumber(layout_.number.Of(line));
-        if (record.kind != RegisterKind::Station) {
-            SetObservations(record, values);
-            record.targetHeight = targetHeight_;
-            record.instrHeight = instrHeight_;
+        return mark;
+    }
+
+    Values ReadValues(std::string_view line, REGISTERDATA_STC& record) const
+    {
+        Values values;
+        for (const ValueColumns& columns : layout_.values) {
+            const std::string_view type = columns.type.Of(line);
+            const std::string unit = qv::ToUpper(columns.unit.Of(line));
+            const std::string_view text = columns.value.Of(line);
+            if (type.empty() || !qv::NumberIn(text))
+                continue;
+            values.isAny = true;
+            const auto length = [&] { return unit == "FT" ? RegDistText2Metre(text, 'F') : std::string(text); };
+            const auto angle = [&] {
+                return unit == "DMS"   ? RegAngleText2Grad(text, 'D')
+                       : unit == "DEG" ? qv::FormatFixed(*qv::NumberIn(text) * 400 / 360, 5)
+                       : unit == "MIL" ? RegAngleText2Grad(text, 'M')
+                                       : std::string(text);
+            };
+            const auto setVertical = [&](RegisterVertical kind, std::string value) {
+                record.vertKind = kind;
+                record.vert = std::move(value);
+            };
+            if (type == "HD" || type == "SD") {
+                record.distKind = type == "HD" ? RegisterDistance::Horizontal : RegisterDistance::Slope;
+                record.dist = length();
+            } else if (type == "Hz") {
+                record.direction = angle();
+            } else if (type == "V1" || type == "V2") {
+                setVertical(type == "V1" ? RegisterVertical::Zenith : RegisterVertical::Elevation, angle());
+            } else if (type == "h") {
+                setVertical(RegisterVertical::HeightDifference, length());
+            } else if (type == "X" || type == "Y") {
+                (type == "X" ? record.x : record.y) = length();
+            } else if (type == "Z") {
+                values.height = length();
+            } else if (type == "th" || type == "ih") {
+                (type == "th" ? values.targetHeight : values.instrHeight) = length();
+            }
         }
-        SetCoordinates(record, values);
+        if (qv::HasCoordinates(record))
+            record.h = values.height;
+        else
+            record.x = record.y = {};
+        return values;
+    }
+
+    void AddPoint(REGISTERDATA_STC record, Mark mark, const Values& values)
+    {
+        if (mark == Mark::Station || mark == Mark::SetUpStation)
+            return AddStation(std::move(record), mark, values.height);
+        if (mark != Mark::None)
+            record.kind = RegisterKind::Reference;
+        if (mark == Mark::SetUpReference && record.direction.empty()) {
+            known_.push_back(std::move(record));
+            return;
+        }
+        if (layout_.hasStations && TakeOwnPlace(record))
+            return;
+        record.targetHeight = targetHeight_;
+        record.instrHeight = instrHeight_;
+        setUpReferences_ = mark == Mark::SetUpReference ? setUpReferences_ + 1 : 0;
         records_.push_back(std::move(record));
     }
 
-    static void SetObservations(REGISTERDATA_STC& record, const Values& values)
+    void AddStation(REGISTERDATA_STC record, Mark mark, const std::string& height)
     {
-        const auto& [first, second, third] = values;
-        record.distKind = first.type == "HD"   ? RegisterDistance::Horizontal
-                          : first.type == "SD" ? RegisterDistance::Slope
-                                               : RegisterDistance::None;
-        if (record.distKind != RegisterDistance::None && first.IsNumber())
-            record.dist = first.text;
-        if (second.type == "Hz" && second.IsNumber())
-            record.direction = second.text;
-        record.vertKind = third.type == "h"    ? RegisterVertical::HeightDifference
-                          : third.type == "V1" ? RegisterVertical::Zenith
-                          : third.type == "V2" ? RegisterVertical::Elevation
-                                               : RegisterVertical::None;
-        if (record.vertKind != RegisterVertical::None && third.IsNumber())
-            record.vert = third.text;
+        // The height is determined by itself, under the next number.
+        if (mark == Mark::SetUpStation && record.x.empty() && station_ && !height.empty()) {
+            records_[*station_].h = height;
+            return;
+        }
+        // The program for setting up names the station last.
+        const std::size_t place = records_.size() - (mark == Mark::SetUpStation ? setUpReferences_ : 0);
+        setUpReferences_ = 0;
+        station_ = place;
+        records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(place), {.kind = RegisterKind::Station,
+                                                                                .heightSource = RegisterHeight::H,
+                                                                                .code = record.code,
+                                                                                .number = record.number,
+                                                                                .x = record.x,
+                                                                                .y = record.y,
+                                                                                .h = record.h});
     }
 
-    static void SetCoordinates(REGISTERDATA_STC& record, const Values& values)
+    void End() override
     {
-        const auto& [x, y, z] = values;
-        if (x.type != "X" || y.type != "Y" || !x.IsNumber() || !y.IsNumber())
+        if (!layout_.hasStations)
+            JoinOwnPlaces();
+        // Before all stations, or one of them would seem to have sighted a point without a direction.
+        records_.insert(records_.begin(), std::make_move_iterator(known_.begin()),
+                        std::make_move_iterator(known_.end()));
+    }
+
+    // Without marks, a place behind the sighting of a point may also be the next station's. The instrument writes its
+    // own places behind every sighting or behind none.
+    void JoinOwnPlaces()
+    {
+        std::size_t sightings = 0;
+        for (std::size_t i = 0; i < records_.size(); ++i) {
+            if (records_[i].dist.empty())
+                continue;
+            ++sightings;
+            if (i + 1 == records_.size() || !IsOwnPlace(records_[i], records_[i + 1]))
+                return;
+        }
+        if (sightings < 2)
             return;
-        record.x = x.text;
-        record.y = y.text;
-        if (z.type == "Z" && z.IsNumber())
-            record.h = z.text;
+        for (REGISTERDATA_STC& record : std::exchange(records_, {}))
+            if (!TakeOwnPlace(record))
+                records_.push_back(std::move(record));
     }
 
     const Layout& layout_;
     std::string targetHeight_;
     std::string instrHeight_;
+    qv::Observations known_;
+    std::optional<std::size_t> station_;
+    std::size_t setUpReferences_ = 0; // sighted last, for the station to come
 };
 
 } // namespace

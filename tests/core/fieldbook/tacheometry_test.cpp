@@ -174,3 +174,17 @@ TEST(Merging, JoinsPiecesAndKeepsSecondSightings)
     EXPECT_EQ(merged[1].direction, "210");
     EXPECT_EQ(merged[1].x, "1") << "coordinates are the same for every sighting";
 }
+
+// The last sight before a move goes to the next station, and numbers of details come again elsewhere.
+TEST(Merging, ASightingIsNeitherAStationNorANamesake)
+{
+    const REGISTERDATA_STC forward = Point("T", "20", "100");
+    const REGISTERDATA_STC named = Point("S", "30", "50");
+    const qv::Observations measured{Station("S", "0", "0"), named, forward, Station("T", "100", "0"),
+                                    Reference("S", "", "", "300")};
+    const qv::Observations merged = qv::MergeRecords(measured);
+    ASSERT_THAT(merged, SizeIs(5));
+    EXPECT_EQ(merged[1], named);
+    EXPECT_EQ(merged[2], forward);
+    EXPECT_EQ(merged[4].x, "0") << "a station is a known point";
+}
