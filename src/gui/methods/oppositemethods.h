@@ -47,6 +47,7 @@ protected:
 private:
     // Not set: every deviation is good.
     double Tolerance() const;
+    std::string Direction(const CQvOppositePoint& point) const;
     std::string Deviation(const CQvOppositePoint& point) const;
 
     QComboBox *lengths_, *angles_;

@@ -22,14 +22,17 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
 {
     lengths_ = MakeDecimals("lengthDecimals", Document().GetSettings().coordinateDecimals);
     angles_ = MakeDecimals("angleDecimals", Document().GetSettings().angleDecimals);
-    const auto value = [this](double CQvOppositePoint::*member, const QComboBox* decimals) {
-        return [=, this](const CQvOppositePoint& point) { return ListCell{Text(point.*member, decimals)}; };
-    };
     const auto column = [](const QString& title, int width) {
         return ListColumn{.title = title, .width = width, .sortAs = SortAs::Value, .right = true};
     };
-    Finish({{column(u"Kierunek [g]"_s, 95), value(&CQvOppositePoint::across, angles_), {}, {}},
-            {column(u"Odległość [m]"_s, 105), value(&CQvOppositePoint::distance, lengths_), {}, {}},
+    Finish({{column(u"Kierunek [g]"_s, 95),
+             [this](const CQvOppositePoint& point) { return ListCell{Direction(point)}; },
+             {},
+             {}},
+            {column(u"Odległość [m]"_s, 105),
+             [this](const CQvOppositePoint& point) { return ListCell{Text(point.distance, lengths_)}; },
+             {},
+             {}},
             {column(u"v [g]"_s, 75),
              [this](const CQvOppositePoint& point) { return ListCell{Deviation(point)}; },
              {},
@@ -65,6 +68,14 @@ double COppositePoleMethod::Tolerance() const
     return qv::TypedReal(*tolerance_).value_or(qv::NotSet);
 }
 
+// What rounds up to the full circle is 0 on the instrument.
+std::string COppositePoleMethod::Direction(const CQvOppositePoint& point) const
+{
+    constexpr double circle = 400;
+    const std::string text = Text(point.across, angles_);
+    return qv::ParseReal(text) == circle ? Text(0, angles_) : text;
+}
+
 std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const
 {
     return (point.isExceeded ? "*" : "") + Text(point.deviation, angles_);
@@ -72,7 +83,7 @@ std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const
 
 CQvError COppositePoleMethod::Compute(Points& points)
 {
-    const qv::Result<QvStationOrientation> orientation = QvOppositePoleMethod(points);
+    const qv::Result<QvStationOrientation> orientation = QvOppositePoleMethod(points, Database().GetJob().ucs);
     if (orientation.IsError())
         return orientation.error;
     orientation_ = orientation.value;
@@ -124,7 +135,7 @@ std::vector<qv::DisplayItem> COppositePoleMethod::Sketch(const Points& points, d
         const qv::Colour colour = point.kind == Kind::Reference ? Document().GetSettings().markColour
                                                                 : Document().GetSettings().auxiliaryMarkColour;
         items.push_back(qv::MapMarks::Line({station->point, point.point}, colour));
-        items.push_back(Label(Text(point.distance, lengths_) + '/' + Text(point.across, angles_), point.point,
+        items.push_back(Label(Text(point.distance, lengths_) + '/' + Direction(point), point.point,
                               GMVectAngle(station->point, point.point), height, colour));
     }
     return items;
@@ -139,7 +150,6 @@ std::string COppositePoleMethod::ReportText() const
     if (qv::IsSet(Tolerance()) && Tolerance() >= 0)
         text += qv::Format("Dopuszczalna odchyłka kątowa kierunku [grad]: %s\n\n"_pl, Text(Tolerance(), angles_));
     return text + PointTable("Kierunek[grad]|Odległość[m]|  v[grad] |"_pl, [this](const CQvOppositePoint& point) {
-               return qv::Format("%14s|%12s|%10s|", Text(point.across, angles_), Text(point.distance, lengths_),
-                                 Deviation(point));
+               return qv::Format("%14s|%12s|%10s|", Direction(point), Text(point.distance, lengths_), Deviation(point));
            });
 }

@@ -23,5 +23,5 @@ double GMRad2Grad(double radians);
 // Brings an angle into 0 <= angle < full circle.
 double GMNormalizeAngle(double angle, GMUnitAngle unit = GMUnitAngle::Radians);
 
-// The same for grads, where less than a thousandth counts as 0.
+// The same for grads, where less than a thousandth counts as 0: too coarse for readings of an instrument.
 double GMNormalizeGradAngle(double grads);

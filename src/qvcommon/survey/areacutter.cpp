@@ -292,9 +292,12 @@ std::vector<AreaCutter::Part> AreaCutter::PartsWith(const CQvPoint2& point, cons
         const GMPosition position = GMInPoly(rightPiece, point);
         const double right = RightArea(line, crossings, rightPiece);
         const double middle = (begin.along + end.along) / 2;
+        // A point on the outline lies in one part, unless the cut ends there.
+        const bool isOnCut = std::abs(line.Side(point)) <= SamePlace && line.Along(point) >= begin.along - SamePlace &&
+                             line.Along(point) <= end.along + SamePlace;
         if (position != GMPosition::Outside)
             parts.push_back({right, middle, true});
-        if (position != GMPosition::Inside)
+        if (position == GMPosition::Outside || isOnCut)
             parts.push_back({whole - right, middle, false});
     }
     return parts;

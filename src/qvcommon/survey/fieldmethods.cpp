@@ -65,7 +65,7 @@ std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2&
         horizontal + ucs.LenCorrection(qv::Middle(station, GMPolar(station, azimuth, horizontal)), horizontal);
 
     CQvPoint3 point(GMPolar(station, azimuth, onPlane));
-    const double difference = HeightDifference(measured, onPlane);
+    const double difference = HeightDifference(measured, horizontal);
     if (qv::IsSet(station.z) && qv::IsSet(difference))
         point.z = station.z + difference;
     return point;

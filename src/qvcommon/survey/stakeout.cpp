@@ -31,12 +31,27 @@ qv::Result<Ends> FindEnds(std::span<CQvOppositePoint> points)
     return Ends{&*start, &*reference};
 }
 
+double InCircle(double grads)
+{
+    return GMNormalizeAngle(grads, GMUnitAngle::Grads);
+}
+
 // Into (-200, 200].
 double HalfCircle(double grads)
 {
     constexpr double half = 200;
-    const double angle = GMNormalizeAngle(grads, GMUnitAngle::Grads);
+    const double angle = InCircle(grads);
     return angle > half ? angle - 2 * half : angle;
+}
+
+// The correction belongs to the length in the field, which it changes by less than a thousandth.
+double LengthInField(const CQvUcs& ucs, const CQvPoint2& from, const CQvPoint2& to)
+{
+    const double onMap = GMVectLen(from, to);
+    if (!ucs.IsCorrection())
+        return onMap;
+    const CQvPoint2 middle = qv::Middle(from, to);
+    return onMap - ucs.LenCorrection(middle, onMap - ucs.LenCorrection(middle, onMap));
 }
 
 double Azimuth(const CQvPoint2& from, const CQvPoint2& to)
@@ -59,12 +74,12 @@ double MeanOrientation(const CQvPoint2& station, std::span<const CQvOppositePoin
             first = orientation;
         sum += HalfCircle(orientation - first);
     }
-    return GMNormalizeGradAngle(first + sum / count);
+    return InCircle(first + sum / count);
 }
 
 } // namespace
 
-qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points)
+qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points, const CQvUcs& ucs)
 {
     const auto [ends, error] = FindEnds(points);
     if (error.IsError())
@@ -76,14 +91,14 @@ qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint
     double squares = 0;
     for (CQvOppositePoint& point : points) {
         const double reading = Azimuth(station, point.point) - orientation;
-        point.distance = GMVectLen(station, point.point);
+        point.distance = LengthInField(ucs, station, point.point);
         if (point.kind == Kind::Reference) {
             point.deviation = HalfCircle(point.across - reading);
             point.isExceeded = false;
             squares += point.deviation * point.deviation;
             ++references;
         } else {
-            point.across = GMNormalizeGradAngle(reading);
+            point.across = InCircle(reading);
         }
     }
     ends.start->distance = ends.start->across = 0;

@@ -4,6 +4,7 @@
 
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/result.h"
+#include "qvcommon/ucs/qvucs.h"
 
 #include <span>
 
@@ -20,7 +21,8 @@ struct CQvOppositePoint
     Kind kind = Kind::New;
     int object = -1; // the caller's own
     CQvPoint3 point;
-    // Polar method: horizontal distance from the station. Offsets: reading of the tape; given for start and end.
+    // Polar method: horizontal distance from the station, as it is in the field. Offsets: reading of the tape; given
+    // for start and end.
     double distance = qv::NotSet;
     // Polar method: reading of the circle in grads, given for references. Offsets: offset, positive to the right.
     double across = qv::NotSet;
@@ -36,8 +38,9 @@ struct QvStationOrientation
     double meanError = 0; // of the orientation itself
 };
 
-// Fills in distances, readings and deviations. Fails without a station or without a reference.
-qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points);
+// Fills in distances, readings and deviations. Fails without a station or without a reference. `ucs` is the system of
+// the points: lengths on its map differ from those in the field.
+qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points, const CQvUcs& ucs = {});
 
 struct QvMeasuringLineCheck
 {

@@ -131,6 +131,22 @@ TEST(DivideArea, CutsFromAnInnerCornerToOneSide)
         }
 }
 
+// The usual case: the new object's point is a boundary mark of the parcel.
+TEST(DivideArea, TheNewPartHoldsAPointOnTheOutline)
+{
+    for (const CQvPoint2 point : {CQvPoint2{0, 0}, CQvPoint2{100, 50}, CQvPoint2{3, 50}})
+        for (const double area : {500.0, 2400.0, 4500.0})
+            for (const QvDivisionGuide& guide :
+                 {alongShortSide, QvDivisionGuide{Moved(CQvPoint2{0, 50}), Moved(CQvPoint2{100, 49})}}) {
+                const auto division = GMDivideArea(rectangle, guide, area, Moved(point));
+                ASSERT_TRUE(division.value.IsFound());
+                EXPECT_NEAR(Area(division.value.newPart), area, 0.002);
+                EXPECT_NE(GMInPoly(division.value.newPart, Moved(point)), GMPosition::Outside)
+                    << point.x << ' ' << point.y << ' ' << area;
+            }
+    EXPECT_FALSE(GMDivideArea(rectangle, alongShortSide, 500, Moved(CQvPoint2{60, 0})).value.IsFound());
+}
+
 TEST(DivideArea, FollowsTheArmOfANonConvexArea)
 {
     const QvPoints3 u =

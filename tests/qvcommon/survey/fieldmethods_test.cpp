@@ -129,6 +129,16 @@ TEST(PolarStakeOut, GivesReadingsAndTheFitOfTheOrientation)
     EXPECT_EQ(points[1].distance, 0);
 }
 
+TEST(PolarStakeOut, GivesLengthsInTheFieldAndDirectionsJustBesideZero)
+{
+    const CQvUcs ucs = CQvUcs::GetQvUcs("1992").value;
+    std::vector<CQvOppositePoint> points{Row(Start, 457000, 500000), Row(Reference, 457100, 500000, qv::NotSet, 0),
+                                         Row(New, 457200, 500000.002)};
+    ASSERT_FALSE(QvOppositePoleMethod(points, ucs).IsError());
+    EXPECT_NEAR(points[2].distance, 200 / 0.9993, 1e-3);
+    EXPECT_NEAR(points[2].across, 0.00064, 1e-5);
+}
+
 TEST(PolarStakeOut, NamesWhatIsMissing)
 {
     std::vector<CQvOppositePoint> points{Row(Reference, 0, 50, qv::NotSet, 10)};
