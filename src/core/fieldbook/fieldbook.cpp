@@ -2,12 +2,12 @@
 
 #include "core/coretext.h"
 #include "core/fieldbook/readers.h"
+#include "core/fieldbook/recognition.h"
+#include "core/fieldbook/zenithangles.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/format.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -32,28 +32,6 @@ constexpr FieldBookFormat Formats[] = {
     {2, 1112, "txt", true, false, false, qv::ReadRec500File},
     {13, 1124, "db", false, true, false, qv::ReadCGeoTable},
 };
-
-double DistanceToMultipleOf200(double grads)
-{
-    return std::abs(std::remainder(grads, 200));
-}
-
-// Recorders call their vertical circle reading "vertical angle", and most of them count it from the zenith. Readings
-// near a right angle tell: nobody aims straight up all day.
-void RecogniseZenithAngles(qv::Observations& records)
-{
-    constexpr double halfRightAngle = 50;
-    int balance = 0;
-    for (const REGISTERDATA_STC& record : records)
-        if (record.vertKind == RegisterVertical::Elevation)
-            if (const auto angle = qv::NumberIn(record.vert))
-                balance += DistanceToMultipleOf200(*angle) > halfRightAngle ? 1 : -1;
-    if (balance <= 0)
-        return;
-    for (REGISTERDATA_STC& record : records)
-        if (record.vertKind == RegisterVertical::Elevation)
-            record.vertKind = RegisterVertical::Zenith;
-}
 
 // Instruments write a length of 0 where they measured none. What stands beside a whole sighting is the place that the
 // instrument computed from it.
@@ -87,20 +65,13 @@ void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
             std::swap(record.x, record.y);
 }
 
-// A file of another kind shows it from its first lines on; nobody shall wait until the last one is tried.
-CQvError RefuseOtherFile(const FieldBookFormat& format, std::string_view bytes)
+// Some transfer programs end lines with CR alone.
+std::string WithUsualLineEnds(const FieldBookFormat& format, std::string_view bytes)
 {
-    constexpr std::size_t sampleSize = std::size_t{1} << 20;
-    if (bytes.size() < 2 * sampleSize || format.extension == "db")
-        return {};
-    const std::size_t end = std::min(bytes.find('\n', sampleSize), 2 * sampleSize);
-    const qv::Result<qv::FieldBook> start = format.read(bytes.substr(0, end));
-    if (start.IsError())
-        return start.error;
-    if (!start.value.records.empty())
-        return {};
-    return CQvError(qv::Format("Plik nie zawiera danych w formacie '%s'.\nSprawdzono wierszy: %i."_pl, format.Name(),
-                               start.value.linesRead + start.value.linesSkipped));
+    std::string text(bytes);
+    if (format.IsText() && text.find('\n') == text.npos)
+        std::ranges::replace(text, '\r', '\n');
+    return text;
 }
 
 } // namespace
@@ -123,7 +94,10 @@ const FieldBookFormat* qv::FindFieldBookFormat(int number)
 
 qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs)
 {
-    Result<FieldBook> book = format.read(bytes);
+    const std::string text = WithUsualLineEnds(format, bytes);
+    if (CQvError error = RefuseOtherFile(format, text); error.IsError())
+        return error.SetErrFileAndLine();
+    Result<FieldBook> book = format.read(text);
     if (book.IsError())
         return book;
     TellMeasuredFromComputed(book.value.records);
@@ -140,7 +114,5 @@ qv::Result<qv::FieldBook> qv::LoadFieldBook(const FieldBookFormat& format, const
     std::string bytes;
     if (const CQvError error = ReadWholeFile(file, bytes, largestFile); error.IsError())
         return CQvError(error).SetErrFileAndLine();
-    if (CQvError error = RefuseOtherFile(format, bytes); error.IsError())
-        return error.SetErrFileAndLine();
     return ReadFieldBook(format, bytes, ucs);
 }

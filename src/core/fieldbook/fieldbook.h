@@ -35,6 +35,7 @@ struct FieldBookFormat
     Reader read;
 
     const char* Name() const;
+    bool IsText() const { return extension != "db"; }
 };
 
 inline constexpr int CoordinateList = 6;      // "Numer   X   Y   H"

@@ -168,6 +168,19 @@ constexpr Measurement Measurements[] = {
     {'W', 62, true, SetAll},
 };
 
+// Over the cable the data come in blocks between two signs, each with its number and a check sum at the end.
+std::string_view DataOf(std::string_view line)
+{
+    constexpr char start = 0x02;
+    constexpr char end = 0x03;
+    constexpr std::size_t checkSize = 4;
+    if (!line.starts_with(start))
+        return line;
+    line = line.substr(1, line.find(end) - 1);
+    const std::size_t dataSize = line.size() - std::min(line.size(), checkSize);
+    return IsDigitsOnly(line.substr(dataSize)) ? line.substr(0, dataSize) : line;
+}
+
 class Gts210Fields
 {
 public:
@@ -194,9 +207,9 @@ public:
             record_.code = code_ = qv::PointCode(text);
             return true;
         case ' ':
-            return field.size() > 1 && TakeMeasurement(field[1], field.substr(2));
+            return StrTrim(field).empty() || TakeMeasurement(field[1], field.substr(2));
         default:
-            return false;
+            return !qv::HoldsData(field);
         }
     }
 
@@ -268,8 +281,9 @@ qv::Result<qv::FieldBook> qv::ReadGts210File(std::string_view bytes)
     std::string text;
     LineReader lines(bytes);
     for (std::string_view line; lines.Next(line);) {
+        line = DataOf(qv::TrimRight(line, "\x04\x1A")); // the ends of a transfer and of a file
         const bool isBeforeFirst = text.empty() && line.find('_') == line.npos;
-        book.linesSkipped += isBeforeFirst && !line.empty();
+        book.linesSkipped += isBeforeFirst && qv::HoldsData(line);
         if (!isBeforeFirst)
             text += line;
     }

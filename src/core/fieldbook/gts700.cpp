@@ -1,15 +1,20 @@
 // Topcon GTS-700: a keyword and its fields on every line. Observations belong to the point that was named last.
 #include "core/fieldbook/readers.h"
 #include "core/fieldbook/recorderunits.h"
+#include "core/fieldbook/sight.h"
+#include "core/fieldbook/zenithangles.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
 
 namespace {
+
+constexpr double Grads = 200 / std::numbers::pi;
 
 class Gts700Lines : public qv::FieldBookLines
 {
@@ -20,15 +25,21 @@ private:
         std::size_t count = 0;
     };
 
+    // To the right of the reflector, as it is seen from the station.
+    struct Offset
+    {
+        std::size_t record;
+        double right;
+    };
+
     bool Take(std::string_view line) override
     {
         line = StrTrimLeftChar(line, ' ');
         const std::size_t end = line.find(' ');
         const std::string keyword = qv::ToUpper(line.substr(0, end));
         const Fields fields = Split(end == line.npos ? std::string_view() : StrTrimLeftChar(line.substr(end), ' '));
-        const std::string previous = std::exchange(previous_, std::string(line.substr(0, end)));
-        return SetUnits(keyword, fields) || AddPoint(keyword, fields) || AddObservation(keyword, fields, previous) ||
-               keyword == "PTL_OFF" || keyword == "MLM";
+        return SetUnits(keyword, fields) || AddPoint(keyword, fields) || AddObservation(keyword, fields) ||
+               IsRemark(keyword, fields);
     }
 
     static Fields Split(std::string_view text)
@@ -40,6 +51,18 @@ private:
             text = comma == text.npos ? std::string_view() : text.substr(comma + 1);
         }
         return fields;
+    }
+
+    // What tells of the job and the instrument, under many names. Observations hold several numbers.
+    static bool IsRemark(std::string_view keyword, const Fields& fields)
+    {
+        constexpr std::string_view settings[] = {"PTL_OFF", "MLM",  "JOB", "NAME",  "INST", "DATE",
+                                                 "TIME",    "NOTE", "REM", "SCALE", "ATMOS"};
+        constexpr std::string_view observations[] = {"XYZ", "BKB", "BS", "FS",     "SS",     "STN",
+                                                     "HV",  "SD",  "HD", "OFFSET", "RES_OBS"};
+        const auto isNumber = [](std::string_view text) { return qv::NumberIn(text).has_value(); };
+        return std::ranges::count(settings, keyword) > 0 ||
+               (std::ranges::count(observations, keyword) == 0 && std::ranges::count_if(fields.texts, isNumber) < 2);
     }
 
     std::string Length(std::string_view text) const { return RegDistText2Metre(text, lengthUnit_); }
@@ -69,7 +92,8 @@ private:
             record.kind = RegisterKind::Station;
             record.instrHeight = Length(second);
             if (reserved_) {
-                records_[*std::exchange(reserved_, std::nullopt)] = std::move(record);
+                named_ = *std::exchange(reserved_, std::nullopt);
+                records_[named_] = std::move(record);
                 return true;
             }
         } else if (keyword == "BKB") {
@@ -84,6 +108,7 @@ private:
         } else {
             return false;
         }
+        named_ = records_.size();
         records_.push_back(std::move(record));
         return true;
     }
@@ -97,60 +122,88 @@ private:
         records_.emplace_back();
     }
 
-    bool AddObservation(std::string_view keyword, const Fields& fields, std::string_view previous)
+    bool AddObservation(std::string_view keyword, const Fields& fields)
     {
         if (records_.empty() || fields.count < 2)
             return false;
-        REGISTERDATA_STC& last = records_.back();
+        REGISTERDATA_STC& named = records_[named_];
         const auto& [first, second, third] = fields.texts;
         const auto setAngles = [&] {
-            last.direction = Angle(first);
-            last.vertKind = RegisterVertical::Elevation;
-            last.vert = Angle(second);
+            named.direction = Angle(first);
+            named.vertKind = RegisterVertical::Elevation;
+            named.vert = Angle(second);
         };
         if (keyword == "HV") {
             setAngles();
         } else if (fields.count < 3) {
             return false;
         } else if (keyword == "XYZ") {
-            last.x = Length(first);
-            last.y = Length(second);
-            last.h = Length(third);
+            named.x = Length(first);
+            named.y = Length(second);
+            named.h = Length(third);
+            // Before the sighting stands what was known of the point, behind it what the instrument computed.
+            named.recorded = !named.dist.empty();
         } else if (keyword == "SD") {
             setAngles();
-            last.distKind = RegisterDistance::Slope;
-            last.dist = Length(third);
+            named.distKind = RegisterDistance::Slope;
+            named.dist = Length(third);
         } else if (keyword == "HD") {
-            last.direction = Angle(first);
-            last.distKind = RegisterDistance::Horizontal;
-            last.dist = Length(second);
-            last.vertKind = RegisterVertical::HeightDifference;
-            last.vert = Length(third);
-        } else if (keyword == "OFFSET" && (previous == "SD" || previous == "HD")) {
-            return MoveSideways(last, Length(second));
+            named.direction = Angle(first);
+            named.distKind = RegisterDistance::Horizontal;
+            named.dist = Length(second);
+            SetRise(named, Length(third));
+        } else if (keyword == "OFFSET") {
+            const auto right = qv::NumberIn(Length(second));
+            if (named.dist.empty() || named.direction.empty() || !right)
+                return false;
+            offsets_.push_back({named_, *right});
         } else {
             return false;
         }
         return true;
     }
 
-    static bool MoveSideways(REGISTERDATA_STC& record, std::string_view offsetText)
+    // From the axis of the telescope to the reflector: not yet the height difference of the points, whose heights of
+    // instrument and reflector may still be put right. So it stays what it was measured as, an angle.
+    static void SetRise(REGISTERDATA_STC& record, const std::string& rise)
     {
-        const auto distance = qv::NumberIn(record.dist);
-        const auto direction = qv::NumberIn(record.direction);
-        const auto offset = qv::NumberIn(offsetText);
-        if (!distance || !direction || !offset)
-            return false;
-        constexpr double grads = 200 / std::numbers::pi;
-        record.dist = qv::FormatFixed(std::hypot(*distance, *offset), 3);
-        record.direction = qv::FormatFixed(*direction + std::atan2(*offset, *distance) * grads, 5);
-        return true;
+        const auto up = qv::NumberIn(rise);
+        const auto length = qv::NumberIn(record.dist);
+        if (!up || !length || *length <= 0)
+            return;
+        record.vertKind = RegisterVertical::Zenith;
+        record.vert = qv::FormatFixed(std::atan2(*length, *up) * Grads, 6);
+    }
+
+    void End() override
+    {
+        qv::RecogniseZenithAngles(records_);
+        for (const Offset& offset : offsets_)
+            MoveSideways(records_[offset.record], offset.right);
+    }
+
+    // Level: the height difference stays.
+    static void MoveSideways(REGISTERDATA_STC& record, double right)
+    {
+        const qv::Sight sight = qv::SightOf(record);
+        if (!sight.direction || !sight.length || *sight.length <= 0)
+            return;
+        const double length = std::hypot(*sight.length, right);
+        record.direction = qv::FormatFixed(*sight.direction + std::atan2(right, *sight.length) * Grads, 5);
+        record.distKind = RegisterDistance::Horizontal;
+        record.dist = qv::FormatFixed(length, 3);
+        if (sight.zenith) {
+            const double rise = *sight.length / std::tan(*sight.zenith / Grads);
+            record.vertKind = RegisterVertical::Zenith;
+            record.vert = qv::FormatFixed(std::atan2(length, rise) * Grads, 6);
+        }
     }
 
     char lengthUnit_ = 'M';
     char angleUnit_ = 'G';
-    std::string previous_; // keyword, as it was written
+    std::size_t named_ = 0; // the record that the following lines speak of
     std::optional<std::size_t> reserved_;
+    std::vector<Offset> offsets_;
 };
 
 } // namespace

@@ -17,7 +17,7 @@ private:
     {
         const bool isMarked = line.front() == HeaderSign;
         if (!isInBody_ && !isMarked)
-            return false;
+            return true; // the program's own heading
         if (line.find(".TCH") != line.npos || line.find(".tch") != line.npos) {
             isInBody_ |= isMarked;
             isStationNext_ = true;

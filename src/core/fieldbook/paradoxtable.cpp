@@ -73,6 +73,8 @@ qv::Result<qv::ParadoxTable> qv::ParadoxTable::Open(std::string_view bytes)
 {
     constexpr std::size_t countsAt = 0x21;
     constexpr std::size_t encryptionAt = 0x25;
+    constexpr std::size_t newEncryptionAt = 0x5C;
+    constexpr std::uint32_t seeNewEncryption = 0xFF00FF00;
     constexpr std::size_t versionAt = 0x39;
     constexpr std::uint8_t longHeaderSince = 5; // file version
     constexpr std::uint8_t longTableNameSince = 12;
@@ -91,14 +93,18 @@ qv::Result<qv::ParadoxTable> qv::ParadoxTable::Open(std::string_view bytes)
     header.Seek(countsAt);
     const std::size_t fieldCount = header.Read<std::uint16_t>();
     header.Seek(encryptionAt);
-    const bool isEncrypted = header.Read<std::uint32_t>() != 0;
+    auto encryption = header.Read<std::uint32_t>();
+    if (encryption == seeNewEncryption) {
+        header.Seek(newEncryptionAt);
+        encryption = header.Read<std::uint32_t>();
+    }
     header.Seek(versionAt);
     const auto version = header.Read<std::uint8_t>();
     const bool isTable = kind == 0 || kind == 2; // with a key or without
     if (!header.IsValid() || !isTable || table.recordSize_ == 0 || table.blockSize_ == 0 || fieldCount == 0 ||
         fieldCount > 255 || table.headerSize_ > bytes.size())
         return Damaged();
-    if (isEncrypted)
+    if (encryption != 0)
         return CQvError("Tabela jest zaszyfrowana."_pl).SetErrFileAndLine();
 
     ByteReader types(bytes.substr(0, table.headerSize_));

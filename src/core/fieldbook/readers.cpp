@@ -4,15 +4,17 @@
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 
+#include <algorithm>
+
 qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
 {
-    // Old programs close their files with these signs.
+    // Transfers and old programs end with these signs.
     constexpr std::string_view nothing = " \t\x1A\x04";
     FieldBook book;
     LineReader lines(bytes);
     for (std::string_view line; lines.Next(line) && !refusal_.IsError();)
-        if (const std::string_view text = Trim(line, nothing); !text.empty() && text != "END")
-            ++(Take(line) ? book.linesRead : book.linesSkipped);
+        if (!Trim(line, nothing).empty())
+            ++(Take(line) || !HoldsData(line) ? book.linesRead : book.linesSkipped);
     if (refusal_.IsError())
         return refusal_;
     End();
@@ -36,6 +38,11 @@ bool qv::FieldBookLines::TakeOwnPlace(const REGISTERDATA_STC& place)
     sighting.h = place.h;
     sighting.recorded = true;
     return true;
+}
+
+bool qv::HoldsData(std::string_view text)
+{
+    return std::ranges::any_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
 
 std::string qv::PointCode(std::string_view text)

@@ -46,6 +46,9 @@ protected:
     CQvError refusal_; // ends the reading
 };
 
+// Headings and remarks that a reader does not know are no loss.
+bool HoldsData(std::string_view text);
+
 // Codes are upper case; both are cut to the length that the list has for them.
 std::string PointCode(std::string_view text);
 std::string PointNumber(std::string_view text);

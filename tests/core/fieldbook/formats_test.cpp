@@ -5,6 +5,7 @@
 #include "core/fieldbook/tacheometry.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/text/format.h"
 #include "surveys.h"
 
 #include <QTemporaryDir>
@@ -122,6 +123,44 @@ TEST(Gsi, SightingsWithComputedCoordinatesAreMeasuredPoints)
     EXPECT_EQ(records[2].x, "4000.000") << "nothing better is known";
 }
 
+// Sightings that a free station is computed from stand before it, those of the station before end there.
+TEST(Gsi, StationsOwnTheirSightings)
+{
+    const auto sight = [](const std::string& number) {
+        return "110001+" + number + " 21.322+01000000 22.322+10000000 31..00+00050000 \n";
+    };
+    const std::string station = "110002+000000S1 84..10+05000000 85..10+06000000 86..10+00000000 88..10+00001500 \n";
+    const std::string bare = "110009+000000S2 88..10+00001600 \n";
+    const std::string free = "110009+000000S2 25..00+00000000 84..00+05000000 85..00+06000000 86..00+00100000 \n";
+    const std::string details = station + sight("00000001") + sight("00000002");
+    const std::string known = sight("00001001") + sight("00001002");
+    const std::string last = sight("00000003");
+    for (const auto& [text, order] : std::vector<std::pair<std::string, std::vector<std::string>>>{
+             {details + bare + last, {"S1", "1", "2", "S2", "3"}},
+             {known + free + last, {"S2", "1001", "1002", "3"}},
+             {details + known + free + last, {"S1", "1", "2", "S2", "1001", "1002", "3"}},
+             {details + sight("000000S2") + last + free, {"S1", "1", "2", "S2", "S2", "3"}},
+             {details + bare + known + free + last, {"S1", "1", "2", "S2", "1001", "1002", "3"}}}) {
+        const qv::FieldBook book = Read(8, text);
+        EXPECT_EQ(Numbers(book), order) << text;
+        EXPECT_EQ(book.records[0].h, order[0] == "S1" ? "" : "100.000") << "zeros are missing values";
+    }
+}
+
+TEST(Gsi, WhatWasMeasuredComesBeforeWhatFollowsFromIt)
+{
+    const qv::FieldBook book =
+        Read(8, "110001+00000001 21.322+01000000 81..00+05000000 82..00+06000000 22.322+10100000 31..00+00050000 "
+                "32..00+00049994 33..00-00001785 \n");
+    ASSERT_THAT(book.records, SizeIs(1));
+    const REGISTERDATA_STC& sight = book.records[0];
+    EXPECT_EQ(sight.kind, RegisterKind::Measured);
+    EXPECT_TRUE(sight.recorded);
+    EXPECT_EQ(sight.dist, "50.000");
+    EXPECT_EQ(sight.vertKind, RegisterVertical::Zenith);
+    EXPECT_EQ(Read(8, "110001+00000001 21.322+01000000 22.322+10100000 31..00+00000000 \n").records.at(0).dist, "");
+}
+
 TEST(Gts210, FieldsRunOverLineEnds)
 {
     const qv::FieldBook book =
@@ -137,6 +176,18 @@ TEST(Gts210, FieldsRunOverLineEnds)
     EXPECT_EQ(book.records[1].x, "5.000");
 }
 
+TEST(Gts210, BlocksOfACableEndWithCheckSums)
+{
+    const qv::FieldBook book = Read(9, "\x02_'_)1.540_+33_ ?+00050000m0990000+1505000048\x03\n"
+                                       "\x02"
+                                       "0g+00049994t**+00+00105_*_,1.500_    1081\x03\n\x04\n");
+    ASSERT_THAT(Numbers(book), ElementsAre("", "33"));
+    EXPECT_EQ(book.linesSkipped, 0u);
+    EXPECT_EQ(book.records[1].direction, "150.5000");
+    EXPECT_EQ(book.records[1].targetHeight, "1.500");
+    EXPECT_EQ(book.records[1].instrHeight, "1.540");
+}
+
 TEST(Gts700, TheStationOfAResectionStandsBeforeItsPoints)
 {
     const qv::FieldBook book = Read(
@@ -148,6 +199,91 @@ TEST(Gts700, TheStationOfAResectionStandsBeforeItsPoints)
     EXPECT_EQ(moved.records[0].dist, "10.050");
     EXPECT_EQ(moved.records[0].direction, "6.34510") << "atan(0.1)";
     EXPECT_EQ(moved.linesSkipped, 1u);
+}
+
+TEST(Gts700, PlacesBelongToThePointNamedLast)
+{
+    const qv::FieldBook book = Read(10, "GTS-700 v3.0\nJOB 12,x\nRES_OBS P1,1.500,x\nSD 0,100,10\nSTN S1,1.50,x\n"
+                                        "XYZ 1,2,3\nSS 1,0,k\nSD 0,100,10\nXYZ 4,5,6\n");
+    EXPECT_EQ(book.linesSkipped, 0u);
+    EXPECT_EQ(book.records.at(0).x, "1");
+    EXPECT_EQ(book.records.at(1).x, "");
+    EXPECT_TRUE(book.records.at(2).recorded);
+}
+
+// The program for setting up writes the known point first, then the station.
+TEST(Zeiss, SetUpsOfTheInstrumentAreUnderstood)
+{
+    const auto m5 = [](const char* type, const char* code, const char* number, const char* values) {
+        return qv::Format("For M5|Adr 00001|%-3s%11s%-5s%12s|%-69s \r\n", type, "", code, number, values);
+    };
+    const qv::FieldBook book =
+        Read(1, m5("TI", "INPUT", "", "th          1.600 m   |ih          1.500 m   |                      |") +
+                    m5("PI1", "A", "7", "                      |Hz        90.0000 DMS |V1        90.0000 DMS |") +
+                    m5("PI1", "S", "8", "Y           2.000 m   |X           1.000 m   |Z           3.000 m   |") +
+                    m5("TI", "PR", "", "th          1.300 m   |PC         -0.010 m   |A           0.010 m   |") +
+                    m5("PI1", "", "9", "SD          7.250 m   |Hz       270.1530 DMS |V1        90.3000 DMS |") +
+                    m5("PI1", "", "9", "Y          -7.250 m   |X           0.500 m   |Z          -0.060 m   |"));
+    EXPECT_EQ(book.linesSkipped, 0u);
+    ASSERT_THAT(Numbers(book), ElementsAre("8", "7", "9"));
+    EXPECT_EQ(book.records[0].kind, RegisterKind::Station);
+    EXPECT_EQ(book.records[0].x, "1.000");
+    EXPECT_EQ(book.records[1].kind, RegisterKind::Reference);
+    const REGISTERDATA_STC& sight = book.records[2];
+    EXPECT_EQ((std::vector{sight.direction, sight.x, sight.targetHeight, sight.instrHeight}),
+              (std::vector<std::string>{"300.28704", "0.500", "1.300", "1.500"}));
+    EXPECT_TRUE(sight.recorded);
+}
+
+TEST(Zeiss, HeightsOfStationsFollowTheirPlaces)
+{
+    const auto line = [](const char* remark, const char* number, const char* code, const char* values) {
+        return qv::Format("   0001 %-16s%3s%-5s    %-43s\r\n", remark, number, code, values);
+    };
+    const qv::FieldBook book =
+        Read(2, line("OR.COOR", "", "", "") + line("", "11", "A", "X       10.250 Y       -20.500") +
+                    line("", "", "", "m     1.000000 Om      12.5000") +
+                    line("", "11", "S", "X       30.000 Y       -40.000 Z     0.000") +
+                    line("", "12", "S", "                               Z   150.125") +
+                    line("", "13", " 0863", "X       31.125 Y       -41.375 Z   151.500") + "END        \r\n");
+    EXPECT_EQ(book.linesSkipped, 0u);
+    ASSERT_THAT(Numbers(book), ElementsAre("11", "11", "13"));
+    EXPECT_EQ(book.records[1].h, "150.125");
+    const REGISTERDATA_STC& point = book.records[2];
+    EXPECT_EQ((std::vector{point.code, point.x, point.y, point.h}),
+              (std::vector<std::string>{"0863", "31.125", "-41.375", "151.500"}));
+}
+
+TEST(Geodimeter, TheInstrumentHeightMayStandBehindTheBacksight)
+{
+    const qv::FieldBook book = Read(16, "5=S\n37=1\n38=2\n0=Diff 0.0\n2=S\n37=1\n38=2\n62=R\n37=3\n38=4\n21=9\n3=1.65\n"
+                                        "5=1\n7=9\n8=100\n9=5\n37=7\n38=8\n");
+    EXPECT_EQ(book.linesSkipped, 0u);
+    ASSERT_THAT(Numbers(book), ElementsAre("S", "R", "1"));
+    EXPECT_EQ(book.records[0].instrHeight, "1.65");
+    EXPECT_EQ(book.records[2].instrHeight, "1.65");
+    EXPECT_FALSE(book.records[1].recorded);
+    EXPECT_TRUE(book.records[2].recorded);
+}
+
+TEST(Nikon300, TypedStationsHoldTheInstrumentHeight)
+{
+    const qv::FieldBook book =
+        Read(14, "1 , 2 , MD , 1001--1.475, 0.000, 7.000\n1 , 0 , MD , 46 , 20.000 , 180.0000 , 90.0000 , 1.300\n");
+    ASSERT_THAT(Numbers(book), ElementsAre("1001", "46"));
+    EXPECT_EQ(book.records[0].instrHeight, "1.475");
+    EXPECT_EQ(book.records[0].y, "7.000");
+}
+
+// Most sights of a facade go up steeply. The one to a known point is level.
+TEST(ZenithAngles, OneLevelSightProvesThem)
+{
+    std::string text = "1,0,MG,1,150.0,0,98.5,1.5\n";
+    for (int i = 0; i < 9; ++i)
+        text += "1,0,MG,2,7.0,0,31.5,1.5\n";
+    EXPECT_EQ(Read(14, text).records.back().vertKind, RegisterVertical::Zenith);
+    text.replace(text.find("98.5"), 4, "1.50");
+    EXPECT_EQ(Read(14, text).records.back().vertKind, RegisterVertical::Elevation);
 }
 
 TEST(Geodimeter, UnitsHoldForWhatFollowsAndUnknownOnesEndTheReading)
@@ -181,7 +317,7 @@ TEST(MGeo, HeightsHoldForOneStation)
     const qv::FieldBook book = Read(5, "nothing\n\x11 A.TCH\nS1\tK\t0\tx\t0\t1.55\n$R1\tk\t1E20\t10\t100\t1.3\n"
                                        "101\tbud\t25.43\t123.4567\t99.8\t1.4\nB.TCH\nS2\tK\n102\tbud\t1\t2\t3\n");
     ASSERT_THAT(Numbers(book), ElementsAre("S1", "R1", "101", "S2", "102"));
-    EXPECT_EQ(book.linesSkipped, 1u);
+    EXPECT_EQ(book.linesSkipped, 0u) << "a heading";
     EXPECT_EQ(book.records[1].kind, RegisterKind::Reference);
     EXPECT_EQ(book.records[1].dist, "");
     EXPECT_EQ(book.records[2].distKind, RegisterDistance::Slope);
@@ -216,6 +352,19 @@ TEST(PointLists, FieldsKeepTheirPlaces)
             EXPECT_EQ((std::vector{point.code, point.number, point.x, point.y, point.h}), values) << line;
         }
     }
+}
+
+// Surveyors often forget to choose the recorder.
+TEST(FieldBooks, TheFileOfAnotherRecorderNamesIt)
+{
+    for (const Survey& survey : Surveys())
+        for (const qv::FieldBookFormat& format : qv::FieldBookFormats()) {
+            const auto book = qv::ReadFieldBook(format, survey.text, {});
+            if (format.number == survey.format || !format.IsText())
+                continue;
+            EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(survey.format)->Name()))
+                << survey.name << " as " << format.Name();
+        }
 }
 
 TEST(FieldBooks, ALargeFileOfAnotherKindIsRefusedByItsStart)

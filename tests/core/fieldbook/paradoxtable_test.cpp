@@ -89,6 +89,15 @@ TEST(ParadoxTable, PointsComeInTheOrderOfTheBlocks)
     EXPECT_EQ(book.value.records[2].number, "A3");
 }
 
+TEST(ParadoxTable, NewerTablesTellElsewhereWhetherTheyAreEncrypted)
+{
+    std::string bytes = Table();
+    Put<std::uint32_t>(bytes, 0x25, 0xFF00FF00);
+    EXPECT_FALSE(Read(bytes).IsError());
+    Put<std::uint32_t>(bytes, 0x5C, 1);
+    EXPECT_THAT(Read(bytes).error.GetMessage(), HasSubstr("zaszyfrowana"));
+}
+
 TEST(ParadoxTable, DamagedAndForeignFilesAreRefused)
 {
     const std::string whole = Table();
