@@ -1,6 +1,7 @@
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 
@@ -19,6 +20,7 @@ int main(int argc, char** argv)
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
     qv::InstallStyle();
+    qv::InstallKeyRules();
     qv::ShowErrorsOfLibraries();
     qv::Program().reportViewer = qv::PathFromQt(QApplication::applicationDirPath()) / "qvie";
 

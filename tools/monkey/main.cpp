@@ -2,6 +2,7 @@
 // before it is done, so the last line before a fault says what led to it.
 #include "monkey.h"
 #include "qvcommon/files/paths.h"
+#include "qvcontrols/kit/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 
@@ -44,6 +45,7 @@ int main(int count, char** arguments)
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
     qv::InstallStyle();
+    qv::InstallKeyRules();
     Nowhere nowhere;
     for (const QString& scheme : {u"file"_s, u"http"_s, u"https"_s})
         QDesktopServices::setUrlHandler(scheme, &nowhere, "Open");

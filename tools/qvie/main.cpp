@@ -3,6 +3,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/keyrules.h"
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
@@ -53,6 +54,7 @@ int main(int argc, char** argv)
     std::setlocale(LC_NUMERIC, "C");
     qv::InstallPolishTexts();
     qv::InstallStyle();
+    qv::InstallKeyRules();
     QApplication::setWindowIcon(QIcon(u":/icons/program.svg"_s));
 
     const Arguments arguments = Read(QApplication::arguments());

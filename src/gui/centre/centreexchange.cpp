@@ -205,7 +205,7 @@ void qv::CentreExchange::TakeState(const CentreState& state, bool tellsLateDeliv
         return;
     const StateReaction reaction =
         ReactToState({Job().stage, Job().state}, state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
-    const bool corrects = reaction.asksForCorrection && QvAskYesNo(CorrectionQuestion(state.state));
+    const bool corrects = reaction.asksForCorrection && QvAskYesNo(CorrectionQuestion(state.state), QvButton::Yes);
     ApplyState(place_.Database(), state, reaction, corrects);
     place_.Commands().StatesMayHaveChanged();
     if (reaction.returnsExported && tellsLateDelivery)
@@ -227,7 +227,7 @@ void qv::CentreExchange::TakeChanges(const MapUpdateOutcome& outcome, bool isFor
     if (isForExport)
         question += u"Eksport danych do %1 wymaga aktualnych danych.\n"_s.arg(CentreName());
     question += u"Czy rozpocząć import różnicowy wg stanu na %1?"_s.arg(ToQt(outcome.date));
-    if (!QvAskYesNo(question))
+    if (!QvAskYesNo(question, QvButton::Yes))
         return;
     if (const CQvError error = place_.Document().Import(outcome.changes); error.GetCode() != 0)
         DisplayError(error);
@@ -238,7 +238,8 @@ void qv::CentreExchange::OfferChangedObjects(const ReadingReport& report)
     std::vector<OBJHANDLE> objects = report.changed;
     std::erase_if(objects, [this](OBJHANDLE object) { return !place_.Database().GetLiveObject(object); });
     if (!objects.empty() &&
-        QvAskYesNo(u"Czy wyświetlić listę nowych i automatycznie zmodyfikowanych obiektów? (%1)"_s.arg(objects.size())))
+        QvAskYesNo(u"Czy wyświetlić listę nowych i automatycznie zmodyfikowanych obiektów? (%1)"_s.arg(objects.size()),
+                   QvButton::Yes))
         OpenMultiEditObj(place_, objects, CGMultiEditObj::Mode::Edit, u"Obiekty zmodyfikowane automatycznie"_s);
 }
 

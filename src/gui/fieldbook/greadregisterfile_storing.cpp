@@ -39,9 +39,11 @@ std::optional<bool> CGReadRegisterFile::AsksToStoreSimilar()
 {
     if (!qv::AreThereSimilarPoints(document_.Database(), records_))
         return true;
-    switch (QvMessageBox(
-        u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
-        {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}, .parent = this})) {
+    switch (QvMessageBox(u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
+                         {.icon = QvIcon::Question,
+                          .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                          .defaultButton = QvButton::No,
+                          .parent = this})) {
     case QvButton::Yes:
         return true;
     case QvButton::No:
@@ -68,7 +70,8 @@ CQvError CGReadRegisterFile::Apply()
     };
     const auto open = std::ranges::count_if(records_, isOpen);
     if (open > 0 &&
-        !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
+        !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open),
+                    QvButton::Yes))
         return CQvError::Cancelled();
     const std::optional<bool> storesSimilar = AsksToStoreSimilar();
     if (!storesSimilar)

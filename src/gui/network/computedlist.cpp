@@ -119,15 +119,8 @@ void ComputedList::OnCellEdit(int row, int column, bool /*byKey*/)
 
 void ComputedList::OnEndCellEdit(const CellEdit& edit)
 {
-    if (!edit.IsAccepted())
-        return;
-    if (Take(static_cast<std::size_t>(GetIndex(edit.row)), edit.column, edit.text)) {
-        EditNextCell(edit);
-        return;
-    }
-    // The closing editor still has the focus; another one can only open after it.
-    QMetaObject::invokeMethod(
-        this, [this, edit] { OnCellEdit(edit.row, edit.column, true); }, Qt::QueuedConnection);
+    if (edit.IsAccepted() && !Take(static_cast<std::size_t>(GetIndex(edit.row)), edit.column, edit.text))
+        RefuseCell();
 }
 
 bool ComputedList::Take(std::size_t index, int column, const std::string& text)

@@ -163,7 +163,7 @@ void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDL
     });
     // Which number counts can no longer be chosen once there are observations.
     const QString question = u"Punkty bez wypełnionego innego numeru: %1.\nCzy dodać je według pola 'Numer'?"_s;
-    if (!withOwnNumber.empty() && QvAskYesNo(question.arg(withOwnNumber.size())))
+    if (!withOwnNumber.empty() && QvAskYesNo(question.arg(withOwnNumber.size()), QvButton::Yes))
         EnterFixedPoints(withOwnNumber, qv::PointNumber::Own);
     if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))
         tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
@@ -367,7 +367,8 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
     const std::optional<double> fixedError = qv::ParseReal(typed);
     if (typed.empty()) {
         if (QvAskYesNo(u"Czy zapisać w bazie błąd wyznaczenia punktów?\n"
-                       "Wymagane podanie maksymalnego błędu położenia punktu stałego."_s)) {
+                       "Wymagane podanie maksymalnego błędu położenia punktu stałego."_s,
+                       QvButton::Yes)) {
             leadToField();
             return false;
         }
@@ -388,9 +389,11 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
     });
     qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text())};
     if (hasSimilar)
-        switch (QvMessageBox(
-            u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
-            {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}, .parent = this})) {
+        switch (QvMessageBox(u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
+                             {.icon = QvIcon::Question,
+                              .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                              .defaultButton = QvButton::No,
+                              .parent = this})) {
         case QvButton::Yes:
             break;
         case QvButton::No:

@@ -8,8 +8,9 @@ namespace qv {
 
 ConflictAnswer AskAboutConflict(const std::string& question)
 {
-    switch (QvMessageBox(question,
-                         {.icon = QvIcon::Question, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}})) {
+    switch (QvMessageBox(question, {.icon = QvIcon::Question,
+                                    .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                                    .defaultButton = QvButton::No})) {
     case QvButton::Yes:
         return ConflictAnswer::Replace;
     case QvButton::No:

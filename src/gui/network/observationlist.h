@@ -158,13 +158,8 @@ protected:
             row.*field.Text() = edit.text;
         if (field.IsNumber() && edit.text != Rows()[index].*field.Text())
             check = qv::CleanTypedNumber(row.*field.Text());
-        if (qv::TellRefusal(check) && Store(index, row)) {
-            EditNextCell(edit);
-            return;
-        }
-        // The closing editor still has the focus; another one can only open after it.
-        QMetaObject::invokeMethod(
-            this, [this, edit] { OnCellEdit(edit.row, edit.column, true); }, Qt::QueuedConnection);
+        if (!qv::TellRefusal(check) || !Store(index, row))
+            RefuseCell();
     }
 
 private:

@@ -44,7 +44,8 @@ qv::Answer AskToSave(const std::string& jobName)
     const QvButton button =
         QvMessageBox(u"Zapisać zmiany w robocie %1?"_s.arg(ToQt(jobName)),
                      {.icon = QvIcon::Question,
-                      .buttons = {{QvButton::Yes, u"&Zapisz"_s}, {QvButton::No, u"&Nie zapisuj"_s}, QvButton::Cancel}});
+                      .buttons = {{QvButton::Yes, u"&Zapisz"_s}, {QvButton::No, u"&Nie zapisuj"_s}, QvButton::Cancel},
+                      .defaultButton = QvButton::Yes});
     return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
 }
 
@@ -54,8 +55,8 @@ qv::Answer AskToReplaceChanged(const std::string& jobName)
         u"Plik %1 zmienił się od czasu otwarcia: zapisał go inny program lub inna osoba.\n\n"
         "Zastąpienie pliku usunie tamte zmiany."_s.arg(ToQt(jobName)),
         {.icon = QvIcon::Warning,
-         .buttons = {
-             {QvButton::No, u"Zapisz pod &inną nazwą"_s}, {QvButton::Yes, u"&Zastąp plik"_s}, QvButton::Cancel}});
+         .buttons = {{QvButton::No, u"Zapisz pod &inną nazwą"_s}, {QvButton::Yes, u"&Zastąp plik"_s}, QvButton::Cancel},
+         .defaultButton = QvButton::No});
     return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
 }
 
@@ -73,10 +74,12 @@ bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path&
     };
     if (job.empty())
         return QvAskYesNo(u"Ostatnia nowa robota nie została zapisana.\n\nKopia automatyczna: %1\n\n"
-                          "Czy otworzyć kopię?"_s.arg(time(copy)));
+                          "Czy otworzyć kopię?"_s.arg(time(copy)),
+                          QvButton::Yes);
     return QvAskYesNo(
         u"Ostatnia praca z robotą %1 nie została zapisana.\n\nKopia automatyczna: %2\n"
-        "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)));
+        "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)),
+        QvButton::Yes);
 }
 
 QStringList RecentJobFiles()

@@ -373,7 +373,8 @@ CQvError CGVisibilityObjects::Apply()
     ApplyChoices();
     const bool mayClose = !isUnsaved_ || QvAskYesNo(u"Nie zapisano zmian w konfiguracji widoczności obiektów.\n"
                                                     "Wykonane modyfikacje będą widoczne tylko w bieżącej sesji.\n"
-                                                    "Czy kontynuować bez zapisu konfiguracji?"_s);
+                                                    "Czy kontynuować bez zapisu konfiguracji?"_s,
+                                                    QvButton::Yes);
     return mayClose ? CQvError() : CQvError::Cancelled();
 }
 

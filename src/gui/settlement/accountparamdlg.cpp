@@ -106,7 +106,8 @@ CQvError CAccountParamDlg::Apply()
     const qv::SettlementInput input = GatherSettlement(Database(), parcels_, codes.codes, unit_);
     if (input.withoutKey > 0 &&
         !QvAskYesNo(u"Nie można utworzyć opisu %1 obiektów:\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)
-                        .arg(ToQt(input.keyError.GetMessage())))) {
+                        .arg(ToQt(input.keyError.GetMessage())),
+                    QvButton::Yes)) {
         show();
         return CQvError::Cancelled();
     }

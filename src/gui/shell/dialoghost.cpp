@@ -91,7 +91,8 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
 {
     if (!QvAskYesNo(
             u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
-                PathToQt(log))))
+                PathToQt(log)),
+            QvButton::Yes))
         return;
     std::string text;
     if (const CQvError unreadable = ReadWholeFile(log, text); unreadable.IsError())

@@ -110,7 +110,7 @@ void CUpdateCheck::OfferDownload(const qv::UpdateReply& found)
     const QString host = QUrl(found.download, QUrl::StrictMode).host();
     if (host.isEmpty())
         QvMessageBox(news);
-    else if (QvAskYesNo(u"%1\n\nCzy pobrać nową wersję ze strony %2?"_s.arg(news, host)))
+    else if (QvAskYesNo(u"%1\n\nCzy pobrać nową wersję ze strony %2?"_s.arg(news, host), QvButton::Yes))
         DisplayError(qv::OpenWebAddress(found.download));
 }
 

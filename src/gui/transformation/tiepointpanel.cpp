@@ -234,8 +234,9 @@ void TiePointPanel::Save()
     std::error_code ignored;
     if (std::filesystem::exists(answer->file, ignored)) {
         const QvButton added =
-            QvMessageBox(u"Dopisać dane do pliku?"_s,
-                         {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel}});
+            QvMessageBox(u"Dopisać dane do pliku?"_s, {.icon = QvIcon::Warning,
+                                                       .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                                                       .defaultButton = QvButton::Yes});
         if (added == QvButton::Cancel)
             return;
         if (added == QvButton::Yes)

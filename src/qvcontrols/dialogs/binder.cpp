@@ -1,15 +1,12 @@
 #include "qvcontrols/dialogs/binder.h"
 
-#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/controls/datetimectrl.h"
-#include "qvcontrols/dialogs/messagebox.h"
 
 #include <QLineEdit>
-#include <QScrollArea>
 #include <QSpinBox>
-#include <QTabWidget>
 #include <QValidator>
 
 #include <limits>
@@ -30,7 +27,8 @@ public:
 // Users type the decimal comma as well as the point.
 std::string NumberText(const QLineEdit& edit)
 {
-    return FromQt(edit.text().trimmed().replace(u',', u'.'));
+    const auto* coordinate = qobject_cast<const qv::CoordinateEdit*>(&edit);
+    return FromQt((coordinate ? coordinate->Value() : edit.text()).trimmed().replace(u',', u'.'));
 }
 
 std::optional<int> ParseInt(std::string_view text)
@@ -77,27 +75,6 @@ QString FullMessage(const QWidget* control, const QString& problem)
 std::optional<double> qv::TypedReal(const QLineEdit& field)
 {
     return ParseReal(NumberText(field));
-}
-
-void qv::LeadTo(QWidget* control)
-{
-    for (QWidget* page = control; page->parentWidget(); page = page->parentWidget()) {
-        // The pages of a tab widget lie in a stack of its own, and so does the content of a scroll area.
-        QWidget* owner = page->parentWidget()->parentWidget();
-        if (auto* tabs = qobject_cast<QTabWidget*>(owner))
-            tabs->setCurrentWidget(page);
-        if (auto* area = qobject_cast<QScrollArea*>(owner))
-            area->ensureWidgetVisible(control);
-    }
-    control->setFocus(Qt::OtherFocusReason);
-    if (auto* edit = qobject_cast<QLineEdit*>(control))
-        edit->selectAll();
-}
-
-CQvError qv::MissingField(QWidget* control, std::string_view name)
-{
-    LeadTo(control);
-    return CQvError(Format("Nie uzupełniono pola %s."_pl, name));
 }
 
 void qv::Binder::Add(QWidget* control, std::function<void()> show, std::function<Reading()> read)
@@ -228,8 +205,7 @@ bool qv::Binder::Store()
             continue;
         Reading reading = binding.read();
         if (!reading.problem.isEmpty()) {
-            QvMessageBox(FullMessage(binding.control, reading.problem), {.parent = binding.control->window()});
-            LeadTo(binding.control);
+            Refuse(binding.control, FullMessage(binding.control, reading.problem));
             return false;
         }
         if (reading.take)

@@ -5,6 +5,7 @@
 
 #include "qvcommon/base/qverror.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/leading.h"
 
 #include <QAbstractButton>
 #include <QButtonGroup>
@@ -102,11 +103,6 @@ private:
 
 // The number in a field that is not bound. Users type the decimal comma as well as the point.
 std::optional<double> TypedReal(const QLineEdit& field);
-
-// Brings the control into sight, on whatever page it lies, and gives it the focus.
-void LeadTo(QWidget* control);
-// Leads to a field that must not stay empty, and says so.
-CQvError MissingField(QWidget* control, std::string_view name);
 
 // Lists hold enumerations as plain numbers, which QComboBox can look up.
 template <typename Value>

@@ -34,6 +34,14 @@ QvIcon Sign(const QvBoxOptions& options)
     return Has(options, QvButton::Yes) ? QvIcon::Question : QvIcon::Information;
 }
 
+QvButton AnswerOfEnter(const QvBoxOptions& options)
+{
+    for (const QvButton answer : {options.defaultButton, QvButton::Cancel, QvButton::No})
+        if (Has(options, answer))
+            return answer;
+    return options.buttons.front().answer;
+}
+
 } // namespace
 
 qv::BoxDlg::BoxDlg(const QString& text, const QvBoxOptions& options, const QString& explanation,
@@ -117,8 +125,7 @@ QLayout* qv::BoxDlg::MakeButtons(bool explained, const std::function<void()>& re
         row->addWidget(button);
         return button;
     };
-    const QvButton usual =
-        Has(options_, options_.defaultButton) ? options_.defaultButton : options_.buttons.front().answer;
+    const QvButton usual = AnswerOfEnter(options_);
     for (const QvBoxButton& choice : options_.buttons) {
         QPushButton* button = add(choice.text, u"answer%1"_s.arg(int(choice.answer)));
         connect(button, &QPushButton::clicked, this, [this, answer = choice.answer] { done(int(answer)); });
@@ -164,8 +171,12 @@ void qv::BoxDlg::reject()
 QvButton qv::ShowBox(const QString& text, const QvBoxOptions& options, const QString& explanation,
                      const std::function<void()>& report)
 {
-    if (const auto& answer = Program().answerBoxes)
-        return answer(text, options);
+    if (const auto& answer = Program().answerBoxes) {
+        ++Program().openedWindows;
+        QvBoxOptions asked = options;
+        asked.defaultButton = AnswerOfEnter(options);
+        return answer(text, asked);
+    }
     const NormalCursor normalCursor;
     return QvButton(BoxDlg(text, options, explanation, report).exec());
 }

@@ -1,5 +1,8 @@
 #include "qvcontrols/dialogs/form.h"
 
+#include "qvcontrols/dialogs/leading.h"
+
+#include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -38,8 +41,23 @@ QHBoxLayout* Bounded(QWidget* choice)
     return row;
 }
 
+void SetChoices(const QList<QWidget*>& controls)
+{
+    const auto field = std::ranges::find_if(controls, qv::IsTypedInto);
+    if (field == controls.end())
+        return;
+    for (auto control = controls.begin(); control != controls.end(); ++control)
+        if (auto* choice = qobject_cast<QAbstractButton*>(*control)) {
+            qv::SetChoiceFor(choice, *field);
+            // Decides whether there is anything to type at all.
+            if (control < field && qobject_cast<QCheckBox*>(choice))
+                choice->setFocusPolicy(Qt::StrongFocus);
+        }
+}
+
 QHBoxLayout* SideBySide(const QList<QWidget*>& controls)
 {
+    SetChoices(controls);
     auto* row = new QHBoxLayout;
     bool oneGrows = false;
     for (QWidget* control : controls) {

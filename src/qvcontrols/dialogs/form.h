@@ -23,7 +23,8 @@ public:
     // Gives the window (or the page of a tab widget) its layout.
     explicit Form(QWidget* window);
 
-    // The letter behind "&" in the label leads to the first of the controls.
+    // The letter behind "&" in the label leads to the first of the controls. Buttons beside a field are choices for it:
+    // see SetChoiceFor.
     template <typename... Controls>
     void Row(const QString& label, QWidget* first, Controls*... more)
     {

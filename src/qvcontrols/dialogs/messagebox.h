@@ -45,7 +45,8 @@ struct QvBoxOptions
     QString title = {};
     QvIcon icon = QvIcon::Automatic;
     std::vector<QvBoxButton> buttons = {QvButton::Ok};
-    // Answered by Enter; the first button when it is not among the buttons.
+    // Answered by Enter, which many press without reading. Where none is named, Enter changes nothing: it cancels, or
+    // says no.
     QvButton defaultButton = {};
     // With a state the box has a check box that shows and changes it.
     bool* checked = nullptr;
@@ -58,6 +59,6 @@ QvButton QvMessageBox(const QString& text, const QvBoxOptions& options = {});
 // The same for the program's own texts (code page 1250).
 QvButton QvMessageBox(std::string_view text, const QvBoxOptions& options = {});
 
-// A question with "Tak" and "Nie".
-bool QvAskYesNo(const QString& question, QvButton defaultButton = QvButton::Yes);
-bool QvAskYesNo(std::string_view question, QvButton defaultButton = QvButton::Yes);
+// A question with "Tak" and "Nie". Name "Tak" where it destroys and doubles nothing.
+bool QvAskYesNo(const QString& question, QvButton defaultButton = QvButton::No);
+bool QvAskYesNo(std::string_view question, QvButton defaultButton = QvButton::No);

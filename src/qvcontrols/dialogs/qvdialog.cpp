@@ -157,15 +157,16 @@ void CQvDialog::reject()
 
 QPushButton* CQvDialog::MakeOk(const QString& text)
 {
-    auto* button = Make<QPushButton>("ok", text);
-    button->setDefault(true);
-    connect(button, &QPushButton::clicked, this, &CQvDialog::accept);
-    return button;
+    ok_ = Make<QPushButton>("ok", text);
+    ok_->setDefault(true);
+    connect(ok_, &QPushButton::clicked, this, &CQvDialog::accept);
+    return ok_;
 }
 
 QPushButton* CQvDialog::MakeCancel(const QString& text)
 {
     auto* button = Make<QPushButton>("cancel", text);
+    button->setFocusPolicy(Qt::TabFocus); // a press must not make a field check what is to be given up
     connect(button, &QPushButton::clicked, this, &CQvDialog::reject);
     return button;
 }

@@ -25,6 +25,9 @@ public:
     void SetHelpPage(int page) { helpPage_ = page; }
     int GetHelpPage() const { return helpPage_; }
 
+    // What Ctrl+Enter presses, wherever the keyboard is. None without MakeOk.
+    QPushButton* GetOk() const { return ok_; }
+
     int exec() override;
     void setVisible(bool visible) override;
 
@@ -64,6 +67,7 @@ private:
     void FitIntoScreen();
     void KeepButtonsBelow();
 
+    QPushButton* ok_ = nullptr;
     qv::Binder fields_;
     int helpPage_ = 0;
 };

@@ -32,6 +32,9 @@ struct ProgramData
     // When set, answers message boxes in place of the user.
     std::function<QvButton(const QString&, const QvBoxOptions&)> answerBoxes;
 
+    // How many dialogs and messages have been shown until now; see keyrules.h.
+    int openedWindows = 0;
+
     // The work that runs now, the innermost last.
     std::vector<const Busy*> busy;
 };

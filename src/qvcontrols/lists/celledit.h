@@ -11,7 +11,9 @@ struct CellEdit
         Cancelled = 1,
         Accepted = 2,
         AcceptedByTab = 3, // the user wants to go on with the next cell
-        AcceptedByBackTab = 4
+        AcceptedByBackTab = 4,
+        AcceptedByUp = 5, // ... or with the same one of the row above or below
+        AcceptedByDown = 6
     };
 
     int row = -1;
@@ -22,6 +24,12 @@ struct CellEdit
     End end = Editing;
 
     bool IsAccepted() const { return end >= Accepted; }
+};
+
+struct CellPlace
+{
+    int row = 0;
+    int column = 0;
 };
 
 // What may be typed; an empty text always passes.

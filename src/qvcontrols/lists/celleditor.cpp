@@ -3,6 +3,7 @@
 #include "qvcommon/text/checkvalue.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/qvcombobox.h"
+#include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
@@ -56,18 +57,52 @@ void CellEditor::FollowCell()
     setGeometry({QPoint(std::max(left, 0), std::max(top, 0)), size});
 }
 
+void CellEditor::MoveTo(int row)
+{
+    edit_.row = row;
+    FollowCell();
+}
+
+bool CellEditor::FinishFocused()
+{
+    for (QWidget* part = QApplication::focusWidget(); part && !part->isWindow(); part = part->parentWidget())
+        if (auto* editor = qobject_cast<CellEditor*>(part)) {
+            const QPointer<CellEditor> self(editor);
+            editor->End(CellEdit::Accepted);
+            return !self || self->edit_.end != CellEdit::Editing;
+        }
+    return true;
+}
+
+bool CellEditor::IsOurs(const QObject* receiver, const QKeyEvent& key) const
+{
+    const bool isOnButton = qobject_cast<const QToolButton*>(receiver);
+    switch (key.key()) {
+    case Qt::Key_Escape:
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return !isOnButton && !key.modifiers().testFlag(Qt::ControlModifier); // with it, the window acts
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        return IsLeftByArrows();
+    default:
+        return false;
+    }
+}
+
 bool CellEditor::eventFilter(QObject* receiver, QEvent* event)
 {
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress) {
-        const auto* key = static_cast<QKeyEvent*>(event);
-        const bool ours = key->key() == Qt::Key_Escape || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter ||
-                          key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
-        if (ours && event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (IsOurs(receiver, key) && event->type() == QEvent::ShortcutOverride) {
             event->accept(); // else the dialog would close
             return true;
         }
-        if (ours && !(qobject_cast<QToolButton*>(receiver) && key->key() == Qt::Key_Return))
-            return HandleKey(key->key());
+        if (IsOurs(receiver, key))
+            return HandleKey(key.key());
     }
     return QWidget::eventFilter(receiver, event);
 }
@@ -82,6 +117,10 @@ bool CellEditor::HandleKey(int key)
     case Qt::Key_Backtab:
         if (!MoveInside(key == Qt::Key_Tab))
             End(key == Qt::Key_Tab ? CellEdit::AcceptedByTab : CellEdit::AcceptedByBackTab);
+        return true;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        End(key == Qt::Key_Up ? CellEdit::AcceptedByUp : CellEdit::AcceptedByDown);
         return true;
     default:
         End(CellEdit::Accepted);
@@ -126,7 +165,7 @@ void CellEditor::End(CellEdit::End end)
         if (const QString problem = Problem(); !problem.isEmpty()) {
             if (StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); })) {
                 activateWindow();
-                focusProxy()->setFocus();
+                LeadTo(focusProxy());
             }
             return;
         }
@@ -170,6 +209,12 @@ void TextCellEditor::Begin()
         field_->end(false);
     else
         field_->selectAll();
+}
+
+void TextCellEditor::PutBack(const std::string& typed)
+{
+    field_->setText(ToQt(typed));
+    field_->selectAll();
 }
 
 // Numbers may be typed with the decimal comma.

@@ -33,6 +33,13 @@ public:
     void Leave();
     // Another cell is about to be edited, or the rows are others now.
     void GiveWay();
+    // Its row stands elsewhere now.
+    void MoveTo(int row);
+    // What was typed before and is to be corrected.
+    virtual void PutBack(const std::string& /*typed*/) {}
+
+    // Has the cell that is being typed into take its value, before a button acts. False when the value was refused.
+    static bool FinishFocused();
 
 signals:
     void ended(const CellEdit& edit);
@@ -44,6 +51,8 @@ protected:
     virtual QString Problem() const { return {}; }
     // A key that moves inside the editor.
     virtual bool MoveInside(bool /*forward*/) { return false; }
+    // The arrows lead to the rows above and below, unless they change the value.
+    virtual bool IsLeftByArrows() const { return false; }
 
     void End(CellEdit::End end);
     // Leaving the editor does not end it while a window that it opened itself is shown. Nothing when the editor is gone
@@ -66,6 +75,7 @@ protected:
     CellEdit edit_;
 
 private:
+    bool IsOurs(const QObject* receiver, const QKeyEvent& key) const;
     bool HandleKey(int key);
     void OnFocusChanged(const QWidget* now);
 
@@ -87,7 +97,10 @@ public:
     };
     TextCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CellType type, Kind kind);
 
+    void PutBack(const std::string& typed) override;
+
 protected:
+    bool IsLeftByArrows() const override { return true; }
     void Begin() override;
     void ReadValue() override;
     QString Problem() const override;

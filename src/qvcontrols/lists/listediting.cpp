@@ -2,8 +2,12 @@
 #include "qvcontrols/lists/celleditor.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
+#include <QApplication>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QScrollBar>
+
+#include <algorithm>
 
 void CQvListCtrlEx::StartEditCtrl(int row, int column, CellType type)
 {
@@ -40,6 +44,8 @@ void CQvListCtrlEx::StartEditor(int row, int column, Options&&... options)
     PreStartEdition(row, column);
     ScrollToCell(row, column);
     editor_ = new Editor(*this, CellEdit{.row = row, .column = column}, std::forward<Options>(options)...);
+    editedRow_ = GetIndex(row);
+    editedTexts_ = TextsOf(editedRow_);
     connect(editor_, &qv::CellEditor::ended, this, &CQvListCtrlEx::OnEditorEnded);
     editor_->Open();
 }
@@ -61,12 +67,50 @@ void CQvListCtrlEx::ScrollToCell(int row, int column)
         sideways.setValue(sideways.value() + std::min(beyond, left));
 }
 
+std::vector<std::string> CQvListCtrlEx::TextsOf(int dataRow)
+{
+    std::vector<std::string> texts;
+    for (int column = 0; column < GetColumnCount(); ++column)
+        texts.push_back(GetDisplayInfo(dataRow, column).text);
+    return texts;
+}
+
+// The rows are others now, perhaps only one more. What is being typed belongs to its row, and nowhere else.
+bool CQvListCtrlEx::KeepsEditor(int count)
+{
+    if (!editor_)
+        return false;
+    const std::optional<std::vector<int>> dataRows = ApplyFilters();
+    const bool isThere = dataRows ? std::ranges::find(*dataRows, editedRow_) != dataRows->end() : editedRow_ < count;
+    if (isThere && TextsOf(editedRow_) == editedTexts_)
+        return true;
+    editor_->GiveWay();
+    return false;
+}
+
+void CQvListCtrlEx::FollowEditedRow()
+{
+    const int row = GetViewPos(editedRow_);
+    rows_.SelectOnly(row);
+    ShowFocus(false);
+    editor_->MoveTo(row);
+}
+
 void CQvListCtrlEx::OnEditorEnded(const CellEdit& edit)
 {
     editor_ = nullptr;
+    isCellRefused_ = false;
+    const QPointer<CQvListCtrlEx> self(this); // whoever takes the value may close the window
+    const int dataRow = editedRow_;
     OnEndCellEdit(edit);
-    emit cellEdited(edit);
+    if (self)
+        emit cellEdited(edit);
+    if (!self)
+        return;
     Refresh();
+    // The rows are complete by now, also with one that the value has added.
+    if (!editor_ && GetViewPos(dataRow) >= 0)
+        GoOnFrom(edit, GetViewPos(dataRow));
 }
 
 // Before the rows get another order, as if the user had left the cell.
@@ -76,13 +120,56 @@ void CQvListCtrlEx::FinishEditing()
         editor_->Leave();
 }
 
-void CQvListCtrlEx::EditNextCell(const CellEdit& edit)
+void CQvListCtrlEx::GoOnFrom(const CellEdit& edit, int row)
 {
-    if (edit.end != CellEdit::AcceptedByTab && edit.end != CellEdit::AcceptedByBackTab)
+    if (isCellRefused_) {
+        OnCellEdit(row, edit.column, true);
+        if (editor_)
+            editor_->PutBack(edit.text);
         return;
-    const int step = edit.end == CellEdit::AcceptedByTab ? 1 : -1;
+    }
+    switch (edit.end) {
+    case CellEdit::AcceptedByTab: {
+        const CellPlace next = NextCell({row, edit.column});
+        return EditFirstFrom(next.row * GetColumnCount() + next.column, 1);
+    }
+    case CellEdit::AcceptedByBackTab:
+        return EditFirstFrom(row * GetColumnCount() + edit.column - 1, -1);
+    case CellEdit::AcceptedByUp:
+    case CellEdit::AcceptedByDown:
+        row += edit.end == CellEdit::AcceptedByUp ? -1 : 1;
+        if (row < 0 || row >= GetRowCount())
+            return;
+        SelectRow(row);
+        return OnCellEdit(row, edit.column, true);
+    default:
+        return;
+    }
+}
+
+// Cells are counted line by line.
+void CQvListCtrlEx::EditFirstFrom(int cell, int step)
+{
     const int cells = GetRowCount() * GetColumnCount();
-    for (int cell = edit.row * GetColumnCount() + edit.column + step; cell >= 0 && cell < cells && !editor_;
-         cell += step)
+    for (; cell >= 0 && cell < cells && !editor_; cell += step)
         OnCellEdit(cell / GetColumnCount(), cell % GetColumnCount(), true);
+}
+
+// A sign typed on a row begins the value of the cell that was clicked.
+bool CQvListCtrlEx::BeginTyping(QKeyEvent& event)
+{
+    if (editor_)
+        return true; // its field had no use for the sign
+    const QString text = event.text();
+    const int row = rows_.Focus();
+    // Together they stand for AltGr, which makes Polish letters.
+    const bool isCommand =
+        event.modifiers().testFlag(Qt::ControlModifier) != event.modifiers().testFlag(Qt::AltModifier);
+    if (row < 0 || isCommand || text.isEmpty() || !text.front().isPrint() || text.front().isSpace())
+        return false;
+    OnCellEdit(row, pressedColumn_.value_or(firstColumn_), true);
+    if (!editor_)
+        return false;
+    QApplication::sendEvent(editor_->focusProxy(), &event);
+    return true;
 }

@@ -86,14 +86,22 @@ void CQvListCtrlEx::SetColumn(int column, const ListColumn& changed)
 void CQvListCtrlEx::UpdateVirtualSize(int count, bool selected)
 {
     // The data has changed already: the edited row may be another one by now.
-    if (editor_)
-        editor_->GiveWay();
+    const bool keepsEditor = KeepsEditor(count);
     if (auto dataRows = ApplyFilters())
         rows_.Show(std::move(*dataRows), selected);
     else
         rows_.Show(count, selected);
     ShowRows();
+    if (keepsEditor)
+        FollowEditedRow();
     emit selectedRowsChanged();
+}
+
+void CQvListCtrlEx::Refresh()
+{
+    if (editor_)
+        editedTexts_ = TextsOf(editedRow_);
+    viewport()->update();
 }
 
 void CQvListCtrlEx::UpdateFilters()
@@ -293,6 +301,8 @@ void CQvListCtrlEx::mousePressEvent(QMouseEvent* event)
     const bool shift = event->modifiers().testFlag(Qt::ShiftModifier) && !singleSelection_;
     const bool control = event->modifiers().testFlag(Qt::ControlModifier) && !singleSelection_;
     const bool onPicture = IsOnPicture(*event);
+    if (left && index.isValid())
+        pressedColumn_ = index.column();
     QTableView::mousePressEvent(event);
     if (left && shift)
         rows_.SelectTo(row, control);
@@ -349,7 +359,7 @@ void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
         FindNextMatch(searched_.text, searched_.matchCase, false);
     else if (event->key() == Qt::Key_Plus && event->modifiers().testFlag(Qt::ControlModifier))
         OnFitAllColumns();
-    else if (!HandleKey(*event))
+    else if (!HandleKey(*event) && !BeginTyping(*event))
         PassKeyOn(*event);
 }
 
@@ -406,8 +416,8 @@ bool CQvListCtrlEx::HandleKey(const QKeyEvent& event)
         return true;
     case Qt::Key_F2:
         if (row >= 0) {
-            emit cellActivated(row, 0);
-            OnCellEdit(row, 0, true);
+            emit cellActivated(row, firstColumn_);
+            OnCellEdit(row, firstColumn_, true);
         }
         return true;
     default:

@@ -51,9 +51,10 @@ public:
     void SetColumn(int column, const ListColumn& changed);
 
     // Rows. Call UpdateVirtualSize whenever the data rows are others than before; it shows them in the order of the
-    // data, all or none selected. When only their contents changed, Refresh is enough.
+    // data, all or none selected. A cell that is being edited stays open as long as its row is still there. When only
+    // their contents changed, Refresh is enough.
     void UpdateVirtualSize(int count, bool selected = false);
-    void Refresh() { viewport()->update(); }
+    void Refresh();
     // Asks for the rows to show again, when filters changed. Selection and order stay.
     void UpdateFilters();
     // The owner has put `count` rows behind the data row `after` (-1: at the top), or has deleted the selected ones.
@@ -100,16 +101,20 @@ public:
     // Lets a click on the picture of a cell change something, as one on a check box does.
     void SetActivePictures(bool active) { activePictures_ = active; }
 
-    // Edit a cell in place, usually from OnCellEdit. One cell is edited at a time. The texts come from
-    // GetDisplayInfo4Edit; OnEndCellEdit gets the result, also when the user took it back.
+    // Edit a cell in place, usually from OnCellEdit, which is asked on a double click, on F2 and when a value is typed
+    // on the selected row. One cell is edited at a time. The texts come from GetDisplayInfo4Edit; OnEndCellEdit gets
+    // the result, also when the user took it back. Then whoever hears of cellEdited may add rows, and the cell opens
+    // that the user asked for by Tab or an arrow.
     void StartEditCtrl(int row, int column, CellType type = CellType::Text);
     // With a "..." button that calls OnButton1; in the second form that is the only way to change the text.
     void StartEditExtCtrl(int row, int column, CellType type = CellType::Text);
     void StartROnlyEditExtCtrl(int row, int column);
     void StartComboBoxCtrl(std::vector<std::string> values, int row, int column, bool closedList);
     void StartDateTimeCtrl(CQvDateTimeCtrl::FormatType format, bool allowEmpty, int row, int column);
-    // Goes on with the next or previous cell that OnCellEdit has an editor for, when the edit ended with Tab.
-    void EditNextCell(const CellEdit& edit);
+    // While a value is taken, once the user knows what is wrong: the cell opens again with the text that was typed.
+    void RefuseCell() { isCellRefused_ = true; }
+    // Where F2 and typing begin as long as no cell was clicked.
+    void SetFirstColumn(int column) { firstColumn_ = column; }
 
     // Commands. The list shows its own context menu on request; a window with a menu of its own adds the commands of
     // the list with AppendDefaultPopupMenu. The position is one in the viewport.
@@ -157,6 +162,8 @@ protected:
     virtual void PreStartEdition(int row, int column);
     // The place to take the text over; see CellEdit::IsAccepted.
     virtual void OnEndCellEdit(const CellEdit& /*edit*/) {}
+    // Where Tab looks for the next cell that OnCellEdit has an editor for. The column may lie behind the last one.
+    virtual CellPlace NextCell(CellPlace edited) { return {edited.row, edited.column + 1}; }
 
     // Parts of the context menu that a list may change.
     virtual void AppendColumnCommands(QMenu& /*menu*/, int /*column*/) {}
@@ -207,6 +214,12 @@ private:
     void ScrollToCell(int row, int column);
     void OnEditorEnded(const CellEdit& edit);
     void FinishEditing();
+    void GoOnFrom(const CellEdit& edit, int row);
+    void EditFirstFrom(int cell, int step);
+    bool BeginTyping(QKeyEvent& event);
+    std::vector<std::string> TextsOf(int dataRow);
+    bool KeepsEditor(int count);
+    void FollowEditedRow();
 
     void ShowMenu(QPoint position);
     void AddSeparator(QMenu& menu);
@@ -223,6 +236,11 @@ private:
     bool ownMenu_ = true;
     bool widthsRestored_ = false;
     QPointer<qv::CellEditor> editor_;
+    int editedRow_ = -1; // a data row
+    std::vector<std::string> editedTexts_;
+    bool isCellRefused_ = false;
+    int firstColumn_ = 0;
+    std::optional<int> pressedColumn_;
     SearchedText searched_;
     // A search goes on behind the row that it found, but takes in the row that the user chose since.
     bool selectionChangedSinceSearch_ = true;

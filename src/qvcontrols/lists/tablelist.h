@@ -74,6 +74,9 @@ public:
         return selected.size() == 1 ? &rows_[static_cast<std::size_t>(selected.front())] : nullptr;
     }
 
+    // Where Tab leads, when that depends on what the row knows already.
+    void SetNextCell(std::function<CellPlace(const Row&, CellPlace)> next) { nextCell_ = std::move(next); }
+
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
         return columns_[static_cast<std::size_t>(column)].cell(rows_[static_cast<std::size_t>(dataRow)]);
@@ -102,12 +105,18 @@ protected:
         const Column& column = columns_[static_cast<std::size_t>(edit.column)];
         if (column.edit && column.edit(rows_[static_cast<std::size_t>(GetIndex(edit.row))], edit.text))
             Refresh();
-        EditNextCell(edit);
+    }
+    CellPlace NextCell(CellPlace edited) override
+    {
+        if (nextCell_)
+            return nextCell_(rows_[static_cast<std::size_t>(GetIndex(edited.row))], edited);
+        return CQvListCtrlEx::NextCell(edited);
     }
 
 private:
     std::vector<Column> columns_;
     std::vector<Row> rows_;
+    std::function<CellPlace(const Row&, CellPlace)> nextCell_;
 };
 
 } // namespace qv

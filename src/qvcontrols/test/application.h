@@ -4,6 +4,7 @@
 //     const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 #pragma once
 
+#include "qvcontrols/kit/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 #include "qvcontrols/test/windows.h"
@@ -30,6 +31,7 @@ public:
         std::setlocale(LC_NUMERIC, "C");
         InstallPolishTexts();
         InstallStyle();
+        InstallKeyRules();
         if (qEnvironmentVariableIsSet("QV_DARK"))
             QApplication::setPalette(DarkPalette());
     }

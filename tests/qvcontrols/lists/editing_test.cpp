@@ -32,7 +32,6 @@ public:
         ended.push_back(edit);
         if (edit.IsAccepted())
             (edit.column == 2 ? parcels[GetIndex(edit.row)].area : parcels[GetIndex(edit.row)].number) = edit.text;
-        EditNextCell(edit);
     }
     bool OnButton1(CellEdit& edit) override
     {

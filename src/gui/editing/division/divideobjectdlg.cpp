@@ -60,6 +60,7 @@ qv::MapSteps CDivideObjectDlg::Divide()
                                                                      .buttons = {{QvButton::Yes, u"&Usuń"_s},
                                                                                  {QvButton::No, u"&Pozostaw"_s},
                                                                                  {QvButton::Cancel, u"&Anuluj"_s}},
+                                                                     .defaultButton = QvButton::No,
                                                                      .parent = this});
     if (fate == QvButton::Cancel)
         reject();

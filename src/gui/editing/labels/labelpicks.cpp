@@ -67,7 +67,9 @@ bool qv::LabelPicks::ConfirmMode(bool onlyOnMap)
         return true;
     if (onlyOnMap)
         return QvMessageBox(u"Czy wykonać tymczasową redakcję opisu tylko na mapie?"_s,
-                            {.icon = QvIcon::Question, .buttons = {QvButton::Ok, QvButton::Cancel}}) == QvButton::Ok;
+                            {.icon = QvIcon::Question,
+                             .buttons = {QvButton::Ok, QvButton::Cancel},
+                             .defaultButton = QvButton::Ok}) == QvButton::Ok;
     if (!QvAskYesNo(u"Wykonano tymczasową redakcję opisów tylko na mapie.\nPrzed rozpoczęciem redakcji opisu "
                     "zapamiętywanej w obiekcie konieczne jest przywrócenie redakcji wszystkim opisom.\n"
                     "Kontynuować?"_s))

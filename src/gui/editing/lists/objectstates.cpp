@@ -65,7 +65,7 @@ void RestoreAll(qv::Workplace& place, Objects objects)
         return !object || object->active;
     });
     const Objects restored = ChangeAll(database, std::move(objects), qv::RestoreRemoved);
-    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s))
+    if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s, QvButton::Yes))
         OpenMultiEditObj(place, restored);
 }
 

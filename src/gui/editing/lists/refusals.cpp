@@ -7,8 +7,11 @@ using namespace Qt::StringLiterals;
 qv::RefusalTold qv::ShowRefusals(std::vector<QvBoxButton> buttons)
 {
     return [buttons = std::move(buttons), isQuiet = false](const CQvError& refusal) mutable {
-        const QvBoxOptions options{
-            .icon = QvIcon::Warning, .buttons = buttons, .checked = &isQuiet, .checkText = u"Nie wyświetlaj błędów"_s};
+        const QvBoxOptions options{.icon = QvIcon::Warning,
+                                   .buttons = buttons,
+                                   .defaultButton = QvButton::Ok,
+                                   .checked = &isQuiet,
+                                   .checkText = u"Nie wyświetlaj błędów"_s};
         return isQuiet || DisplayError(refusal, options) != QvButton::Cancel;
     };
 }

@@ -136,7 +136,8 @@ void CMergeObjectDlg::ChoiceMade()
 
 void CMergeObjectDlg::reject()
 {
-    if (merge_.KeepsCurrent() && QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s))
+    if (merge_.KeepsCurrent() &&
+        QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes))
         accept();
     else
         CGDialog::reject();

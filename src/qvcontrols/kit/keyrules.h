@@ -1,0 +1,17 @@
+// What keys mean in every window of the program. Numbers are typed without looking at the screen, so these rules hold
+// whatever a window does itself:
+//
+// - An Enter that brought a question, a message or any other window is used up: nobody else acts on it. One that is
+//   held down counts once.
+// - Ctrl+Enter presses the button "OK" of a window, whatever that is called there, from every field, list and cell.
+// - The letter or the keys of a button press it at once. Usually Qt shows the button pressed for a tenth of a second
+//   first, and what is typed meanwhile still goes into the window that is being stored.
+// - A field that only shows is no stop on the way of the Tab key; a click still gets at its text.
+#pragma once
+
+namespace qv {
+
+// Call it once after the application object.
+void InstallKeyRules();
+
+} // namespace qv
