@@ -1,5 +1,4 @@
 // A surveyor's way through the window: load, look, correct, compute, store, read the report.
-#include "../../core/fieldbook/surveys.h"
 #include "../shell/shellfixture.h"
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/fieldbook/observationlist.h"
@@ -139,7 +138,7 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
 TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
 {
     Write("survey.gts7", Book());
-    Write("points.txt", "1 5701000 6498000\nx\n2 5701010 6498000 100\n");
+    Write("points.txt", "1 5701000 6498000\nx 7\n2 5701010 6498000 100\n");
     CGReadRegisterFile window(document);
     window.show();
     Load(window, "Numer   X   Y   H", "points.txt");
@@ -154,7 +153,7 @@ TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
     EXPECT_EQ(Cell(window, 0, 1), "1");
 
     Load(window, "Numer   X   Y   H", "survey.gts7");
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie wczytano żadnych danych"));
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Topcon GTS-700"));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
     Load(window, "Geodimeter", "missing.dat");
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
