@@ -39,7 +39,8 @@ public:
         return found;
     }
     std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE) const override { return nullptr; }
-    std::shared_ptr<const qv::DisplayList> GetDrawing() const override { return nullptr; }
+    std::vector<std::shared_ptr<const qv::DisplayList>> QueryDrawing(const CQvRect&) const override { return {}; }
+    double GetWidestPen() const override { return 0.35; }
     CQvRect GetWholeExtent() const override
     {
         return {Corner.x, Corner.y, Corner.x + Rows * Depth, Corner.y + Columns * Width};

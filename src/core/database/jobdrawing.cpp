@@ -53,6 +53,7 @@ struct JobDrawing::Content
 {
     std::array<ElementTable, std::variant_size_v<Element>> tables;
     std::uint64_t revision = 0;
+    std::vector<PRIMHANDLE> changes; // that led to this revision, the last one last
     std::vector<std::unique_ptr<PrimitiveLayer>> layers;
     std::unordered_map<std::string, PrimitiveLayer*, qv::HashNoCase, qv::SameNoCase> layersByName;
     bool isRecording = false;
@@ -69,9 +70,19 @@ struct JobDrawing::Content
         return place ? &place : nullptr;
     }
 
+    void ChangeAll()
+    {
+        ++revision;
+        changes.clear();
+    }
+
     void Put(PRIMHANDLE handle, std::optional<Element> element)
     {
         ++revision;
+        constexpr std::size_t mostChanges = 10'000; // after more, all is drawn anew in no time
+        if (changes.size() == mostChanges)
+            changes.clear();
+        changes.push_back(handle);
         ElementTable& table = tables[static_cast<std::size_t>(handle.GetKind()) - 1];
         if (element)
             table.freed.erase(handle.Index());
@@ -160,12 +171,20 @@ std::uint64_t JobDrawing::Revision() const
     return content_->revision;
 }
 
+std::optional<std::vector<PRIMHANDLE>> JobDrawing::ChangesSince(std::uint64_t revision) const
+{
+    const std::vector<PRIMHANDLE>& changes = content_->changes;
+    const std::uint64_t count = content_->revision - revision;
+    if (revision > content_->revision || count > changes.size())
+        return {};
+    return std::vector(changes.end() - static_cast<std::ptrdiff_t>(count), changes.end());
+}
+
 const PrimitiveLayer* JobDrawing::FindOrAddLayer(std::string_view name)
 {
     name = name.substr(0, LongestLayerName);
     if (const auto found = content_->layersByName.find(name); found != content_->layersByName.end())
         return found->second;
-    ++content_->revision;
     PrimitiveLayer& layer =
         *content_->layers.emplace_back(std::make_unique<PrimitiveLayer>(PrimitiveLayer{std::string(name)}));
     content_->layersByName.emplace(name, &layer);
@@ -177,8 +196,8 @@ bool JobDrawing::SetLayerVisible(std::string_view name, bool visible)
     const auto found = content_->layersByName.find(name);
     if (found == content_->layersByName.end())
         return false;
-    content_->revision += found->second->visible != visible;
-    found->second->visible = visible;
+    if (std::exchange(found->second->visible, visible) != visible)
+        content_->ChangeAll();
     return true;
 }
 
@@ -194,7 +213,6 @@ bool JobDrawing::RemoveLayer(std::string_view name)
     for (const ElementTable& table : content_->tables)
         if (std::ranges::any_of(table.elements, liesOn))
             return false;
-    ++content_->revision;
     content_->layersByName.erase(found);
     std::erase_if(content_->layers, [layer](const auto& one) { return one.get() == layer; });
     return true;

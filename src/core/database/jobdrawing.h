@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -106,6 +107,8 @@ public:
     std::vector<PRIMHANDLE> Elements() const;
     // Grows with every change, so that the map knows when to draw anew.
     std::uint64_t Revision() const;
+    // The elements that changed since then, some more than once. Nothing when any may look different.
+    std::optional<std::vector<PRIMHANDLE>> ChangesSince(std::uint64_t revision) const;
 
     // Names are compared without case. Adding a known name changes nothing and gives null. A longer name of a layer is
     // cut: job files keep no more of it.

@@ -91,6 +91,15 @@ struct TextItem
 
 using DisplayItem = std::variant<StrokeItem, FillItem, SymbolItem, FigureItem, TextItem>;
 
+// Where the items of a long body lie. A forest has a hundred thousand signs, and a view shows few of them.
+struct BodyIndex
+{
+    static constexpr std::size_t ItemsPerPart = 128;
+
+    std::vector<CQvRect> parts; // that so many items cover, one after the other
+    double widestPen = 0;       // millimetres of paper
+};
+
 // The items of one object. Masks and texts of labels are drawn after the bodies of all objects. A list keeps alive
 // what its items point to, so it may be drawn after the register has changed to another scale, or is gone.
 struct DisplayList
@@ -98,9 +107,10 @@ struct DisplayList
     std::vector<DisplayItem> body;
     std::vector<FillItem> blanking; // hides what lies below the object; left out while the map is transparent
     std::vector<FillItem> labelMasks;
-    std::vector<DisplayItem> labels;     // texts, their bars and leaders
-    CQvRect extent;                      // of everything above, and of the object itself
-    std::shared_ptr<const void> symbols; // owns the pictures of all SymbolItems
+    std::vector<DisplayItem> labels;        // texts, their bars and leaders
+    CQvRect extent;                         // of everything above, and of the object itself
+    std::shared_ptr<const void> symbols;    // owns the pictures of all SymbolItems
+    std::shared_ptr<const BodyIndex> index; // null: the body is short
 };
 
 // At equal order the low ones are drawn first. An area that hides what lies below it stands in the picture twice.

@@ -26,8 +26,12 @@ double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measure)
 {
     const double ground = GroundPerMillimetre(database.GetJob().mapScale);
-    for (const auto& code : database.GetRegister().GetCodes())
+    for (const auto& code : database.GetRegister().GetCodes()) {
         ofCode_[code.get()] = ReachOf(*code, ground, measure);
+        widestPen_ = std::max(widestPen_, code->width);
+        for (const CODELINESTC& line : code->presentation.lines)
+            widestPen_ = std::max(widestPen_, line.width);
+    }
 }
 
 CQvRect DrawingReach::Of(const CGDatabase& database, const MapObject& object) const

@@ -15,9 +15,11 @@ public:
 
     // Everything that the map may show of the object lies in this extent, or nearly everything.
     CQvRect Of(const CGDatabase& database, const MapObject& object) const;
+    double GetWidestPen() const { return widestPen_; } // of all codes, millimetres of paper
 
 private:
     std::unordered_map<const CODESTC*, double> ofCode_;
+    double widestPen_ = 0;
 };
 
 } // namespace qv

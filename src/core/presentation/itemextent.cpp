@@ -4,6 +4,7 @@
 #include "core/presentation/objectshape.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qv {
@@ -75,6 +76,34 @@ CQvRect ExtentOfList(const DisplayList& list, const TextMeasure& measure)
         for (const FillItem& fill : *fills)
             extent.Include(ExtentOfPoints(fill.points));
     return extent;
+}
+
+double WidestPenOf(std::span<const DisplayItem> items)
+{
+    double widest = 0;
+    for (const DisplayItem& item : items)
+        if (const auto* stroke = std::get_if<StrokeItem>(&item)) {
+            widest = std::max(widest, stroke->pen.width);
+        } else if (const auto* symbol = std::get_if<SymbolItem>(&item); symbol && symbol->symbol) {
+            widest = std::max(widest, symbol->lineWidth);
+            for (const def_symbolline& line : symbol->symbol->lines)
+                widest = std::max(widest, line.width);
+        }
+    return widest;
+}
+
+std::shared_ptr<const BodyIndex> MakeBodyIndex(std::span<const DisplayItem> body, const TextMeasure& measure)
+{
+    if (body.size() <= 2 * BodyIndex::ItemsPerPart)
+        return nullptr;
+    BodyIndex index;
+    for (std::size_t i = 0; i < body.size(); ++i) {
+        if (i % BodyIndex::ItemsPerPart == 0)
+            index.parts.emplace_back();
+        index.parts.back().Include(ExtentOfItem(body[i], measure));
+    }
+    index.widestPen = WidestPenOf(body);
+    return std::make_shared<const BodyIndex>(std::move(index));
 }
 
 } // namespace qv

@@ -2,6 +2,7 @@
 
 #include "core/database/spatialgrid.h"
 #include "core/presentation/drawingreach.h"
+#include "core/presentation/itemextent.h"
 #include "core/presentation/objectdrawing.h"
 #include "core/presentation/symbols.h"
 #include "qvcommon/base/parallel.h"
@@ -86,8 +87,8 @@ struct MapContent::Content
 
     std::unordered_map<OBJHANDLE, std::unique_ptr<ObjectPresentation>> presentations;
     std::set<OBJHANDLE> withTemporaryLabels;
-    std::shared_ptr<const DisplayList> drawing;
-    std::uint64_t drawingRevision = 0;
+    DrawingContent drawing;
+    double widestOwnPen = 0; // of the forms that objects brought with them
 
     void Reset();
     void Fill(std::span<const std::uint32_t> indexes);
@@ -160,6 +161,8 @@ void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
             withOwnForm.push_back(index);
     }
     MakeLists(withOwnForm);
+    for (const std::uint32_t index : withOwnForm)
+        widestOwnPen = std::max(widestOwnPen, WidestPenOf(entries[index].list->body));
 }
 
 void MapContent::Content::MakeLists(std::span<const std::uint32_t> indexes)
@@ -195,7 +198,8 @@ void MapContent::Content::Reset()
     grid = SpatialGrid(FinestLevel, false);
     presentations.clear();
     withTemporaryLabels.clear();
-    drawing = nullptr;
+    drawing = {};
+    widestOwnPen = 0;
     reach = DrawingReach(database, *measure);
 
     entries.reserve(database.CountObjects(OBJSEL::All));
@@ -472,15 +476,15 @@ const ObjectPresentation& MapContent::GetPresentation(OBJHANDLE object) const
     return *presentation;
 }
 
-std::shared_ptr<const DisplayList> MapContent::GetDrawing() const
+const DrawingContent& MapContent::GetDrawing() const
 {
-    Content& content = *content_;
-    const std::uint64_t revision = content.database.Drawing().Revision();
-    if (!content.drawing || content.drawingRevision != revision) {
-        content.drawing = std::make_shared<const DisplayList>(DrawJobDrawing(content.database, *content.measure));
-        content.drawingRevision = revision;
-    }
-    return content.drawing;
+    content_->drawing.Update(content_->database, *content_->measure);
+    return content_->drawing;
+}
+
+double MapContent::GetWidestPen() const
+{
+    return std::max({content_->reach.GetWidestPen(), content_->widestOwnPen, GetDrawing().GetWidestPen()});
 }
 
 } // namespace qv

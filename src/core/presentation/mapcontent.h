@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/presentation/displaylist.h"
+#include "core/presentation/drawingcontent.h"
 #include "core/presentation/mapoptions.h"
 #include "core/presentation/objectpresentation.h"
 
@@ -49,8 +50,10 @@ public:
     CQvRect DropTemporaryLabels();
     bool HasTemporaryLabels() const;
 
-    // The job's own drawing: its polylines, blocks and points as a body, its texts as labels.
-    std::shared_ptr<const DisplayList> GetDrawing() const;
+    // The job's own drawing. Valid until the next change.
+    const DrawingContent& GetDrawing() const;
+    // Millimetres of paper; no line of the map is wider.
+    double GetWidestPen() const;
 
 private:
     struct Content;

@@ -44,6 +44,7 @@ public:
         if (std::ranges::any_of(list_.body, isSymbol))
             list_.symbols = symbols_;
         // A county has a million of these lists.
+        list_.index = MakeBodyIndex(list_.body, measure_);
         list_.body.shrink_to_fit();
         list_.labels.shrink_to_fit();
         return std::move(list_);
@@ -225,27 +226,6 @@ DisplayList DrawObject(const CGDatabase& database, const MapObject& object, cons
                        const std::shared_ptr<SymbolCopies>& symbols)
 {
     return ObjectDrawer(database, object, presentation, options, measure, symbols).Draw();
-}
-
-DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measure)
-{
-    DisplayList list;
-    const auto symbols = std::make_shared<SymbolCopies>();
-    const PrimitiveItems items(*symbols, GroundPerMillimetre(database.GetJob().mapScale));
-    const JobDrawing& drawing = database.Drawing();
-    std::vector<DisplayItem> points; // on top of the blocks
-    for (const PRIMHANDLE handle : drawing.Elements())
-        std::visit(
-            [&](const auto& element) {
-                const bool isText = handle.GetKind() == PRIMHANDLE::Kind::Text;
-                const bool isPoint = handle.GetKind() == PRIMHANDLE::Kind::Point;
-                items.Add(element, isText ? list.labels : isPoint ? points : list.body);
-            },
-            *drawing.Find(handle));
-    std::ranges::move(points, std::back_inserter(list.body));
-    list.extent = ExtentOfList(list, measure);
-    list.symbols = symbols;
-    return list;
 }
 
 CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,

@@ -13,9 +13,7 @@ DisplayList DrawObject(const CGDatabase& database, const MapObject& object, cons
                        const MapOptions& options, const TextMeasure& measure,
                        const std::shared_ptr<SymbolCopies>& symbols);
 
-// The drawing of the job that belongs to no object.
-DisplayList DrawJobDrawing(const CGDatabase& database, const TextMeasure& measure);
-// What some elements of it cover, those on hidden layers left out.
+// What some elements of the job's own drawing cover, those on hidden layers left out.
 CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
                          const TextMeasure& measure);
 

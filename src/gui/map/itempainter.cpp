@@ -25,9 +25,10 @@ constexpr double thinnestOnPaper = 0.1;
 // Thin lines look better smooth, but in a picture of a whole town nobody can tell, and plain ones take half the time.
 constexpr double smoothFromScale = 0.15;
 
-constexpr double mitreLimit = 5;
-// Corners of wide lines may reach this many widths out.
-constexpr double clipMargin = 8;
+// Widths of the pen. Lines are cut where neither their ends nor their corners can be seen.
+constexpr double clipMargin = ItemPainter::CornerReach + 1;
+// Device pixels around what is drawn, for areas and dots.
+constexpr double areaMargin = 8;
 // The raster engine counts in 16 bits; larger outlines are cut before.
 constexpr double largestCoordinate = 8000;
 
@@ -78,7 +79,7 @@ Colour HaloOf(Colour colour)
 
 ItemPainter::ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style)
     : painter_(painter), toDevice_(toDevice), style_(style),
-      clip_(area.adjusted(-clipMargin, -clipMargin, clipMargin, clipMargin)),
+      area_(area.adjusted(-areaMargin, -areaMargin, areaMargin, areaMargin)),
       thinWidth_(std::max(1.0, style.pixelRatio)), paperScale_(style.metresPerMillimetre * toDevice.scale)
 {
     painter_.setBrush(Qt::NoBrush);
@@ -153,11 +154,16 @@ void ItemPainter::UsePen(Colour colour, double width)
 {
     const QRgb visible = Visible(colour);
     const double pixels = PenWidth(width);
-    if (visible == colour_ && pixels == width_)
+    // Round corners keep a mark close to its object.
+    const Qt::PenJoinStyle join = isSelected_ ? Qt::RoundJoin : Qt::MiterJoin;
+    if (visible == colour_ && pixels == width_ && join == join_)
         return;
     Flush();
+    join_ = join;
     colour_ = visible;
     width_ = pixels;
+    const double margin = clipMargin * width_;
+    lineArea_ = area_.adjusted(-margin, -margin, margin, margin);
 }
 
 void ItemPainter::Flush()
@@ -172,17 +178,17 @@ void ItemPainter::StrokeLines()
         return;
     // The painter is much quicker with a pen that it need not widen, but such a pen has no width on paper.
     const bool isThin = width_ <= 1 && !style_.onPaper;
-    QPen pen(QColor(colour_), isThin ? 0 : width_, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
-    pen.setMiterLimit(mitreLimit);
+    QPen pen(QColor(colour_), isThin ? 0 : width_, Qt::SolidLine, Qt::FlatCap, join_);
+    pen.setMiterLimit(CornerReach);
     painter_.strokePath(lines_, pen);
     lines_.clear();
 }
 
 void ItemPainter::AddLine(QPointF from, QPointF to)
 {
-    if (!clip_.contains(from) || !clip_.contains(to)) {
+    if (!lineArea_.contains(from) || !lineArea_.contains(to)) {
         const QLineF line(from, to);
-        const auto part = ClipSegment(line, clip_);
+        const auto part = ClipSegment(line, lineArea_);
         if (!part || part->from >= part->to)
             return;
         from = line.pointAt(part->from);
@@ -211,7 +217,7 @@ void ItemPainter::AddPiece(const QPolygonF& piece)
 
 void ItemPainter::AddRun(const QPolygonF& run, const std::vector<double>& dashes)
 {
-    for (const QPolygonF& piece : dashes.empty() ? ClipLine(run, clip_) : DashLine(run, dashes, clip_))
+    for (const QPolygonF& piece : dashes.empty() ? ClipLine(run, lineArea_) : DashLine(run, dashes, lineArea_))
         AddPiece(piece);
 }
 
@@ -291,7 +297,7 @@ void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, const QColor
     for (const QPolygonF& contour : contours) {
         const QRectF box = contour.boundingRect();
         const bool isLarge = std::max({-box.left(), -box.top(), box.right(), box.bottom()}) > largestCoordinate;
-        path.addPolygon(isLarge && !style_.onPaper ? ClipContour(contour, clip_) : contour);
+        path.addPolygon(isLarge && !style_.onPaper ? ClipContour(contour, area_) : contour);
     }
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing, smooth);
@@ -433,7 +439,7 @@ void ItemPainter::DrawOne(const TextItem& item)
     }
     const double width = style_.font->Width(item.text, height);
     const double reach = width + 2 * height;
-    if (!clip_.adjusted(-reach, -reach, reach, reach).contains(position))
+    if (!area_.adjusted(-reach, -reach, reach, reach).contains(position))
         return;
     const double left = item.horizontal == TextItem::Horizontal::Centre  ? -width / 2
                         : item.horizontal == TextItem::Horizontal::Right ? -width

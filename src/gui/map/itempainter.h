@@ -29,6 +29,9 @@ inline constexpr int MarkFigure = 100;
 class ItemPainter
 {
 public:
+    // Widths of the pen that a sharp corner may stand out from its line.
+    static constexpr double CornerReach = 5;
+
     ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style);
     ~ItemPainter();
     ItemPainter(const ItemPainter&) = delete;
@@ -73,7 +76,7 @@ private:
     QPainter& painter_;
     const MapToDevice& toDevice_;
     const MapStyle& style_;
-    const QRectF clip_;       // lines end here
+    const QRectF area_;       // what lies outside cannot be seen
     const double thinWidth_;  // device pixels of the thinnest line
     const double paperScale_; // device pixels in a millimetre of paper
     bool isSelected_ = false;
@@ -83,6 +86,8 @@ private:
     // Lines that wait for others of the same pen.
     QRgb colour_ = 0;
     double width_ = -1;
+    Qt::PenJoinStyle join_ = Qt::MiterJoin;
+    QRectF lineArea_; // they end here, out of sight
     QPainterPath lines_;
     EdgeSet edges_;
     std::vector<double> edgeDashes_; // of the edges in the set

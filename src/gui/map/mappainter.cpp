@@ -28,12 +28,20 @@ Colour MainColour(const DisplayList& list)
         list.body.front());
 }
 
+CQvRect PlaceOf(const QRectF& area, const MapToDevice& toDevice)
+{
+    const CQvPoint2& origin = toDevice.origin;
+    return {origin.x - area.bottom() / toDevice.scale, origin.y + area.left() / toDevice.scale,
+            origin.x - area.top() / toDevice.scale, origin.y + area.right() / toDevice.scale};
+}
+
 class PicturePainter
 {
 public:
     PicturePainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
                    const MapStyle& style, const PaintProgress& progress)
         : items_(painter, toDevice, area, style), picture_(picture), style_(style), progress_(progress),
+          scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
           smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
     {
     }
@@ -52,19 +60,19 @@ public:
             else if (items_.IsSelected())
                 selected.push_back(&object);
             else
-                for (const DisplayItem& item : object.list->body)
-                    items_.Draw(item);
+                DrawBody(*object.list);
         }
         // On top, since neighbours share their lines.
         for (const DrawnObject* object : selected) {
             items_.Begin(object->key.object);
-            for (const DisplayItem& item : object->list->body)
-                items_.DrawHalo(item);
+            VisitBody(*object->list, [this](const DisplayItem& item) { items_.DrawHalo(item); });
         }
-        for (const DrawnObject* object : selected)
-            DrawAll(object->key.object, object->list->body);
-        if (picture_.drawing)
-            DrawAll({}, picture_.drawing->body);
+        for (const DrawnObject* object : selected) {
+            items_.Begin(object->key.object);
+            DrawBody(*object->list);
+        }
+        for (const auto& list : picture_.drawing)
+            DrawElement(*list);
         return true;
     }
 
@@ -81,8 +89,9 @@ public:
             if (goesOn = goesOn && GoesOn(); goesOn)
                 DrawLabelsOf(object);
         });
-        if (picture_.drawing)
-            DrawAll({}, picture_.drawing->labels);
+        items_.Begin({});
+        for (const auto& list : picture_.drawing)
+            std::ranges::for_each(list->labels, [this](const DisplayItem& item) { items_.Draw(item); });
         return goesOn;
     }
 
@@ -127,11 +136,32 @@ private:
             for (const FillItem& fill : list.blanking)
                 items_.Mask(fill);
     }
-    void DrawAll(OBJHANDLE object, std::span<const DisplayItem> items)
+    void DrawElement(const DisplayList& list)
     {
-        items_.Begin(object);
-        for (const DisplayItem& item : items)
-            items_.Draw(item);
+        items_.Begin({});
+        if (IsTiny(list.extent))
+            DrawTiny(list);
+        else
+            DrawBody(list);
+    }
+    void DrawBody(const DisplayList& list)
+    {
+        VisitBody(list, [this](const DisplayItem& item) { items_.Draw(item); });
+    }
+    // Leaves out most of what cannot be seen.
+    template <typename Visit>
+    void VisitBody(const DisplayList& list, Visit visit) const
+    {
+        if (!list.index) {
+            std::ranges::for_each(list.body, visit);
+            return;
+        }
+        const CQvRect reach = WithReach(shown_, style_, scale_, list.index->widestPen);
+        constexpr std::size_t perPart = BodyIndex::ItemsPerPart;
+        for (std::size_t i = 0; i < list.index->parts.size(); ++i)
+            if (list.index->parts[i].Overlaps(reach))
+                for (std::size_t k = i * perPart; k < std::min((i + 1) * perPart, list.body.size()); ++k)
+                    visit(list.body[k]);
     }
     // Labels of areas lie below those of lines, and those of points on top.
     template <typename Visit>
@@ -148,6 +178,8 @@ private:
     const MapPicture& picture_;
     const MapStyle& style_;
     const PaintProgress& progress_;
+    const double scale_;
+    const CQvRect shown_;
     std::size_t drawn_ = 0;
     const double smallest_; // metres
 };
@@ -173,11 +205,13 @@ void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& ar
         itemPainter.Draw(item);
 }
 
-double ReachBeyondExtent(const MapStyle& style, double scale)
+CQvRect WithReach(const CQvRect& part, const MapStyle& style, double scale, double widestPen)
 {
-    constexpr double widestPen = 1.5; // millimetres
-    return 4 * style.pixelRatio +
-           (style.lineWidths || style.onPaper ? widestPen : 0.6) * style.metresPerMillimetre * scale;
+    constexpr double markReach = 4;   // logical pixels, of selected objects
+    constexpr double signReach = 0.6; // millimetres
+    const double pen = style.lineWidths || style.onPaper ? widestPen : 0;
+    const double onPaper = std::max(signReach, pen * ItemPainter::CornerReach) * style.metresPerMillimetre;
+    return part.Enlarged(markReach * style.pixelRatio / scale + onPaper);
 }
 
 } // namespace qv

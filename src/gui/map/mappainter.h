@@ -18,9 +18,9 @@ namespace qv {
 // What lies in one part of the map.
 struct MapPicture
 {
-    std::vector<DrawnObject> objects; // by rising key
-    std::shared_ptr<const DisplayList> drawing;
-    std::vector<std::shared_ptr<const MapRaster>> rasters; // the first lies lowest
+    std::vector<DrawnObject> objects;                        // by rising key
+    std::vector<std::shared_ptr<const DisplayList>> drawing; // the job's own, the lowest first
+    std::vector<std::shared_ptr<const MapRaster>> rasters;   // the first lies lowest
 };
 
 // Asked at every object, with the part that is drawn; the painter gives up when it says no.
@@ -34,7 +34,8 @@ bool PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area
 void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,
                 const MapStyle& style);
 
-// How far pens and signs with a size on paper may reach beyond the extent of their object, in device pixels.
-double ReachBeyondExtent(const MapStyle& style, double scale);
+// Whatever is seen in this part has its extent in the larger one: pens and signs have a size on paper, too. `widestPen`
+// is in millimetres.
+CQvRect WithReach(const CQvRect& part, const MapStyle& style, double scale, double widestPen);
 
 } // namespace qv

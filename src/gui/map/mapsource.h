@@ -17,7 +17,9 @@ public:
     // One step of it, so that the window answers meanwhile; nothing as long as another step is needed.
     virtual std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const { return Query(window); }
     virtual std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const = 0;
-    virtual std::shared_ptr<const DisplayList> GetDrawing() const = 0; // may be null
+    // What of the job's own drawing lies in the window, the lowest first.
+    virtual std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const = 0;
+    virtual double GetWidestPen() const = 0; // millimetres of paper
     virtual CQvRect GetWholeExtent() const = 0;
     virtual void SetOptions(const MapOptions& options) = 0;
     // Labels are as wide as this says.
@@ -37,8 +39,17 @@ public:
         return content_.Query(window, mostNew);
     }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
-    std::shared_ptr<const DisplayList> GetDrawing() const override { return content_.GetDrawing(); }
-    CQvRect GetWholeExtent() const override { return content_.GetWholeExtent(); }
+    std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const override
+    {
+        return content_.GetDrawing().Query(window);
+    }
+    double GetWidestPen() const override { return content_.GetWidestPen(); }
+    CQvRect GetWholeExtent() const override
+    {
+        CQvRect whole = content_.GetWholeExtent();
+        whole.Include(content_.GetDrawing().GetExtent());
+        return whole;
+    }
     void SetOptions(const MapOptions& options) override { content_.SetOptions(options); }
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure) override
     {

@@ -106,6 +106,18 @@ QPointF AtY(const QPointF& a, const QPointF& b, double y)
     return {a.x() + (b.x() - a.x()) * (y - a.y()) / (b.y() - a.y()), y};
 }
 
+// An outline that is cut somewhere keeps the corner where it starts and ends.
+std::vector<QPolygonF> JoinedAtStart(std::vector<QPolygonF> pieces, const QPolygonF& line)
+{
+    if (pieces.size() > 1 && line.isClosed() && pieces.front().front() == line.front() &&
+        pieces.back().back() == line.back()) {
+        pieces.back().removeLast();
+        pieces.front() = pieces.back() + pieces.front();
+        pieces.pop_back();
+    }
+    return pieces;
+}
+
 // Cuts a line into dashes while it is walked from its start.
 class Dasher
 {
@@ -239,7 +251,7 @@ std::vector<QPolygonF> ClipLine(const QPolygonF& line, const QRectF& clip)
             finish();
     }
     finish();
-    return pieces;
+    return JoinedAtStart(std::move(pieces), line);
 }
 
 QPolygonF ClipContour(const QPolygonF& contour, const QRectF& clip)
@@ -268,7 +280,7 @@ std::vector<QPolygonF> DashLine(const QPolygonF& line, std::span<const double> p
         else
             dasher.Skip(segment);
     }
-    return dasher.Take();
+    return JoinedAtStart(dasher.Take(), line);
 }
 
 } // namespace qv

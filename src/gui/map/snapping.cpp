@@ -62,14 +62,12 @@ Things PartsOfObjects(const ShownMap& map, CodeTypes types, const ViewClick& cli
 
 Things PartsOfDrawing(const ShownMap& map, const ViewClick& click)
 {
-    const auto drawing = map.source.GetDrawing();
-    if (!drawing)
-        return {};
     const HitTest test(click.window, map.measure, HitDetail::Parts);
     Things things;
-    for (const DisplayItem& item : drawing->body)
-        if (Hit hit = test.Test(item); hit.found)
-            things.push_back(MovedBy(std::move(hit.parts), Negative(click.position)));
+    for (const auto& element : map.source.QueryDrawing(click.window))
+        for (const DisplayItem& item : element->body)
+            if (Hit hit = test.Test(item); hit.found)
+                things.push_back(MovedBy(std::move(hit.parts), Negative(click.position)));
     return things;
 }
 
@@ -167,8 +165,10 @@ std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
         if (const auto list = map.source.GetList(object))
             if (const auto centre = CentreOfArcIn(*list, square))
                 return centre;
-    const auto drawing = map.source.GetDrawing();
-    return drawing ? CentreOfArcIn(*drawing, square) : std::nullopt;
+    for (const auto& element : map.source.QueryDrawing(square))
+        if (const auto centre = CentreOfArcIn(*element, square))
+            return centre;
+    return {};
 }
 
 std::optional<CQvPoint2> PointAt(const ShownMap& map, const CQvRect& window)

@@ -69,11 +69,12 @@ void CTesseraView::SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> 
     tiles_.SetRasters(std::move(rasters));
 }
 
-qv::MapPicture CTesseraView::GetPicture(const CQvRect& part) const
+qv::MapPicture CTesseraView::GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale) const
 {
     if (!source_)
-        return {{}, nullptr, rasters_};
-    return {source_->Query(part), source_->GetDrawing(), rasters_};
+        return {{}, {}, rasters_};
+    const CQvRect reach = qv::WithReach(part, style, scale, source_->GetWidestPen());
+    return {source_->Query(reach), source_->QueryDrawing(reach), rasters_};
 }
 
 void CTesseraView::SetMapScale(CQvBaseScale::QvScales scale)
@@ -182,8 +183,6 @@ CQvRect CTesseraView::GetPickRect(const CQvPoint2& place) const
 CQvRect CTesseraView::GetWholeExtent() const
 {
     CQvRect whole = source_ ? source_->GetWholeExtent() : CQvRect();
-    if (const auto drawing = source_ ? source_->GetDrawing() : nullptr)
-        whole.Include(drawing->extent);
     for (const auto& raster : rasters_)
         whole.Include(raster->GetExtent());
     return whole;

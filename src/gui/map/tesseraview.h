@@ -40,9 +40,10 @@ public:
     void ChangeDocumentSettings(const DocumentSettings& settings) { emit documentSettingsChanged(settings); }
     const qv::ViewSettings& GetSettings() const { return settings_; }
     void SetSettings(const qv::ViewSettings& settings);
-    // Everything in a part of the map, and how it is drawn now: for paper and pictures in files.
-    qv::MapPicture GetPicture(const CQvRect& part) const;
+    // For paper and pictures in files: how the map is drawn now, and everything that a part of it shows when it is
+    // drawn in some other way.
     const qv::MapStyle& GetStyle() const { return *style_; }
+    qv::MapPicture GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale) const;
     // Measures as the map is drawn.
     std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return style_->font; }
 

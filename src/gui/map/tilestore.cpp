@@ -107,9 +107,7 @@ void TileStore::MarkChanged(const CQvRect& part)
 // What may be seen in a tile lies here.
 CQvRect TileStore::Reach(const Key& key) const
 {
-    const CQvRect place = PlaceOf(key);
-    const double reach = ReachBeyondExtent(*style_, key.scale) / key.scale;
-    return {place.minX - reach, place.minY - reach, place.maxX + reach, place.maxY + reach};
+    return WithReach(PlaceOf(key), *style_, key.scale, source_ ? source_->GetWidestPen() : 0);
 }
 
 CQvRect TileStore::PlaceOf(const Key& key)
@@ -182,7 +180,8 @@ void TileStore::StartNext()
 
 void TileStore::Start(const Key& key)
 {
-    std::optional<std::vector<DrawnObject>> objects = source_->QueryStep(Reach(key));
+    const CQvRect reach = Reach(key);
+    std::optional<std::vector<DrawnObject>> objects = source_->QueryStep(reach);
     if (!objects) {
         queue_.push_back(key);
         return;
@@ -191,7 +190,7 @@ void TileStore::Start(const Key& key)
     const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
     auto picture = std::make_shared<MapPicture>();
     picture->objects = std::move(*objects);
-    picture->drawing = source_->GetDrawing();
+    picture->drawing = source_->QueryDrawing(reach);
     picture->rasters = rasters_;
 
     Tile& tile = tiles_[key];

@@ -66,9 +66,7 @@ bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, d
     const MapStyle style = StyleOf(view, sheet, dotsInMillimetre / scale);
     const double height = size.height() / scale, width = size.width() / scale;
     const CQvRect shown{sheet.area.minX, sheet.area.minY, sheet.area.minX + height, sheet.area.minY + width};
-    const double reach = ReachBeyondExtent(style, scale) / scale;
-    const MapPicture picture =
-        view.GetPicture({shown.minX - reach, shown.minY - reach, shown.maxX + reach, shown.maxY + reach});
+    const MapPicture picture = view.GetPicture(shown, style, scale);
     const QRectF paper(QPointF(), size);
     painter.setClipRect(paper);
     return PaintMap(painter, {{shown.maxX, shown.minY}, scale}, paper, picture, style,

@@ -123,3 +123,29 @@ TEST_F(PresentationTest, ACodeInAnotherLookKeepsLabelsWhereTheyWerePut)
     EXPECT_FALSE(content.GetList(parcel));
     EXPECT_TRUE(content.GetList(house));
 }
+
+TEST_F(PresentationTest, TheOwnDrawingOfTheJobIsFoundByPlace)
+{
+    const MapContent content(database, measure);
+    const auto count = [&](const CQvRect& window) { return content.GetDrawing().Query(window).size(); };
+    const CQvRect here{0, 0, 10, 10}, there{500, 500, 510, 510};
+    JobDrawing& drawing = database.Drawing();
+    CPrimPolyline line;
+    line.points = {{1, 1}, {2, 2}};
+    line.layer = drawing.FindOrAddLayer("Szkic");
+    line.width = 3;
+    const PRIMHANDLE added = drawing.Add(line);
+    drawing.Add(CPrimPoint{{}, 0, {505, 505}});
+    EXPECT_EQ(count(here), 1u);
+    EXPECT_GE(content.GetWidestPen(), 3);
+    line.points.push_back({506, 506});
+    drawing.Replace(added, line);
+    EXPECT_EQ(count(here), 1u);
+    EXPECT_EQ(count(there), 2u);
+    drawing.SetLayerVisible("Szkic", false);
+    EXPECT_EQ(count(there), 1u);
+    drawing.SetLayerVisible("Szkic", true);
+    drawing.Remove(added);
+    EXPECT_EQ(count(here), 0u);
+    EXPECT_EQ(count(there), 1u);
+}

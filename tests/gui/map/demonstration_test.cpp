@@ -91,8 +91,8 @@ TEST(DemonstrationJob, LooksLikeABaseMap)
         const CQvPoint2 middle{(whole.minX + whole.maxX) / 2, (whole.minY + whole.maxY) / 2};
         const double north = size.height() / scale / 2, east = size.width() / scale / 2;
         const CQvRect window{middle.x - north, middle.y - east, middle.x + north, middle.y + east};
-        const QImage picture =
-            Draw({content.Query(window), content.GetDrawing(), {}}, style, {{window.maxX, window.minY}, scale}, size);
+        const QImage picture = Draw({content.Query(window), content.GetDrawing().Query(window), {}}, style,
+                                    {{window.maxX, window.minY}, scale}, size);
         Keep(picture, QStringLiteral("demo-%1.png").arg(denominator));
     }
 }

@@ -77,7 +77,7 @@ QImage Show(const std::vector<RASTERSTC>& rasters)
     std::vector<std::shared_ptr<const MapRaster>> drawn;
     for (const ShownRaster& raster : UnpackRasters(rasters).value)
         drawn.push_back(raster.drawn);
-    return Draw({{}, nullptr, drawn}, style, {{150, 190}, 1}, {50, 60}, {});
+    return Draw({{}, {}, drawn}, style, {{150, 190}, 1}, {50, 60}, {});
 }
 
 } // namespace

@@ -31,7 +31,7 @@ int GreatestDifference(const QImage& a, const QImage& b)
 TEST(PaintMap, TilesFitTogether)
 {
     const SampleMap map = Town();
-    const MapPicture picture{map.objects, nullptr, {}};
+    const MapPicture picture{map.objects, {}, {}};
     for (const double scale : {2.0, 5.0, 9.5}) {
         const MapToDevice toDevice{corner, scale};
         const QSize size(768, 768);
@@ -58,7 +58,7 @@ TEST(PaintMap, ADashedEdgeHidesNoLine)
     SampleMap both = parcel;
     both.Add(ObjectKind::Area, 20, List({Line(square, {}, {0.5, 0.5})}));
     const auto draw = [](const SampleMap& map) {
-        return Draw({map.objects, nullptr, {}}, PlainStyle(), {corner, 10}, {100, 100});
+        return Draw({map.objects, {}, {}}, PlainStyle(), {corner, 10}, {100, 100});
     };
     EXPECT_LE(GreatestDifference(draw(parcel), draw(both)), 100); // a missing line would make 255
 }
@@ -87,8 +87,7 @@ TEST(PaintMap, LengthsOnPaperAreExact)
         const double length = 50 * metresPerMillimetre; // 50 mm on paper
         SampleMap map;
         map.Add(ObjectKind::Line, 1, List({Line({At(length / 5, length / 10), At(length / 5, length / 10 + length)})}));
-        const QImage picture =
-            Draw({map.objects, nullptr, {}}, paper, {corner, dots / metresPerMillimetre}, {1500, 500});
+        const QImage picture = Draw({map.objects, {}, {}}, paper, {corner, dots / metresPerMillimetre}, {1500, 500});
         EXPECT_NEAR(DarkLength(picture, {0, qRound(10 * dots)}, {1, 0}) / dots, 50, 0.05);
         EXPECT_NEAR(DarkLength(picture, {700, 0}, {0, 1}) / dots, 0.18, 0.005);
     }
@@ -101,14 +100,14 @@ TEST(PaintMap, WhatIsTooSmallToReadStaysVisible)
     SampleMap map;
     map.Add(ObjectKind::Point, 1, List({SymbolItem{&ring, At(20, 20)}}, {Text("12", 20, 40, 2)}));
     map.Add(ObjectKind::Area, 1, List({Line({At(20, 60), At(20, 60.5), At(20.5, 60.5), At(20, 60)})}));
-    const QImage picture = Draw({map.objects, nullptr, {}}, PlainStyle(), {corner, 1}, {80, 40});
+    const QImage picture = Draw({map.objects, {}, {}}, PlainStyle(), {corner, 1}, {80, 40});
     for (const int x : {20, 40, 60})
         EXPECT_GT(DarkLength(picture.copy(x - 2, 18, 5, 5), {2, 0}, {0, 1}), 0.3) << x;
 }
 
 TEST(PaintMap, AreasHideWhatLiesBelowUnlessTheMapIsTransparent)
 {
-    const MapPicture picture{Town().objects, nullptr, {}};
+    const MapPicture picture{Town().objects, {}, {}};
     MapStyle style = PlainStyle();
     const QPoint pipeInHouse(20 * 4, 25 * 4);
     const auto isDrawn = [&] {

@@ -26,7 +26,7 @@ QImage Show(std::vector<std::shared_ptr<const MapRaster>> rasters, double scale,
 {
     MapStyle style = PlainStyle();
     style.background = {0x00FF00};
-    return Draw({{}, nullptr, std::move(rasters)}, style, {{110, -10}, scale}, size, corner);
+    return Draw({{}, {}, std::move(rasters)}, style, {{110, -10}, scale}, size, corner);
 }
 
 } // namespace

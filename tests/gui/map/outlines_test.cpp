@@ -67,6 +67,15 @@ TEST(ClipLine, KeepsTheVisiblePieces)
                 ElementsAre(QPolygonF{{90, 10}, {100, 10}}, QPolygonF{{100, 20}, {90, 20}}));
 }
 
+// Two pieces would leave a notch in the corner where the outline starts.
+TEST(ClipLine, AnOutlineThatIsCutKeepsAllCorners)
+{
+    const QPolygonF house{{50, 10}, {150, 10}, {150, 90}, {50, 90}, {50, 10}};
+    const QPolygonF seen{{100, 90}, {50, 90}, {50, 10}, {100, 10}};
+    EXPECT_THAT(ClipLine(house, Window()), ElementsAre(seen));
+    EXPECT_THAT(DashLine(house, std::vector<double>{1000, 1}, Window()), ElementsAre(seen));
+}
+
 TEST(ClipContour, AnAreaAroundTheWindowFillsIt)
 {
     const QPolygonF clipped = ClipContour({{-1e9, -1e9}, {1e9, -1e9}, {1e9, 1e9}, {-1e9, 1e9}}, Window());

@@ -104,7 +104,7 @@ QByteArray Print(const SampleMap& map, double metresPerMillimetre, int resolutio
     paper.onPaper = true;
     paper.metresPerMillimetre = metresPerMillimetre;
     PaintMap(painter, {corner, resolution / 25.4 / metresPerMillimetre}, QRectF(painter.viewport()),
-             {map.objects, nullptr, {}}, paper);
+             {map.objects, {}, {}}, paper);
     painter.end();
     return file.data();
 }

@@ -70,7 +70,8 @@ public:
                                         [&](const DrawnObject& one) { return one.key.object == object; });
         return found == objects.end() ? nullptr : found->list;
     }
-    std::shared_ptr<const DisplayList> GetDrawing() const override { return drawing; }
+    std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect&) const override { return {}; }
+    double GetWidestPen() const override { return widestPen; }
     CQvRect GetWholeExtent() const override
     {
         CQvRect whole;
@@ -82,7 +83,7 @@ public:
     void SetTextMeasure(std::shared_ptr<const TextMeasure>) override {}
 
     std::vector<DrawnObject> objects;
-    std::shared_ptr<const DisplayList> drawing;
+    double widestPen = 0.35;
     MapOptions options;
 };
 

@@ -1,0 +1,69 @@
+#include "gui/map/tilestore.h"
+#include "samplemap.h"
+
+#include <QSignalSpy>
+
+#include <gmock/gmock.h>
+
+using namespace qv;
+using namespace qv::test;
+
+namespace {
+
+// What a map at 1:10000 draws wide: a railway, a church, the boundary of a precinct and a path with a sharp turn.
+SampleMap WideLines()
+{
+    constexpr double wide = 0.7, widest = 1.5;
+    SampleMap map;
+    map.widestPen = widest;
+    map.Add(ObjectKind::Line, 1,
+            List({Line({At(30, 0, VertexFlag::ArcStart), At(90, 110), At(200, 160), At(390, 150)}, {}, {}, widest)}));
+    const QvPoints3 church{At(60, 200), At(60, 290),  At(140, 290), At(140, 330), At(60, 330),
+                           At(60, 380), At(190, 380), At(190, 200), At(60, 200)};
+    map.Add(ObjectKind::Area, 2, List({Line(church, Colour::FromRgb(200, 0, 0), {}, wide)}));
+    map.Add(ObjectKind::Line, 3,
+            List({Line({At(230, 10), At(350, 200), At(240, 390)}, Colour::FromRgb(0, 90, 220), {40, 20}, wide)}));
+    map.Add(ObjectKind::Line, 4,
+            List({Line({At(300, 380), At(310, 240), At(320, 380)}, Colour::FromRgb(0, 130, 0), {}, wide)}));
+    return map;
+}
+
+int DifferentPixels(const QImage& a, const QImage& b)
+{
+    constexpr int visible = 32;
+    int count = 0;
+    for (int y = 0; y < a.height(); ++y)
+        for (int x = 0; x < a.width(); ++x)
+            count += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > visible;
+    return count;
+}
+
+} // namespace
+
+// At the border of two tiles, wide lines go on and corners are closed.
+TEST(TileStore, WideLinesAreOnePiece)
+{
+    const SampleMap map = WideLines();
+    auto style = std::make_shared<MapStyle>(PlainStyle());
+    style->lineWidths = true;
+    style->metresPerMillimetre = 10;
+    for (const auto& [scale, middle] : {std::pair(0.5, At(200, 200)), {2.0, At(170, 200)}, {8.0, At(70, 300)}}) {
+        TileStore tiles;
+        tiles.SetSource(&map);
+        tiles.SetStyle(style);
+        const PixelWindow window{scale, std::llround(middle.y * scale) - 400, std::llround(-middle.x * scale) - 350,
+                                 800, 700};
+        QSignalSpy sharp(&tiles, &TileStore::sharp);
+        tiles.Show(window);
+        ASSERT_TRUE(tiles.IsSharp(window) || sharp.wait(5000));
+        QImage joined(window.width, window.height, QImage::Format_RGB32);
+        QPainter painter(&joined);
+        tiles.Paint(painter, window);
+        painter.end();
+        const MapToDevice toDevice{{-double(window.top) / scale, double(window.left) / scale}, scale};
+        const QImage whole = Draw({map.objects, {}, {}}, *style, toDevice, joined.size());
+        Keep(whole, QStringLiteral("wide-%1.png").arg(scale));
+        Keep(joined, QStringLiteral("wide-tiles-%1.png").arg(scale));
+        EXPECT_EQ(DifferentPixels(whole, joined), 0) << "at " << scale << " pixels per metre";
+    }
+}
