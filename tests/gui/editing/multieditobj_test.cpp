@@ -209,8 +209,10 @@ TEST_F(MultiEditObj, PicturesOfRowsAreClickedLikeTheRest)
     const QPoint picture = list.visualRect(list.model()->index(1, 0)).topLeft() + QPoint(10, 8);
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, picture);
     EXPECT_THAT(list.GetSelected(), ElementsAre(1));
+    int opened = 0;
+    QObject::connect(&Find(window, u"object-info"_s), &QAction::triggered, [&] { ++opened; });
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, picture);
-    EXPECT_TRUE(window.findChild<QDialog*>(u"recordMore"_s));
+    EXPECT_EQ(opened, 1);
 }
 
 TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)

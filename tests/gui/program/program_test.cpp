@@ -277,6 +277,8 @@ TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
         QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"checkObjects"_s);
         dialog->findChild<QAbstractButton*>(QLatin1StringView(scope))->setChecked(true);
         dialog->accept();
+        if (!boxes.isEmpty() && boxes.back().startsWith(u"Nie wybrano"_s))
+            dialog->reject(); // it waits for a choice
         EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     };
     analyse("active");
@@ -288,8 +290,9 @@ TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
     ASSERT_TRUE(database.AddObject(unnamed));
     analyse("chosen"); // none
     EXPECT_EQ(boxes.size(), 2);
+    boxes.clear();
     analyse("active");
-    EXPECT_EQ(boxes.size(), 2);
+    EXPECT_EQ(boxes.size(), 0);
     const auto* list = program.Frame().findChild<CGMultiEditObj*>();
     ASSERT_TRUE(list);
     EXPECT_TRUE(list->isVisible());

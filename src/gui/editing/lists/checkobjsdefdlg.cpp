@@ -86,8 +86,13 @@ std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
 
 CQvError CCheckObjsDefDlg::Apply()
 {
+    std::vector<OBJHANDLE> objects = ObjectsToCheck();
+    std::erase_if(objects, [this](OBJHANDLE object) { return !place_.Database().GetLiveObject(object); });
+    if (objects.empty()) // what was not looked at is not sound
+        return CQvError(scope_ == Scope::Chosen ? "Nie wybrano obiektów do analizy."_pl
+                                                : "W pracy nie ma obiektów do analizy."_pl);
     hide();
-    const auto faulty = FindFaulty(place_.Database(), ObjectsToCheck(), showsWarnings_);
+    const auto faulty = FindFaulty(place_.Database(), objects, showsWarnings_);
     if (!faulty) {
         show();
         return qv::StoppedByUser();

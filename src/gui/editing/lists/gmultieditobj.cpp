@@ -2,7 +2,6 @@
 
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
-#include "gui/shell/services/recordmoredlg.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -274,7 +273,7 @@ void CGMultiEditObj::SelectionChanged()
     TakeSelection();
     HighlightSelection();
     if (!selected_.empty())
-        CRecordMoreDlg::Follow(selected_.size() == 1 ? selected_.front() : OBJHANDLE());
+        record_.Follow(selected_.front());
     if (mode_ == Mode::Analysis)
         FollowFaults();
 }
@@ -294,7 +293,8 @@ void CGMultiEditObj::SelectAll()
 
 void CGMultiEditObj::ShowDetails()
 {
-    CRecordMoreDlg::Show(document_, selected_.front(), this);
+    if (place_)
+        record_.Show(*place_, selected_.front(), this);
 }
 
 void CGMultiEditObj::HighlightSelection()

@@ -108,16 +108,15 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         isStopped = answer == CGQuestion::Answer::Abort;
         return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
     };
-    const auto tellOthers = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel});
+    qv::ReasonCounts refusals;
     const Objects changed = qv::ChangeObjects(
         database, others,
         [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
-            const bool wasAsked = answer != CGQuestion::Answer::Ignore;
-            return !isStopped && (wasAsked || tellOthers(refusal));
+            refusals.Add(refusal.GetMessage());
+            return !isStopped;
         });
-    list_->SortAgain();
-    list_->SelectObjects(Without(others, changed));
+    ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::ChangeCode()

@@ -310,7 +310,10 @@ bool CSelectObjsDlg::MayTakeGroup()
 
 void CSelectObjsDlg::accept()
 {
-    if (entries_.empty() && !MayTakeGroup())
+    // Layers that can be seen are nearly everything; the other limits say what is wanted.
+    const SelectionCriteria criteria = Criteria();
+    const bool isLimited = criteria.changedOnly || criteria.modifiedSince || criteria.region;
+    if (entries_.empty() && !isLimited && !MayTakeGroup())
         return;
     CGCfgDialog::accept();
     if (result() != Accepted)
