@@ -177,7 +177,12 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
         [](const DocumentSettings& settings) { return settings.showTransparentObjects; });
     QObject::connect(&view, &CTesseraView::menuRequested, &table,
                      [&table, &view](const QPoint& place) { ShowMenu(table, view, place); });
-    QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table] { table.StatesMayHaveChanged(); });
+    QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table, &view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        table.GetAction(Command::EnterXY)
+            ->setText(top && !top->name.isEmpty() ? u"&Podaj XY lub "_s + top->name : u"&Podaj XY"_s);
+        table.StatesMayHaveChanged();
+    });
 }
 
 } // namespace qv

@@ -406,5 +406,5 @@ CQvError CGVisibilityObjects::SaveCfg(const std::string& name, const std::filesy
 void qv::RegisterObjectVisibility(Workplace& place)
 {
     const auto open = [&place](RunningToken running) { OpenSingle<CGVisibilityObjects>(place, std::move(running)); };
-    place.Commands().SetHandler(Command::ObjectVisibility, {.run = open});
+    place.Commands().SetHandler(Command::ObjectVisibility, {.run = open, .needs = CommandNeed::CoordinateSystem});
 }

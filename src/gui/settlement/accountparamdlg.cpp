@@ -111,17 +111,6 @@ CQvError CAccountParamDlg::Apply()
         show();
         return CQvError::Cancelled();
     }
-    std::string names;
-    for (const qv::ClassifyingCode& code : codes.codes)
-        names += ' ' + code.code->name;
-    if (input.classified.empty() &&
-        !QvAskYesNo(u"W wybranych działkach nie ma obiektów o kodach:%1. "
-                    "Wybierz inny rodzaj rozliczanych obiektów.\n\nCzy mimo to pokazać działki?"_s.arg(ToQt(names)),
-                    QvButton::No)) {
-        show();
-        qv::LeadTo(kinds_);
-        return CQvError::Cancelled();
-    }
     const qv::SettlementRules rules{decimals_, ValueFromBaseUnit(unit_, 1), isCorrected_, rounding_};
     const auto host = Place().MakeHost(u"Rozliczanie powierzchni"_s);
     host->BeginStep("Rozliczanie działek..."_pl);
@@ -130,6 +119,16 @@ CQvError CAccountParamDlg::Apply()
     if (!settled) {
         show();
         return CQvError::Cancelled();
+    }
+    std::string names;
+    for (const qv::ClassifyingCode& code : codes.codes)
+        names += ' ' + code.code->name;
+    // Contours may lie all around the parcels.
+    if (std::ranges::all_of(*settled, [](const qv::SettledParcel& parcel) { return parcel.pieces.empty(); })) {
+        show();
+        qv::LeadTo(kinds_);
+        return CQvError("Nie ma czego rozliczyć: w wybranych działkach nie leży żaden obiekt o kodach:"_pl + names +
+                        ".\nWybierz inny rodzaj rozliczanych obiektów."_pl);
     }
     if (!input.faulty.empty())
         QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię! (%1)\n"

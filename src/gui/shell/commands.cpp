@@ -127,9 +127,8 @@ constexpr CommandRow rows[] = {
     {Command::SheetFrame, tools, u"&Obrys sekcji mapy...", u"", u"frame", u"Wstaw ramkę sekcji mapy"},
     {Command::EraseSheetFrame, tools, u"W&ymaż obrys sekcji mapy", u"", u"frame-erase", u"Wymaż ramkę sekcji mapy"},
     {Command::GridCrossLabels, tools, u"Wstaw/usuń opis krzyża &siatki", u"", u"grid-cross", u"Opisz krzyż siatki albo usuń jego opis"},
-    Line(tools),
-    {Command::TransformCoordinates, tools, u"&Transformacja współrzędnych...", u"", u"", u"Przelicz współrzędne między układami"},
 
+    {Command::TransformCoordinates, computations, u"&Transformacja współrzędnych...", u"", u"", u"Przelicz współrzędne między układami"},
     {Command::InsertSideLengths, sideLengths, u"&Wstaw", u"", u"lengths-insert", u"Wstaw czołówki obiektów"},
     {Command::RemoveSideLengths, sideLengths, u"&Usuń", u"", u"lengths-remove", u"Usuń czołówki obiektów"},
     {Command::RemoveAllSideLengths, sideLengths, u"U&suń wszystkie", u"", u"lengths-clear", u"Usuń wszystkie czołówki"},
