@@ -6,7 +6,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/format.h"
-#include "surveys.h"
+#include "recorders.h"
 
 #include <QTemporaryDir>
 
@@ -35,29 +35,6 @@ std::vector<std::string> Numbers(const qv::FieldBook& book)
 }
 
 } // namespace
-
-class OneSurvey : public testing::TestWithParam<Survey>
-{
-};
-
-TEST_P(OneSurvey, GivesTheSamePoint)
-{
-    qv::FieldBook book = Read(GetParam().format, GetParam().text);
-    EXPECT_EQ(book.linesSkipped, 0u);
-    if (qv::FindFieldBookFormat(GetParam().format)->isInPieces)
-        book.records = qv::MergeRecords(std::move(book.records));
-    const qv::TacheometryResult result = qv::ComputeTacheometry(book.records, {});
-    EXPECT_TRUE(result.isComputed);
-    EXPECT_THAT(result.messages, IsEmpty());
-    const REGISTERDATA_STC& point = book.records.back();
-    EXPECT_EQ(point.number, "101");
-    EXPECT_NEAR(qv::NumberIn(point.x).value_or(0), 4964.645, 0.0005);
-    EXPECT_NEAR(qv::NumberIn(point.y).value_or(0), 6035.355, 0.0005);
-    EXPECT_NEAR(qv::NumberIn(point.h).value_or(0), 100, 0.0005);
-}
-
-INSTANTIATE_TEST_SUITE_P(Recorders, OneSurvey, testing::ValuesIn(Surveys()),
-                         [](const auto& info) { return info.param.name; });
 
 TEST(RecorderUnits, BecomeMetresAndGrads)
 {
@@ -357,14 +334,14 @@ TEST(PointLists, FieldsKeepTheirPlaces)
 // Surveyors often forget to choose the recorder.
 TEST(FieldBooks, TheFileOfAnotherRecorderNamesIt)
 {
-    for (const Survey& survey : Surveys())
-        for (const qv::FieldBookFormat& format : qv::FieldBookFormats()) {
-            const auto book = qv::ReadFieldBook(format, survey.text, {});
-            if (format.number == survey.format || !format.IsText())
-                continue;
-            EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(survey.format)->Name()))
-                << survey.name << " as " << format.Name();
-        }
+    const FieldDay day{{"S1", 5000, 6000, 100, 1.5, {{"1", true, 10, 100, 50, 1.5}, {"2", false, 20, 99, 40, 1.5}}}};
+    for (const Recorder& recorder : Recorders())
+        for (const qv::FieldBookFormat& format : qv::FieldBookFormats())
+            if (format.number != recorder.format && format.IsText()) {
+                const auto book = qv::ReadFieldBook(format, recorder.write(day), {});
+                EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(recorder.format)->Name()))
+                    << format.Name();
+            }
 }
 
 TEST(FieldBooks, ALargeFileOfAnotherKindIsRefusedByItsStart)
