@@ -214,15 +214,12 @@ private:
             return AddStation(std::move(record), mark, values.height);
         if (mark != Mark::None)
             record.kind = RegisterKind::Reference;
-        if (mark == Mark::SetUpReference && record.direction.empty()) {
-            known_.push_back(std::move(record));
-            return;
-        }
-        if (layout_.hasStations && TakeOwnPlace(record))
+        if (layout_.hasStations && mark != Mark::SetUpReference && TakeOwnPlace(record))
             return;
         record.targetHeight = targetHeight_;
         record.instrHeight = instrHeight_;
-        setUpReferences_ = mark == Mark::SetUpReference ? setUpReferences_ + 1 : 0;
+        const bool isForNextStation = mark == Mark::SetUpReference && !record.direction.empty();
+        setUpReferences_ = isForNextStation ? setUpReferences_ + 1 : 0;
         records_.push_back(std::move(record));
     }
 
@@ -250,9 +247,6 @@ private:
     {
         if (!layout_.hasStations)
             JoinOwnPlaces();
-        // Before all stations, or one of them would seem to have sighted a point without a direction.
-        records_.insert(records_.begin(), std::make_move_iterator(known_.begin()),
-                        std::make_move_iterator(known_.end()));
     }
 
     // Without marks, a place behind the sighting of a point may also be the next station's. The instrument writes its
@@ -277,7 +271,6 @@ private:
     const Layout& layout_;
     std::string targetHeight_;
     std::string instrHeight_;
-    qv::Observations known_;
     std::optional<std::size_t> station_;
     std::size_t setUpReferences_ = 0; // sighted last, for the station to come
 };
