@@ -212,6 +212,24 @@ TEST(Zeiss, SetUpsOfTheInstrumentAreUnderstood)
     EXPECT_TRUE(sight.recorded);
 }
 
+// Surveyors set up the 27 signs for number and code as they like.
+TEST(Zeiss, NumbersAreFoundWhereverTheyStand)
+{
+    const auto marking = [](const char* text) {
+        const std::string place = "X           1.000 m   |Y           2.000 m   |                      |";
+        const qv::FieldBook book = Read(1, qv::Format("For M5|Adr 00001|PI1 %-27s|%s\r\n", text, place));
+        return book.records.at(0).code + '/' + book.records.at(0).number;
+    };
+    EXPECT_EQ(marking("17           bud"), "BUD/17");
+    EXPECT_EQ(marking("        1234"), "/1234");
+    EXPECT_EQ(marking("             bud"), "BUD/");
+    EXPECT_EQ(marking("         12345"), "/12345");
+    EXPECT_EQ(marking("              123"), "/123");
+    EXPECT_EQ(marking("bud                 17"), "BUD/17");
+    EXPECT_EQ(marking("          bud            17"), "BUD/17");
+    EXPECT_EQ(marking("            bud          17"), "BUD/17");
+}
+
 TEST(Zeiss, HeightsOfStationsFollowTheirPlaces)
 {
     const auto line = [](const char* remark, const char* number, const char* code, const char* values) {
