@@ -226,7 +226,8 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     Vertex vertex{position, point ? static_cast<std::int32_t>(point.Index()) : -1, {}};
     const bool isOnBoundary = SnapToBoundary(contours, vertex);
     if (line.empty() && !isOnBoundary)
-        return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl);
+        return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl,
+                        "Aby trafić dokładnie w granicę, wybierz Wskazywanie > Bliski lub Punkt."_pl);
     line.push_back(vertex);
     if (CQvError fault = CheckLine(contours, line); fault.IsError())
         return fault;
@@ -235,7 +236,7 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     for (const Contour& contour : contours) {
         const auto index = line.size() == 1 || cut ? IndexOf(contour, vertex) : std::nullopt;
         if (index && *index > 0 && contour.vertices[*index - 1].flags.Has(VertexFlag::ArcStart))
-            return CQvError("Łuk można dzielić tylko na jego końcach!"_pl);
+            return CQvError("Łuku nie można podzielić. Wskaż jego początek lub koniec."_pl);
     }
     if (!IsArea() && (Coincide(vertex, contours[0].vertices.front()) || Coincide(vertex, contours[0].vertices.back())))
         return CQvError("Błędnie wybrany punkt!"_pl);
@@ -406,7 +407,7 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
     CGDatabase::Transaction together(database);
     const MapObject* object = database.GetLiveObject(divided);
     if (!object)
-        return CQvError("Dzielonego obiektu nie ma już w pracy."_pl);
+        return CQvError("Dzielonego obiektu nie ma już w robocie."_pl);
     if (removes && object->active) {
         if (CQvError refusal = database.CheckRemoveObject(*object); refusal.IsError())
             return refusal;

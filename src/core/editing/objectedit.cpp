@@ -265,7 +265,7 @@ CQvError qv::ObjectEdit::Store()
     if (copy_.handle)
         return {};
     CQvError reason = copy_.Kind() == ObjectKind::Point ? CheckObjectCoordinates(database_, copy_) : CQvError();
-    return reason.IsError() ? reason : CQvError("Nie można zapisać obiektu: jego punktów nie ma w pracy."_pl);
+    return reason.IsError() ? reason : CQvError("Nie można zapisać obiektu: jego punktów nie ma w robocie."_pl);
 }
 
 qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)

@@ -59,7 +59,7 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
         error = qv::ExportDxf(place.Database(), objects, answer->file, options, *place.View().GetTextMeasure(), *host);
     }
     if (error.GetCode() == 0)
-        place.Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects.size()));
+        place.Frame().statusBar()->showMessage(u"Gotowe! (obiekty: %1)"_s.arg(objects.size()));
     DisplayError(error);
 }
 

@@ -204,7 +204,7 @@ void COutlineMethodDlg::StartReport()
 {
     CQvReport& report = reports_.StartReportEntry();
     const int decimals = Document().GetSettings().coordinateDecimals;
-    report.PutText("Raport z metody obrys", {.style = CQvReport::Bold});
+    report.PutText("Raport z metody obrysu", {.style = CQvReport::Bold});
     report.Table(CQvReport::TableStyle::Plain);
     report.Row();
     report.Cell(kind_ == qv::OutlineLine::Axis       ? "Linia odniesienia (oś):"_pl

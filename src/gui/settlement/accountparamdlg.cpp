@@ -105,9 +105,10 @@ CQvError CAccountParamDlg::Apply()
     hide();
     const qv::SettlementInput input = GatherSettlement(Database(), parcels_, codes.codes, unit_);
     if (input.withoutKey > 0 &&
-        !QvAskYesNo(u"Nie można utworzyć opisu %1 obiektów:\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)
-                        .arg(ToQt(input.keyError.GetMessage())),
-                    QvButton::Yes)) {
+        !QvAskYesNo(
+            u"Obiekty, których opisu nie można utworzyć: %1\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)
+                .arg(ToQt(input.keyError.GetMessage())),
+            QvButton::Yes)) {
         show();
         return CQvError::Cancelled();
     }

@@ -131,7 +131,7 @@ void CAccountResultDlg::MakeFilter(qv::Form& form)
 {
     filter_ = Make<QComboBox>("filter");
     filter_->addItems({u"Wszystkie"_s, u"O powierzchni..."_s, u"Błędne"_s, u"Zawierające 1 i więcej części"_s,
-                       u"Zawierające 2 i więcej części"_s, u"Nie zawierające żadnej części"_s});
+                       u"Zawierające 2 i więcej części"_s, u"Niezawierające żadnej części"_s});
     from_ = Make<QLineEdit>("from");
     to_ = Make<QLineEdit>("to");
     const QString unit = ToQt(UnitName(unit_));

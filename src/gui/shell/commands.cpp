@@ -58,7 +58,7 @@ constexpr CommandRow rows[] = {
     {Command::Pan, view, u"P&rzesuń", u"", u"pan", u"Przesuń mapę"},
     Line(view),
     {Command::ColourChanges, view, u"&Koloruj zmiany", u"F4", u"", u"Koloruj obiekty nowe, zmienione i usunięte"},
-    {Command::Transparency, view, u"Prz&ezroczyste", u"F6", u"", u"Rysuj przezroczyste obiekty i opisy"},
+    {Command::Transparency, view, u"Prz&ezroczyste", u"F6", u"", u"Rysuj obiekty i opisy jako przezroczyste"},
     {Command::PointNames, view, u"&Nazwy punktów", u"F7", u"", u"Pokaż nazwy obiektów punktowych zamiast ich opisów"},
 
     {Command::NewObject, entry, u"Według &kodu...", u"", u"new-object", u"Nowy obiekt wybranego kodu"},
@@ -67,7 +67,7 @@ constexpr CommandRow rows[] = {
     {Command::PolarMethod, entry, u"Metoda &biegunowa...", u"", u"polar", u"Punkty z kątów i odległości"},
     {Command::LinearIntersection, entry, u"Metoda &wcięć liniowych...", u"", u"distances", u"Punkty z dwóch odległości"},
     {Command::LineIntersection, entry, u"Z &przecięcia...", u"", u"intersection", u"Punkt przecięcia dwóch prostych"},
-    {Command::OutlineMethod, entry, u"&Obrys...", u"", u"outline", u"Obrys obiektu z kolejnych odległości"},
+    {Command::OutlineMethod, entry, u"&Obrys...", u"", u"outline", u"Krawędzie drogi, rowu lub muru z jednej linii i szerokości"},
     Line(entry),
     {Command::FreeIntersection, entry, u"Wcięcie dowo&lne...", u"", u"", u"Wcięcie dowolne"},
     {Command::Traverses, entry, u"&Ciągi poligonowe...", u"", u"", u"Wyrównanie ciągów poligonowych"},
@@ -115,7 +115,7 @@ constexpr CommandRow rows[] = {
     {Command::SegregationUnit, info, u"&Jednostka segregująca...", u"", u"", u"Jednostka segregująca we wskazanym miejscu"},
     {Command::Coordinates, info, u"W&spółrzędne...", u"", u"coordinates", u"Współrzędne wskazanych punktów"},
 
-    {Command::ObjectVisibility, tools, u"&Widoczność obiektów...", u"", u"visibility", u"Które obiekty i jak widać na mapie"},
+    {Command::ObjectVisibility, tools, u"&Widoczność obiektów...", u"", u"visibility", u"Widoczność i kolory obiektów na mapie"},
     {Command::DxfLayers, tools, u"Warstwy D&XF", u"", u"", u"Warstwy wczytanych rysunków"},
     {Command::RemoveMarks, tools, u"&Usuń zaznaczenie", u"", u"remove-marks", u"Usuń zaznaczenie z mapy"},
     Line(tools),
@@ -124,8 +124,8 @@ constexpr CommandRow rows[] = {
     {Command::SettleAreas, tools, u"&Rozliczanie obiektów powierzchniowych...", u"", u"settlement", u"Rozlicz powierzchnie działek, użytków i konturów"},
     {Command::CompareCoordinates, tools, u"&Porównaj współrzędne...", u"", u"compare", u"Porównaj współrzędne punktów"},
     Line(tools),
-    {Command::SheetFrame, tools, u"&Obrys sekcji mapy...", u"", u"frame", u"Wstaw ramkę sekcji mapy"},
-    {Command::EraseSheetFrame, tools, u"W&ymaż obrys sekcji mapy", u"", u"frame-erase", u"Wymaż ramkę sekcji mapy"},
+    {Command::SheetFrame, tools, u"&Obrys sekcji mapy...", u"", u"frame", u"Wstaw obrys sekcji mapy"},
+    {Command::EraseSheetFrame, tools, u"W&ymaż obrys sekcji mapy", u"", u"frame-erase", u"Wymaż obrys sekcji mapy"},
     {Command::GridCrossLabels, tools, u"Wstaw/usuń opis krzyża &siatki", u"", u"grid-cross", u"Opisz krzyż siatki albo usuń jego opis"},
 
     {Command::TransformCoordinates, computations, u"&Transformacja współrzędnych...", u"", u"", u"Przelicz współrzędne między układami"},
@@ -154,7 +154,7 @@ constexpr CommandRow rows[] = {
     {Command::HelpTopics, help, u"&Tematy pomocy", u"F1", u"help", u"Pomoc programu"},
     {Command::News, help, u"&Nowości i zmiany", u"", u"", u"Co zmieniło się w programie"},
     {Command::Extras, help, u"&Dodatki", u"", u"", u"Opis dodatków"},
-    {Command::CheckForUpdate, help, u"Spr&awdź dostępność aktualizacji...", u"", u"", u"Sprawdź, czy jest nowsze wydanie"},
+    {Command::CheckForUpdate, help, u"Spr&awdź dostępność aktualizacji...", u"", u"", u"Sprawdź, czy jest nowsza wersja"},
     Line(help),
     {Command::About, help, u"&O programie...", u"", u"", u"Wydanie i prawa"},
 };

@@ -87,7 +87,7 @@ bool CCoordinateTrans::Confirm() const
     if (wholeJob_->isChecked()) {
         const JobData& job = Database().GetJob();
         if (ChosenWay() == Way::Heights && !qv::EqualNoCase(TargetName(), job.ucs.GetName()) &&
-            !goesOn(u"Przeliczenie H zmieni tylko nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
+            !goesOn(u"Przeliczenie H zmieni wysokości i nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
                     "Kontynuować?"_s))
             return false;
         if (transformation_.places && (!job.rasters.empty() || !Database().Drawing().Elements().empty()) &&

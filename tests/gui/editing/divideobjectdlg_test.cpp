@@ -48,7 +48,7 @@ TEST_F(Division, EndsWithTheObject)
     ASSERT_FALSE(database().EraseObject(parcel, true).IsError());
     Click(0, 20);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie ma już w pracy")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie ma już w robocie")));
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 

@@ -128,7 +128,7 @@ void CGMultiEditObj::MakeCommands()
         Need need;
         void (Window::*run)();
     } rows[] = {
-        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystko z listy", Need::Rows, &Window::SelectAll},
+        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystkie obiekty z listy", Need::Rows, &Window::SelectAll},
         {"object-info", u"&Więcej", u"Więcej o obiekcie", Need::OneSelected, &Window::ShowDetails},
         {"edit-object", u"&Zmień", u"Zmień obiekty", Need::SelectedAndWorkplace, &Window::Change},
         {"change-code", u"Zmień kod", u"Zmień kod obiektom", Need::SelectedOfOneKind, &Window::ChangeCode},
@@ -210,7 +210,7 @@ void CGMultiEditObj::FillMenu()
 
 QMenu* CGMultiEditObj::MakeColumnMenu()
 {
-    auto* menu = new QMenu(u"Widoczne kolumny"_s, this);
+    auto* menu = new QMenu(u"Widocz&ne kolumny"_s, this);
     const auto add = [&](const QString& text, Columns columns) {
         QAction* action = menu->addAction(text);
         action->setCheckable(true);

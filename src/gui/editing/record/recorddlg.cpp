@@ -11,6 +11,7 @@
 #include "gui/editing/record/recordrelobjsdlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
 #include "gui/register/gselectcode.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -439,7 +440,10 @@ bool CRecordDlg::Accepts(const qv::EditFinding& finding, Hidden& hidden)
         options.buttons = {QvButton::Ok, QvButton::Cancel};
     if (finding.of == qv::EditFinding::Of::Duplicates) // nobody wants a second parcel 46
         options.defaultButton = QvButton::Cancel;
-    const QvButton answer = DisplayError(finding.error, options);
+    CQvError told = finding.error;
+    if (!IsPoint(edit_.Object()) && edit_.Object().TopologyVertices().empty() && finding.error.IsError())
+        told.AddError2Explanation(CQvError("Wskaż wierzchołki na zakładce 'Geometria'."_pl));
+    const QvButton answer = DisplayError(told, options);
     if (finding.IsWarning() && answer == QvButton::Ok)
         return true;
     hidden.reset();

@@ -303,9 +303,9 @@ bool CSelectObjsDlg::MayTakeGroup()
                         GroupName(groups_[std::size_t(group)]))
                   : u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
     return QvMessageBox(question, {.icon = QvIcon::Question,
-                                   .buttons = {QvButton::Ok, QvButton::Cancel},
-                                   .defaultButton = group > 0 ? QvButton::Ok : QvButton::Cancel,
-                                   .parent = this}) == QvButton::Ok;
+                                   .buttons = {QvButton::Yes, QvButton::No},
+                                   .defaultButton = group > 0 ? QvButton::Yes : QvButton::No,
+                                   .parent = this}) == QvButton::Yes;
 }
 
 void CSelectObjsDlg::accept()
