@@ -53,8 +53,7 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
 {
     madePoints_.clear();
     const CODESTC& code = *imported.object.code;
-    // What the centre sends may not be left out.
-    const bool endsOnObjects = !policy_.isUpdate && EndsOnObjects(imported.object);
+    const bool endsOnObjects = EndsOnObjects(imported.object);
     for (const auto& [from, to] :
          {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
         if (from->empty())
@@ -83,8 +82,7 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
         point = FindPointAt(vertex, user, allowsVertexPoints);
     if (point)
         return VERTSTC{point.Index(), vertex.flags};
-    const CODESTC* code = ChooseVertexCode(vertex, user);
-    if (code && (allowsVertexPoints || code->type != CodeType::Vertex))
+    if (const CODESTC* code = ChooseVertexCode(vertex, user))
         return MakePoint(vertex, *code);
     if (named.liesElsewhere)
         return CQvError(

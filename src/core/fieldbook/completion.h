@@ -9,11 +9,14 @@ namespace qv {
 struct Completion
 {
     std::size_t completed = 0;
-    std::vector<std::size_t> missing; // records that still lack coordinates
+    std::vector<std::size_t> missing;   // records that still lack coordinates
+    std::vector<std::size_t> ambiguous; // those of them whose number stands for several places
+    // Records that took the map's place, though a computed point of the same number lies elsewhere.
+    std::vector<std::size_t> elsewhere;
 };
 
-// From another record of the same point, else from the map. Recorders know many stations and reference points only by
-// their number: that is enough where the map has a single point of that number.
+// From the map, else from another record of the same point. Recorders know many stations and reference points only by
+// their number: that is enough where it stands for a single place.
 Completion CompleteCoordinates(const CGDatabase& database, Observations& records);
 
 } // namespace qv

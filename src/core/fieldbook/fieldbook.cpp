@@ -20,7 +20,7 @@ constexpr FieldBookFormat Formats[] = {
     {11, 1307, "txt", false, true, false, qv::ReadCodedNumberedPoints},
     {5, 1125, "txt", true, false, false, qv::ReadMGeoFile},
     {16, 1222, "dat", false, false, false, qv::ReadGeodimeterFile},
-    {8, 1224, "txt", true, false, true, qv::ReadGsiFile},
+    {8, 1224, "txt *.gsi", true, false, true, qv::ReadGsiFile},
     {14, 1128, "300", false, false, false, qv::ReadNikon300File},
     {15, 1221, "400", false, false, false, qv::ReadNikon400File},
     {17, 1223, "txt", false, false, false, qv::ReadPentaxFile},
@@ -33,14 +33,14 @@ constexpr FieldBookFormat Formats[] = {
     {13, 1124, "db", false, true, false, qv::ReadCGeoTable},
 };
 
-// Instruments write a length of 0 where they measured none. The place beside a direction is what they computed from
-// it.
+// Instruments write a length of 0 where they measured none. What stands beside a whole sighting is the place that the
+// instrument computed from it.
 void TellMeasuredFromComputed(qv::Observations& records)
 {
     for (REGISTERDATA_STC& record : records) {
         if (qv::NumberIn(record.dist) == 0)
             record.dist.clear();
-        if (record.kind == RegisterKind::Measured && !record.direction.empty())
+        if (record.kind == RegisterKind::Measured && !record.dist.empty() && !record.direction.empty())
             record.recorded = qv::HasCoordinates(record);
     }
 }
@@ -65,14 +65,12 @@ void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
             std::swap(record.x, record.y);
 }
 
-// Some transfers end lines with CR alone, and editors put a sign of their own before the first line.
-std::string WithUsualLineEnds(std::string_view bytes)
+// Some transfer programs end lines with CR alone.
+std::string WithUsualLineEnds(const FieldBookFormat& format, std::string_view bytes)
 {
-    constexpr std::string_view unicodeMark = "\xEF\xBB\xBF";
-    std::string text(bytes.substr(bytes.starts_with(unicodeMark) ? unicodeMark.size() : 0));
-    for (std::size_t i = text.find('\r'); i != text.npos; i = text.find('\r', i + 1))
-        if (i + 1 == text.size() || text[i + 1] != '\n')
-            text[i] = '\n';
+    std::string text(bytes);
+    if (format.IsText() && text.find('\n') == text.npos)
+        std::ranges::replace(text, '\r', '\n');
     return text;
 }
 
@@ -96,7 +94,7 @@ const FieldBookFormat* qv::FindFieldBookFormat(int number)
 
 qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs)
 {
-    const std::string text = format.IsText() ? WithUsualLineEnds(bytes) : std::string(bytes);
+    const std::string text = WithUsualLineEnds(format, bytes);
     if (CQvError error = RefuseOtherFile(format, text); error.IsError())
         return error.SetErrFileAndLine();
     Result<FieldBook> book = format.read(text);

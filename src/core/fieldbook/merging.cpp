@@ -133,7 +133,7 @@ void ShareCoordinates(qv::Observations& records)
         if (isOnly && (record.recorded || (record.x.empty() && record.y.empty()))) {
             ForgetPlace(record);
             TakeMissing(record, *known, Place);
-            record.computed = false;
+            record.computed = true; // found again when the other one is corrected
         }
         const auto height = heights.find(placeOf(record));
         if (record.h.empty() && height != heights.end())
@@ -151,9 +151,5 @@ qv::Observations qv::MergeRecords(Observations records)
         if (merged.empty() || !Join(merged.back(), record))
             merged.push_back(std::move(record));
     ShareCoordinates(merged);
-    // Points that were only typed in go before all stations: one would seem to have sighted them without a direction.
-    std::ranges::stable_partition(merged, [](const REGISTERDATA_STC& record) {
-        return record.kind == RegisterKind::Reference && HasPlace(record) && !HasObservation(record);
-    });
     return merged;
 }

@@ -51,7 +51,8 @@ struct REGISTERDATA_STC
     RegisterDistance distKind = RegisterDistance::None;
     RegisterVertical vertKind = RegisterVertical::None;
     RegisterHeight heightSource = RegisterHeight::None;
-    bool computed = false; // x, y and h come from the observations
+    // x, y and h come from the observations; with a known point, from another record of the list.
+    bool computed = false;
     bool recorded = false; // the instrument computed x, y and h; they hold as long as nothing better is known
     bool stored = false;   // is an object of the map
     std::string code;

@@ -90,8 +90,7 @@ private:
         record.h = next();
         if (!qv::HasCoordinates(record))
             return false;
-        if (!TakeOwnPlace(record))
-            records_.push_back(std::move(record));
+        records_.push_back(std::move(record));
         return true;
     }
 

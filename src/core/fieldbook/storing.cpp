@@ -5,6 +5,7 @@
 #include "core/checks/duplicates.h"
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
+#include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
@@ -31,9 +32,6 @@ bool HasNumberField(const CGDatabase& database, const CODESTC& code, std::string
     const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, &code);
     return field && field->type == FieldType::Real;
 }
-
-// Two measurements of one point differ by less; metres.
-constexpr double SecondSighting = 0.1;
 
 CQvError NumberTaken(double distance)
 {

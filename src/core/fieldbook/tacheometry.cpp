@@ -1,100 +1,30 @@
 #include "core/fieldbook/tacheometry.h"
 
 #include "core/coretext.h"
+#include "core/fieldbook/orientation.h"
+#include "core/fieldbook/places.h"
 #include "core/fieldbook/sight.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <iterator>
 #include <span>
 
 namespace {
 
 using qv::NumberIn;
 
-constexpr double Circle = 400; // grads
 constexpr std::string_view NotComputable = "*";
-
-double Azimuth(const CQvPoint2& from, const CQvPoint2& to)
-{
-    return GMVectAngle(from, to) * 200 / std::numbers::pi;
-}
-
-std::string Accuracy(double value)
-{
-    return qv::Format("%-8.4lf", value);
-}
-
-std::optional<CQvPoint2> PlaceOf(const REGISTERDATA_STC& record)
-{
-    const auto x = NumberIn(record.x);
-    const auto y = NumberIn(record.y);
-    return x && y ? std::optional(CQvPoint2{*x, *y}) : std::nullopt;
-}
-
-// A reference point as the station saw it.
-struct Sighting
-{
-    REGISTERDATA_STC* record;
-    double azimuth;
-    double direction;
-};
-
-struct Orientation
-{
-    double azimuth = 0; // of the direction `reading`
-    double reading = 0;
-    std::optional<double> meanError; // of one sighting; only several sightings tell
-};
-
-// One that coincides with the station shows no direction and is left out.
-std::vector<Sighting> SightingsOf(const CQvPoint2& station, std::span<REGISTERDATA_STC> records)
-{
-    std::vector<Sighting> sightings;
-    for (REGISTERDATA_STC& record : records)
-        if (record.kind == RegisterKind::Reference)
-            if (const CQvPoint2 place = *PlaceOf(record); place != station)
-                sightings.push_back({&record, Azimuth(station, place), *qv::SightOf(record).direction});
-    return sightings;
-}
-
-// Estimates on both sides of north are near each other: all are counted from the first one.
-Orientation Orient(REGISTERDATA_STC& station, std::span<const Sighting> sightings)
-{
-    const Sighting& first = sightings.front();
-    std::vector<double> offsets;
-    double sum = 0;
-    for (const Sighting& sighting : sightings) {
-        const double estimate = first.direction + sighting.azimuth - sighting.direction;
-        offsets.push_back(std::remainder(estimate - first.azimuth, Circle));
-        sum += offsets.back();
-    }
-    const auto count = static_cast<double>(sightings.size());
-    const double mean = sum / count;
-    Orientation orientation{first.azimuth + mean, first.direction, {}};
-    if (sightings.size() == 1)
-        return orientation;
-    double squares = 0;
-    for (std::size_t i = 0; i < sightings.size(); ++i) {
-        const double deviation = mean - offsets[i];
-        sightings[i].record->mpv = Accuracy(deviation);
-        squares += deviation * deviation;
-    }
-    orientation.meanError = std::sqrt(squares / (count - 1));
-    station.mpv = Accuracy(*orientation.meanError / std::sqrt(count));
-    for (const Sighting& sighting : sightings)
-        sighting.record->mp = Accuracy(*orientation.meanError);
-    return orientation;
-}
 
 class StationComputation
 {
 public:
-    StationComputation(const REGISTERDATA_STC& station, const Orientation& orientation, const CQvUcs& ucs)
-        : station_(station), place_(*PlaceOf(station)), orientation_(orientation), ucs_(ucs)
+    StationComputation(const REGISTERDATA_STC& station, const qv::StationOrientation& orientation, const CQvUcs& ucs)
+        : station_(station), place_(*qv::PlaceOf(station)), orientation_(orientation), ucs_(ucs)
     {
     }
 
@@ -107,26 +37,18 @@ public:
             return;
         const double azimuth =
             GMGrad2Rad(*sight.direction) - GMGrad2Rad(orientation_.reading) + GMGrad2Rad(orientation_.azimuth);
-        const CQvPoint2 place = GMPolar(place_, azimuth, Corrected(*sight.length, azimuth));
+        const CQvPoint2 place = GMPolar(place_, azimuth, qv::LengthOnMap(ucs_, place_, azimuth, *sight.length));
         record.x = qv::FormatFixed(place.x, Decimals);
         record.y = qv::FormatFixed(place.y, Decimals);
         record.h = Height(record, sight);
         record.computed = true;
         record.recorded = false;
         if (orientation_.meanError)
-            record.mp = Accuracy(*orientation_.meanError);
+            record.mp = qv::AccuracyText(*orientation_.meanError);
     }
 
 private:
     static constexpr int Decimals = 6;
-
-    // Lengths on the map differ from those in the field, as the projection has it halfway.
-    double Corrected(double length, double azimuth) const
-    {
-        if (!ucs_.IsCorrection())
-            return length;
-        return length + ucs_.LenCorrection(qv::Middle(place_, GMPolar(place_, azimuth, length)), length);
-    }
 
     // With the length in the field: the map's own one would change the slope.
     std::string Height(const REGISTERDATA_STC& record, const qv::Sight& sight) const
@@ -150,71 +72,194 @@ private:
 
     const REGISTERDATA_STC& station_;
     CQvPoint2 place_;
-    const Orientation& orientation_;
+    const qv::StationOrientation& orientation_;
     const CQvUcs& ucs_;
 };
 
-void ForgetPlace(REGISTERDATA_STC& record)
+// A station and what it observed. Before the first one there may be sightings without any.
+struct Setup
 {
-    record.computed = record.recorded = false;
-    record.x.clear();
-    record.y.clear();
-    record.h.clear();
-}
+    std::size_t begin;
+    std::size_t end;
+};
 
-void ForgetResults(qv::Observations& records)
+std::vector<Setup> SetupsOf(const qv::Observations& records)
 {
-    for (REGISTERDATA_STC& record : records) {
-        record.mpv.clear();
-        record.mp.clear();
-        if (record.kind == RegisterKind::Measured && (record.computed || !qv::HasCoordinates(record)))
-            ForgetPlace(record);
+    std::vector<Setup> setups;
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        if (i == 0 || records[i].kind == RegisterKind::Station)
+            setups.push_back({i, i});
+        setups.back().end = i + 1;
     }
+    return setups;
 }
 
-std::string About(int text, const REGISTERDATA_STC& record)
+bool HasOnlyInstrumentPlace(const REGISTERDATA_STC& record)
 {
-    return qv::Format(qv::CoreText(text), record.code, record.number);
+    return record.kind == RegisterKind::Measured && record.recorded;
 }
+
+class Tacheometry
+{
+public:
+    Tacheometry(qv::Observations& records, const CQvUcs& ucs, std::optional<double> limit)
+        : records_(records), listed_(records), ucs_(ucs), limit_(limit)
+    {
+    }
+
+    // A traverse goes on from points that were measured before, in whatever order its stations stand in the book.
+    qv::TacheometryResult Run(qv::InstrumentPlaces unoriented)
+    {
+        ForgetResults();
+        std::vector<Setup> waiting = CompleteSetups();
+        const auto isDone = [this](const Setup& setup) {
+            if (!RenewPlaces(setup))
+                return false;
+            Compute(setup);
+            return true;
+        };
+        while (std::erase_if(waiting, isDone) > 0)
+            ;
+        for (const Setup& setup : waiting)
+            TellLostPlaces(setup);
+        for (const Setup& setup : SetupsOf(records_))
+            if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
+                for (REGISTERDATA_STC& record : Observed(setup))
+                    if (HasOnlyInstrumentPlace(record))
+                        qv::ForgetPlace(record);
+        return std::move(result_);
+    }
+
+    static bool HasReference(std::span<const REGISTERDATA_STC> observed)
+    {
+        return std::ranges::count(observed, RegisterKind::Reference, &REGISTERDATA_STC::kind) > 0;
+    }
+
+private:
+    std::span<REGISTERDATA_STC> Observed(const Setup& setup)
+    {
+        return std::span(records_).subspan(setup.begin, setup.end - setup.begin);
+    }
+
+    void ForgetResults()
+    {
+        for (REGISTERDATA_STC& record : records_) {
+            record.mpv.clear();
+            record.mp.clear();
+            const bool isOld = record.kind == RegisterKind::Measured ? record.computed : record.recorded;
+            if (isOld || (record.kind == RegisterKind::Measured && !qv::HasCoordinates(record)))
+                qv::ForgetPlace(record);
+        }
+    }
+
+    void Tell(int text, const REGISTERDATA_STC& record)
+    {
+        result_.messages.push_back(qv::Format(qv::CoreText(text), record.code, record.number));
+        result_.isPlaceMissing = true;
+    }
+
+    // Up to the first one whose reference points lack something. A place taken over from another record is renewed
+    // later.
+    std::vector<Setup> CompleteSetups()
+    {
+        const auto hasPlace = [](const REGISTERDATA_STC& record) {
+            return record.computed || qv::HasCoordinates(record);
+        };
+        const auto isIncomplete = [&](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Reference && (!hasPlace(record) || !NumberIn(record.direction));
+        };
+        std::vector<Setup> complete;
+        for (const Setup& setup : SetupsOf(records_)) {
+            const std::span<REGISTERDATA_STC> observed = Observed(setup);
+            if (observed.front().kind != RegisterKind::Station)
+                continue;
+            if (!hasPlace(observed.front())) {
+                Tell(TextStationWithoutPlace, observed.front());
+            } else if (const auto found = std::ranges::find_if(observed, isIncomplete); found != observed.end()) {
+                Tell(TextIncompleteReference, *found);
+                break;
+            } else {
+                complete.push_back(setup);
+            }
+        }
+        return complete;
+    }
+
+    // False as long as a point that the station needs is not computed itself.
+    bool RenewPlaces(const Setup& setup)
+    {
+        for (std::size_t i = setup.begin; i < setup.end; ++i) {
+            REGISTERDATA_STC& record = records_[i];
+            if (!qv::IsKnownPoint(record) || !record.computed)
+                continue;
+            const auto place = qv::CommonPlace(listed_.Find(i));
+            if (!place)
+                return false;
+            record.h.clear();
+            qv::TakePlace(record, *place);
+        }
+        return true;
+    }
+
+    void TellLostPlaces(const Setup& setup)
+    {
+        for (std::size_t i = setup.begin; i < setup.end; ++i) {
+            REGISTERDATA_STC& record = records_[i];
+            if (!qv::IsKnownPoint(record) || !record.computed || qv::CommonPlace(listed_.Find(i)))
+                continue;
+            Tell(record.kind == RegisterKind::Station ? TextStationWithoutPlace : TextIncompleteReference, record);
+            qv::ForgetPlace(record);
+        }
+    }
+
+    void Compute(const Setup& setup)
+    {
+        const std::span<REGISTERDATA_STC> observed = Observed(setup);
+        REGISTERDATA_STC& station = observed.front();
+        const std::optional<qv::StationOrientation> orientation = qv::Orient(station, observed, ucs_);
+        if (!orientation)
+            return;
+        result_.isComputed = true;
+        const bool isOverLimit = limit_ && orientation->meanError && NumberIn(station.mpv).value_or(0) > *limit_;
+        result_.stationsOverLimit += isOverLimit;
+        if (!isOverLimit)
+            std::ranges::copy(orientation->doubts, std::back_inserter(result_.messages));
+        const StationComputation computation(station, *orientation, ucs_);
+        for (REGISTERDATA_STC& record : observed) {
+            if (record.kind != RegisterKind::Measured || (qv::HasCoordinates(record) && !record.recorded))
+                continue;
+            if (isOverLimit)
+                qv::ForgetPlace(record);
+            else
+                computation.Compute(record);
+        }
+    }
+
+    static constexpr int TextStationWithoutPlace = 1455;
+    static constexpr int TextIncompleteReference = 1456;
+
+    qv::Observations& records_;
+    qv::ListedPlaces listed_;
+    const CQvUcs& ucs_;
+    std::optional<double> limit_;
+    qv::TacheometryResult result_;
+};
 
 } // namespace
 
-qv::TacheometryResult qv::ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit)
+qv::TacheometryResult qv::ComputeTacheometry(Observations& records, const CQvUcs& ucs, std::optional<double> limit,
+                                             InstrumentPlaces unoriented)
 {
-    constexpr int textStationWithoutPlace = 1455;
-    constexpr int textIncompleteReference = 1456;
-    TacheometryResult result;
-    ForgetResults(records);
-    const auto isStation = [](const REGISTERDATA_STC& record) { return record.kind == RegisterKind::Station; };
-    for (auto station = std::ranges::find_if(records, isStation); station != records.end();) {
-        const auto next = std::find_if(station + 1, records.end(), isStation);
-        const std::span<REGISTERDATA_STC> observed(station + 1, next);
-        const auto isIncomplete = [](const REGISTERDATA_STC& record) {
-            return record.kind == RegisterKind::Reference && (!HasCoordinates(record) || !NumberIn(record.direction));
-        };
-        const auto incomplete = std::ranges::find_if(observed, isIncomplete);
-        const auto place = PlaceOf(*station);
-        if (!place) {
-            result.messages.push_back(About(textStationWithoutPlace, *station));
-        } else if (incomplete != observed.end()) {
-            result.messages.push_back(About(textIncompleteReference, *incomplete));
-            return result;
-        } else if (const std::vector<Sighting> sightings = SightingsOf(*place, observed); !sightings.empty()) {
-            result.isComputed = true;
-            const Orientation orientation = Orient(*station, sightings);
-            const bool isOverLimit = limit && orientation.meanError && NumberIn(station->mpv).value_or(0) > *limit;
-            result.stationsOverLimit += isOverLimit;
-            const StationComputation computation(*station, orientation, ucs);
-            for (REGISTERDATA_STC& record : observed) {
-                if (record.kind != RegisterKind::Measured || (HasCoordinates(record) && !record.recorded))
-                    continue;
-                if (isOverLimit)
-                    ForgetPlace(record);
-                else
-                    computation.Compute(record);
-            }
-        }
-        station = next;
+    return Tacheometry(records, ucs, limit).Run(unoriented);
+}
+
+std::size_t qv::CountPlacedByInstrument(const Observations& records)
+{
+    std::size_t count = 0;
+    for (const Setup& setup : SetupsOf(records)) {
+        const auto observed = std::span(records).subspan(setup.begin, setup.end - setup.begin);
+        if (!Tacheometry::HasReference(observed))
+            count += static_cast<std::size_t>(std::ranges::count_if(observed, HasOnlyInstrumentPlace));
     }
-    return result;
+    return count;
 }

@@ -132,11 +132,17 @@ std::vector<OBJHANDLE> SelectObjectsInArea(const CGDatabase& database, const Are
 std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name, std::string_view codeName)
 {
     std::vector<OBJHANDLE> found;
+    std::vector<OBJHANDLE> measured; // under another number, which surveyors give in the field
     if (name.empty())
         return found;
     for (const auto& code : database.GetRegister().GetCodes()) {
-        if (CodeTypeToKind(code->type) != ObjectKind::Point || code->settings.nameFormat.IsEmpty() ||
+        if (CodeTypeToKind(code->type) != ObjectKind::Point ||
             (!codeName.empty() && !qv::EqualNoCase(code->name, codeName)))
+            continue;
+        if (found.empty())
+            std::ranges::copy_if(database.FindByNumber(*code, name, true), std::back_inserter(measured),
+                                 [&](OBJHANDLE point) { return database.GetObjectByHandle(point)->active; });
+        if (code->settings.nameFormat.IsEmpty())
             continue;
         // Most points are named by their number, which the database finds at once.
         const bool isNumber = code->settings.nameFormat.GetText() == "_number";
@@ -149,6 +155,8 @@ std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_
                 found.push_back(handle);
         }
     }
+    if (found.empty())
+        found = std::move(measured);
     std::ranges::sort(found);
     return found;
 }

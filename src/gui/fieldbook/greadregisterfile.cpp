@@ -22,6 +22,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QStatusBar>
+#include <QTimer>
 
 #include <algorithm>
 #include <ranges>
@@ -69,19 +70,36 @@ bool HaveAllCoordinates(const qv::Observations& records)
            });
 }
 
-std::string MissingPoints(const qv::Observations& records, const qv::Completion& result)
+std::string Names(const qv::Observations& records, const std::vector<std::size_t>& named)
 {
     constexpr std::size_t mostNames = 20;
     std::string names;
-    for (std::size_t i = 0; i < std::min(mostNames, result.missing.size()); ++i) {
-        const REGISTERDATA_STC& record = records[result.missing[i]];
+    for (std::size_t i = 0; i < std::min(mostNames, named.size()); ++i) {
+        const REGISTERDATA_STC& record = records[named[i]];
         names += (i > 0 ? ", " : "") + record.code + (record.code.empty() ? "" : " ") + record.number;
     }
-    if (result.missing.size() > mostNames)
-        names += ", ...";
-    return qv::Format("Uzupełniono współrzędne punktów: %i.\nNie znaleziono na liście ani na mapie punktów: %i.\n%s\n"
-                      "Sprawdź ich numery. Gdy kilka punktów mapy ma ten sam numer, podaj także kod."_pl,
-                      result.completed, result.missing.size(), names);
+    return named.size() > mostNames ? names + ", ..." : names;
+}
+
+// What the user has to know of the known points; empty when all went well.
+std::string Troubles(const qv::Observations& records, const qv::Completion& result)
+{
+    std::vector<std::size_t> unknown;
+    std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
+    std::string told;
+    if (!unknown.empty())
+        told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery.\n\n"_pl,
+                           unknown.size(), Names(records, unknown));
+    if (!result.ambiguous.empty())
+        told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
+                           "współrzędne.\n\n"_pl,
+                           result.ambiguous.size(), Names(records, result.ambiguous));
+    if (!result.elsewhere.empty())
+        told += qv::Format("Wzięto z mapy, choć pod tym samym numerem pomierzono punkt w innym miejscu: %i.\n%s\n\n"_pl,
+                           result.elsewhere.size(), Names(records, result.elsewhere));
+    if (!told.empty())
+        told += qv::Format("Uzupełniono współrzędne punktów: %i."_pl, result.completed);
+    return told;
 }
 
 // What the user has to know of a computation; empty when all went well.
@@ -93,7 +111,7 @@ std::string Troubles(const qv::TacheometryResult& result, bool isReady)
         told += message + '\n';
     if (result.messages.size() > mostMessages)
         told += "...\n";
-    if (!result.messages.empty())
+    if (result.isPlaceMissing)
         told += "Przycisk 'Uzup. współ.' znajduje współrzędne na liście lub na mapie.\n"_pl;
     if (result.stationsOverLimit > 0)
         told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
@@ -186,7 +204,7 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     // Enter reads a file again that has changed, or that looked sensible in the wrong format, too.
     connect(file_, &QLineEdit::returnPressed, this, [this] {
         if (readAs_ && file_->text() == fileName_ && (readAs_ != format_ || FileTime() != readTime_))
-            LoadFile();
+            LoadFile(fileName_);
     });
     connect(choose, &QPushButton::clicked, this, &CGReadRegisterFile::ChooseFile);
 }
@@ -198,7 +216,7 @@ void CGReadRegisterFile::FormatChosen()
     format_ = qv::FindFieldBookFormat(formats_->currentData().toInt());
     // The file could not be read as the other format: perhaps as this one.
     if (!readAs_ && !fileName_.isEmpty())
-        LoadFile();
+        LoadFile(fileName_);
 }
 
 void CGReadRegisterFile::ChooseFile()
@@ -209,20 +227,20 @@ void CGReadRegisterFile::ChooseFile()
                                     .types = FileTypes(*format_),
                                     .proposed = proposed,
                                     .parent = this});
-    if (!chosen)
-        return;
-    fileName_ = qv::PathToQt(*chosen);
-    file_->setText(fileName_);
-    LoadFile();
+    if (chosen)
+        LoadFile(qv::PathToQt(*chosen));
 }
 
 void CGReadRegisterFile::FileTyped()
 {
     if (file_->text() == fileName_ || cancel_->hasFocus())
         return;
-    fileName_ = file_->text();
-    if (!fileName_.isEmpty())
-        LoadFile();
+    LoadFile(file_->text());
+    // The click that ended the typing was meant for the list before.
+    if (store_->hasFocus()) {
+        store_->setEnabled(false);
+        QTimer::singleShot(0, this, &CGReadRegisterFile::UpdateButtons);
+    }
 }
 
 std::filesystem::file_time_type CGReadRegisterFile::FileTime() const
@@ -231,9 +249,13 @@ std::filesystem::file_time_type CGReadRegisterFile::FileTime() const
     return std::filesystem::last_write_time(qv::PathFromQt(fileName_), ignored);
 }
 
-void CGReadRegisterFile::LoadFile()
+void CGReadRegisterFile::LoadFile(const QString& name)
 {
-    if (!MayDropList())
+    const bool isOther = !name.isEmpty() && MayDropList();
+    if (isOther || name.isEmpty())
+        fileName_ = name;
+    file_->setText(fileName_);
+    if (!isOther)
         return;
     readAs_ = nullptr;
     qv::Result<qv::FieldBook> book = [&] {
@@ -316,24 +338,38 @@ void CGReadRegisterFile::Compute()
         ListChanged(SelectedRecords(), true); // points that need no computation
         return;
     }
+    const qv::InstrumentPlaces unoriented = MayKeepInstrumentPlaces();
     const qv::TacheometryResult result = [&] {
         const CQvWaitCursor wait;
-        return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit());
+        return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit(), unoriented);
     }();
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
-    ListChanged(SelectedRecords(), isReady);
+    ListChanged(SelectedRecords(), false);
     const std::string told = Troubles(result, isReady);
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
+    ListChanged(SelectedRecords(), isReady);
+}
+
+qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const
+{
+    const std::size_t points = qv::CountPlacedByInstrument(records_);
+    const bool mayKeep =
+        points > 0 &&
+        QvAskYesNo(u"Stanowiska bez punktu nawiązania: %1 punktów ma tylko współrzędne, które obliczył instrument.\n"
+                   "Są dobre, gdy w terenie podano mu stanowisko i zorientowano go na znany punkt.\nZostawić je?"_s.arg(
+                       points),
+                   QvButton::No);
+    return mayKeep ? qv::InstrumentPlaces::Keep : qv::InstrumentPlaces::Forget;
 }
 
 void CGReadRegisterFile::CompleteCoordinates()
 {
     const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
-    if (result.completed > 0)
+    if (result.completed > 0 || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
-    if (!result.missing.empty())
-        QvMessageBox(MissingPoints(records_, result), {.icon = QvIcon::Warning, .parent = this});
+    if (const std::string told = Troubles(records_, result); !told.empty())
+        QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
     else if (result.completed == 0)
         QvMessageBox(u"Wszystkie stanowiska i punkty nawiązania mają współrzędne."_s,
                      {.icon = QvIcon::Information, .parent = this});

@@ -4,6 +4,7 @@
 
 #include "core/fieldbook/fieldbook.h"
 #include "core/fieldbook/storing.h"
+#include "core/fieldbook/tacheometry.h"
 #include "gui/fieldbook/gdataregister.h"
 #include "gui/shell/services/methodreport.h"
 
@@ -43,7 +44,8 @@ private:
     void FormatChosen();
     void ChooseFile();
     void FileTyped();
-    void LoadFile();
+    // The name stays the old one when the user wants to keep the list.
+    void LoadFile(const QString& name);
     std::filesystem::file_time_type FileTime() const;
     void TellSkippedLines(const qv::FieldBook& book) const;
     // False: the user wants to keep what was typed into the list.
@@ -53,6 +55,7 @@ private:
     std::optional<double> Limit() const;
 
     void Compute();
+    qv::InstrumentPlaces MayKeepInstrumentPlaces() const;
     void CompleteCoordinates();
     void AddRecord();
     void ChangeRecords();

@@ -1,4 +1,5 @@
 // How observations come into the list, change and go.
+#include "core/fieldbook/places.h"
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/fieldbook/observationlist.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -45,6 +46,21 @@ void TakeGiven(REGISTERDATA_STC& record, const REGISTERDATA_STC& given)
     take(&REGISTERDATA_STC::instrHeight);
 }
 
+// A place that was computed from the very sighting, by whomever, is no knowledge about a point that becomes known.
+void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
+{
+    if (record.kind != before.kind && (record.computed || record.recorded))
+        qv::ForgetPlace(record);
+}
+
+// Codes, and where a height is stored, do not touch the computation.
+bool IsSameObservation(REGISTERDATA_STC record, const REGISTERDATA_STC& before)
+{
+    record.code = before.code;
+    record.heightSource = before.heightSource;
+    return record == before;
+}
+
 } // namespace
 
 void CGReadRegisterFile::AddRecord()
@@ -85,9 +101,11 @@ void CGReadRegisterFile::ChangeOne(std::size_t i)
     const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
     changed.computed = record.computed && !isPlaceTyped;
     changed.recorded = record.recorded && !isPlaceTyped;
+    ForgetOwnPlace(changed, record);
     isListTyped_ |= changed != record;
+    const bool isComputed = isComputed_ && IsSameObservation(changed, record);
     record = std::move(changed);
-    ListChanged({static_cast<int>(i)}, false);
+    ListChanged({static_cast<int>(i)}, isComputed);
 }
 
 void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
@@ -108,10 +126,16 @@ void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
     if (changed > 0 &&
         !QvAskYesNo(u"Wybrane punkty (%1) będą miały zmieniony kod obiektu.\nKontynuować?"_s.arg(changed)))
         return;
-    for (const int i : selected)
-        TakeGiven(records_[static_cast<std::size_t>(i)], given);
+    bool isComputed = isComputed_;
+    for (const int i : selected) {
+        REGISTERDATA_STC& record = records_[static_cast<std::size_t>(i)];
+        const REGISTERDATA_STC before = record;
+        TakeGiven(record, given);
+        ForgetOwnPlace(record, before);
+        isComputed &= format_->isCoordinates || IsSameObservation(record, before);
+    }
     isListTyped_ = true;
-    ListChanged(selected, isComputed_ && format_->isCoordinates);
+    ListChanged(selected, isComputed);
 }
 
 void CGReadRegisterFile::DeleteRecords()

@@ -55,6 +55,10 @@ std::optional<bool> CGReadRegisterFile::AsksToStoreSimilar()
 
 CQvError CGReadRegisterFile::Apply()
 {
+    if (file_->text() != fileName_) {
+        FileTyped(); // that list was not looked at yet
+        return CQvError::Cancelled();
+    }
     if (!isComputed_) {
         compute_->setFocus();
         return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();

@@ -76,25 +76,16 @@ std::filesystem::path qv::HelpPage(int window)
     return std::filesystem::exists(page, unreadable) ? page : HelpFolder() / "index.html";
 }
 
-namespace {
-
 // The window belongs to the one that asked, so that a dialog that blocks all others leaves its help alive.
-void OpenPage(const std::filesystem::path& page)
+void qv::OpenHelp(int window)
 {
-    QWidget* parent = qv::ParentFor(nullptr);
+    QWidget* parent = ParentFor(nullptr);
     auto* browser = parent ? parent->window()->findChild<QTextBrowser*>(u"helpText"_s) : nullptr;
     if (!browser)
         browser = MakeHelpWindow(parent);
-    ShowPage(*browser, page);
+    ShowPage(*browser, HelpPage(window));
     browser->window()->raise();
     browser->window()->activateWindow();
-}
-
-} // namespace
-
-void qv::OpenHelp(int window)
-{
-    OpenPage(HelpPage(window));
 }
 
 void qv::RegisterHelp(qv::Workplace& place)
@@ -105,16 +96,12 @@ void qv::RegisterHelp(qv::Workplace& place)
     commands.SetHandler(Command::About, {[&place] {
                             CAboutDlg(ToQt(GetOffice(place.Document().Register().GetOffice()).phrase)).exec();
                         }});
-    // An installation may bring longer documents than the pages of the help.
-    const auto document = [&](Command command, std::string_view name, std::string_view page) {
-        commands.SetHandler(command, {[file = DataFolder() / "Dokumentacja" / name, page = HelpFolder() / page] {
-                                std::error_code unreadable;
-                                if (std::filesystem::exists(file, unreadable))
-                                    DisplayError(OpenLocalFile(file));
-                                else
-                                    OpenPage(page);
-                            }});
+    const auto document = [&](Command command, std::string_view name) {
+        const std::filesystem::path file = DataFolder() / "Dokumentacja" / name;
+        std::error_code unreadable;
+        if (std::filesystem::exists(file, unreadable))
+            commands.SetHandler(command, {[file] { DisplayError(OpenLocalFile(file)); }});
     };
-    document(Command::News, "Nowosci.pdf", "nowosci.html");
-    document(Command::Extras, "DODATKI QV Orvex.pdf", "dodatki.html");
+    document(Command::News, "Nowosci.pdf");
+    document(Command::Extras, "DODATKI QV Orvex.pdf");
 }

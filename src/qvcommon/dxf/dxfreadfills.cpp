@@ -40,7 +40,7 @@ public:
         ReadCommonParts(entity_, pairs_);
         while (next_ < pairs_.Size())
             ReadPart();
-        if (entity_.outline.size() <= 3)
+        if (hasUnknownPath_ || entity_.outline.size() <= 3)
             return std::nullopt;
         normal_.Transformation().Transf(entity_.outline);
         entity_.outline = GMArea2ClosedContours(entity_.outline);
@@ -103,9 +103,11 @@ private:
 
     void ReadPath(int type)
     {
-        constexpr int polyline = 2;
+        constexpr int external = 1, polyline = 2, outermost = 16;
         hasPaths_ = true;
-        if ((type & polyline) != 0)
+        if ((type & (external | polyline | outermost)) == 0)
+            hasUnknownPath_ = true;
+        else if ((type & polyline) != 0)
             ReadPolylinePath();
         else
             ReadEdgePath();
@@ -254,6 +256,7 @@ private:
     CQvPoint2 origin_{0, 0}; // as in the drawing
     double angle_ = 0;
     bool hasPaths_ = false;
+    bool hasUnknownPath_ = false;
 };
 
 // Vertices of the surface, then its faces, which name their corners.

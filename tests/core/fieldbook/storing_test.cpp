@@ -3,6 +3,8 @@
 #include "core/attributes/attributes.h"
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/storing.h"
+#include "core/fieldbook/tacheometry.h"
+#include "core/selection/areaselection.h"
 
 #include <gmock/gmock.h>
 
@@ -73,6 +75,21 @@ TEST_F(FieldBookStoringTest, ANumberThatComesAgainElsewhereIsNamed)
 }
 
 using HeightsOfPipes = JobTest;
+using NumbersOfPoints = JobTest;
+
+// Boundary points get their own number later; until then, and afterwards, too, that of the field leads to them.
+TEST_F(NumbersOfPoints, LeadBackToThem)
+{
+    const CODESTC& code = *codes->GetCodeByName("GEPPGD");
+    ASSERT_TRUE(codes->GetCodeFieldDef("NRI", &code));
+    qv::Observations records{Point(code.name, "b77", "5700001", "6500000")};
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    ASSERT_THAT(result.stored, SizeIs(1));
+    EXPECT_THAT(FindPointsByName(database, "b77"), SizeIs(1));
+    records = {{.kind = RegisterKind::Station, .number = "B77"}};
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
+    EXPECT_EQ(records[0].x, "5700001");
+}
 
 TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)
 {
@@ -130,5 +147,66 @@ TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
     EXPECT_EQ(records[1].x, "50");
     records = {
         Point("STONE", "1", "50", "60"), Point("TREE", "1", "5", "6"), {.kind = RegisterKind::Station, .number = "1"}};
-    EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, ElementsAre(2)) << "which of them?";
+    const qv::Completion unclear = qv::CompleteCoordinates(database, records);
+    EXPECT_THAT(unclear.missing, ElementsAre(2)) << "which of them?";
+    EXPECT_THAT(unclear.ambiguous, ElementsAre(2));
+}
+
+TEST_F(FieldBookStoringTest, TheMapKnowsBetterThanInstrumentsAndNamesakes)
+{
+    MapObject stone(Code("STONE"), {7, 8});
+    Set(stone, "_number", "5");
+    database.AddObject(stone);
+    REGISTERDATA_STC detail = Point("TREE", "5", "50", "60");
+    detail.computed = true;
+    REGISTERDATA_STC sighted{
+        .kind = RegisterKind::Reference, .recorded = true, .number = "5", .x = "1", .y = "2", .h = "3"};
+    REGISTERDATA_STC unknown = sighted;
+    unknown.number = "6";
+    qv::Observations records{detail, {.kind = RegisterKind::Station, .number = "5"}, sighted, unknown};
+    const qv::Completion result = qv::CompleteCoordinates(database, records);
+    EXPECT_EQ(records[1].x, "7");
+    EXPECT_EQ(records[2].x, "7");
+    EXPECT_EQ(records[2].h, "");
+    EXPECT_EQ(records[3].x, "") << "the instrument does not know where it looked";
+    EXPECT_THAT(result.missing, ElementsAre(3));
+    EXPECT_THAT(result.elsewhere, ElementsAre(1, 2));
+}
+
+TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
+{
+    const auto sight = [](RegisterKind kind, const char* number, const char* direction) {
+        return REGISTERDATA_STC{.kind = kind,
+                                .distKind = RegisterDistance::Horizontal,
+                                .number = number,
+                                .dist = "100",
+                                .direction = direction};
+    };
+    using enum RegisterKind;
+    qv::Observations records{{.kind = Station, .number = "A", .x = "1010", .y = "0"},
+                             sight(Reference, "R", "0"),
+                             sight(Measured, "B", "100"),
+                             {.kind = Station, .number = "B"},
+                             sight(Reference, "A", "0"),
+                             sight(Measured, "1", "300")};
+    records[1].x = "1110";
+    records[1].y = "0";
+    const auto compute = [&] {
+        (void)qv::CompleteCoordinates(database, records);
+        (void)qv::ComputeTacheometry(records, {});
+    };
+    compute();
+    compute();
+    EXPECT_EQ(records[5].x, "910.000000");
+    records[0].x = "1000";
+    records[1].x = "1100";
+    (void)qv::ComputeTacheometry(records, {});
+    EXPECT_EQ(records[5].x, "900.000000");
+    EXPECT_EQ(records[5].y, "100.000000");
+
+    // Nothing is known of a point that only the station itself has measured.
+    records[2].kind = Reference;
+    const qv::TacheometryResult result = qv::ComputeTacheometry(records, {});
+    EXPECT_EQ(records[2].x, "");
+    EXPECT_TRUE(result.isPlaceMissing);
 }

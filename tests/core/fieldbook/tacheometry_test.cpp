@@ -145,6 +145,24 @@ TEST(Tacheometry, ReadingsOfTheSecondTelescopePositionTellTheSame)
     }
 }
 
+TEST(Tacheometry, ContradictionsAreToldWithoutALimit)
+{
+    const auto messages = [](const char* direction, const char* distance, std::optional<double> limit = {}) {
+        qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"),
+                                 Reference("B", "0", "100", direction), Point("1", "50", "10")};
+        records[1].distKind = RegisterDistance::Horizontal;
+        records[1].dist = distance;
+        const qv::TacheometryResult result = qv::ComputeTacheometry(records, {}, limit);
+        EXPECT_TRUE(result.isComputed);
+        EXPECT_FALSE(result.isPlaceMissing);
+        return result.messages.size();
+    };
+    EXPECT_EQ(messages("100.05", "100.2"), 0u);
+    EXPECT_EQ(messages("100.15", "100.2"), 1u);
+    EXPECT_EQ(messages("100.05", "112"), 1u) << "another point than the one that was sighted";
+    EXPECT_EQ(messages("100.15", "100.2", 0.01), 0u) << "the limit tells";
+}
+
 TEST(Tacheometry, LengthsFollowTheProjectionAndHeightsDoNot)
 {
     const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
@@ -180,13 +198,11 @@ TEST(Merging, ASightingIsNeitherAStationNorANamesake)
 {
     const REGISTERDATA_STC forward = Point("T", "20", "100");
     const REGISTERDATA_STC named = Point("S", "30", "50");
-    const qv::Observations measured{
-        Station("S", "0", "0"),      named, forward, Station("T", "100", "0"), Reference("S", "", "", "300"),
-        Reference("K", "7", "8", "")};
+    const qv::Observations measured{Station("S", "0", "0"), named, forward, Station("T", "100", "0"),
+                                    Reference("S", "", "", "300")};
     const qv::Observations merged = qv::MergeRecords(measured);
-    ASSERT_THAT(merged, SizeIs(6));
-    EXPECT_EQ(merged[0].number, "K") << "typed into the instrument, sighted by no station";
-    EXPECT_EQ(merged[2], named);
-    EXPECT_EQ(merged[3], forward);
-    EXPECT_EQ(merged[5].x, "0") << "a station is a known point";
+    ASSERT_THAT(merged, SizeIs(5));
+    EXPECT_EQ(merged[1], named);
+    EXPECT_EQ(merged[2], forward);
+    EXPECT_EQ(merged[4].x, "0") << "a station is a known point";
 }

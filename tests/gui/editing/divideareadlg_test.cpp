@@ -50,7 +50,9 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
                                   [&](MapObject& point) { SetAttrValue(database(), point, "_H", "101.5"); });
         } else {
             sizes.push_back(GetObjectArea(database(), record->Edit().Object()).value);
-            Number(*record, std::to_string(i));
+            record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
+                SetAttrValue(database(), part, "_number", std::to_string(i));
+            });
         }
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

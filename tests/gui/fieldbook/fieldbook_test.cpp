@@ -159,6 +159,33 @@ TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
 }
 
+// A new code, a message, another file name: none of them is "Zapisz", and only the last one ends what was computed.
+TEST_F(FieldBookWindow, NothingIsStoredThatWasNotAskedFor)
+{
+    Write("points.txt", "1 5701000 6498000\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Numer   X   Y   H", "points.txt");
+    auto* list = window.findChild<ObservationList*>();
+    auto* store = window.findChild<QPushButton*>(u"ok"_s);
+    list->SetSelected({0});
+    Edit(window, "change", {{"code", u"GUPGZA"_s}});
+    EXPECT_TRUE(store->isEnabled()) << "codes do not touch the computation";
+
+    auto* file = window.findChild<QLineEdit*>(u"file"_s);
+    boxes.answer = QvButton::No; // the typed code shall not be lost
+    file->setFocus();
+    file->setText(u"other.txt"_s);
+    QTest::keyClick(file, Qt::Key_Return);
+    EXPECT_THAT(boxes.texts, SizeIs(1));
+    EXPECT_EQ(file->text(), folder.filePath(u"points.txt"_s));
+    file->setText(u"third.txt"_s);
+    store->click();
+    EXPECT_THAT(boxes.texts, SizeIs(2));
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_FALSE(document.IsModified());
+}
+
 TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
 {
     Write("points.txt", "GUPGZA;1;5701000;6498000\nGUPGZA;2;1;2\n");

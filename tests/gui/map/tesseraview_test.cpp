@@ -236,9 +236,7 @@ TEST_F(TesseraView, TheMenuFitsWhatTheViewIsDoing)
     const auto has = [&](Command command) {
         emit view.menuRequested({});
         QMenu* menu = view.findChildren<QMenu*>().last();
-        const QString wanted = table.GetAction(command)->text().remove(u'&');
-        const bool found = std::ranges::any_of(
-            menu->actions(), [&](const QAction* action) { return action->text().remove(u'&') == wanted; });
+        const bool found = menu->actions().contains(table.GetAction(command));
         delete menu;
         return found;
     };

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "gui/editing/lists/multieditobjlist.h"
-#include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/tesseradoc.h"
@@ -36,7 +35,7 @@ public:
                    Mode mode = Mode::Edit, const QString& title = {}, QWidget* parent = nullptr);
     ~CGMultiEditObj() override;
 
-    // Without a workplace the list opens no records, not even to look at.
+    // Without a workplace the list opens no records.
     void SetWorkplace(qv::Workplace& place);
 
 private:
@@ -98,7 +97,6 @@ private:
     QMenu* menu_;
     QMenu* listMenu_ = nullptr; // what every list offers
     std::optional<qv::Highlight> shown_;
-    qv::RecordBeside record_;
 };
 
 // Returns at once. The window deletes itself when it is closed, and counts as a running command until then.

@@ -108,15 +108,16 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         isStopped = answer == CGQuestion::Answer::Abort;
         return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
     };
-    qv::ReasonCounts refusals;
+    const auto tellOthers = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel});
     const Objects changed = qv::ChangeObjects(
         database, others,
         [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
-            refusals.Add(refusal.GetMessage());
-            return !isStopped;
+            const bool wasAsked = answer != CGQuestion::Answer::Ignore;
+            return !isStopped && (wasAsked || tellOthers(refusal));
         });
-    ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
+    list_->SortAgain();
+    list_->SelectObjects(Without(others, changed));
 }
 
 void CGMultiEditObj::ChangeCode()
@@ -143,7 +144,7 @@ void CGMultiEditObj::Remove()
     };
     qv::ReasonCounts refusals;
     const Objects removed = qv::ChangeObjects(database, qv::DownToPoints(selected), remove, qv::Collect(refusals));
-    ShowLeft(Without(selected, removed), u"Nieusunięte obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Erase()
@@ -161,7 +162,7 @@ void CGMultiEditObj::Erase()
     qv::ChangeObjects(database, qv::DownToPoints(left), erase, qv::Collect(refusals));
     // Points go with the last line that stood on them.
     std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
-    ShowLeft(left, u"Nieskasowane obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Restore()
@@ -206,8 +207,7 @@ void CGMultiEditObj::Revert()
     }
     list_->SortAgain();
     list_->SelectObjects(together);
-    QvMessageBox(u"Wycofano zmiany obiektów: %1."_s.arg(together.size()),
-                 {.icon = QvIcon::Information, .parent = this});
+    QvMessageBox(u"Wycofano zmiany %1 obiektów."_s.arg(together.size()), {.icon = QvIcon::Information, .parent = this});
 }
 
 // The user sees what else would change and decides again.

@@ -11,7 +11,6 @@
 #include "gui/editing/record/recordrelobjsdlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
 #include "gui/register/gselectcode.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -197,16 +196,9 @@ void CRecordDlg::PrepareForEditing()
     isPreparing_ = false;
 }
 
-void CRecordDlg::LookAt(OBJHANDLE object)
+void CRecordDlg::ShowObject()
 {
-    if (isDone_ || !edit_.Begin(object))
-        return;
-    Describe();
-    ShowEdited(edit_.Object());
-}
-
-void CRecordDlg::Describe()
-{
+    PrepareForEditing();
     const MapObject& object = edit_.Object();
     setWindowTitle(u" %1 - %2"_s.arg(mode_.title, object.code->table ? ToQt(object.code->table->name) : QString()));
     if (const auto vertices = pages_.find(Page::Vertices); vertices != pages_.end())
@@ -214,19 +206,11 @@ void CRecordDlg::Describe()
     auto_->setVisible(request_.offersAuto && mode_.IsNew() && IsPoint(object));
     ok_->setEnabled(isAllowed_);
     ok_->setDefault(true);
-}
-
-void CRecordDlg::ShowObject()
-{
-    PrepareForEditing();
-    Describe();
-    const MapObject& object = edit_.Object();
     show();
     LeaveInSight(Database().GetExtent(object));
     ShowEdited(object); // others may lie at the same place
     raise();
-    if (!testAttribute(Qt::WA_ShowWithoutActivating))
-        activateWindow();
+    activateWindow();
     if (!isAllowed_ && object.active)
         QTimer::singleShot(0, this, [this, refusal = Database().CheckObjectRights(object, mode_.right)] {
             DisplayError(refusal, {.icon = QvIcon::Warning, .parent = this});
@@ -438,12 +422,7 @@ bool CRecordDlg::Accepts(const qv::EditFinding& finding, Hidden& hidden)
     options.title = finding.IsWarning() ? u"Ostrzeżenie:"_s : u"Błąd:"_s;
     if (finding.IsWarning())
         options.buttons = {QvButton::Ok, QvButton::Cancel};
-    if (finding.of == qv::EditFinding::Of::Duplicates) // nobody wants a second parcel 46
-        options.defaultButton = QvButton::Cancel;
-    CQvError told = finding.error;
-    if (!IsPoint(edit_.Object()) && edit_.Object().TopologyVertices().empty() && finding.error.IsError())
-        told.AddError2Explanation(CQvError("Wskaż wierzchołki na zakładce 'Geometria'."_pl));
-    const QvButton answer = DisplayError(told, options);
+    const QvButton answer = DisplayError(finding.error, options);
     if (finding.IsWarning() && answer == QvButton::Ok)
         return true;
     hidden.reset();

@@ -20,7 +20,6 @@ protected:
 private:
     std::vector<OBJHANDLE> FindLinked() const;
     void SelectionChanged();
-    void ShowMenu(const QPoint& position);
     void ShowMore();
     qv::MapSteps ShowOnMap(bool zooms);
 
