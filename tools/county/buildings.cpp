@@ -172,10 +172,14 @@ void Builder::AddVeranda(std::vector<JobBuilder::PointIndex>& outline, const std
     const JobBuilder::PointIndex onWall[] = {AddCorner(right), AddCorner(left)};
     outline.insert(outline.end() - 1, std::begin(onWall), std::end(onWall));
     const double depth = random_.Between(2, 3);
-    village_.job.AddArea("GESWER",
-                         std::vector{onWall[0], AddCorner(Moved(right, site_.inwards, depth)),
-                                     AddCorner(Moved(left, site_.inwards, depth)), onWall[1]},
-                         {{"RFB", "m"}});
+    const OBJHANDLE veranda =
+        village_.job.AddArea("GESWER",
+                             std::vector{onWall[1], onWall[0], AddCorner(Moved(right, site_.inwards, depth)),
+                                         AddCorner(Moved(left, site_.inwards, depth))},
+                             {{"RFB", "m"}});
+    // The sign of the code opens from the wall.
+    for (std::size_t i = 0; i < std::size(onWall); ++i)
+        village_.job.Edit(veranda).EditParts().visible[i].flags |= VertexFlag::FirstEdge;
 }
 
 void Builder::BuildHouse(double across, bool isFarm)

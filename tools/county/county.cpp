@@ -55,6 +55,9 @@ JobData MakeJob(const CGCodeRegister& codes)
     JobData job;
     job.ucs = *GetAllowedUcs("2000_18", codes.GetOffice());
     job.mapScale = codes.GetMapScale();
+    // New parcels get identifiers like those that are there.
+    job.cadastralUnit = "029902_2";
+    job.cadastralPrecinct = "0001";
     return job;
 }
 

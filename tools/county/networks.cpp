@@ -1,5 +1,6 @@
 // Water, sewers, gas, power and telephone along the streets, with what belongs to them, and a connection to each
 // house.
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
 #include "village.h"
 
@@ -77,7 +78,7 @@ JobBuilder::PointIndex Network::AddNode(const Street& street, double station, bo
     if (const std::string_view code = village_.job.Edit(node).code->name; code == "GUPWZA" || code == "GUPGZA") {
         // A valve lies along its pipe.
         const CQvPoint2 ahead = street.Place(village_.land, station + 1, Offset(street));
-        village_.job.TurnSymbol(node, std::round(std::atan2(ahead.y - place.y, ahead.x - place.x) * 1000) / 1000);
+        village_.job.TurnSymbol(node, std::round(GMVectAngle(place, ahead) * 1000) / 1000);
     }
     if (utility_.depth > 0) {
         const double height = village_.land.Height(place);

@@ -44,6 +44,12 @@ std::string_view UnitName(int unit)
     return found ? found->name : std::string_view();
 }
 
+bool IsAreaUnit(int unit)
+{
+    constexpr int squareKilometres = 1, squareMetres = 4;
+    return unit >= squareKilometres && unit <= squareMetres;
+}
+
 double ValueToBaseUnit(int unit, double value)
 {
     if (unit == grads)

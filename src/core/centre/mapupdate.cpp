@@ -152,8 +152,9 @@ void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
     const int state = answer.state.state;
     if (way_ == Way::StateOnly)
         End({.kind = MapUpdateOutcome::Kind::StateOnly});
-    else if (state == JobState::Unknown || state == JobState::InVerification || state == JobState::InControl ||
-             state == JobState::Closed)
+    else if (state == JobState::Unknown)
+        Fail("W ODGiK nie znaleziono pracy o tym identyfikatorze zgłoszenia."_pl);
+    else if (state == JobState::InVerification || state == JobState::InControl || state == JobState::Closed)
         Fail(Format("Nie można uruchomić zadania pobrania pliku różnicowego, gdyż praca geodezyjna w ODGiK ma "
                     "status '%s'."_pl,
                     GetKergStateName(state)));

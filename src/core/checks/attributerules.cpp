@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/attributes/units.h"
 #include "core/coretext.h"
 #include "core/register/coderegister.h"
@@ -71,8 +72,7 @@ bool HasValueOrReason(const MapObject& object, const FIELDDEFSTC& field, std::ui
 
 bool HasRightForm(const FIELDDEFSTC& field, std::string_view value, std::string_view description)
 {
-    constexpr int parcelIdentifier = 1;
-    if (field.kind == parcelIdentifier && !CheckParcelIdentifier(value, "DZE"))
+    if (IsParcelIdentifier(field) && !CheckParcelIdentifier(value, "DZE"))
         return false;
     switch (field.type) {
     case FieldType::List:

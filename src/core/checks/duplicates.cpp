@@ -1,6 +1,7 @@
 #include "core/checks/duplicates.h"
 
 #include "core/coretext.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 
@@ -29,15 +30,14 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
 }
 
 template <typename Wanted>
-bool HasPointNear(const CGDatabase& database, const CQvPoint2& position, Wanted isWanted)
+const MapObject* FindPointNear(const CGDatabase& database, const CQvPoint2& position, Wanted isWanted)
 {
     if (position.IsNull())
-        return false;
-    return std::ranges::any_of(database.FindPointsNear(position, database.GetSettings().checkPrecision),
-                               [&](OBJHANDLE handle) {
-                                   const MapObject& point = *database.GetObjectByHandle(handle);
-                                   return point.active && isWanted(point);
-                               });
+        return nullptr;
+    for (const OBJHANDLE handle : database.FindPointsNear(position, database.GetSettings().checkPrecision))
+        if (const MapObject& point = *database.GetObjectByHandle(handle); point.active && isWanted(point))
+            return &point;
+    return nullptr;
 }
 
 // Boundary points of all kinds share their places.
@@ -55,37 +55,61 @@ bool HasSameVertices(const MapObject& a, const MapObject& b)
     return isSame(a.Parts().visible, b.Parts().visible) && isSame(a.Parts().primary, b.Parts().primary);
 }
 
-bool HasTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
+const MapObject* FindTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
 {
     if (line.Parts().visible.empty())
-        return false;
+        return nullptr;
     const OBJHANDLE start(ObjectKind::Point, line.TopologyVertices().front().point);
-    return std::ranges::any_of(database.FindObjectsOnPoint(start, OBJSEL::Lines), [&](OBJHANDLE handle) {
-        const MapObject& other = *database.GetObjectByHandle(handle);
-        return counts(handle) && other.code == line.code && HasSameVertices(line, other);
-    });
+    for (const OBJHANDLE handle : database.FindObjectsOnPoint(start, OBJSEL::Lines))
+        if (const MapObject& other = *database.GetObjectByHandle(handle);
+            counts(handle) && other.code == line.code && HasSameVertices(line, other))
+            return &other;
+    return nullptr;
 }
 
 // Areas may lie upon each other, so only one that also has both numbers is the same.
-bool HasTwinArea(std::span<const MapObject* const> namesakes, const MapObject& area)
+const MapObject* FindTwinArea(std::span<const MapObject* const> namesakes, const MapObject& area)
 {
-    return std::ranges::any_of(namesakes, [&](const MapObject* other) {
+    const auto twin = std::ranges::find_if(namesakes, [&](const MapObject* other) {
         return other->ValueOf("_number") == area.ValueOf("_number") && other->ValueOf("NRI") == area.ValueOf("NRI") &&
                HasSameVertices(area, *other);
     });
+    return twin == namesakes.end() ? nullptr : *twin;
 }
 
-CQvError Describe(qv::Flags<Duplicate> kinds)
+// Says what is twice, and names the objects that have it already.
+class Findings
 {
-    std::string message;
-    for (const auto& [kind, text] : {std::pair(Duplicate::Number, 1181),
-                                     {Duplicate::PreviousNumber, 1182},
-                                     {Duplicate::Position, 1183},
-                                     {Duplicate::Shape, 1184}})
-        if (kinds.Has(kind))
-            message += (message.empty() ? "" : "\n") + std::string(qv::CoreText(text));
-    return message.empty() ? CQvError() : CQvError(message);
-}
+public:
+    explicit Findings(const CGDatabase& database) : database_(database) {}
+
+    void Add(Duplicate kind, int text, const MapObject* other)
+    {
+        if (!other)
+            return;
+        found_.kinds |= kind;
+        message_ += (message_.empty() ? "" : "\n") + std::string(qv::CoreText(text));
+        if (std::exchange(named_, other) == other)
+            return;
+        const CQvRect extent = database_.GetExtent(*other);
+        message_ +=
+            qv::Format("\n%s %s (X = %.2lf, Y = %.2lf)", other->code->description, database_.GetObjectName(*other),
+                       (extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2);
+    }
+
+    FoundDuplicates Take()
+    {
+        if (!message_.empty())
+            found_.error = CQvError(message_);
+        return std::move(found_);
+    }
+
+private:
+    const CGDatabase& database_;
+    FoundDuplicates found_;
+    std::string message_;
+    const MapObject* named_ = nullptr; // the last one
+};
 
 } // namespace
 
@@ -95,25 +119,31 @@ FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObjec
     const ObjectKind kind = object.Kind();
     if (kind < ObjectKind::Point || object.IsVertexPoint() || (kind == ObjectKind::Point && object.position.IsNull()))
         return {};
-    qv::Flags<Duplicate> found;
     const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number", counts);
     const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI", counts);
-    found.Set(Duplicate::Number, !byNumber.empty());
-    found.Set(Duplicate::PreviousNumber, !byPrevious.empty());
+    const auto firstOf = [](const std::vector<const MapObject*>& objects) {
+        return objects.empty() ? nullptr : objects.front();
+    };
+    Findings found(database);
+    found.Add(Duplicate::Number, 1181, firstOf(byNumber));
+    found.Add(Duplicate::PreviousNumber, 1182, firstOf(byPrevious));
     if (kind == ObjectKind::Point)
-        found.Set(Duplicate::Position, HasPointNear(database, object.position, [&](const MapObject& point) {
+        found.Add(Duplicate::Position, 1183, FindPointNear(database, object.position, [&](const MapObject& point) {
                       return counts(point.handle) && ShareTheirPlaces(*point.code, *object.code);
                   }));
     const bool hasNumber = !object.ValueOf("_number").empty() || !object.ValueOf("NRI").empty();
     if (kind == ObjectKind::Line && hasNumber)
-        found.Set(Duplicate::Shape, HasTwinLine(database, object, counts));
-    if (kind == ObjectKind::Area)
-        found.Set(Duplicate::Shape, HasTwinArea(byNumber, object) || HasTwinArea(byPrevious, object));
-    return {found, Describe(found)};
+        found.Add(Duplicate::Shape, 1184, FindTwinLine(database, object, counts));
+    if (kind == ObjectKind::Area) {
+        const MapObject* twin = FindTwinArea(byNumber, object);
+        found.Add(Duplicate::Shape, 1184, twin ? twin : FindTwinArea(byPrevious, object));
+    }
+    return found.Take();
 }
 
 CQvError CheckPointExists(const CGDatabase& database, const CQvPoint2& position)
 {
-    const bool exists = HasPointNear(database, position, [](const MapObject& point) { return !point.IsVertexPoint(); });
-    return exists ? CQvError(qv::CoreText(1183), {}, pointExists) : CQvError();
+    return FindPointNear(database, position, [](const MapObject& point) { return !point.IsVertexPoint(); })
+               ? CQvError(qv::CoreText(1183), {}, pointExists)
+               : CQvError();
 }

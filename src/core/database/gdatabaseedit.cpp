@@ -99,7 +99,7 @@ CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
     for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
         for (const VERTSTC& vertex : *list)
             if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
-                return CQvError("Obiekt ma w definicji punkt, którego nie ma w pracy!"_pl, {}, VertexGoneCode);
+                return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {}, VertexGoneCode);
     return {};
 }
 

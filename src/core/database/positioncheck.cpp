@@ -23,9 +23,8 @@ std::string LimitsOf(const CQvUcs& ucs)
            metres(ucs.GetTop()) + ", a Y od " + metres(ucs.GetLeft()) + " do " + metres(ucs.GetRight()) + ".";
 }
 
-CQvError CheckPlace(const CGDatabase& database, const CQvPoint2& point)
+CQvError CheckPlace(const CGDatabase& database, const CQvUcs& ucs, const CQvPoint2& point)
 {
-    const CQvUcs& ucs = database.GetJob().ucs;
     if (const CQvError error = ucs.CheckCoordinates(point); error.IsError())
         return CQvError(error.GetMessage() + LimitsOf(ucs), {}, error.GetCode()).SetErrFileAndLine();
     const qv::OfficeUcs* office = qv::GetOffice(database.GetRegister().GetOffice()).FindUcs(ucs.GetName());
@@ -39,11 +38,16 @@ CQvError CheckPlace(const CGDatabase& database, const CQvPoint2& point)
 
 CQvError CheckPointInUcs(const CGDatabase& database, const CQvPoint2& point)
 {
+    return CheckPointInUcs(database, database.GetJob().ucs, point);
+}
+
+CQvError CheckPointInUcs(const CGDatabase& database, const CQvUcs& ucs, const CQvPoint2& point)
+{
     if (point.IsNull())
         return CQvError("Nie przekazano punktu do kontroli!"_pl);
-    if (!database.GetJob().ucs.IsSet())
+    if (!ucs.IsSet())
         return CQvError("Nieprawidłowy układ współrzędnych!"_pl);
-    return CheckPlace(database, point);
+    return CheckPlace(database, ucs, point);
 }
 
 CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& object)
@@ -53,7 +57,7 @@ CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& obj
     const bool mayLackPlace = object.code->flags.Has(CodeFlag::NoGeometry);
     const bool lacksPlace = !qv::IsSet(object.position.x) && !qv::IsSet(object.position.y);
     if (!(mayLackPlace && lacksPlace))
-        if (const CQvError error = CheckPlace(database, object.position); error.IsError())
+        if (const CQvError error = CheckPlace(database, database.GetJob().ucs, object.position); error.IsError())
             return CQvError(qv::CoreText(1162), error.GetMessage(), WrongPosition);
     return object.code->type == CodeType::Point ? CheckAuxCoordinates(database, object) : CQvError();
 }

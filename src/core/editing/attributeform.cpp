@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
 #include "core/attributes/nilreasons.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/database/geometry.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -51,6 +52,7 @@ public:
         if (field.type == FieldType::Real)
             std::ranges::replace(text, ',', '.');
         const std::vector<ATTRVALSTC> before = object_.Parts().attributes;
+        const std::string identifier = MakeParcelIdentifier(object_);
         if (SetAttrChecked(database_, object_, field.name, text, occurrence) != SetResult::Stored) {
             if (!before.empty() || !object_.Parts().attributes.empty())
                 object_.EditParts().attributes = before;
@@ -58,6 +60,7 @@ public:
         }
         SetParent(field);
         SetCompanion(field);
+        SetIdentifier(identifier);
         return true;
     }
 
@@ -92,6 +95,18 @@ private:
             return;
         const std::vector<std::string> known = GetFieldValueList(database_, object_, *companion);
         Set(*companion, known.empty() ? std::string() : known.front(), 0);
+    }
+
+    // Of a parcel it is made of the place and the number. One that was made otherwise is the user's.
+    void SetIdentifier(const std::string& before)
+    {
+        const FIELDDEFSTC* field = FindParcelIdentifierField(*object_.code);
+        const std::string identifier = MakeParcelIdentifier(object_);
+        if (!field || identifier == before)
+            return;
+        const std::string_view stored = object_.ValueOf(field->name);
+        if (stored.empty() || stored == before)
+            SetAttrValue(database_, object_, field->name, identifier);
     }
 
     const CGDatabase& database_;

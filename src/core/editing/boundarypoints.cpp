@@ -113,7 +113,7 @@ CQvError qv::ChangeBoundary(CGDatabase& database, std::span<const OBJHANDLE> obj
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = database.GetLiveObject(handle);
         if (!object)
-            return CQvError("Jednego z obiektów nie ma już w pracy."_pl);
+            return CQvError("Jednego z obiektów nie ma już w robocie."_pl);
         Result<MapObject> changed = change(*object);
         if (changed.IsError())
             return changed.error;

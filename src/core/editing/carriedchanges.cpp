@@ -19,6 +19,30 @@ std::string Joined(const List& list, TextOf textOf)
     return text;
 }
 
+CQvError Refusal(const MapObject& object, std::string_view what)
+{
+    return CQvError("Kod " + object.code->name + std::string(what));
+}
+
+// An error tells the first change that the object cannot take.
+CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, MapObject& object)
+{
+    for (const auto& [field, text, reason] : changes.values) {
+        if (!database.GetRegister().GetCodeFieldDef(field->name, object.code))
+            return Refusal(object, " nie ma pola „"_pl + field->label + "”."_pl);
+        const SetResult result = reason == NILREASON::None ? SetAttrChecked(database, object, field->name, text)
+                                                           : SetNilReason(database, object, field->name, reason);
+        if (result != SetResult::Stored)
+            return Refusal(object, " nie dopuszcza takiej wartości pola „"_pl + field->label + "”."_pl);
+    }
+    for (const auto& [relation, reason] : changes.relations) {
+        if (!CGCodeRegister::CanHaveNilReason(*object.code, *relation))
+            return Refusal(object, " nie dopuszcza wartości specjalnej relacji „"_pl + relation->name + "”."_pl);
+        SetNilReason(database, object, relation->name, reason);
+    }
+    return {};
+}
+
 } // namespace
 
 bool qv::CarriedChanges::HasNumber() const
@@ -64,16 +88,11 @@ CQvError qv::CarryOver(CGDatabase& database, const CarriedChanges& changes, OBJH
         return CQvError("Obiekt skasowany.").SetErrFileAndLine();
     if (CQvError refused = database.CheckObjectRights(edit.Object(), CodeRight::Edit); refused.IsError())
         return refused;
-    edit.Change(EditedPart::Values | EditedPart::Relations, [&](MapObject& copy) {
-        for (const CarriedChanges::Value& value : changes.values)
-            if (value.reason == NILREASON::None)
-                SetAttrChecked(database, copy, value.field->name, value.text);
-            else
-                SetNilReason(database, copy, value.field->name, value.reason);
-        for (const CarriedChanges::MissingRelation& one : changes.relations)
-            if (CGCodeRegister::CanHaveNilReason(*copy.code, *one.relation))
-                SetNilReason(database, copy, one.relation->name, one.reason);
-    });
+    CQvError unfit;
+    edit.Change(EditedPart::Values | EditedPart::Relations,
+                [&](MapObject& copy) { unfit = Apply(database, changes, copy); });
+    if (unfit.IsError() || !edit.IsModified())
+        return unfit;
     if (CQvError refused = accepts(edit.Object()); refused.IsError())
         return refused;
     return edit.Commit().error;

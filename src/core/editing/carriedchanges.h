@@ -35,7 +35,8 @@ struct CarriedChanges
 // Of groups that repeat, the first repetition counts.
 CarriedChanges FindChanges(const CGDatabase& database, const MapObject& before, const MapObject& after);
 
-// Fields that the object's code lacks stay out of it. `accepts` may refuse the changed copy; then nothing happens.
+// All changes or none: an error tells what the object's code does not take. `accepts` may refuse the changed copy, too.
+// An object that is so already is not touched.
 CQvError CarryOver(CGDatabase& database, const CarriedChanges& changes, OBJHANDLE object,
                    const std::function<CQvError(const MapObject& changed)>& accepts);
 

@@ -18,10 +18,29 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace {
 
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
+
+// On a straight side, and not at one of its ends.
+bool RunsPast(const CGDatabase& database, const MapObject& object, const MapObject& point)
+{
+    const std::span<const VERTSTC> vertices = object.TopologyVertices();
+    const auto placeOf = [&](std::size_t index) { return database.GetVertexPoint(vertices[index])->position; };
+    const auto isThere = [&](std::size_t index) {
+        return CQvPoint3(placeOf(index)).EqualsXY(point.position, qv::SamePlace);
+    };
+    for (std::size_t i = 1; i < vertices.size(); ++i) {
+        const bool isOnArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) ||
+                             (i > 1 && vertices[i - 2].flags.Has(VertexFlag::ArcStart));
+        if (!isOnArc && !vertices[i].flags.HasAny(ContourStart) && !isThere(i - 1) && !isThere(i) &&
+            GMCheckPntInLineSect(placeOf(i - 1), placeOf(i), point.position, database.GetSettings().checkPrecision))
+            return true;
+    }
+    return false;
+}
 
 } // namespace
 
@@ -207,7 +226,8 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     Vertex vertex{position, point ? static_cast<std::int32_t>(point.Index()) : -1, {}};
     const bool isOnBoundary = SnapToBoundary(contours, vertex);
     if (line.empty() && !isOnBoundary)
-        return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl);
+        return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl,
+                        "Aby trafić dokładnie w granicę, wybierz Wskazywanie > Bliski lub Punkt."_pl);
     line.push_back(vertex);
     if (CQvError fault = CheckLine(contours, line); fault.IsError())
         return fault;
@@ -216,7 +236,7 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     for (const Contour& contour : contours) {
         const auto index = line.size() == 1 || cut ? IndexOf(contour, vertex) : std::nullopt;
         if (index && *index > 0 && contour.vertices[*index - 1].flags.Has(VertexFlag::ArcStart))
-            return CQvError("Łuk można dzielić tylko na jego końcach!"_pl);
+            return CQvError("Łuku nie można podzielić. Wskaż jego początek lub koniec."_pl);
     }
     if (!IsArea() && (Coincide(vertex, contours[0].vertices.front()) || Coincide(vertex, contours[0].vertices.back())))
         return CQvError("Błędnie wybrany punkt!"_pl);
@@ -387,7 +407,7 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
     CGDatabase::Transaction together(database);
     const MapObject* object = database.GetLiveObject(divided);
     if (!object)
-        return CQvError("Dzielonego obiektu nie ma już w pracy."_pl);
+        return CQvError("Dzielonego obiektu nie ma już w robocie."_pl);
     if (removes && object->active) {
         if (CQvError refusal = database.CheckRemoveObject(*object); refusal.IsError())
             return refusal;
@@ -403,4 +423,31 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
     }
     together.Commit();
     return {};
+}
+
+std::vector<OBJHANDLE> qv::FindNeighboursWithoutNewPoints(const CGDatabase& database, const MapObject& divided,
+                                                          const std::vector<MapObject>& parts)
+{
+    std::set<std::uint32_t> former, added;
+    for (const VERTSTC& vertex : divided.TopologyVertices())
+        former.insert(vertex.point);
+    for (const MapObject& part : parts)
+        for (const VERTSTC& vertex : part.TopologyVertices())
+            if (!former.contains(vertex.point))
+                added.insert(vertex.point);
+    std::set<OBJHANDLE> beside;
+    for (const std::uint32_t point : former)
+        for (const OBJHANDLE object : database.FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, point)))
+            beside.insert(object);
+
+    std::vector<OBJHANDLE> found;
+    for (const OBJHANDLE handle : beside) {
+        const MapObject& object = *database.GetLiveObject(handle);
+        const auto runsPast = [&](std::uint32_t point) {
+            return RunsPast(database, object, *database.GetVertexPoint({point, {}}));
+        };
+        if (handle != divided.handle && object.active && std::ranges::any_of(added, runsPast))
+            found.push_back(handle);
+    }
+    return found;
 }

@@ -5,6 +5,7 @@
 #include "core/checks/modification.h"
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
+#include "core/presentation/labelsegments.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
@@ -217,7 +218,7 @@ void qv::ObjectEdit::KeepOthersWork()
         return;
     const ObjectParts& parts = stored.Parts();
     ObjectParts& mine = copy_.EditParts();
-    mine.descriptionPlacements = parts.descriptionPlacements;
+    mine.descriptionPlacements = FollowSegments(database_, stored, copy_);
     mine.symbolPlacements = parts.symbolPlacements;
     mine.ownPrimitives = parts.ownPrimitives;
 }
@@ -264,7 +265,7 @@ CQvError qv::ObjectEdit::Store()
     if (copy_.handle)
         return {};
     CQvError reason = copy_.Kind() == ObjectKind::Point ? CheckObjectCoordinates(database_, copy_) : CQvError();
-    return reason.IsError() ? reason : CQvError("Nie można zapisać obiektu: jego punktów nie ma w pracy."_pl);
+    return reason.IsError() ? reason : CQvError("Nie można zapisać obiektu: jego punktów nie ma w robocie."_pl);
 }
 
 qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)

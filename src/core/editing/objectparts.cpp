@@ -2,6 +2,8 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
+#include "core/attributes/parcelidentifier.h"
+#include "core/attributes/units.h"
 #include "core/database/geometry.h"
 #include "core/editing/vertexlists.h"
 #include "core/register/coderegister.h"
@@ -89,12 +91,14 @@ private:
     void SetValue(const FIELDDEFSTC& field, qv::PooledText value, std::uint32_t occurrence = 0,
                   qv::PooledText description = {})
     {
+        // Each code has lists of its own: the same value may be called otherwise there, or not stand in the list. Then
+        // a description would make it look allowed.
+        if (field.type == FieldType::List && !value.IsEmpty()) {
+            const StoredText listed = LookupDictValue(database_, &target_, field, value);
+            description = listed.isAccepted ? database_.Texts().Add(listed.description) : qv::PooledText();
+            value = listed.isAccepted ? database_.Texts().Add(listed.value) : value;
+        }
         SetEntry(Values(), field, value, occurrence, description);
-        // Each code has lists of its own: the same value may be called otherwise there.
-        if (field.type == FieldType::List)
-            if (const StoredText listed = LookupDictValue(database_, &target_, field, value); listed.isAccepted)
-                SetEntry(Values(), field, database_.Texts().Add(listed.value), occurrence,
-                         database_.Texts().Add(listed.description));
         if (!value.IsEmpty())
             std::erase_if(target_.EditParts().nilReasons, [&](const NILREASONSTC& reason) {
                 return reason.field == &field && reason.occurrence == occurrence;
@@ -203,9 +207,15 @@ void RemoveSystemAttrs(MapObject& object)
     static constexpr std::array<std::string_view, 11> OfOneObject = {
         "_number", "NRI",   "_identifier", "_creation_date", "_modification_date", "_area", "_geodesy_area",
         "KRG.n",   "KRG.d", "ISW",         "KRUSKK"};
+    // Registers know further ones: the identifier of a parcel, and its area in the land register. The area of a flat
+    // stands in a repeatable group, and goes with the building.
+    const auto isOfOneObject = [](const ATTRVALSTC& value) {
+        const FIELDDEFSTC& field = *value.field;
+        return IsOneOf(OfOneObject, field.name) || IsParcelIdentifier(field) ||
+               (field.group.empty() && IsAreaUnit(field.unit));
+    };
     if (!object.Parts().attributes.empty())
-        std::erase_if(object.EditParts().attributes,
-                      [](const ATTRVALSTC& value) { return IsOneOf(OfOneObject, value.field->name); });
+        std::erase_if(object.EditParts().attributes, isOfOneObject);
 }
 
 MapObject PurgeDisallowedLinks(const CGDatabase& database, MapObject object)

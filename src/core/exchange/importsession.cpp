@@ -404,7 +404,7 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 
 CQvError qv::ImportSession::Finish()
 {
-    host_.BeginStep("Wiązanie obiektów..."_pl);
+    host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     StoreOriginals();

@@ -53,7 +53,8 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
 {
     madePoints_.clear();
     const CODESTC& code = *imported.object.code;
-    const bool endsOnObjects = EndsOnObjects(imported.object);
+    // What the centre sends may not be left out.
+    const bool endsOnObjects = !policy_.isUpdate && EndsOnObjects(imported.object);
     for (const auto& [from, to] :
          {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
         if (from->empty())
@@ -82,7 +83,8 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
         point = FindPointAt(vertex, user, allowsVertexPoints);
     if (point)
         return VERTSTC{point.Index(), vertex.flags};
-    if (const CODESTC* code = ChooseVertexCode(vertex, user))
+    const CODESTC* code = ChooseVertexCode(vertex, user);
+    if (code && (allowsVertexPoints || code->type != CodeType::Vertex))
         return MakePoint(vertex, *code);
     if (named.liesElsewhere)
         return CQvError(

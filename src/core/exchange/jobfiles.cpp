@@ -60,8 +60,7 @@ CQvError AskAboutRegister(const std::filesystem::path& target, const CGCodeRegis
     if (!codeRegister.WouldReplaceFiles(target.parent_path()))
         return {};
     const std::string question = qv::FormatInserts(qv::CoreText(1335), qv::TextFromPath(target));
-    return host.Ask(question, qv::Choices::OkCancel, qv::Answer::Cancel) == qv::Answer::Yes ? CQvError()
-                                                                                            : qv::StoppedByUser();
+    return host.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes ? CQvError() : qv::StoppedByUser();
 }
 
 // A job is opened with the register beside it, whatever it names itself.
@@ -74,8 +73,7 @@ CQvError AskAboutOtherRegister(const std::filesystem::path& target, const qv::Sa
     const std::string question = qv::Format("W katalogu pliku '%s' leży inny zestaw kodów.\n"
                                             "Robota otworzy się z nim, a nie z obecnym zestawem. Zapisać mimo to?"_pl,
                                             qv::TextFromPath(target));
-    return host.Ask(question, qv::Choices::OkCancel, qv::Answer::Cancel) == qv::Answer::Yes ? CQvError()
-                                                                                            : qv::StoppedByUser();
+    return host.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes ? CQvError() : qv::StoppedByUser();
 }
 
 // The job is safe already, and names the register where it lies now.

@@ -43,7 +43,7 @@ CQvError Ask(int question, qv::Answer defaultAnswer, qv::OperationHost& host)
 CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host,
                             std::unordered_set<OBJHANDLE>* known)
 {
-    host.BeginStep("Kontrola obiektów"_pl);
+    host.BeginStep("Analiza obiektów"_pl);
     const auto found = AnalyseObjects(database, ObjectsToCheck(database, selection), ObjectDefinition,
                                       [&](double percent) { return host.Progress(percent); });
     if (!found)
@@ -104,5 +104,5 @@ CQvError qv::AskAboutLosses(const CGDatabase& database, const std::filesystem::p
     const std::string question = Format("Plik '%s' nie może zawierać całej roboty. Zabraknie w nim:%s\n\n"
                                         "Cała robota zostaje w programie jako niezapisana. Czy zapisać ten plik?"_pl,
                                         TextFromPath(file.filename()), FindLosses(database, file));
-    return host.Ask(question, Choices::OkCancel, Answer::Cancel) == Answer::Yes ? CQvError() : StoppedByUser();
+    return host.Ask(question, Choices::YesNo, Answer::No) == Answer::Yes ? CQvError() : StoppedByUser();
 }

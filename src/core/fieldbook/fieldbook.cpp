@@ -33,14 +33,14 @@ constexpr FieldBookFormat Formats[] = {
     {13, 1124, "db", false, true, false, qv::ReadCGeoTable},
 };
 
-// Instruments write a length of 0 where they measured none. What stands beside a whole sighting is the place that the
-// instrument computed from it.
+// Instruments write a length of 0 where they measured none. The place beside a direction is what they computed from
+// it.
 void TellMeasuredFromComputed(qv::Observations& records)
 {
     for (REGISTERDATA_STC& record : records) {
         if (qv::NumberIn(record.dist) == 0)
             record.dist.clear();
-        if (record.kind == RegisterKind::Measured && !record.dist.empty() && !record.direction.empty())
+        if (record.kind == RegisterKind::Measured && !record.direction.empty())
             record.recorded = qv::HasCoordinates(record);
     }
 }
@@ -65,12 +65,14 @@ void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
             std::swap(record.x, record.y);
 }
 
-// Some transfer programs end lines with CR alone.
-std::string WithUsualLineEnds(const FieldBookFormat& format, std::string_view bytes)
+// Some transfers end lines with CR alone, and editors put a sign of their own before the first line.
+std::string WithUsualLineEnds(std::string_view bytes)
 {
-    std::string text(bytes);
-    if (format.IsText() && text.find('\n') == text.npos)
-        std::ranges::replace(text, '\r', '\n');
+    constexpr std::string_view unicodeMark = "\xEF\xBB\xBF";
+    std::string text(bytes.substr(bytes.starts_with(unicodeMark) ? unicodeMark.size() : 0));
+    for (std::size_t i = text.find('\r'); i != text.npos; i = text.find('\r', i + 1))
+        if (i + 1 == text.size() || text[i + 1] != '\n')
+            text[i] = '\n';
     return text;
 }
 
@@ -94,7 +96,7 @@ const FieldBookFormat* qv::FindFieldBookFormat(int number)
 
 qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs)
 {
-    const std::string text = WithUsualLineEnds(format, bytes);
+    const std::string text = format.IsText() ? WithUsualLineEnds(bytes) : std::string(bytes);
     if (CQvError error = RefuseOtherFile(format, text); error.IsError())
         return error.SetErrFileAndLine();
     Result<FieldBook> book = format.read(text);

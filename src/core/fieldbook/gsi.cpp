@@ -1,4 +1,5 @@
 // Leica's words of fixed length: index, unit, sign and data.
+#include "core/fieldbook/freestations.h"
 #include "core/fieldbook/readers.h"
 #include "core/fieldbook/recorderunits.h"
 #include "qvcommon/text/numbers.h"
@@ -7,7 +8,6 @@
 #include "qvcommon/text/valuetests.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -112,10 +112,12 @@ private:
                               qv::IsSamePoint(records_[previous], record);
         if (isResult) {
             records_[previous] = std::move(record);
+            behindStation_ = records_.size();
             return;
         }
         const std::size_t place = contents_.isOrientation ? FirstSightingOf(record, previous) : records_.size();
         records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(place), std::move(record));
+        behindStation_ = records_.size();
     }
 
     std::size_t LastStation() const
@@ -126,30 +128,12 @@ private:
         return found == records_.rend() ? records_.size() : static_cast<std::size_t>(records_.rend() - found) - 1;
     }
 
-    // A free station is written behind the sightings that it was computed from. Those of the station before end with
-    // the sight to the new one, else where codes or numbers change from details to known points.
     std::size_t FirstSightingOf(const REGISTERDATA_STC& station, std::size_t previous) const
     {
         if (previous == records_.size())
             return 0;
         const std::size_t start = previous + 1;
-        for (std::size_t i = records_.size(); i > start; --i)
-            if (qv::EqualNoCase(records_[i - 1].number, station.number))
-                return i;
-        for (std::size_t i = records_.size(); i > start + 1; --i)
-            if (records_[i - 1].code != records_[i - 2].code)
-                return i - 1;
-        constexpr double countingOn = 50;
-        double widest = countingOn;
-        std::size_t first = start;
-        for (std::size_t i = start + 1; i < records_.size(); ++i) {
-            const double step = std::abs(qv::LeadingReal(records_[i].number) - qv::LeadingReal(records_[i - 1].number));
-            if (step >= widest) {
-                widest = step;
-                first = i;
-            }
-        }
-        return first;
+        return start + qv::FirstFromFreeStation(std::span(records_).subspan(start), behindStation_ - start, station);
     }
 
     static std::optional<Word> ToWord(std::string_view text, std::size_t length)
@@ -226,6 +210,7 @@ private:
     }
 
     Contents contents_;
+    std::size_t behindStation_ = 0; // the first record that was read after the last station
     std::string code_;
     std::string targetHeight_;
     std::string instrHeight_;

@@ -151,5 +151,9 @@ qv::Observations qv::MergeRecords(Observations records)
         if (merged.empty() || !Join(merged.back(), record))
             merged.push_back(std::move(record));
     ShareCoordinates(merged);
+    // Points that were only typed in go before all stations: one would seem to have sighted them without a direction.
+    std::ranges::stable_partition(merged, [](const REGISTERDATA_STC& record) {
+        return record.kind == RegisterKind::Reference && HasPlace(record) && !HasObservation(record);
+    });
     return merged;
 }

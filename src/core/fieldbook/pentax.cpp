@@ -90,7 +90,8 @@ private:
         record.h = next();
         if (!qv::HasCoordinates(record))
             return false;
-        records_.push_back(std::move(record));
+        if (!TakeOwnPlace(record))
+            records_.push_back(std::move(record));
         return true;
     }
 

@@ -36,16 +36,19 @@ CQvError qv::RefuseOtherFile(const FieldBookFormat& format, std::string_view tex
         return {};
     const std::string_view sample = StartOf(text, sampleSize);
     const std::ptrdiff_t own = CountPoints(format, sample);
-    for (const FieldBookFormat& other : FieldBookFormats()) {
-        if (&other == &format || other.isCoordinates)
-            continue;
-        // Lists take every line with some numbers; what a recorder's reader understands is no list.
-        const std::ptrdiff_t points = CountPoints(other, sample);
-        if (points > (format.isCoordinates ? own / 2 : 2 * own))
-            return CQvError(Format("Plik zawiera dane w formacie '%s', a wybrano format '%s'."_pl, other.Name(),
-                                   format.Name()))
-                .SetErrFileAndLine();
-    }
+    const FieldBookFormat* best = nullptr;
+    // Lists take every line with some numbers; what a recorder's reader understands is no list.
+    std::ptrdiff_t most = format.isCoordinates ? own / 2 : 2 * own;
+    for (const FieldBookFormat& other : FieldBookFormats())
+        if (&other != &format && !other.isCoordinates)
+            if (const std::ptrdiff_t points = CountPoints(other, sample); points > most) {
+                best = &other;
+                most = points;
+            }
+    if (best)
+        return CQvError(
+                   Format("Plik zawiera dane w formacie '%s', a wybrano format '%s'."_pl, best->Name(), format.Name()))
+            .SetErrFileAndLine();
     // Nobody shall wait until the last line of a large file is tried.
     if (text.size() > sample.size() && format.read(sample).value.records.empty())
         return CQvError(Format("Plik nie zawiera danych w formacie '%s'."_pl, format.Name())).SetErrFileAndLine();

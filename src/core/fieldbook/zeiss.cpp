@@ -5,6 +5,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
+#include "qvcommon/text/valuetests.h"
 
 #include <algorithm>
 #include <array>
@@ -40,6 +41,13 @@ struct Marking
     Columns code;
 };
 
+struct MarkingText
+{
+    std::string_view number;
+    std::string_view code;
+    bool isCodeInFirstColumn = false;
+};
+
 struct Layout
 {
     std::size_t length; // what stands behind it is the recorder's own business
@@ -50,6 +58,7 @@ struct Layout
     // Instruments write the number right-aligned, surveyors' own settings mostly left-aligned in other columns. Which
     // of both a line has shows in the last column of the right-aligned number.
     Marking rightAligned;
+    Columns freeMarking; // where the surveyor may put both as he likes
     std::array<ValueColumns, 3> values;
     bool hasStations; // the surveyor marks them by '#' before the code
 };
@@ -60,6 +69,7 @@ constexpr Layout M5{118,
                     "PI1",
                     {{22, 12}, {35, 5}},
                     {{37, 12}, {32, 5}},
+                    {22, 27},
                     {{{{50, 2}, {52, 15}, {67, 5}}, {{73, 2}, {75, 15}, {90, 5}}, {{96, 2}, {98, 15}, {113, 5}}}},
                     true};
 // Its lines have 79 or 81 columns: the third value then begins one column earlier.
@@ -69,6 +79,7 @@ constexpr Layout Rec500{81,
                         "",
                         {{9, 12}, {22, 5}},
                         {{16, 12}, {28, 5}},
+                        {},
                         {{{{37, 2}, {39, 12}, {}}, {{52, 2}, {54, 13}, {}}, {{67, 3}, {70, 11}, {}}}},
                         true};
 constexpr Layout R5{87,
@@ -77,6 +88,7 @@ constexpr Layout R5{87,
                     "KR",
                     {{23, 4}, {20, 3}},
                     {{23, 4}, {20, 3}},
+                    {},
                     {{{{28, 2}, {30, 12}, {42, 5}}, {{48, 2}, {50, 12}, {62, 5}}, {{68, 2}, {70, 12}, {82, 5}}}},
                     false};
 constexpr Layout R4{78,
@@ -85,6 +97,7 @@ constexpr Layout R4{78,
                     "KR",
                     {{14, 4}, {11, 3}},
                     {{14, 4}, {11, 3}},
+                    {},
                     {{{{19, 2}, {21, 12}, {33, 5}}, {{39, 2}, {41, 12}, {53, 5}}, {{59, 2}, {61, 12}, {73, 5}}}},
                     false};
 
@@ -146,13 +159,26 @@ private:
         return number.In(line).back() != ' ';
     }
 
-    Mark ReadMarking(std::string_view line, REGISTERDATA_STC& record) const
+    MarkingText FindMarking(std::string_view line) const
     {
         const Marking& marking = IsRightAligned(line) ? layout_.rightAligned : layout_.marking;
-        record.number = qv::PointNumber(marking.number.Of(line));
-        std::string_view code = marking.code.Of(line);
+        const MarkingText found{marking.number.Of(line), marking.code.Of(line), marking.code.In(line).front() != ' '};
+        const std::string_view free = layout_.freeMarking.Of(line);
+        const auto countSigns = [](std::string_view text) { return text.size() - std::ranges::count(text, ' '); };
+        const bool isAll = countSigns(free) == countSigns(found.number) + countSigns(found.code);
+        if (free.empty() || (isAll && !found.number.empty()) || (isAll && !IsDigitsOnly(found.code)))
+            return found;
+        const std::size_t numberAt = free.rfind(' ') + 1;
+        return {free.substr(numberAt), StrTrim(free.substr(0, numberAt))};
+    }
+
+    Mark ReadMarking(std::string_view line, REGISTERDATA_STC& record) const
+    {
+        const MarkingText marking = FindMarking(line);
+        record.number = qv::PointNumber(marking.number);
+        std::string_view code = marking.code;
         Mark mark = Mark::None;
-        if (code.size() == 1 && marking.code.In(line).starts_with(code) && (code == "S" || code == "A")) {
+        if (marking.isCodeInFirstColumn && (code == "S" || code == "A")) {
             mark = code == "S" ? Mark::SetUpStation : Mark::SetUpReference;
             code = {};
         } else if (layout_.hasStations && code.starts_with('#')) {
@@ -214,15 +240,12 @@ private:
             return AddStation(std::move(record), mark, values.height);
         if (mark != Mark::None)
             record.kind = RegisterKind::Reference;
-        if (mark == Mark::SetUpReference && record.direction.empty()) {
-            known_.push_back(std::move(record));
-            return;
-        }
-        if (layout_.hasStations && TakeOwnPlace(record))
+        if (layout_.hasStations && mark != Mark::SetUpReference && TakeOwnPlace(record))
             return;
         record.targetHeight = targetHeight_;
         record.instrHeight = instrHeight_;
-        setUpReferences_ = mark == Mark::SetUpReference ? setUpReferences_ + 1 : 0;
+        const bool isForNextStation = mark == Mark::SetUpReference && !record.direction.empty();
+        setUpReferences_ = isForNextStation ? setUpReferences_ + 1 : 0;
         records_.push_back(std::move(record));
     }
 
@@ -250,9 +273,6 @@ private:
     {
         if (!layout_.hasStations)
             JoinOwnPlaces();
-        // Before all stations, or one of them would seem to have sighted a point without a direction.
-        records_.insert(records_.begin(), std::make_move_iterator(known_.begin()),
-                        std::make_move_iterator(known_.end()));
     }
 
     // Without marks, a place behind the sighting of a point may also be the next station's. The instrument writes its
@@ -277,7 +297,6 @@ private:
     const Layout& layout_;
     std::string targetHeight_;
     std::string instrHeight_;
-    qv::Observations known_;
     std::optional<std::size_t> station_;
     std::size_t setUpReferences_ = 0; // sighted last, for the station to come
 };

@@ -200,9 +200,13 @@ private:
             return (back + ahead + (back > ahead ? FullCircle : 0)) / 2 + Pi / 2;
         };
         if (object_.Kind() != ObjectKind::Area) {
+            // They look to the inside of the turn, as those of an outline do, whichever way the line was drawn.
+            QvPoints3 ring = outline_;
+            ring.push_back(ring.front());
+            const double turn = GMPolyDirection(ring) >= 1 ? Pi : 0;
             for (std::size_t i = 1; i + 1 < outline_.size(); ++i)
                 if (IsCorner(outline_[i]))
-                    Add(outline_[i], bisector(outline_[i - 1], outline_[i], outline_[i + 1]));
+                    Add(outline_[i], bisector(outline_[i - 1], outline_[i], outline_[i + 1]) + turn);
             return;
         }
         for (const Vertices contour : ContoursOf(outline_)) {

@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
+#include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
@@ -230,6 +231,22 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
         return ShiftHeights(database, std::move(job), transformation.heightShift);
     const auto refused = database.Rewrite(std::move(job), ObjectMover(database, transformation, change, oldSystem));
     return refused.empty() ? CQvError() : CannotMove(database, refused).SetErrFileAndLine();
+}
+
+qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
+                                        const CQvUcs& target)
+{
+    PointsOutside outside;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (point.position.IsNull())
+            return;
+        ++outside.of;
+        const Result<CQvPoint2> moved = transformation.places(point.position);
+        const CQvError refusal = moved.IsError() ? moved.error : CheckPointInUcs(database, target, moved.value);
+        if (refusal.IsError() && outside.count++ == 0)
+            outside.reason = refusal.GetMessage();
+    });
+    return outside;
 }
 
 CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,

@@ -35,6 +35,15 @@ struct SystemChange
 // object that may not be edited, stops it before anything has changed.
 CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change);
 
+struct PointsOutside
+{
+    std::size_t count = 0, of = 0;
+    std::string reason; // of the first one
+};
+// Points of the job that would leave the area of the target system, or the working area of the office in it.
+PointsOutside FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
+                                const CQvUcs& target);
+
 // The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them. Warns of
 // points whose codes have no fields for them.
 CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,

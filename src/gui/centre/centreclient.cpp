@@ -88,7 +88,7 @@ QNetworkReply* qv::CentreClient::Post(const JobAtCentre& job, const QString& que
     const QUrl address(ToQt(job.address) + question, QUrl::StrictMode);
     const bool isSafe = address.scheme() == "https"_L1 || (address.scheme() == "http"_L1 && IsThisComputer(address));
     if (!isSafe && (address.scheme() != "http"_L1 || address.host().isEmpty() || !consent_(address.host()))) {
-        const std::string reason = "Adres ośrodka nie może być użyty: "_pl + job.address;
+        const std::string reason = "Nie można użyć adresu ośrodka: "_pl + job.address;
         QTimer::singleShot(0, this, [refused, reason] { refused({CentreCode::Failed, reason}); });
         return nullptr;
     }

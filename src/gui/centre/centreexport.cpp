@@ -117,7 +117,7 @@ qv::MapQuestion<bool> qv::CentreExchange::LetExplore(std::vector<OBJHANDLE> obje
 qv::Result<qv::ChangesForCentre> qv::CentreExchange::CollectChanges()
 {
     const auto host = place_.MakeHost(u"Analiza obiektów"_s);
-    host->BeginStep("Kontrola obiektów"_pl);
+    host->BeginStep("Analiza obiektów"_pl);
     return CollectChangesForCentre(place_.Database(), [&host](double percent) { return host->Progress(percent); });
 }
 

@@ -5,6 +5,7 @@
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/exchange/dxflayersdlg.h"
 #include "gui/shell/workplace.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
@@ -58,7 +59,7 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
         error = qv::ExportDxf(place.Database(), objects, answer->file, options, *place.View().GetTextMeasure(), *host);
     }
     if (error.GetCode() == 0)
-        place.Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects.size()));
+        place.Frame().statusBar()->showMessage(u"Gotowe! (obiekty: %1)"_s.arg(objects.size()));
     DisplayError(error);
 }
 
@@ -86,6 +87,16 @@ CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
         add(u"Liczba długich napisów, z których wczytano tylko początek: %1."_s.arg(report.shortened));
     if (report.misplaced > 0)
         add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
+    if (report.farOff > 0)
+        add(u"Liczba pominiętych elementów, które leżą daleko od reszty rysunku: %1 (pierwszy z nich: X = %2, Y = %3)."_s
+                .arg(report.farOff)
+                .arg(ToQt(qv::FormatFixed(report.firstFarOff.x, 2)), ToQt(qv::FormatFixed(report.firstFarOff.y, 2))));
+    if (!report.leftOut.empty()) {
+        QStringList kinds;
+        for (const auto& [kind, count] : report.leftOut)
+            kinds += u"%1 – %2"_s.arg(ToQt(kind)).arg(count);
+        add(u"Elementy rodzajów, których mapa nie pokazuje, pominięto: %1."_s.arg(kinds.join(u", "_s)));
+    }
     if (report.added == 0)
         add(u"Nie wczytano żadnego elementu rysunku."_s);
     if (report.added == 0 && report.fills > 0)

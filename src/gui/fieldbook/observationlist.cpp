@@ -111,6 +111,26 @@ ObservationList::Picture ObservationList::PictureOf(const REGISTERDATA_STC& reco
     return !record.computed && qv::HasCoordinates(record) ? OwnCoordinates : Measured;
 }
 
+QString ObservationList::GetItemTooltipText(int dataRow, int column)
+{
+    if (column != Object || dataRow < 0 || dataRow >= static_cast<int>(records_.size()))
+        return CQvListCtrlEx::GetItemTooltipText(dataRow, column);
+    switch (PictureOf(records_[static_cast<std::size_t>(dataRow)])) {
+    case Station:
+        return u"Stanowisko"_s;
+    case BadStation:
+        return u"Stanowisko, którego błąd nawiązania przekracza podaną wartość"_s;
+    case Reference:
+        return u"Punkt nawiązania"_s;
+    case Stored:
+        return u"Punkt zapisany na mapie"_s;
+    case OwnCoordinates:
+        return u"Punkt ze współrzędnymi z pliku"_s;
+    default:
+        return u"Punkt pomierzony"_s;
+    }
+}
+
 ListCell ObservationList::GetDisplayInfo(int dataRow, int column)
 {
     if (dataRow >= static_cast<int>(records_.size()))

@@ -23,6 +23,7 @@ public:
     // After the observations changed; these rows are selected then.
     void ShowRecords(const std::vector<int>& selected);
 
+    QString GetItemTooltipText(int dataRow, int column) override;
     ListCell GetDisplayInfo(int dataRow, int column) override;
 
 private:

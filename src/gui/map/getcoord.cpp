@@ -62,9 +62,9 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
 CQvError CGetCoord::Apply()
 {
     if (!qv::IsSet(point_.x))
-        return qv::MissingField(x_, "'X'");
+        return qv::MissingField(x_, "X");
     if (!qv::IsSet(point_.y) && !mayLackY_)
-        return qv::MissingField(y_, "'Y'");
+        return qv::MissingField(y_, "Y");
     document_.SetLastX(FromQt(x_->text()));
     if (!y_->text().isEmpty())
         document_.SetLastY(FromQt(y_->text()));

@@ -107,27 +107,55 @@ void PickBelow(CTesseraView& view, const CQvPoint2& place)
         view.Commands().Click({place, view.GetPickRect(place)});
 }
 
+// Commands of several menus meet in this one, where some need another letter.
+QString TextInMapMenu(Command command, const QAction& action)
+{
+    switch (command) {
+    case Command::ObjectInfo:
+        return u"O o&biekcie..."_s;
+    case Command::EditObject:
+        return u"Zmi&eń obiekt..."_s;
+    case Command::EnterXY:
+        return u"Poda&j XY"_s;
+    case Command::EndSelection:
+        return u"Z&akończ wybór"_s;
+    case Command::RotateToFrame:
+        return u"do R&amki"_s;
+    default:
+        return action.text();
+    }
+}
+
+QAction* AddToMapMenu(QMenu& menu, Command command, QAction& action)
+{
+    QAction* own = menu.addAction(action.icon(), TextInMapMenu(command, action));
+    own->setEnabled(action.isEnabled());
+    own->setCheckable(action.isCheckable());
+    own->setChecked(action.isChecked());
+    own->setStatusTip(action.statusTip());
+    QObject::connect(own, &QAction::triggered, &action, &QAction::trigger);
+    return own;
+}
+
 void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
 {
     table.UpdateStates();
     auto* menu = new QMenu(&view);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    const CQvPoint2 below = view.ScreenToMap(view.mapFromGlobal(place));
-    for (const Command command : {Command::ObjectInfo, Command::EditObject})
-        QObject::connect(menu, &QMenu::triggered, &view,
-                         [&view, menu, below, chosen = table.GetAction(command)](const QAction* action) {
-                             // A window that opens before the menu is gone would not get the keyboard.
-                             if (action == chosen)
-                                 QObject::connect(
-                                     menu, &QObject::destroyed, &view, [&view, below] { PickBelow(view, below); },
-                                     Qt::QueuedConnection);
-                         });
+    const auto pickBelow = [&view, menu, below = view.ScreenToMap(view.mapFromGlobal(place))] {
+        // A window that opens before the menu is gone would not get the keyboard.
+        QObject::connect(
+            menu, &QObject::destroyed, &view, [&view, below] { PickBelow(view, below); }, Qt::QueuedConnection);
+    };
     const auto add = [&](std::span<const Command> commands) {
         for (const Command command : commands)
-            if (QAction* action = table.GetAction(command))
-                menu->addAction(action);
-            else
+            if (QAction* action = table.GetAction(command)) {
+                QAction* own = AddToMapMenu(*menu, command, *action);
+                if (command == Command::ObjectInfo || command == Command::EditObject)
+                    QObject::connect(own, &QAction::triggered, &view, pickBelow);
+            } else {
                 menu->addSeparator();
+            }
     };
     static constexpr Command zooming[] = {Command::ZoomIn,  Command::ZoomOut,      Command::ZoomWindow,
                                           Command::ZoomAll, Command::PreviousView, Command::Pan};
@@ -177,7 +205,12 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
         [](const DocumentSettings& settings) { return settings.showTransparentObjects; });
     QObject::connect(&view, &CTesseraView::menuRequested, &table,
                      [&table, &view](const QPoint& place) { ShowMenu(table, view, place); });
-    QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table] { table.StatesMayHaveChanged(); });
+    QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table, &view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        table.GetAction(Command::EnterXY)
+            ->setText(top && !top->name.isEmpty() ? u"&Podaj XY lub "_s + top->name : u"&Podaj XY"_s);
+        table.StatesMayHaveChanged();
+    });
 }
 
 } // namespace qv

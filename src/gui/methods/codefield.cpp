@@ -94,5 +94,7 @@ void CodeField::ShowFault()
 {
     const bool isWrong = !text_->text().isEmpty() && !Get();
     qv::MarkFault(*text_, isWrong);
-    text_->setToolTip(isWrong ? u"Nie ma takiego kodu obiektu punktowego, który można wprowadzać."_s : QString());
+    text_->setToolTip(
+        isWrong ? u"Tego kodu nie ma wśród kodów punktów, które można wprowadzać. Wybierz kod przyciskiem 'Kod...'."_s
+                : QString());
 }

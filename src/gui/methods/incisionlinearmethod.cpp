@@ -57,7 +57,9 @@ qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()
     if (point)
         return CQvPoint3(*point);
     qv::LeadTo(start_);
-    return CQvError("Podano nieprawidłowe odległości."_pl, "Odcinki o tych długościach nie spotykają się."_pl);
+    return CQvError(
+        "Podano nieprawidłowe odległości."_pl,
+        "Wcięcie jest niemożliwe: suma odległości jest mniejsza od długości linii albo ich różnica większa."_pl);
 }
 
 void CGIncisionLinearMethod::ReportLine(CQvReport& report)

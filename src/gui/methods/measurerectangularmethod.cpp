@@ -47,8 +47,8 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
         return field;
     };
     computed_ = shown("computed", u"Miara obliczona [m]:"_s);
-    permissible_ = shown("permissible", u"Poprawka dopuszczalna [m]:"_s);
-    obtained_ = shown("obtained", u"Poprawka otrzymana [m]:"_s);
+    permissible_ = shown("permissible", u"Odchyłka dopuszczalna [m]:"_s);
+    obtained_ = shown("obtained", u"Odchyłka otrzymana [m]:"_s);
     measure_ = Fields().Real(Make<QLineEdit>("measure"), reading_, metres);
     side_ = Fields().Real(Make<QLineEdit>("offset"), offset_, metres);
     measure_->clear();
@@ -103,8 +103,8 @@ void CGMeasureRectangularMethod::ReportLine(CQvReport& report)
     for (const auto& [title, field] : {std::pair("Miara w punkcie początkowym:"_pl, start_),
                                        {"Miara w punkcie końcowym:"_pl, end_},
                                        {"Miara obliczona:", computed_},
-                                       {"Różnica dopuszczalna:"_pl, permissible_},
-                                       {"Różnica otrzymana:"_pl, obtained_}}) {
+                                       {"Odchyłka dopuszczalna:"_pl, permissible_},
+                                       {"Odchyłka otrzymana:"_pl, obtained_}}) {
         report.Row();
         report.Cell(title);
         report.Cell(FromQt(field->text()), {.across = CQvReport::Right});

@@ -18,6 +18,14 @@ void Register(qv::Workplace& place, Command command)
     place.Commands().SetHandler(command, {.run = open, .needs = CommandNeed::CoordinateSystem});
 }
 
+// Elements of several stations may stand side by side.
+template <typename Window>
+void RegisterMany(qv::Workplace& place, Command command)
+{
+    const auto open = [&place](RunningToken running) { qv::OpenModeless<Window>(std::move(running), place); };
+    place.Commands().SetHandler(command, {.run = open, .needs = CommandNeed::CoordinateSystem});
+}
+
 } // namespace
 
 void qv::RegisterMethods(Workplace& place)
@@ -27,7 +35,7 @@ void qv::RegisterMethods(Workplace& place)
     Register<CGIncisionLinearMethod>(place, Command::LinearIntersection);
     Register<CMethodIntersectionDlg>(place, Command::LineIntersection);
     Register<COutlineMethodDlg>(place, Command::OutlineMethod);
-    Register<COppositeMeasureRectMethod>(place, Command::StakeOutRectangular);
-    Register<COppositePoleMethod>(place, Command::StakeOutPolar);
+    RegisterMany<COppositeMeasureRectMethod>(place, Command::StakeOutRectangular);
+    RegisterMany<COppositePoleMethod>(place, Command::StakeOutPolar);
     Register<CAzimuthDistanceAngleDlg>(place, Command::AzimuthDistanceAngle);
 }

@@ -204,13 +204,13 @@ void COutlineMethodDlg::StartReport()
 {
     CQvReport& report = reports_.StartReportEntry();
     const int decimals = Document().GetSettings().coordinateDecimals;
-    report.PutText("Raport z metody obrys", {.style = CQvReport::Bold});
+    report.PutText("Raport z metody obrysu", {.style = CQvReport::Bold});
     report.Table(CQvReport::TableStyle::Plain);
     report.Row();
     report.Cell(kind_ == qv::OutlineLine::Axis       ? "Linia odniesienia (oś):"_pl
                 : kind_ == qv::OutlineLine::LeftEdge ? "Linia odniesienia (lewa krawędź):"_pl
                                                      : "Linia odniesienia (prawa krawędź):"_pl,
-                {.columnSpan = 5});
+                {.columnSpan = 6});
     int number = 0;
     for (const OBJHANDLE handle : line_) {
         const MapObject* point = Database().GetLiveObject(handle);
@@ -222,12 +222,14 @@ void COutlineMethodDlg::StartReport()
         report.Cell(Database().GetObjectName(*point));
         report.Cell("X = " + qv::FormatFixed(point->position.x, decimals));
         report.Cell("Y = " + qv::FormatFixed(point->position.y, decimals));
+        const auto height = qv::ParseReal(point->ValueOf("_H"));
+        report.Cell(height ? "H = " + qv::FormatFixed(*height, decimals) : std::string());
     }
     report.Row();
     report.Cell("Szerokość obrysu:"_pl);
     report.Cell(width_, decimals, {.across = CQvReport::Right});
     report.Row();
-    report.Cell("Krawędź obliczona:"_pl, {.columnSpan = 5});
+    report.Cell("Krawędź obliczona:"_pl, {.columnSpan = 6});
     report.Table();
     report.Row(CQvReport::HeaderGrey);
     for (const char* title : {"Kod", "Nazwa", "X", "Y", "H"})

@@ -48,8 +48,8 @@ QWidget* GPoleMethod::MakeHeights()
     heights_ = Make<QGroupBox>("heights", u"Wysokość"_s);
     qv::Form form(heights_);
     const qv::RealRules metres{.decimals = 3, .empty = qv::NotSet};
-    byAngle_ = Make<QRadioButton>("byAngle", u"Wy&s. instr.:"_s);
-    byDifference_ = Make<QRadioButton>("byDifference", u"Prz&ewyższenie:"_s);
+    byAngle_ = Make<QRadioButton>("byAngle", u"Wy&s. instr. [m]:"_s);
+    byDifference_ = Make<QRadioButton>("byDifference", u"Prz&ewyższenie [m]:"_s);
     auto* ways = new QButtonGroup(this);
     ways->addButton(byAngle_, static_cast<int>(QvPolarMeasurement::HeightFrom::Angle));
     ways->addButton(byDifference_, static_cast<int>(QvPolarMeasurement::HeightFrom::Difference));

@@ -162,7 +162,8 @@ void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDL
         return !object || !qv::FixedPointOf(Database(), *object, qv::PointNumber::Own);
     });
     // Which number counts can no longer be chosen once there are observations.
-    const QString question = u"Punkty bez wypełnionego innego numeru: %1.\nCzy dodać je według pola 'Numer'?"_s;
+    const QString question =
+        u"Punkty, które nie mają numeru w polu 'Nr inny': %1.\nCzy dodać je według pola 'Numer'?"_s;
     if (!withOwnNumber.empty() && QvAskYesNo(question.arg(withOwnNumber.size()), QvButton::Yes))
         EnterFixedPoints(withOwnNumber, qv::PointNumber::Own);
     if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))

@@ -3,6 +3,7 @@
 #include "core/database/geometry.h"
 #include "gui/map/highlight.h"
 #include "gui/map/selection.h"
+#include "gui/picks/mapdialog.h"
 #include "gui/picks/objectchooser.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -233,7 +234,8 @@ qv::MapQuestion<bool> qv::MapAsker::Look(std::shared_ptr<Highlight> shown, QStri
 
 qv::Suspended::Suspended(QWidget& dialog)
 {
-    for (QWidget* window = dialog.window(); window && window->inherits("QDialog");
+    QWidget* window = dialog.window();
+    for (; window && window->inherits("QDialog");
          window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
         if (window->isVisible()) {
             for (QDialog* companion : window->findChildren<QDialog*>())
@@ -241,6 +243,14 @@ qv::Suspended::Suspended(QWidget& dialog)
                     Hide(*companion); // does not go with its parent on every desktop
             Hide(*window);
         }
+    if (!window)
+        return;
+    // Another record, say, would lie on what is to be picked.
+    QList<MapDialog*> others = window->findChildren<MapDialog*>();
+    std::ranges::reverse(others); // parents come back first
+    for (MapDialog* other : others)
+        if (other->isVisible())
+            Hide(*other);
 }
 
 void qv::Suspended::Hide(QWidget& window)

@@ -274,7 +274,7 @@ void CPrintParamDlg::ShowPage()
     const QPageLayout page = qv::TurnedFor(choice.page, sheet);
     const bool holdsAll = sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet);
     page_->setText(
-        (holdsAll ? u"Strona %1"_s : u"Strona %1 zmieści tylko lewą dolną część obszaru"_s).arg(NameOf(page)));
+        (holdsAll ? u"Strona %1"_s : u"Na stronie %1 zmieści się tylko lewa dolna część obszaru"_s).arg(NameOf(page)));
 }
 
 // The user may have chosen another page meanwhile.
@@ -392,8 +392,9 @@ bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
     const auto print = [&](QPrinter& printer) {
         choice.page = printer.pageLayout();
         if (!isPreview && !qv::FitsOnPage(choice.page, sheet) &&
-            !QvAskYesNo(u"Strona %1 jest za mała i zmieści tylko lewą dolną część obszaru. Wydrukować?"_s.arg(
-                NameOf(choice.page))))
+            !QvAskYesNo(
+                u"Strona %1 jest za mała: zmieści się na niej tylko lewa dolna część obszaru. Wydrukować?"_s.arg(
+                    NameOf(choice.page))))
             return true;
         const auto host = Place().MakeHost(u"Drukowanie mapy"_s);
         host->BeginStep("Drukowanie mapy");

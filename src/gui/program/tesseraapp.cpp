@@ -185,7 +185,7 @@ void CTesseraApp::ConnectDocument()
         Frame().statusBar()->showMessage(done.arg(report.loaded).arg(report.found));
     });
     connect(&Document(), &CTesseraDoc::fileWritten, this,
-            [this](std::size_t objects) { Frame().statusBar()->showMessage(u"Gotowe! (%1 obiektów)"_s.arg(objects)); });
+            [this](std::size_t objects) { Frame().statusBar()->showMessage(u"Gotowe! (obiekty: %1)"_s.arg(objects)); });
 }
 
 void CTesseraApp::ConnectEnd()

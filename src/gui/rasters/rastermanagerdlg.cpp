@@ -29,6 +29,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int rasterRole = Qt::UserRole;
+constexpr int shownRole = Qt::UserRole + 1; // on the map, whatever its tick says by now
 
 CQvRect ExtentOf(const RASTERSTC& raster)
 {
@@ -138,6 +139,7 @@ void CRasterManagerDlg::AddLine(int line, std::size_t raster)
     item->setToolTip(item->text().toHtmlEscaped());
     item->setCheckState(shown.shown ? Qt::Checked : Qt::Unchecked);
     item->setData(rasterRole, static_cast<int>(raster));
+    item->setData(shownRole, shown.shown);
     const QSignalBlocker unchanged(list_);
     list_->insertItem(line, item);
 }
@@ -165,8 +167,15 @@ const RASTERSTC& CRasterManagerDlg::SelectedRaster() const
 void CRasterManagerDlg::RefreshLines()
 {
     const QSignalBlocker unchanged(list_);
-    for (int line = 0; line < list_->count(); ++line)
-        list_->item(line)->setText(ToQt(qv::RastersOf(Database())[RasterOf(line)].name));
+    for (int line = 0; line < list_->count(); ++line) {
+        const RASTERSTC& raster = qv::RastersOf(Database())[RasterOf(line)];
+        QListWidgetItem& item = *list_->item(line);
+        item.setText(ToQt(raster.name));
+        if (item.data(shownRole).toBool() == raster.shown)
+            continue;
+        item.setData(shownRole, raster.shown); // whoever changes a raster sees it
+        item.setCheckState(raster.shown ? Qt::Checked : Qt::Unchecked);
+    }
     UpdateButtons();
 }
 
@@ -208,8 +217,10 @@ CQvError CRasterManagerDlg::Apply()
         rasters = std::move(ordered);
     });
     const QSignalBlocker unchanged(list_);
-    for (int line = 0; line < list_->count(); ++line)
+    for (int line = 0; line < list_->count(); ++line) {
         list_->item(line)->setData(rasterRole, list_->count() - 1 - line);
+        list_->item(line)->setData(shownRole, list_->GetCheck(line));
+    }
     apply_->setEnabled(false);
     return {};
 }

@@ -116,7 +116,8 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     // As the user left them the last time.
     static bool withPqg = true;
     static bool withWorldFile = false;
-    QvFileQuestion question{.proposed = ProposedName(place, raster), .parent = parent};
+    QvFileQuestion question{
+        .title = u"Zapisz raster jako"_s, .proposed = ProposedName(place, raster), .parent = parent};
     std::ranges::transform(kinds, std::back_inserter(question.types), &RasterKind::type);
     question.optionsTitle = u"Zapisz plik parametrów:"_s;
     question.options = {

@@ -393,7 +393,7 @@ CQvError CGSelectCode::Apply()
 {
     if (chosen_ < 0) {
         combo_->setFocus();
-        return CQvError("Nie wybrano kodu obiektu."_pl);
+        return CQvError("Nie wybrano kodu obiektu."_pl, "Słów z nazwy szuka pole 'Znajdź'."_pl);
     }
     codes_.AddRecentCode(*rows_[chosen_].code);
     if (isFree_)

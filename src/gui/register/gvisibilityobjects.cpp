@@ -392,7 +392,7 @@ CQvError CGVisibilityObjects::SaveCfg(const std::string& name, const std::filesy
     ApplyChoices();
     const std::string_view ofJob = CGCodeRegister::CurrentJobConfiguration();
     if (name == ofJob && document_.GetPath().empty())
-        return CQvError("Najpierw zapisz pracę: jej konfiguracja leży obok pliku pracy."_pl);
+        return CQvError("Najpierw zapisz robotę: jej konfiguracja jest obok pliku roboty."_pl);
     if (CQvError error = register_->SaveVisibilityConfig(name, document_.GetPath()); error.IsError())
         return error;
     // The job opens again as it was left, whatever name the choice has.
@@ -406,5 +406,5 @@ CQvError CGVisibilityObjects::SaveCfg(const std::string& name, const std::filesy
 void qv::RegisterObjectVisibility(Workplace& place)
 {
     const auto open = [&place](RunningToken running) { OpenSingle<CGVisibilityObjects>(place, std::move(running)); };
-    place.Commands().SetHandler(Command::ObjectVisibility, {.run = open});
+    place.Commands().SetHandler(Command::ObjectVisibility, {.run = open, .needs = CommandNeed::CoordinateSystem});
 }

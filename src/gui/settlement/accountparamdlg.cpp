@@ -105,21 +105,11 @@ CQvError CAccountParamDlg::Apply()
     hide();
     const qv::SettlementInput input = GatherSettlement(Database(), parcels_, codes.codes, unit_);
     if (input.withoutKey > 0 &&
-        !QvAskYesNo(u"Nie można utworzyć opisu %1 obiektów:\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)
-                        .arg(ToQt(input.keyError.GetMessage())),
-                    QvButton::Yes)) {
+        !QvAskYesNo(
+            u"Obiekty, których opisu nie można utworzyć: %1\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)
+                .arg(ToQt(input.keyError.GetMessage())),
+            QvButton::Yes)) {
         show();
-        return CQvError::Cancelled();
-    }
-    std::string names;
-    for (const qv::ClassifyingCode& code : codes.codes)
-        names += ' ' + code.code->name;
-    if (input.classified.empty() &&
-        !QvAskYesNo(u"W wybranych działkach nie ma obiektów o kodach:%1. "
-                    "Wybierz inny rodzaj rozliczanych obiektów.\n\nCzy mimo to pokazać działki?"_s.arg(ToQt(names)),
-                    QvButton::No)) {
-        show();
-        qv::LeadTo(kinds_);
         return CQvError::Cancelled();
     }
     const qv::SettlementRules rules{decimals_, ValueFromBaseUnit(unit_, 1), isCorrected_, rounding_};
@@ -130,6 +120,16 @@ CQvError CAccountParamDlg::Apply()
     if (!settled) {
         show();
         return CQvError::Cancelled();
+    }
+    std::string names;
+    for (const qv::ClassifyingCode& code : codes.codes)
+        names += ' ' + code.code->name;
+    // Contours may lie all around the parcels.
+    if (std::ranges::all_of(*settled, [](const qv::SettledParcel& parcel) { return parcel.pieces.empty(); })) {
+        show();
+        qv::LeadTo(kinds_);
+        return CQvError("Nie ma czego rozliczyć: w wybranych działkach nie leży żaden obiekt o kodach:"_pl + names +
+                        ".\nWybierz inny rodzaj rozliczanych obiektów."_pl);
     }
     if (!input.faulty.empty())
         QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię! (%1)\n"

@@ -3,6 +3,7 @@
 #include "core/attributes/units.h"
 #include "gui/editing/record/record.h"
 #include "gui/picks/mapmarks.h"
+#include "gui/shell/services/recordmoredlg.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 
@@ -75,18 +76,21 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
     parcelCount_ = count("parcelCount");
     partCount_ = count("partCount");
     auto* show = Make<QPushButton>("showParcels", u"&Pokaż>"_s);
-    auto* record = Make<QPushButton>("recordOfParcel", u"&Więcej..."_s);
-    form.Row(u"Liczba obiektów:"_s, parcelCount_, record, show);
+    auto* record = Make<QPushButton>("recordOfParcel", u"P&rzeglądaj..."_s);
+    auto* details = Make<QPushButton>("detailsOfParcel", u"&Więcej..."_s);
+    form.Row(u"Liczba obiektów:"_s, parcelCount_, details, record, show);
     form.Row(parts_);
     showPieces_ = Make<QPushButton>("showPieces", u"P&okaż>"_s);
-    recordOfPart_ = Make<QPushButton>("recordOfPart", u"W&ięcej..."_s);
-    form.Row(u"Liczba części:"_s, partCount_, recordOfPart_, showPieces_);
+    detailsOfPart_ = Make<QPushButton>("detailsOfPart", u"W&ięcej..."_s);
+    recordOfPart_ = Make<QPushButton>("recordOfPart", u"Prz&eglądaj..."_s);
+    form.Row(u"Liczba części:"_s, partCount_, detailsOfPart_, recordOfPart_, showPieces_);
     MakeButtons(form);
     connect(show, &QPushButton::clicked, this, [this] { ShowParcels(); });
-    connect(record, &QPushButton::clicked, this, [this] {
-        if (const auto* selected = parcels_->SelectedRow())
-            OpenRecordOf((*selected)->parcel.object);
+    connect(details, &QPushButton::clicked, this, [this] {
+        if (const OBJHANDLE parcel = SelectedParcel())
+            CRecordMoreDlg::Show(Document(), parcel, this);
     });
+    connect(record, &QPushButton::clicked, this, [this] { OpenRecordOf(SelectedParcel()); });
     ConnectLists();
 }
 
@@ -95,22 +99,39 @@ void CAccountResultDlg::ConnectLists()
     connect(parcels_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
         isSelectedByUser_ = true;
         ShowParts();
+        CRecordMoreDlg::Follow(SelectedParcel());
     });
     connect(parts_, &CQvListCtrlEx::selectedRowsChanged, this, [this] {
-        recordOfPart_->setEnabled(!sums_->isChecked() && parts_->SelectedRow() && parts_->SelectedRow()->object);
+        const OBJHANDLE part = SelectedPart();
+        for (QPushButton* button : {detailsOfPart_, recordOfPart_})
+            button->setEnabled(static_cast<bool>(part));
+        if (part)
+            CRecordMoreDlg::Follow(part);
     });
     connect(showPieces_, &QPushButton::clicked, this, [this] { ShowPieces(); });
-    connect(recordOfPart_, &QPushButton::clicked, this, [this] {
-        if (const qv::ParcelPart* part = parts_->SelectedRow())
-            OpenRecordOf(part->object);
-    });
+    connect(detailsOfPart_, &QPushButton::clicked, this,
+            [this] { CRecordMoreDlg::Show(Document(), SelectedPart(), this); });
+    connect(recordOfPart_, &QPushButton::clicked, this, [this] { OpenRecordOf(SelectedPart()); });
+}
+
+OBJHANDLE CAccountResultDlg::SelectedParcel() const
+{
+    const auto* selected = parcels_->SelectedRow();
+    return selected ? (*selected)->parcel.object : OBJHANDLE();
+}
+
+// A sum belongs to no contour.
+OBJHANDLE CAccountResultDlg::SelectedPart() const
+{
+    const qv::ParcelPart* part = sums_->isChecked() ? nullptr : parts_->SelectedRow();
+    return part ? part->object : OBJHANDLE();
 }
 
 void CAccountResultDlg::MakeFilter(qv::Form& form)
 {
     filter_ = Make<QComboBox>("filter");
     filter_->addItems({u"Wszystkie"_s, u"O powierzchni..."_s, u"Błędne"_s, u"Zawierające 1 i więcej części"_s,
-                       u"Zawierające 2 i więcej części"_s, u"Nie zawierające żadnej części"_s});
+                       u"Zawierające 2 i więcej części"_s, u"Niezawierające żadnej części"_s});
     from_ = Make<QLineEdit>("from");
     to_ = Make<QLineEdit>("to");
     const QString unit = ToQt(UnitName(unit_));
@@ -198,6 +219,7 @@ void CAccountResultDlg::ShowParts()
     partCount_->setText(QString::number(parts_->Rows().size()));
     const bool showsPieces = !sums_->isChecked();
     showPieces_->setEnabled(showsPieces && !parts_->Rows().empty());
+    detailsOfPart_->setEnabled(false);
     recordOfPart_->setEnabled(false);
     horizontal_->setEnabled(showsPieces);
 }
@@ -256,5 +278,7 @@ void CAccountResultDlg::OpenRecordOf(OBJHANDLE object)
     qv::RecordRequest request;
     request.object = object;
     request.opener = this;
+    request.closed = [this](bool) { show(); };
+    hide();
     OpenRecord(Place(), std::move(request));
 }

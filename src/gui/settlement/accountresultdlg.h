@@ -46,6 +46,8 @@ private:
 
     qv::MapSteps ShowParcels();
     qv::MapSteps ShowPieces();
+    OBJHANDLE SelectedParcel() const;
+    OBJHANDLE SelectedPart() const;
     void OpenRecordOf(OBJHANDLE object);
 
     enum class Layout
@@ -68,7 +70,7 @@ private:
     QLineEdit *from_, *to_, *parcelCount_, *partCount_;
     QCheckBox* sums_;
     QRadioButton* toFile_;
-    QPushButton *showPieces_, *recordOfPart_;
+    QPushButton *showPieces_, *detailsOfPart_, *recordOfPart_;
     bool isSelectedByUser_ = false; // not only because a list has a selected row
     QAction* horizontal_;
 };

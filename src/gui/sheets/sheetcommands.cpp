@@ -28,7 +28,10 @@ void qv::RegisterSheetCommands(Workplace& place)
     const auto set = [&place](Command command, CommandAction run) {
         place.Commands().SetHandler(command, {.run = std::move(run), .needs = CommandNeed::CoordinateSystem});
     };
-    set(Command::CurrentSheet, [&place] { CCurrentSheetDlg(place).exec(); });
+    place.Commands().SetHandler(Command::CurrentSheet, {.run = [&place] { CCurrentSheetDlg(place).exec(); }});
+    place.Commands().SetHandler(Command::MapInfo, {.run = [&place](RunningToken running) {
+                                    OpenSingle<CMapInfoDlg>(place, std::move(running));
+                                }});
     set(Command::SheetEmblem, [&place](RunningToken running) {
         OpenModeless<CMapEmblemDlg>(std::move(running), place, CMapEmblemDlg::Kind::MapSheet);
     });
@@ -43,5 +46,4 @@ void qv::RegisterSheetCommands(Workplace& place)
         if (HasFrames(place))
             OpenSingle<CCutFrameDlg>(place, std::move(running));
     });
-    set(Command::MapInfo, [&place](RunningToken running) { OpenSingle<CMapInfoDlg>(place, std::move(running)); });
 }

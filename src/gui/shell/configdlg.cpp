@@ -363,7 +363,7 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
         return qv::MissingField(office_, "Praca dla ODGiK");
     const std::optional<CQvUcs> ucs = GetAllowedUcs(FromQt(system_->currentText()), office);
     if (!ucs)
-        return qv::MissingField(system_, "'Układ współrzędnych'"_pl);
+        return qv::MissingField(system_, "Układ współrzędnych"_pl);
 
     auto [codeRegister, error] = LoadRegister(office);
     if (error.IsError()) {

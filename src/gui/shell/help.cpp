@@ -76,16 +76,25 @@ std::filesystem::path qv::HelpPage(int window)
     return std::filesystem::exists(page, unreadable) ? page : HelpFolder() / "index.html";
 }
 
+namespace {
+
 // The window belongs to the one that asked, so that a dialog that blocks all others leaves its help alive.
-void qv::OpenHelp(int window)
+void OpenPage(const std::filesystem::path& page)
 {
-    QWidget* parent = ParentFor(nullptr);
+    QWidget* parent = qv::ParentFor(nullptr);
     auto* browser = parent ? parent->window()->findChild<QTextBrowser*>(u"helpText"_s) : nullptr;
     if (!browser)
         browser = MakeHelpWindow(parent);
-    ShowPage(*browser, HelpPage(window));
+    ShowPage(*browser, page);
     browser->window()->raise();
     browser->window()->activateWindow();
+}
+
+} // namespace
+
+void qv::OpenHelp(int window)
+{
+    OpenPage(HelpPage(window));
 }
 
 void qv::RegisterHelp(qv::Workplace& place)
@@ -96,12 +105,16 @@ void qv::RegisterHelp(qv::Workplace& place)
     commands.SetHandler(Command::About, {[&place] {
                             CAboutDlg(ToQt(GetOffice(place.Document().Register().GetOffice()).phrase)).exec();
                         }});
-    const auto document = [&](Command command, std::string_view name) {
-        const std::filesystem::path file = DataFolder() / "Dokumentacja" / name;
-        std::error_code unreadable;
-        if (std::filesystem::exists(file, unreadable))
-            commands.SetHandler(command, {[file] { DisplayError(OpenLocalFile(file)); }});
+    // An installation may bring longer documents than the pages of the help.
+    const auto document = [&](Command command, std::string_view name, std::string_view page) {
+        commands.SetHandler(command, {[file = DataFolder() / "Dokumentacja" / name, page = HelpFolder() / page] {
+                                std::error_code unreadable;
+                                if (std::filesystem::exists(file, unreadable))
+                                    DisplayError(OpenLocalFile(file));
+                                else
+                                    OpenPage(page);
+                            }});
     };
-    document(Command::News, "Nowosci.pdf");
-    document(Command::Extras, "DODATKI QV Orvex.pdf");
+    document(Command::News, "Nowosci.pdf", "nowosci.html");
+    document(Command::Extras, "DODATKI QV Orvex.pdf", "dodatki.html");
 }

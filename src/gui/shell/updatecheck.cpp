@@ -105,7 +105,7 @@ void CUpdateCheck::Answer(const QByteArray& text, bool silent)
 
 void CUpdateCheck::OfferDownload(const qv::UpdateReply& found)
 {
-    const QString news = u"Zainstalowana jest wersja %1 a dostępna jest nowsza wersja %2 programu."_s.arg(
+    const QString news = u"Zainstalowana jest wersja %1, a dostępna jest nowsza wersja %2 programu."_s.arg(
         qv::InstalledVersion.Text(), found.version.Text());
     const QString host = QUrl(found.download, QUrl::StrictMode).host();
     if (host.isEmpty())

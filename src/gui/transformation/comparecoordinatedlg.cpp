@@ -169,9 +169,10 @@ void CCompareCoordinateDlg::Search()
     pairs_->SetRows(std::move(rows));
     Follow();
     if (!found->isComplete)
-        QvMessageBox(u"Znaleziono ponad %L1 par. Lista pokazuje pierwsze z nich; zmniejsz dokładność porównania."_s.arg(
-                         mostPairs),
-                     {.icon = QvIcon::Warning});
+        QvMessageBox(
+            u"Znaleziono ponad %L1 par. Lista pokazuje pierwsze z nich; podaj mniejszą wartość w polu 'Dokładność porównania'."_s
+                .arg(mostPairs),
+            {.icon = QvIcon::Warning});
 }
 
 std::vector<OBJHANDLE> CCompareCoordinateDlg::SelectedObjects() const

@@ -100,11 +100,16 @@ void CCoordinateTrans::MakePoints(qv::Form& form)
     points.Row(ties_);
     connect(pick, &QPushButton::clicked, this, [this] { PickTies(); });
     connect(choose, &QPushButton::clicked, this, &CCoordinateTrans::ChooseTies);
-    connect(ties_, &TiePointPanel::changed, this, &CCoordinateTrans::Follow);
+    connect(ties_, &TiePointPanel::changed, this, [this] {
+        Follow();
+        if (const TiePointPanel::Row* row = ties_->Table().SelectedRow())
+            shownRecord_.Follow(row->point.data.object);
+    });
     connect(record_, &QPushButton::clicked, this, [this] {
         if (const TiePointPanel::Row* row = ties_->Table().SelectedRow())
-            qv::OpenRecord(Place(), {.object = row->point.data.object, .opener = this});
+            shownRecord_.Show(Place(), row->point.data.object, this);
     });
+    connect(&ties_->Table(), &CQvListCtrlEx::cellActivated, record_, &QPushButton::click);
 }
 
 void CCoordinateTrans::MakeReport(qv::Form& form)

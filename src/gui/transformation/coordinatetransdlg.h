@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/transformation/jobtransformation.h"
+#include "gui/editing/record/record.h"
 #include "gui/picks/mapdialog.h"
 #include "gui/transformation/tiepointpanel.h"
 #include "qvcommon/report/qvreport.h"
@@ -55,6 +56,7 @@ private:
     CQvError Check() const;
     CQvError Prepare();
     bool Confirm() const;
+    bool StaysInSystem() const;
     CQvError Transform();
     CQvError ChangeSystem();
     std::string ReportHead() const;
@@ -84,6 +86,7 @@ private:
     TiePointPanel* ties_ = nullptr;
     QList<QPushButton*> tieButtons_;
     QPushButton* record_ = nullptr;
+    qv::RecordBeside shownRecord_; // of the selected tie point
     QCheckBox* hasReport_ = nullptr;
     QLineEdit* reportPath_ = nullptr;
 };

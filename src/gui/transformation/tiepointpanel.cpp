@@ -95,7 +95,9 @@ void TiePointPanel::MakeTable(bool hasData)
     }
     table_ = new qv::TableList<Row>(std::move(columns), this);
     table_->setObjectName("points"_L1);
-    qv::HintWhileEmpty(*table_, u"Wskaż punkty na mapie, wybierz je, dodaj albo wczytaj z pliku."_s);
+    qv::HintWhileEmpty(*table_, hasData ? u"Wskaż punkty na mapie, wybierz je, dodaj albo wczytaj z pliku."_s
+                                        : u"Wskaż punkt na rastrze, a potem to samo miejsce na mapie; "
+                                          "punkty można też dodać albo wczytać z pliku."_s);
     table_->setMinimumWidth(fontMetrics().averageCharWidth() * 110);
     table_->setMinimumHeight(table_->GetApproximateViewHeight(8));
     connect(table_, &CQvListCtrlEx::selectedRowsChanged, this, &TiePointPanel::Follow);
@@ -272,7 +274,7 @@ bool TiePointPanel::CheckPoints(const std::vector<qv::TiePoint>& points)
     if (incomplete.empty())
         return true;
     table_->SetSelected(incomplete);
-    return refuse(u"Zaznaczone punkty nie mają współrzędnych w obu układach."_s);
+    return refuse(u"Żaden z zaznaczonych punktów nie ma współrzędnych w obu układach."_s);
 }
 
 void TiePointPanel::Compute()

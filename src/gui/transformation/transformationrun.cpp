@@ -10,6 +10,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcommon/text/texttable.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
@@ -23,6 +24,12 @@
 #include <numeric>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int noCorrections = 9650; // a text of the common library
+
+} // namespace
 
 CQvError CCoordinateTrans::Check() const
 {
@@ -80,12 +87,14 @@ bool CCoordinateTrans::Confirm() const
     if (wholeJob_->isChecked()) {
         const JobData& job = Database().GetJob();
         if (ChosenWay() == Way::Heights && !qv::EqualNoCase(TargetName(), job.ucs.GetName()) &&
-            !goesOn(u"Przeliczenie H zmieni tylko nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
+            !goesOn(u"Przeliczenie H zmieni wysokości i nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
                     "Kontynuować?"_s))
             return false;
         if (transformation_.places && (!job.rasters.empty() || !Database().Drawing().Elements().empty()) &&
             !goesOn(u"Rastry i rysunki, które nie należą do obiektów, pozostaną w dotychczasowym miejscu.\n"
                     "Kontynuować?"_s))
+            return false;
+        if (!StaysInSystem())
             return false;
     }
     const bool storesAuxiliary =
@@ -93,6 +102,23 @@ bool CCoordinateTrans::Confirm() const
     return !storesAuxiliary ||
            goesOn(u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane do "
                   "programu PLANORIS Vedra.\nKontynuować?"_s);
+}
+
+// Wrong tie points carry a job anywhere, and there no object could be changed any more.
+bool CCoordinateTrans::StaysInSystem() const
+{
+    const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
+    if (!transformation_.places || !target)
+        return true;
+    const qv::PointsOutside outside = FindPointsOutside(Database(), transformation_, *target);
+    return outside.count == 0 ||
+           QvMessageBox(
+               u"Poza obszarem układu docelowego znajdzie się punktów: %1 z %2.\n%3\n%4Kontynuować?"_s
+                   .arg(outside.count)
+                   .arg(outside.of)
+                   .arg(ToQt(outside.reason), UsesTies() ? u"Sprawdź punkty łączne.\n"_s : QString()),
+               {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::No}) ==
+               QvButton::Yes;
 }
 
 CQvError CCoordinateTrans::ChangeSystem()
@@ -179,6 +205,8 @@ std::string CCoordinateTrans::Settings() const
     if (ChosenWay() == Way::Heights)
         return qv::Format("H = %sm\n", shift);
     std::string text;
+    if (ChosenWay() == Way::BuiltIn && global_.LacksCorrections())
+        text = "UWAGA! " + std::string(qv::CommonText(noCorrections)) + "\n";
     if (usesHausbrandt_->isChecked())
         text = ChosenWay() == Way::BuiltIn
                    ? qv::Format("Włączone rozrzucanie błędów metodą Hausbrandta z plikiem parametrów '%s'.\n"_pl,

@@ -50,6 +50,10 @@ CQvError CQvDxfImportMngr::ReadEntities(qv::DxfPairReader& file)
         Progress(file.Percent());
         if (UserBreak())
             return CQvError::Cancelled();
+        if (!qv::IsReadDxfEntity(name)) {
+            LeftOut(name);
+            continue;
+        }
         qv::Result<CQvDxfEntity> entity = qv::ReadDxfEntity(name, pairs);
         const CQvError error = entity.IsError() ? entity.error : HandOver(entity.value);
         if (error.IsError() && BreakDxf(error))

@@ -29,6 +29,8 @@ protected:
     virtual CQvError ImportPolylineEntity(const CQvDxfPolylineEntity& line) = 0;
     virtual CQvError ImportBlockInsertEntity(const CQvDxfBlockInsertEntity& insert) = 0;
     virtual void Progress(int) {}
+    // An element of a kind that is not read.
+    virtual void LeftOut(std::string_view /*kind*/) {}
 
     const qv::DxfDefinitions& Definitions() const { return frame_.definitions; }
     double DefaultLineWidth() const { return frame_.defaultLineWidth; }

@@ -40,7 +40,7 @@ public:
         ReadCommonParts(entity_, pairs_);
         while (next_ < pairs_.Size())
             ReadPart();
-        if (hasUnknownPath_ || entity_.outline.size() <= 3)
+        if (entity_.outline.size() <= 3)
             return std::nullopt;
         normal_.Transformation().Transf(entity_.outline);
         entity_.outline = GMArea2ClosedContours(entity_.outline);
@@ -103,11 +103,9 @@ private:
 
     void ReadPath(int type)
     {
-        constexpr int external = 1, polyline = 2, outermost = 16;
+        constexpr int polyline = 2;
         hasPaths_ = true;
-        if ((type & (external | polyline | outermost)) == 0)
-            hasUnknownPath_ = true;
-        else if ((type & polyline) != 0)
+        if ((type & polyline) != 0)
             ReadPolylinePath();
         else
             ReadEdgePath();
@@ -256,7 +254,6 @@ private:
     CQvPoint2 origin_{0, 0}; // as in the drawing
     double angle_ = 0;
     bool hasPaths_ = false;
-    bool hasUnknownPath_ = false;
 };
 
 // Vertices of the surface, then its faces, which name their corners.

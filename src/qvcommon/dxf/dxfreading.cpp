@@ -5,6 +5,7 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace qv {
@@ -100,6 +101,11 @@ bool ReadDxfElementPairs(DxfPairReader& file, std::string_view name, DxfPairs& p
             pairs.Add(pair);
     }
     return false;
+}
+
+bool IsReadDxfEntity(std::string_view name)
+{
+    return std::ranges::any_of(readers, [name](const auto& reader) { return EqualNoCase(name, reader.first); });
 }
 
 Result<CQvDxfEntity> ReadDxfEntity(std::string_view name, const DxfPairs& pairs)

@@ -15,6 +15,8 @@ namespace qv {
 // that one. False when the file ends before.
 bool ReadDxfElementPairs(DxfPairReader& file, std::string_view name, DxfPairs& pairs);
 
+// Others are passed over: dimensions, say.
+bool IsReadDxfEntity(std::string_view name);
 // `pairs` are those behind the name of the element, with its vertices. Nothing comes of an element that this system
 // does not show, nor of a text without letters. A failure names the element and holds what the file has for it.
 Result<CQvDxfEntity> ReadDxfEntity(std::string_view name, const DxfPairs& pairs);

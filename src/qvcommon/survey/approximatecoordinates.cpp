@@ -86,7 +86,7 @@ private:
             2 * static_cast<std::size_t>(std::ranges::count(network_.points, true, &QvNetworkPoint::isFixed)) +
             network_.distances.size() + network_.angles.size() + network_.azimuths.size() + 2 * outside;
         if (given < 2 * network_.points.size()) {
-            const std::string text = " *** DEFEKT KONFIGURACJI SIECI (BRAK DOSTATECZNEJ ILOŚCI OBS.).\n"_pl;
+            const std::string text = " *** DEFEKT KONFIGURACJI SIECI (BRAK DOSTATECZNEJ LICZBY OBS.).\n"_pl;
             Report(text);
             undetermined += text;
             ++errors;
@@ -103,7 +103,7 @@ private:
             return "   PUNKT POZA SIECIĄ POZIOMĄ"_pl;
         if (count == withoutCheck) {
             state_.deviations.push_back({point, 0, Kind::Unchecked});
-            return "  ** BEZ ELEMENTOW NADLICZBOWYCH";
+            return "  ** BEZ ELEMENTÓW NADLICZBOWYCH"_pl;
         }
         return network_.points[point].isFixed ? "   PUNKT NAWIĄZANIA"_pl : "";
     }
@@ -149,8 +149,8 @@ private:
         std::string text = "\n        NR          RR   IND\n";
         for (const QvNetworkDeviation& deviation : deviations) {
             const char* note = deviation.kind == Kind::Unchecked     ? "  * PUNKT BEZ KONTROLI"
-                               : deviation.kind == Kind::Unjustified ? "  ** ODCH. NIEUSPRAWIELIWIONA"
-                                                                     : "  ? ODCH. USPRAWIELIWIONA";
+                               : deviation.kind == Kind::Unjustified ? "  ** ODCH. NIEUSPRAWIEDLIWIONA"
+                                                                     : "  ? ODCH. USPRAWIEDLIWIONA";
             text += qv::Format("%10s%12.6lf%5i%s\n", network_.points[deviation.point].name, deviation.value,
                                static_cast<int>(deviation.kind), note);
         }

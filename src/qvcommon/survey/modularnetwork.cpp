@@ -222,7 +222,7 @@ private:
                 report += Format("%10s%10.2lf%10.2lf\n", names_.points[point.point].name, difference.x, difference.y);
                 Judge(point.point, difference);
             }
-        return report + dispersion.Written(" PRZYBLIŻONE WPASOWANIE W OSNOWE\n"_pl);
+        return report + dispersion.Written(" PRZYBLIŻONE WPASOWANIE W OSNOWĘ\n"_pl);
     }
 
     ModuleNetwork& network_;

@@ -22,7 +22,7 @@ std::string OfMissingPoints(const QvNetwork& network, const QvPoints2& positions
     if (count > mostNames)
         names += ", ...";
     return Format(
-        " Nie wyznaczono współrzędnych %i punktów:\n %s\n Uzupełnij obserwacje lub podaj współrzędne przybliżone.\n"_pl,
+        " Nie wyznaczono współrzędnych punktów (%i):\n %s\n Uzupełnij obserwacje lub podaj współrzędne przybliżone.\n"_pl,
         count, names);
 }
 
@@ -80,7 +80,7 @@ std::string AssessNetwork(const QvNetwork& network, const QvApproximateCoordinat
 {
     std::string text;
     if (const auto unchecked = std::ranges::count(result.deviations, Kind::Unchecked, &QvNetworkDeviation::kind))
-        text += Format(" W sieci jest %i punktów bez kontroli.\n"_pl, unchecked);
+        text += Format(" Punkty bez kontroli w sieci: %i.\n"_pl, unchecked);
     text += OfDeviations(network, result.deviations);
     if (!result.AreComplete())
         text += OfMissingPoints(network, result.positions);

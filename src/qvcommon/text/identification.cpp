@@ -140,14 +140,15 @@ qv::Result<std::string> CQvIdentificationNumber4Subject::GetElNKW(std::string_vi
         if (!courtCode.empty() && courtCode != ownCode)
             return CQvError(
                        qv::Format(
-                           "Elektronicznym numer KW ma nieprawidłowy kod sądu!\nPosiada '%s', a powinien mieć '%s'."_pl,
+                           "Elektroniczny numer KW ma nieprawidłowy kod sądu!\nPosiada '%s', a powinien mieć '%s'."_pl,
                            ownCode, courtCode))
                 .SetErrFileAndLine();
         return std::string(text);
     case KwWrongLength:
         return CompleteKw(text, courtCode);
     case KwWrongCourtCode:
-        return Refused(KwWrongCourtCode, "Nieprawidłowy format kod sądu (%s) w elektronicznym numerze KW!"_pl, ownCode);
+        return Refused(KwWrongCourtCode, "Nieprawidłowy format kodu sądu (%s) w elektronicznym numerze KW!"_pl,
+                       ownCode);
     case KwWrongRegisterNumber:
         return Refused(KwWrongRegisterNumber, "Nieprawidłowy ciąg cyfr (%s) w elektronicznym numerze KW!"_pl, text);
     case KwSlashMissing:

@@ -65,7 +65,7 @@ void qv::Refuse(QWidget* control, const CQvError& problem)
 CQvError qv::MissingField(QWidget* control, std::string_view name)
 {
     LeadTo(control);
-    return CQvError(Format("Nie uzupełniono pola %s."_pl, name));
+    return CQvError(Format("Nie uzupełniono pola '%s'."_pl, name));
 }
 
 bool qv::IsTypedInto(const QWidget* control)

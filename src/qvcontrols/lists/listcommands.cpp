@@ -117,15 +117,15 @@ void CQvListCtrlEx::AppendDefaultPopupMenu(QMenu& menu, QPoint position)
 
     AddSeparator(menu);
     if (row >= 0 && column >= 0)
-        AddCommand(menu, u"&Kopiuj zawartość komórki"_s, [=, this] { OnCellCopy(row, column); });
+        AddCommand(menu, u"Kopiuj zawartość &komórki"_s, [=, this] { OnCellCopy(row, column); });
     if (row >= 0 && column >= 0 && !IsNoSelection())
         AddCommand(menu,
-                   u"&Kopiuj zaznaczone komórki z wybranej kolumny"_s +
+                   u"Kopiuj z&aznaczone komórki z wybranej kolumny"_s +
                        (title.isEmpty() ? title : u" '%1'"_s.arg(title)),
                    [=, this] { OnCellCopySelectedRows(column); });
     if (!IsNoSelection())
         AddCommand(
-            menu, u"Kopiuj &zaznaczone wiersze"_s, [this] { OnSelectedRowsCopy(); }, QKeySequence::Copy);
+            menu, u"Kopiuj zaznaczone &wiersze"_s, [this] { OnSelectedRowsCopy(); }, QKeySequence::Copy);
     AddSeparator(menu);
     if (column >= 0)
         AddCommand(menu, u"Dopasuj kolumnę"_s, [=, this] { OnFitColumn(column); });

@@ -53,7 +53,7 @@ Result<std::string> EncodeImage(IMGFileType type, const RasterImage& image)
     case IMGFileType::None:
         break;
     }
-    return CQvError("Nie obsługiwany format pliku!"_pl).SetErrFileAndLine();
+    return CQvError("Nieobsługiwany format pliku!"_pl).SetErrFileAndLine();
 }
 
 } // namespace qv

@@ -112,7 +112,7 @@ TEST_F(AttributeRulesTest, ConduitsHaveASizeAndANumber)
     };
     for (const auto& [values, text] : std::initializer_list<Case>{
              {{{"WIA", "1"}, {"LPW", "2"}, {"SSN", "1"}}, ""},
-             {{{"WIA", "1"}, {"LPW", "1"}, {"SSN", "1"}}, "od jeden"},
+             {{{"WIA", "1"}, {"LPW", "1"}, {"SSN", "1"}}, "od 1"},
              {{{"WIA", "1"}, {"SSN", "1"}}, "pusta"},
              {{{"WIA", "0"}, {"LPW", "2"}, {"SSN", "1"}}, "uzupe"},
              {{{"WIA", "0"}, {"WPO", "1"}, {"WPI", "1"}}, ""},

@@ -1,6 +1,8 @@
 // The demonstration job is the first thing that a new user opens: it must open by itself and be free of faults.
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
+#include "core/editing/attributeform.h"
+#include "core/editing/objectdivision.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "qvcommon/clip/polydef.h"
@@ -69,6 +71,36 @@ TEST_F(DemoJobTest, LinesAndAreasStandOnTheRightPoints)
             EXPECT_FALSE(database.FindObjectsOnPoint(point.handle).empty()) << name << point.ValueOf("_number");
         }
     });
+}
+
+TEST_F(DemoJobTest, PartsOfAParcelHaveNothingThatBelongsToTheWhole)
+{
+    ASSERT_TRUE(job.complete);
+    CGDatabase& database = *job.database;
+    const CODESTC& parcels = *job.codeRegister->GetCodeByName("GESDZI");
+    const MapObject whole = *database.GetLiveObject(database.GetObjectsOfCode(parcels).front());
+    ASSERT_NE(whole.ValueOf("IDD"), "");
+    const MapObject part = qv::MakeDividedPart(database, whole, whole.Parts().visible);
+    EXPECT_EQ(part.ValueOf("IDD"), "");
+    EXPECT_EQ(part.ValueOf("POW"), "");
+    EXPECT_EQ(part.ValueOf("NKW"), whole.ValueOf("NKW"));
+
+    qv::ObjectEdit edit(database);
+    edit.BeginNew(part);
+    qv::AttributeForm form(edit);
+    form.Build(CAttributeConfigInterface(*job.codeRegister, "none.ini"), true);
+    const auto type = [&](std::string_view field, std::string_view text) {
+        const auto row = std::ranges::find_if(
+            form.Rows(), [&](const qv::FormRow& one) { return one.IsValue() && one.field->name == field; });
+        EXPECT_FALSE(form.Set(static_cast<std::size_t>(row - form.Rows().begin()), text).IsError());
+    };
+    type("_number", "48/1");
+    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0001.48/1");
+    type("_number", "48/2"); // the first was a slip
+    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0001.48/2");
+    type("IDD", "029902_2.0002.7"); // what the user typed himself stays
+    type("_number", "48/3");
+    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0002.7");
 }
 
 } // namespace

@@ -99,7 +99,8 @@ TEST_F(BoundaryPointsTest, NeighboursGoOnSharingTheirPoints)
         };
         const CQvError error = qv::ChangeBoundary(database, objects, add);
         if (error.IsError()) {
-            EXPECT_THAT(error.GetMessage(), HasSubstr("uku")) << parcelBefore << " side " << side; // on an arc, so neither has the point
+            EXPECT_THAT(error.GetMessage(), HasSubstr("uku"))
+                << parcelBefore << " side " << side; // on an arc, so neither has the point
             EXPECT_TRUE(database.FindObjectsOnPoint(middle).empty());
         } else {
             EXPECT_EQ(database.FindObjectsOnPoint(middle).size(), 2u);

@@ -25,3 +25,25 @@ TEST_F(AttributesTest, ChangesOfOneObjectAreDoneToOthers)
     EXPECT_EQ(Get(second).ValueOf("NOTE"), "own");
     EXPECT_EQ(Get(second).ValueOf("SIZE"), "20000");
 }
+
+TEST_F(AttributesTest, AChangeThatAnObjectCannotTakeLeavesItAlone)
+{
+    const OBJHANDLE first = Add(Make("HOUSE", {{"NOTE", "old"}}));
+    const OBJHANDLE mark = Add(Make("MARK", {{"NOTE", "old"}})); // knows no floors, and no kind "02"
+    database.SetAllObjectsFlags(ObjectFlag::Entered | AnyChange, {});
+    const auto carry = [&](const char* field, const char* value, OBJHANDLE other) {
+        const MapObject before = Get(first);
+        MapObject after = before;
+        EXPECT_EQ(SetAttrChecked(database, after, "NOTE", "new"), SetResult::Stored);
+        EXPECT_EQ(SetAttrChecked(database, after, field, value), SetResult::Stored);
+        return qv::CarryOver(database, qv::FindChanges(database, before, after), other,
+                             [](const MapObject&) { return CQvError(); })
+            .GetMessage();
+    };
+    EXPECT_THAT(carry("FLOORS", "2", mark), testing::HasSubstr("nie ma pola"));
+    EXPECT_THAT(carry("KIND", "02", mark), testing::HasSubstr("nie dopuszcza"));
+    EXPECT_EQ(Get(mark).ValueOf("NOTE"), "old");
+    EXPECT_FALSE(Get(mark).flags.HasAny(AnyChange));
+    EXPECT_EQ(carry("KIND", "01", mark), "");
+    EXPECT_EQ(Get(mark).ValueOf("NOTE"), "new");
+}

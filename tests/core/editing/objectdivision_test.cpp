@@ -1,6 +1,7 @@
 #include "../database/databasefixture.h"
 #include "../database/vertextext.h"
 #include "core/database/geometry.h"
+#include "core/editing/boundarypoints.h"
 #include "core/editing/objectdivision.h"
 #include "core/editing/objectedit.h"
 
@@ -196,6 +197,29 @@ TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
     for (const OBJHANDLE parcel : database.GetObjectsOfCode(Code("PARCEL")))
         areas.push_back(GetObjectArea(database, Get(parcel)).value);
     EXPECT_THAT(areas, testing::UnorderedElementsAre(10000, 5000, 5250));
+}
+
+TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsAreFound)
+{
+    const OBJHANDLE above = Begin("PARCEL", "0+ 1 2 3 0").GetDivided();
+    AddCorner(-50, 0);   // 8
+    AddCorner(-50, 100); // 9
+    ObjectDivision division = Begin("PARCEL", "0+ 1 9 8 0");
+    // A fence that only crosses the boundary is no neighbour, nor is one that ends at the new point.
+    AddCorner(-10, 50); // 10
+    AddCorner(10, 50);  // 11
+    Begin("FENCE", "10 11");
+    ASSERT_EQ(Draw(division, {{0, 30}, {-50, 30}}), "");
+    ASSERT_FALSE(division.Cut().IsError());
+    const MapObject divided = Get(division.GetDivided());
+    const std::vector<MapObject> parts = Parts(division);
+    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, divided, parts), ElementsAre(above));
+    const OBJHANDLE added = database.AddVertexPoint({0, 30});
+    ASSERT_FALSE(qv::ChangeBoundary(database, std::array{above}, [&](const MapObject& object) {
+                     return qv::PutPointsBetween(database, object, OBJHANDLE(ObjectKind::Point, 0),
+                                                 OBJHANDLE(ObjectKind::Point, 1), std::array{added});
+                 }).IsError());
+    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, divided, parts), testing::IsEmpty());
 }
 
 TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)

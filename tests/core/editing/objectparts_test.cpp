@@ -126,7 +126,7 @@ KOD=2,THING,Thing,1,0,,0,0,0
 )");
     CGDatabase database(*codes);
     MapObject house(*codes->GetCodeByName("HOUSE"));
-    for (const auto& [value, told] : {std::pair("01", "Thing"), std::pair("02", "Shed")}) { // no thing is "02"
+    for (const auto& [value, told] : {std::pair("01", "Thing"), std::pair("02", "")}) { // no thing is "02"
         SetAttrValue(database, house, "KIND", value);
         const MapObject thing =
             CopyObjectParts(database, MapObject(*codes->GetCodeByName("THING")), house, ObjectPart::Values);

@@ -219,9 +219,10 @@ TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
     EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
     EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
     EXPECT_THAT(database.Drawing().Layers(), testing::IsEmpty());
-    // One unknown block costs only itself.
+    // A sign stands in the place of an unknown block.
     const qv::DxfImportReport report = Import(lines).value;
-    EXPECT_EQ(report.added, 1U);
+    EXPECT_EQ(report.added, 2U);
+    EXPECT_EQ(Drawn<CPrimBlock>().at(0).block->name, "UNKNOWN");
     EXPECT_EQ(report.faulty, 1U);
     EXPECT_FALSE(report.isCutShort);
 }
@@ -250,4 +251,28 @@ TEST_F(DxfTest, LayersChangeAllAtOnce)
     EXPECT_EQ(lines[0].colour, qv::Colour{0x123456});
     EXPECT_FALSE(lines[1].layer->visible);
     EXPECT_THAT(database.Drawing().Layers(), SizeIs(2));
+}
+
+TEST_F(DxfTest, OneStrayPointDoesNotCarryTheMapAway)
+{
+    std::string drawing =
+        "0 SECTION|2 ENTITIES|0 POINT|10 0|20 0|0 DIMENSION|10 6500000|20 5700000|0 VIEWPORT|10 0|20 0";
+    for (int i = 0; i < 10; ++i)
+        drawing += "|0 LINE|10 6500000|20 5700000|11 " + std::to_string(6500010 + i) + "|21 5700000";
+    // A fill without any mark of its boundary.
+    drawing +=
+        "|0 HATCH|2 SOLID|91 1|92 0|93 3|72 1|10 0|20 0|11 9|21 0|72 1|10 9|20 0|11 9|21 9|72 1|10 9|20 9|11 0|21 0";
+    const qv::DxfImportReport report = Import(drawing + "|0 ENDSEC").value;
+    EXPECT_EQ(std::tuple(report.added, report.farOff, report.fills, report.faulty), std::tuple(10U, 1U, 1U, 0U));
+    EXPECT_EQ(report.leftOut, (std::map<std::string, std::size_t>{{"DIMENSION", 1}}));
+    EXPECT_EQ(report.extent.minX, 5700000);
+}
+
+TEST_F(DxfTest, ATextBetweenTwoPointsFollowsThem)
+{
+    static_cast<void>(Import("0 SECTION|2 ENTITIES|0 TEXT|10 0|20 0|11 10|21 10|40 2|1 a|72 5|0 ENDSEC"));
+    const CPrimText text = Drawn<CPrimText>().at(0);
+    EXPECT_NEAR(text.angle, qv::Pi / 4, 1e-9);
+    EXPECT_EQ(text.position, (CQvPoint2{5, 5}));
+    EXPECT_EQ(text.horizontalAlignment, 2);
 }

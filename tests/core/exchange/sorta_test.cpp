@@ -782,3 +782,20 @@ TEST_F(SortaTest, TheLogReplacesOnlyLogs)
         EXPECT_EQ(Import("A,NIEMA1,1,P3,,\n").value.log, folder / "import_2.log");
     EXPECT_EQ(Content(folder / "import.log"), "My own notes\n");
 }
+
+TEST_F(SortaTest, ACableOfTheMainNetworkEndsAtDevices)
+{
+    const std::string poles = "A,GUPESL,1,P1,,\nB,,5700000,6500000,\nA,GUPESL,1,P2,,\nB,,5700010,6500000,\n";
+    const auto cable = [](const char* function, const char* end) {
+        return "A,GULENN,2,K,,\nB,P1,5700000,6500000,,1\nB,,5700005,6500001,,1\nB," + std::string(end) +
+               ",,1\nC,FNP=" + function + "\n";
+    };
+    for (const auto& [function, end, count] :
+         {std::tuple("r", "P2,5700010,6500000", 1U), {"r", ",5700020,6500000", 0U}, {"p", ",5700020,6500000", 1U}}) {
+        CGDatabase::Transaction takenBack(database);
+        patient.log.clear();
+        ASSERT_FALSE(Import(poles + cable(function, end)).IsError());
+        EXPECT_EQ(database.CountObjects(OBJSEL::Lines), count) << function << end << patient.log;
+        EXPECT_EQ(patient.log.find("punktu oparcia") == std::string::npos, count == 1) << patient.log;
+    }
+}

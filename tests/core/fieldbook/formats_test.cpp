@@ -6,7 +6,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/format.h"
-#include "surveys.h"
+#include "recorders.h"
 
 #include <QTemporaryDir>
 
@@ -35,29 +35,6 @@ std::vector<std::string> Numbers(const qv::FieldBook& book)
 }
 
 } // namespace
-
-class OneSurvey : public testing::TestWithParam<Survey>
-{
-};
-
-TEST_P(OneSurvey, GivesTheSamePoint)
-{
-    qv::FieldBook book = Read(GetParam().format, GetParam().text);
-    EXPECT_EQ(book.linesSkipped, 0u);
-    if (qv::FindFieldBookFormat(GetParam().format)->isInPieces)
-        book.records = qv::MergeRecords(std::move(book.records));
-    const qv::TacheometryResult result = qv::ComputeTacheometry(book.records, {});
-    EXPECT_TRUE(result.isComputed);
-    EXPECT_THAT(result.messages, IsEmpty());
-    const REGISTERDATA_STC& point = book.records.back();
-    EXPECT_EQ(point.number, "101");
-    EXPECT_NEAR(qv::NumberIn(point.x).value_or(0), 4964.645, 0.0005);
-    EXPECT_NEAR(qv::NumberIn(point.y).value_or(0), 6035.355, 0.0005);
-    EXPECT_NEAR(qv::NumberIn(point.h).value_or(0), 100, 0.0005);
-}
-
-INSTANTIATE_TEST_SUITE_P(Recorders, OneSurvey, testing::ValuesIn(Surveys()),
-                         [](const auto& info) { return info.param.name; });
 
 TEST(RecorderUnits, BecomeMetresAndGrads)
 {
@@ -238,6 +215,24 @@ TEST(Zeiss, SetUpsOfTheInstrumentAreUnderstood)
     EXPECT_TRUE(sight.recorded);
 }
 
+// Surveyors set up the 27 signs for number and code as they like.
+TEST(Zeiss, NumbersAreFoundWhereverTheyStand)
+{
+    const auto marking = [](const char* text) {
+        const std::string place = "X           1.000 m   |Y           2.000 m   |                      |";
+        const qv::FieldBook book = Read(1, qv::Format("For M5|Adr 00001|PI1 %-27s|%s\r\n", text, place));
+        return book.records.at(0).code + '/' + book.records.at(0).number;
+    };
+    EXPECT_EQ(marking("17           bud"), "BUD/17");
+    EXPECT_EQ(marking("        1234"), "/1234");
+    EXPECT_EQ(marking("             bud"), "BUD/");
+    EXPECT_EQ(marking("         12345"), "/12345");
+    EXPECT_EQ(marking("              123"), "/123");
+    EXPECT_EQ(marking("bud                 17"), "BUD/17");
+    EXPECT_EQ(marking("          bud            17"), "BUD/17");
+    EXPECT_EQ(marking("            bud          17"), "BUD/17");
+}
+
 TEST(Zeiss, HeightsOfStationsFollowTheirPlaces)
 {
     const auto line = [](const char* remark, const char* number, const char* code, const char* values) {
@@ -360,14 +355,14 @@ TEST(PointLists, FieldsKeepTheirPlaces)
 // Surveyors often forget to choose the recorder.
 TEST(FieldBooks, TheFileOfAnotherRecorderNamesIt)
 {
-    for (const Survey& survey : Surveys())
-        for (const qv::FieldBookFormat& format : qv::FieldBookFormats()) {
-            const auto book = qv::ReadFieldBook(format, survey.text, {});
-            if (format.number == survey.format || !format.IsText())
-                continue;
-            EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(survey.format)->Name()))
-                << survey.name << " as " << format.Name();
-        }
+    const FieldDay day{{"S1", 5000, 6000, 100, 1.5, {{"1", true, 10, 100, 50, 1.5}, {"2", false, 20, 99, 40, 1.5}}}};
+    for (const Recorder& recorder : Recorders())
+        for (const qv::FieldBookFormat& format : qv::FieldBookFormats())
+            if (format.number != recorder.format && format.IsText()) {
+                const auto book = qv::ReadFieldBook(format, recorder.write(day), {});
+                EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(recorder.format)->Name()))
+                    << format.Name();
+            }
 }
 
 TEST(FieldBooks, ALargeFileOfAnotherKindIsRefusedByItsStart)

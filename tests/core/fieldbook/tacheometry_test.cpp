@@ -198,11 +198,13 @@ TEST(Merging, ASightingIsNeitherAStationNorANamesake)
 {
     const REGISTERDATA_STC forward = Point("T", "20", "100");
     const REGISTERDATA_STC named = Point("S", "30", "50");
-    const qv::Observations measured{Station("S", "0", "0"), named, forward, Station("T", "100", "0"),
-                                    Reference("S", "", "", "300")};
+    const qv::Observations measured{
+        Station("S", "0", "0"),      named, forward, Station("T", "100", "0"), Reference("S", "", "", "300"),
+        Reference("K", "7", "8", "")};
     const qv::Observations merged = qv::MergeRecords(measured);
-    ASSERT_THAT(merged, SizeIs(5));
-    EXPECT_EQ(merged[1], named);
-    EXPECT_EQ(merged[2], forward);
-    EXPECT_EQ(merged[4].x, "0") << "a station is a known point";
+    ASSERT_THAT(merged, SizeIs(6));
+    EXPECT_EQ(merged[0].number, "K") << "typed into the instrument, sighted by no station";
+    EXPECT_EQ(merged[2], named);
+    EXPECT_EQ(merged[3], forward);
+    EXPECT_EQ(merged[5].x, "0") << "a station is a known point";
 }

@@ -1,5 +1,7 @@
 #include "core/presentation/labellayout.h"
 #include "core/presentation/labels.h"
+#include "core/presentation/labelsegments.h"
+#include "core/presentation/placementedits.h"
 #include "presentationfixture.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/gmround.h"
@@ -117,4 +119,33 @@ TEST_F(PresentationTest, EveryLongSegmentOfAConduitHasALabel)
     const auto withGap = BuildDescriptions(database, Make("GULWOP", "0,0 0,30* 40,30 40,0", {{"SSN", "0.11"}}));
     ASSERT_EQ(withGap.size(), 2u);
     EXPECT_EQ(withGap[1].number, 2);
+}
+
+TEST_F(PresentationTest, LabelsStayWithTheirSegmentsWhenVerticesComeAndGo)
+{
+    const std::string line = "0,0 0,30 40,30 40,0";
+    const OBJHANDLE pipe = Add("GULWOP", line, {{"SSN", "0.11"}});
+    // The one of the middle segment is moved beside the end of that segment.
+    EXPECT_FALSE(SetDescPosition(database, pipe, BuildDescriptions(database, Get(pipe)).at(1), {35, 31}).IsError());
+    const auto labelsOf = [&](const std::string& shape) {
+        MapObject changed = Make("GULWOP", shape, {{"SSN", "0.11"}});
+        changed.EditParts().descriptionPlacements = FollowSegments(database, Get(pipe), changed);
+        std::string text;
+        auto labels = BuildDescriptions(database, changed);
+        std::ranges::sort(labels, {}, &OBJDESCSTC::number);
+        for (const OBJDESCSTC& label : labels)
+            text += std::to_string(label.number) + ":" + Place(label.position) + " ";
+        return text;
+    };
+    for (const auto& [shape, labels] : {
+             std::pair(line, "0:0,15 1:35,31 2:40,15 "),
+             {"0,0 0,10 0,30 40,30 40,0", "0:0,5 1:0,20 2:35,31 3:40,15 "},    // a vertex before it
+             {"0,0 0,30 20,30 40,30 40,0", "0:0,15 1:10,30 2:35,31 3:40,15 "}, // in its segment
+             {"-9,0 0,0 0,30 40,30 40,0", "0:-4.5,0 1:0,15 2:35,31 3:40,15 "}, // in front of all
+             {"0,30 40,30 40,0", "0:35,31 1:40,15 "},                          // the first one goes
+             {"0,0 0,30 40,32 40,0", "0:0,15 1:35,31 2:40,16 "},               // a vertex moved
+             {"40,0 40,30 0,30 0,0", "0:40,15 1:35,31 2:0,15 "},               // the line turned round
+             {"0,0 0,30* 20,30 40,30 40,0", "0:0,15 2:35,31 3:40,15 "},        // a gap has no label
+         })
+        EXPECT_EQ(labelsOf(shape), labels) << shape;
 }

@@ -94,7 +94,8 @@ TEST_F(SymbolsTest, StandWhereTheirCodeWantsThem)
              {"L66", corner, "0,0@100 0,30@300 0,30@0"}, // at the start, and on both sides of the corner
              {"L66", "0,0 0,1 10,1", "0,1@0"},           // no room on the short segment
              {"L68", corner, "10,30@200 0,30@300 0,30@0"},
-             {"L8", corner, "0,30@50"},
+             {"L8", corner, "0,30@250"},
+             {"L8", "10,30 0,30 0,0", "0,30@250"}, // the same line, drawn the other way
              {"L64", corner, "0,30@300 0,30@0"},
              {"L512", corner, "0,30@0"},
              {"L128", "0,0a 0,30a 50,30", "0,15@100"},

@@ -105,4 +105,17 @@ TEST_F(JobTransformationTest, TiedPointsGoExactlyWhereTheyBelong)
     EXPECT_EQ(Get(corner).position, (CQvPoint2{700'000, 500'000}));
 }
 
+TEST_F(JobTransformationTest, PointsThatWouldLeaveTheSystemAreCountedBefore)
+{
+    AddCorner(5'700'000, 6'500'000);
+    AddCorner(5'700'010, 6'500'000);
+    AddCorner(5'900'000, 6'500'000); // cannot go at all
+    const CQvUcs target = *GetAllowedUcs("1992", 0);
+    EXPECT_EQ(FindPointsOutside(database, shift, target).count, 1u);
+    shift.places = [](const CQvPoint2& place) -> qv::Result<CQvPoint2> { return CQvPoint2{place.y, place.x}; };
+    const qv::PointsOutside outside = FindPointsOutside(database, shift, target);
+    EXPECT_EQ(std::pair(outside.count, outside.of), std::pair(std::size_t(3), std::size_t(3)));
+    EXPECT_FALSE(outside.reason.empty());
+}
+
 } // namespace

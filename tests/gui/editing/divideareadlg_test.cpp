@@ -50,9 +50,7 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
                                   [&](MapObject& point) { SetAttrValue(database(), point, "_H", "101.5"); });
         } else {
             sizes.push_back(GetObjectArea(database(), record->Edit().Object()).value);
-            record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
-                SetAttrValue(database(), part, "_number", std::to_string(i));
-            });
+            Number(*record, std::to_string(i));
         }
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -1,8 +1,6 @@
 // A parcel is divided on the map, and its parts are completed one after another.
-#include "core/attributes/attributes.h"
 #include "divisionfixture.h"
 #include "gui/editing/division/divideobjectdlg.h"
-#include "qvcommon/text/qttext.h"
 
 namespace {
 
@@ -50,7 +48,7 @@ TEST_F(Division, EndsWithTheObject)
     ASSERT_FALSE(database().EraseObject(parcel, true).IsError());
     Click(0, 20);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie ma już w pracy")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie ma już w robocie")));
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 
@@ -59,17 +57,39 @@ TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
     program.Document().Register().ResetCodeRights(true);
     const std::size_t parcels = CountParcels();
     DrawLine();
-    for (const char16_t* number : {u"7001/1", u"7001/1", u"7001/2"}) {
+    for (const char* number : {"7001/1", "7001/1", "7001/2"}) {
         CRecordDlg* record = Record();
         ASSERT_TRUE(record);
         boxes.answer = QvButton::Ok;
         boxes.texts.clear();
-        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
-            SetAttrValue(database(), part, "_number", FromQt(QString::fromUtf16(number)));
-        });
+        Number(*record, number);
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
     EXPECT_EQ(CountParcels(), parcels + 2) << testing::PrintToString(boxes.texts);
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
+}
+
+// Whoever divides one of two neighbours hears that the other one lacks the new corner.
+TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
+{
+    program.Document().Register().ResetCodeRights(true);
+    MapObject neighbour(*database().GetLiveObject(parcel)->code);
+    for (const CQvPoint2 place : {CQvPoint2{0, 0}, {0, 40}, {-40, 40}, {-40, 0}, {0, 0}})
+        neighbour.EditParts().visible.push_back(
+            {database().AddVertexPoint({origin.x + place.x, origin.y + place.y}).Index(), {}});
+    SetAttrValue(database(), neighbour, "_number", "7002");
+    database().AddObject(qv::Normalized(database(), neighbour));
+    DrawLine();
+    for (const char* number : {"7001/1", "7001/2"}) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        boxes.answer = QvButton::Ok;
+        boxes.texts.clear();
+        Number(*record, number);
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    ASSERT_FALSE(boxes.texts.empty());
+    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty")));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "core/database/geometry.h"
 #include "core/editing/vertexlists.h"
 #include "gui/editing/record/recorddlg.h"
@@ -40,6 +41,13 @@ protected:
             if (record->isVisible())
                 return record;
         return nullptr;
+    }
+    void Number(CRecordDlg& record, const std::string& number)
+    {
+        record.Edit().Change(qv::EditedPart::Values, [&](MapObject& part) {
+            SetAttrValue(database(), part, "_number", number);
+            SetAttrValue(database(), part, "IDD", "029902_2.0001." + number);
+        });
     }
     std::size_t CountParcels() { return database().GetObjectsOfCode(*database().GetLiveObject(parcel)->code).size(); }
     std::size_t CountPoints() { return database().CountObjects(OBJSEL::Points, true); }

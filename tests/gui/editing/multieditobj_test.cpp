@@ -209,8 +209,10 @@ TEST_F(MultiEditObj, PicturesOfRowsAreClickedLikeTheRest)
     const QPoint picture = list.visualRect(list.model()->index(1, 0)).topLeft() + QPoint(10, 8);
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, picture);
     EXPECT_THAT(list.GetSelected(), ElementsAre(1));
+    int opened = 0;
+    QObject::connect(&Find(window, u"object-info"_s), &QAction::triggered, [&] { ++opened; });
     QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, picture);
-    EXPECT_TRUE(window.findChild<QDialog*>(u"recordMore"_s));
+    EXPECT_EQ(opened, 1);
 }
 
 TEST_F(MultiEditObj, SelectedObjectsAreBroughtIntoView)
@@ -260,7 +262,7 @@ TEST_F(MultiEditObj, ObjectsAreRemovedRestoredAndErased)
     Find(window, u"remove-object"_s).trigger();
     ASSERT_EQ(boxes.texts.size(), 2U);
     EXPECT_THAT(boxes.texts.front(), testing::HasSubstr("(1)"));
-    EXPECT_THAT(boxes.texts.back(), testing::StartsWith("Nie usunięto 1 obiektów.\n1 – Nie można usunąć obiektu"));
+    EXPECT_THAT(boxes.texts.back(), testing::StartsWith("Nieusunięte obiekty: 1.\n1 – Nie można usunąć obiektu"));
     EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(from));
     list.SelectAllItems();
     Find(window, u"remove-object"_s).trigger();
@@ -299,7 +301,7 @@ TEST_F(MultiEditObj, WhatStoodOnAMovedPointIsRevertedWithIt)
     EXPECT_THAT(together, testing::IsSupersetOf({parcel, corner.handle}));
     EXPECT_EQ(list.GetIndex(0), list.GetSelected().front());
     Find(window, u"revert-object"_s).trigger();
-    EXPECT_EQ(boxes.texts.back(), "Wycofano zmiany " + std::to_string(together.size()) + " obiektów.");
+    EXPECT_EQ(boxes.texts.back(), "Wycofano zmiany obiektów: " + std::to_string(together.size()) + ".");
     EXPECT_EQ(corner.position, place);
     Find(window, u"revert-object"_s).trigger();
     EXPECT_EQ(boxes.texts.back(), "Brak zmian obiektów do wycofania.");

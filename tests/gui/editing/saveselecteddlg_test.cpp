@@ -33,7 +33,7 @@ TEST(ExportOfChosenObjects, NamesItsFileAndSparesTheOpenJob)
     boxes.texts.clear();
     path->setText(qv::PathToQt(job));
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("otwartej pracy")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("otwartej roboty")));
     EXPECT_TRUE(dialog->isVisible());
 
     boxes.answer = QvButton::Yes; // the one object lacks those around it

@@ -236,7 +236,9 @@ TEST_F(TesseraView, TheMenuFitsWhatTheViewIsDoing)
     const auto has = [&](Command command) {
         emit view.menuRequested({});
         QMenu* menu = view.findChildren<QMenu*>().last();
-        const bool found = menu->actions().contains(table.GetAction(command));
+        const QString wanted = table.GetAction(command)->text().remove(u'&');
+        const bool found = std::ranges::any_of(
+            menu->actions(), [&](const QAction* action) { return action->text().remove(u'&') == wanted; });
         delete menu;
         return found;
     };

@@ -136,6 +136,7 @@ TEST_F(Measuring, ObjectsAreNotHandedToAWindowThatIsGone)
     delete window;
     const QPointer<QDialog> choice = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
     ASSERT_TRUE(choice);
+    boxes.answer = QvButton::Yes;
     choice->accept();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !choice; }));
 }

@@ -16,6 +16,8 @@
 #include <QDialog>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMenu>
+#include <QMenuBar>
 #include <QSignalSpy>
 #include <QStatusBar>
 #include <QTest>
@@ -277,6 +279,8 @@ TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
         QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"checkObjects"_s);
         dialog->findChild<QAbstractButton*>(QLatin1StringView(scope))->setChecked(true);
         dialog->accept();
+        if (!boxes.isEmpty() && boxes.back().startsWith(u"Nie wybrano"_s))
+            dialog->reject(); // it waits for a choice
         EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     };
     analyse("active");
@@ -288,8 +292,9 @@ TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)
     ASSERT_TRUE(database.AddObject(unnamed));
     analyse("chosen"); // none
     EXPECT_EQ(boxes.size(), 2);
+    boxes.clear();
     analyse("active");
-    EXPECT_EQ(boxes.size(), 2);
+    EXPECT_EQ(boxes.size(), 0);
     const auto* list = program.Frame().findChild<CGMultiEditObj*>();
     ASSERT_TRUE(list);
     EXPECT_TRUE(list->isVisible());
@@ -379,7 +384,7 @@ TEST_F(ProgramTest, RemovedObjectsComeBackAndChangesAreForgotten)
         program.Frame().Commands().Run(command);
         QPointer<QDialog> dialog = program.Frame().findChild<QDialog*>(u"selectObjects"_s);
         ASSERT_TRUE(dialog);
-        qv::Program().answerBoxes = [](const QString&, const QvBoxOptions&) { return QvButton::Ok; };
+        qv::Program().answerBoxes = [](const QString&, const QvBoxOptions&) { return QvButton::Yes; };
         dialog->accept();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
     };
@@ -470,6 +475,41 @@ TEST_F(ProgramTest, EveryEnabledCommandEndsByItself)
     }
     EXPECT_GT(run, 80);
     EXPECT_THAT(faults, testing::IsEmpty());
+}
+
+// The letters that stand twice in a menu or in those below it; a key would only move between them.
+std::string DoubledLetters(const QMenu& menu)
+{
+    std::string doubled;
+    QString letters;
+    for (const QAction* action : menu.actions()) {
+        const qsizetype mark = action->text().indexOf(u'&');
+        const QChar letter = mark < 0 ? QChar() : action->text()[mark + 1].toLower();
+        if (!letter.isNull() && letters.contains(letter))
+            doubled += action->text().toStdString() + "; ";
+        letters += letter;
+        if (action->menu())
+            doubled += DoubledLetters(*action->menu());
+    }
+    return doubled;
+}
+
+TEST_F(ProgramTest, EachLetterLeadsToOneCommandOfItsMenu)
+{
+    EXPECT_EQ(program.Frame().menuBar()->actions().isEmpty(), false);
+    for (const QAction* top : program.Frame().menuBar()->actions())
+        EXPECT_EQ(DoubledLetters(*top->menu()), "") << top->text().toStdString();
+    for (const Command mode : {Command::None, Command::RotateLabel, Command::EditObject, Command::Length}) {
+        if (mode != Command::None)
+            program.Frame().Commands().Run(mode);
+        emit program.View().menuRequested(program.View().mapToGlobal(QPoint(50, 50)));
+        QMenu* menu = program.View().findChild<QMenu*>();
+        ASSERT_TRUE(menu);
+        EXPECT_EQ(DoubledLetters(*menu), "") << static_cast<int>(mode);
+        menu->close();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !program.View().findChild<QMenu*>(); }));
+        QTest::keyClick(&program.View(), Qt::Key_Escape);
+    }
 }
 
 TEST_F(ProgramTest, EndsWhileTheMapIsAsked)

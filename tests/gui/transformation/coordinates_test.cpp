@@ -134,7 +134,7 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     panel.AddPoint({{1, 1}, {}});
     Press(window, "compute");
     EXPECT_FALSE(panel.GetResult());
-    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Zaznaczone punkty"));
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("zaznaczonych punktów"));
     window.reject();
 }
 

@@ -56,7 +56,7 @@ TEST_F(ProcessesTest, AnOldPdfNeverPassesForTheNewOne)
     const auto merge = [&] { return MergePdfFiles(Path("tool"), Path("1.pdf"), Path("2.pdf"), Path("out.pdf")); };
     EXPECT_EQ(MergePdfFiles(Path("tool"), Path("1.pdf"), Path("2.pdf"), {}).GetMessage(),
               "Błędne parametry wywołania funkcji łączącej pliki PDF!"_pl);
-    EXPECT_EQ(merge().GetMessage(), "Brak programu służącego do łączenie plików PDF!"_pl);
+    EXPECT_EQ(merge().GetMessage(), "Brak programu służącego do łączenia plików PDF!"_pl);
     PutProgram("tool/pdftk", "exit 1");
     EXPECT_TRUE(merge().IsError());
     EXPECT_EQ(ContentOf(Path("out.pdf")), "old");

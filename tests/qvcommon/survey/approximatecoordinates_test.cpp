@@ -162,7 +162,7 @@ TEST(ApproximateCoordinates, OfAGroupWithoutTieStayUnsetAndHarmNoOther)
     EXPECT_LT(GMVectLen(result.positions[3], made.truth[3]), 1e-4);
     EXPECT_TRUE(result.positions[4].IsNull());
     EXPECT_FALSE(result.isClean);
-    EXPECT_THAT(result.assessment, HasSubstr("Nie wyznaczono współrzędnych 3 punktów:\n 5, 6, 7"_pl));
+    EXPECT_THAT(result.assessment, HasSubstr("Nie wyznaczono współrzędnych punktów (3):\n 5, 6, 7"_pl));
     EXPECT_THAT(result.assessment, testing::Not(HasSubstr("Możesz teraz"_pl)));
 }
 
@@ -191,7 +191,7 @@ TEST(ApproximateCoordinates, TellOfAGrossError)
     EXPECT_FALSE(result.isClean);
     EXPECT_THAT(result.assessment, testing::Not(HasSubstr("nie stwierdzono")));
     EXPECT_THAT(report, HasSubstr("   PUNKT NAWIĄZANIA\n"_pl));
-    EXPECT_THAT(report, HasSubstr("  ** ODCH. NIEUSPRAWIELIWIONA\n"));
+    EXPECT_THAT(report, HasSubstr("  ** ODCH. NIEUSPRAWIEDLIWIONA\n"));
 }
 
 TEST(ApproximateCoordinates, RefuseWhatCannotBeDetermined)

@@ -66,9 +66,9 @@ TEST_F(ListCommands, AreOfferedOnceAndOnlyWhereTheyWork)
     list.SetSelected({0});
     EXPECT_THAT(Offered(1, 2),
                 ElementsAre(u"Suma wartości kolumny 'Pow. [ha]'..."_s, u"&Sortuj..."_s, u"&Znajdź..."_s,
-                            u"&Drukuj listę..."_s, u"&Podgląd wydruku..."_s, u""_s, u"&Kopiuj zawartość komórki"_s,
-                            u"&Kopiuj zaznaczone komórki z wybranej kolumny 'Pow. [ha]'"_s,
-                            u"Kopiuj &zaznaczone wiersze"_s, u""_s, u"Dopasuj kolumnę"_s, u"Dopasuj kolumny"_s));
+                            u"&Drukuj listę..."_s, u"&Podgląd wydruku..."_s, u""_s, u"Kopiuj zawartość &komórki"_s,
+                            u"Kopiuj z&aznaczone komórki z wybranej kolumny 'Pow. [ha]'"_s,
+                            u"Kopiuj zaznaczone &wiersze"_s, u""_s, u"Dopasuj kolumnę"_s, u"Dopasuj kolumny"_s));
     list.UpdateVirtualSize(0);
     EXPECT_THAT(Offered(0, 0), ElementsAre(u"&Sortuj..."_s, u"&Drukuj listę..."_s));
     Choose(0, 0, u"&Drukuj"_s);
@@ -93,9 +93,9 @@ TEST_F(ListCommands, CopiesTablesForSpreadsheets)
     list.SetSelected({0, 4});
     QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(Copied(), u"Numer działki\tObręb\tPow. [ha]\r\n7\tdwa wiersze \t0.0301\r\n12/3\tŻółwin\t0.5432\r\n"_s);
-    Choose(0, 0, u"&Kopiuj zaznaczone"_s);
+    Choose(0, 0, u"Kopiuj z&aznaczone"_s);
     EXPECT_EQ(Copied(), u"7\r\n12/3"_s);
-    Choose(0, 1, u"&Kopiuj zawartość"_s);
+    Choose(0, 1, u"Kopiuj zawartość"_s);
     EXPECT_EQ(Copied(), u"Łęgi"_s);
 }
 

@@ -35,6 +35,53 @@ std::vector<QvPoints3> LinesOfJob(std::span<const CQvPoint3> points)
     return lines;
 }
 
+// An element waits until all others are known.
+struct ReadElement
+{
+    JobDrawing::Element element;
+    std::string layer;
+    CQvRect extent;
+};
+
+// Half of the elements lie in a box; no drawing of one job reaches a hundred times as far. A point that somebody left
+// at the origin would make the whole map a dot in a white window.
+class FarOff
+{
+public:
+    explicit FarOff(const std::vector<ReadElement>& elements)
+    {
+        constexpr std::size_t fewest = 4;
+        if (elements.size() < fewest)
+            return;
+        std::vector<double> x, y;
+        for (const ReadElement& one : elements) {
+            x.push_back(Middle(one.extent).x);
+            y.push_back(Middle(one.extent).y);
+        }
+        const std::size_t quarter = elements.size() / 4;
+        const auto nth = [](std::vector<double>& values, std::size_t place) {
+            std::ranges::nth_element(values, values.begin() + static_cast<std::ptrdiff_t>(place));
+            return values[place];
+        };
+        constexpr double smallest = 1000, times = 100;
+        CQvRect box{nth(x, quarter), nth(y, quarter), nth(x, x.size() - 1 - quarter), nth(y, y.size() - 1 - quarter)};
+        near_ = box.Enlarged(times * std::max({smallest, box.maxX - box.minX, box.maxY - box.minY}));
+    }
+
+    bool operator()(const ReadElement& element) const
+    {
+        return !near_.IsEmpty() && !near_.Contains(Middle(element.extent));
+    }
+
+private:
+    static CQvPoint2 Middle(const CQvRect& extent)
+    {
+        return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
+    }
+
+    CQvRect near_;
+};
+
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
 public:
@@ -43,9 +90,36 @@ public:
     {
     }
 
+    void PlaceElements()
+    {
+        const FarOff isFarOff(elements_);
+        for (ReadElement& one : elements_) {
+            if (isFarOff(one)) {
+                if (report.farOff++ == 0)
+                    report.firstFarOff = {one.extent.minX, one.extent.minY};
+                continue;
+            }
+            report.extent.Include(one.extent);
+            const PrimitiveLayer* layer = database_.Drawing().FindOrAddLayer(one.layer);
+            std::visit([layer](CPrimElement& element) { element.layer = layer; }, one.element);
+            database_.Drawing().Add(std::move(one.element));
+            ++report.added;
+        }
+        elements_.clear();
+    }
+
     DxfImportReport report;
 
 protected:
+    void LeftOut(std::string_view kind) override
+    {
+        // These are no part of what a drawing shows.
+        constexpr std::string_view invisible[] = {"VIEWPORT", "ATTDEF", "SEQEND"};
+        constexpr std::size_t mostKinds = 20; // a damaged file may have any number
+        const std::string name = ToUpper(kind.substr(0, LongestDxfName));
+        if (std::ranges::find(invisible, name) == std::end(invisible))
+            ++report.leftOut[report.leftOut.size() < mostKinds || report.leftOut.contains(name) ? name : "..."];
+    }
     void Progress(int percent) override { isStopped_ = !host_.Progress(percent); }
     bool UserBreak() override { return isStopped_; }
 
@@ -144,22 +218,22 @@ private:
             ++report.misplaced;
             return;
         }
-        IncludeInExtent(element);
+        const CQvRect extent = ExtentOf(element);
         element.colour = ColourOf(entity);
-        element.layer = database_.Drawing().FindOrAddLayer(std::string(DxfLayerStart) + entity.layer);
-        database_.Drawing().Add(std::move(element));
-        ++report.added;
+        elements_.push_back({std::move(element), std::string(DxfLayerStart) + entity.layer, extent});
     }
 
-    void IncludeInExtent(const CPrimPolyline& line)
+    static CQvRect ExtentOf(const CPrimPolyline& line)
     {
+        CQvRect extent;
         for (const CQvPoint3& point : line.points)
-            report.extent.Include(point);
+            extent.Include(point);
+        return extent;
     }
     template <typename Placed>
-    void IncludeInExtent(const Placed& element)
+    static CQvRect ExtentOf(const Placed& element)
     {
-        report.extent.Include(element.position);
+        return {element.position.x, element.position.y, element.position.x, element.position.y};
     }
 
     Colour ColourOf(const CQvDxfGraphEntity& entity) const
@@ -200,6 +274,7 @@ private:
     CGDatabase& database_;
     OperationHost& host_;
     DxfJobDefinitions definitions_;
+    std::vector<ReadElement> elements_;
     std::size_t textsInBlocks_ = 0;
     bool isStopped_ = false;
 };
@@ -216,8 +291,10 @@ Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::p
     {
         CGDatabase::Transaction transaction(database);
         error = reader.LoadDxf();
-        if (!error.IsError())
+        if (!error.IsError()) {
+            reader.PlaceElements();
             transaction.Commit();
+        }
     }
     if (!error.IsError())
         return {reader.report, std::move(error)};

@@ -5,6 +5,8 @@
 #include "core/exchange/dxf/dxflayers.h"
 
 #include <filesystem>
+#include <map>
+#include <string>
 
 namespace qv {
 
@@ -17,7 +19,10 @@ struct DxfImportReport
     std::size_t misplaced = 0; // lie where no map can show them
     std::size_t faulty = 0;    // could not be read, or name a block that the drawing lacks
     std::size_t shortened = 0; // texts of which the map shows the beginning
-    bool isCutShort = false;   // after a faulty one the user did not want the rest
+    std::size_t farOff = 0;    // are left out, since the map could not show them with the rest
+    CQvPoint2 firstFarOff;
+    std::map<std::string, std::size_t> leftOut; // kinds of elements that the map has no form for, dimensions say
+    bool isCutShort = false;                    // after a faulty one the user did not want the rest
     CQvRect extent;
 };
 

@@ -37,6 +37,17 @@ CQvDxfTextEntity Readable(CQvDxfTextEntity text)
     return text;
 }
 
+// Letters of another width than in the drawing leave the same room at both ends.
+CQvDxfTextEntity Between(CQvDxfTextEntity text)
+{
+    text.rotation = GMVectAngle(text.position, text.secondPoint);
+    text.position.x = (text.position.x + text.secondPoint.x) / 2;
+    text.position.y = (text.position.y + text.secondPoint.y) / 2;
+    text.secondPoint.SetNull();
+    text.horizontal = DxfHorJust::Centre;
+    return text;
+}
+
 // The job keeps short lines only: a longer one goes on in the next.
 std::vector<std::string_view> LinesOf(const CQvDxfTextEntity& text)
 {
@@ -68,6 +79,8 @@ std::vector<CPrimText> TextsOfJob(const CQvDxfTextEntity& text)
 {
     if (text.isMirrored)
         return TextsOfJob(Readable(text));
+    if (!text.secondPoint.IsNull() && CQvPoint2(text.secondPoint) != CQvPoint2(text.position))
+        return TextsOfJob(Between(text));
     CPrimText made;
     if (text.height > 0)
         made.height = text.height;

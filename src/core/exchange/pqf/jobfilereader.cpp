@@ -325,7 +325,7 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
 // Takes seconds in the job of a county, and the window lives on meanwhile.
 CQvError JobFileReader::BindObjects(JobData job, std::vector<MapObject> objects)
 {
-    host_.BeginStep("Wiązanie obiektów..."_pl);
+    host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     CQvError error;
     const bool isWanted = qv::RunAside([&] { error = job_.database->Load(std::move(job), std::move(objects)); },
                                        [&] { return host_.Progress(0); });

@@ -68,7 +68,7 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
         if (!live)
             continue;
         if (live->flags.Has(ObjectFlag::Changed))
-            log.Add(Format("Ośrodek skasował obiekt zmieniony w tej pracy: %s %s (%s)."_pl, live->code->name,
+            log.Add(Format("Ośrodek skasował obiekt zmieniony w tej robocie: %s %s (%s)."_pl, live->code->name,
                            database.GetObjectName(*live), live->ValueOf("_identifier")));
         if (object.Kind() == ObjectKind::Point)
             database.ReleasePoint(object);

@@ -83,7 +83,7 @@ qv::PointAsk CDivideObjectDlg::NextPoint() const
 CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
 {
     if (!Database().GetLiveObject(division_->GetDivided())) { // erased in another window
-        DisplayError(CQvError("Dzielonego obiektu nie ma już w pracy."_pl), {.parent = this});
+        DisplayError(CQvError("Dzielonego obiektu nie ma już w robocie."_pl), {.parent = this});
         return Next::End;
     }
     if (const CQvError refusal = division_->AddPoint(point.Place(Database()), point.Handle()); refusal.IsError()) {
@@ -148,7 +148,7 @@ void CDivideObjectDlg::EnterAll(bool removes)
     if (parts) {
         EnterParts(division_->GetDivided(), removes, std::move(*parts));
     } else {
-        DisplayError(CQvError("Linia podziału wychodzi poza obszar pracy."_pl), {.parent = this});
+        DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
         reject();
     }
 }

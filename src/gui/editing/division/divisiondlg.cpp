@@ -3,8 +3,13 @@
 #include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
+#include <span>
+
+using namespace Qt::StringLiterals;
 
 DivisionDlg::DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title)
     : MapDialog(place, number, name, title), points_(place.Database())
@@ -40,7 +45,8 @@ qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object
 qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> lists)
 {
     std::vector<MapObject> parts;
-    MapObject source = *Database().GetLiveObject(divided);
+    const MapObject whole = *Database().GetLiveObject(divided);
+    MapObject source = whole;
     for (const std::vector<VERTSTC>& vertices : lists) {
         PartBegins(parts.size(), lists.size());
         const bool isLast = parts.size() + 1 == lists.size();
@@ -67,5 +73,24 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         parts.push_back(source);
     }
     PartsStored();
+    TellNeighbours(whole, parts);
     done(Accepted);
+}
+
+void DivisionDlg::TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts)
+{
+    constexpr std::size_t mostNamed = 10;
+    const std::vector<OBJHANDLE> neighbours = qv::FindNeighboursWithoutNewPoints(Database(), divided, parts);
+    if (neighbours.empty())
+        return;
+    QString names;
+    for (const OBJHANDLE handle : std::span(neighbours).first(std::min(neighbours.size(), mostNamed))) {
+        const MapObject& object = *Database().GetLiveObject(handle);
+        names += u"\n"_s + ToQt(object.code->description + " " + Database().GetObjectName(object));
+    }
+    if (neighbours.size() > mostNamed)
+        names += u"\ni %1 dalszych"_s.arg(neighbours.size() - mostNamed);
+    QvMessageBox(u"Podział zapisano. Nowych punktów na granicy nie mają jeszcze sąsiednie obiekty:"_s + names +
+                     u"\n\nDodaje je polecenie „Dodaj punkty” z menu „Edycja”."_s,
+                 {.title = windowTitle(), .icon = QvIcon::Information, .parent = this});
 }

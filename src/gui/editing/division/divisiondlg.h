@@ -37,5 +37,7 @@ protected:
     qv::ObjectEdit& Points() { return points_; }
 
 private:
+    void TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts);
+
     qv::ObjectEdit points_;
 };

@@ -27,7 +27,7 @@ std::optional<std::vector<OBJHANDLE>> FindFaulty(const CGDatabase& database, std
                                                  bool withWarnings)
 {
     qv::DialogHost host(u"Analiza obiektów"_s);
-    host.BeginStep("Kontrola obiektów"_pl);
+    host.BeginStep("Analiza obiektów"_pl);
     const auto found =
         qv::AnalyseObjects(database, objects, everything, [&](double percent) { return host.Progress(percent); });
     if (!found)
@@ -43,7 +43,7 @@ std::optional<std::vector<OBJHANDLE>> FindFaulty(const CGDatabase& database, std
 
 CCheckObjsDefDlg::CCheckObjsDefDlg(qv::Workplace& place)
     : CGDialog(278, "checkObjects", u"Analiza obiektów"_s, &place.Frame()), place_(place),
-      chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano 0 obiektów."_s))
+      chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     auto* scope = new QButtonGroup(this);
     auto* allActive = Make<QRadioButton>("active", u"Wszystkie &aktywne"_s);
@@ -66,7 +66,7 @@ void CCheckObjsDefDlg::Choose()
     ObjectChoice choice;
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
         chosen_ = objects;
-        count_->setText(u"Wybrano %1 obiektów."_s.arg(chosen_.size()));
+        count_->setText(u"Wybrano obiektów: %1"_s.arg(chosen_.size()));
         chosenOnly_->setChecked(true);
     };
     SelectObjectsFor(*this, place_, std::move(choice));
@@ -86,8 +86,13 @@ std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
 
 CQvError CCheckObjsDefDlg::Apply()
 {
+    std::vector<OBJHANDLE> objects = ObjectsToCheck();
+    std::erase_if(objects, [this](OBJHANDLE object) { return !place_.Database().GetLiveObject(object); });
+    if (objects.empty()) // what was not looked at is not sound
+        return CQvError(scope_ == Scope::Chosen ? "Nie wybrano obiektów do analizy."_pl
+                                                : "W pracy nie ma obiektów do analizy."_pl);
     hide();
-    const auto faulty = FindFaulty(place_.Database(), ObjectsToCheck(), showsWarnings_);
+    const auto faulty = FindFaulty(place_.Database(), objects, showsWarnings_);
     if (!faulty) {
         show();
         return qv::StoppedByUser();

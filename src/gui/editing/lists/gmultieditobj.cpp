@@ -2,7 +2,6 @@
 
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
-#include "gui/shell/services/recordmoredlg.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -129,7 +128,7 @@ void CGMultiEditObj::MakeCommands()
         Need need;
         void (Window::*run)();
     } rows[] = {
-        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystko z listy", Need::Rows, &Window::SelectAll},
+        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystkie obiekty z listy", Need::Rows, &Window::SelectAll},
         {"object-info", u"&Więcej", u"Więcej o obiekcie", Need::OneSelected, &Window::ShowDetails},
         {"edit-object", u"&Zmień", u"Zmień obiekty", Need::SelectedAndWorkplace, &Window::Change},
         {"change-code", u"Zmień kod", u"Zmień kod obiektom", Need::SelectedOfOneKind, &Window::ChangeCode},
@@ -211,7 +210,7 @@ void CGMultiEditObj::FillMenu()
 
 QMenu* CGMultiEditObj::MakeColumnMenu()
 {
-    auto* menu = new QMenu(u"Widoczne kolumny"_s, this);
+    auto* menu = new QMenu(u"Widocz&ne kolumny"_s, this);
     const auto add = [&](const QString& text, Columns columns) {
         QAction* action = menu->addAction(text);
         action->setCheckable(true);
@@ -274,7 +273,7 @@ void CGMultiEditObj::SelectionChanged()
     TakeSelection();
     HighlightSelection();
     if (!selected_.empty())
-        CRecordMoreDlg::Follow(selected_.size() == 1 ? selected_.front() : OBJHANDLE());
+        record_.Follow(selected_.front());
     if (mode_ == Mode::Analysis)
         FollowFaults();
 }
@@ -294,7 +293,8 @@ void CGMultiEditObj::SelectAll()
 
 void CGMultiEditObj::ShowDetails()
 {
-    CRecordMoreDlg::Show(document_, selected_.front(), this);
+    if (place_)
+        record_.Show(*place_, selected_.front(), this);
 }
 
 void CGMultiEditObj::HighlightSelection()

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "gui/editing/lists/multieditobjlist.h"
+#include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/tesseradoc.h"
@@ -35,7 +36,7 @@ public:
                    Mode mode = Mode::Edit, const QString& title = {}, QWidget* parent = nullptr);
     ~CGMultiEditObj() override;
 
-    // Without a workplace the list opens no records.
+    // Without a workplace the list opens no records, not even to look at.
     void SetWorkplace(qv::Workplace& place);
 
 private:
@@ -97,6 +98,7 @@ private:
     QMenu* menu_;
     QMenu* listMenu_ = nullptr; // what every list offers
     std::optional<qv::Highlight> shown_;
+    qv::RecordBeside record_;
 };
 
 // Returns at once. The window deletes itself when it is closed, and counts as a running command until then.

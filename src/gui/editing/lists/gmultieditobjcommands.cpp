@@ -108,16 +108,15 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         isStopped = answer == CGQuestion::Answer::Abort;
         return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
     };
-    const auto tellOthers = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel});
+    qv::ReasonCounts refusals;
     const Objects changed = qv::ChangeObjects(
         database, others,
         [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
-            const bool wasAsked = answer != CGQuestion::Answer::Ignore;
-            return !isStopped && (wasAsked || tellOthers(refusal));
+            refusals.Add(refusal.GetMessage());
+            return !isStopped;
         });
-    list_->SortAgain();
-    list_->SelectObjects(Without(others, changed));
+    ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::ChangeCode()
@@ -144,7 +143,7 @@ void CGMultiEditObj::Remove()
     };
     qv::ReasonCounts refusals;
     const Objects removed = qv::ChangeObjects(database, qv::DownToPoints(selected), remove, qv::Collect(refusals));
-    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(Without(selected, removed), u"Nieusunięte obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Erase()
@@ -162,7 +161,7 @@ void CGMultiEditObj::Erase()
     qv::ChangeObjects(database, qv::DownToPoints(left), erase, qv::Collect(refusals));
     // Points go with the last line that stood on them.
     std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
-    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(left, u"Nieskasowane obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Restore()
@@ -207,7 +206,8 @@ void CGMultiEditObj::Revert()
     }
     list_->SortAgain();
     list_->SelectObjects(together);
-    QvMessageBox(u"Wycofano zmiany %1 obiektów."_s.arg(together.size()), {.icon = QvIcon::Information, .parent = this});
+    QvMessageBox(u"Wycofano zmiany obiektów: %1."_s.arg(together.size()),
+                 {.icon = QvIcon::Information, .parent = this});
 }
 
 // The user sees what else would change and decides again.

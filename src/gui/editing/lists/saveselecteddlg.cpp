@@ -44,7 +44,7 @@ std::vector<ExportType> ExportTypes()
 } // namespace
 
 CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
-    : MapDialog(place, 173, "saveSelected", u"Eksport"_s), count_(new QLabel(u"Wybrano 0 obiektów."_s))
+    : MapDialog(place, 173, "saveSelected", u"Eksport"_s), count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     choose_ = Make<QPushButton>("choose", u"&Wybierz..."_s);
     path_ = Make<QLineEdit>("path");
@@ -71,7 +71,7 @@ CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
 void CSaveSelectedDlg::SetObjects(std::vector<OBJHANDLE> objects)
 {
     objects_ = std::move(objects);
-    count_->setText(u"Wybrano %1 obiektów."_s.arg(objects_.size()));
+    count_->setText(u"Wybrano obiektów: %1"_s.arg(objects_.size()));
 }
 
 void CSaveSelectedDlg::ChooseObjects()
@@ -112,7 +112,8 @@ CQvError CSaveSelectedDlg::CheckTarget(const std::filesystem::path& target) cons
     if (!std::filesystem::exists(target, unknown))
         return {};
     if (std::filesystem::equivalent(target, Document().GetPath(), unknown))
-        return CQvError("Nie można zapisać części obiektów w pliku otwartej pracy:\n"_pl + qv::TextFromPath(target));
+        return CQvError("Wybranych obiektów nie można zapisać w pliku otwartej roboty. Podaj inną nazwę:\n"_pl +
+                        qv::TextFromPath(target));
     if (target != replaced_ &&
         !QvAskYesNo(u"Plik już istnieje:\n%1\nZastąpić go?"_s.arg(qv::PathToQt(target)), QvButton::No))
         return CQvError::Cancelled();

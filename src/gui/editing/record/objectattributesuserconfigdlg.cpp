@@ -2,7 +2,7 @@
 
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/lists/qvlistctrlex.h"
+#include "qvcontrols/lists/qvfilteredlistctrlex.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -25,14 +25,14 @@ int Toggled(int state, bool ticks)
 
 } // namespace
 
-class CObjectAttributesUserConfigDlg::AttributeList : public CQvListCtrlEx
+class CObjectAttributesUserConfigDlg::AttributeList : public CQvFilteredListCtrlEx
 {
 public:
-    AttributeList(std::vector<AttributeDisplay> attributes, QWidget* parent) : CQvListCtrlEx(parent)
+    AttributeList(std::vector<AttributeDisplay> attributes, QWidget* parent) : CQvFilteredListCtrlEx(parent)
     {
-        InsertColumn({.title = u"Nazwa atrybutu"_s, .width = 330});
-        InsertColumn({.title = u"Widoczny"_s, .width = 80});
-        InsertColumn({.title = u"Nieczyszczony"_s, .width = 100});
+        InsertColumn({.title = u"Nazwa atrybutu"_s, .width = 330, .type = ColumnType::Text});
+        InsertColumn({.title = u"Widoczny"_s, .width = 80, .type = ColumnType::YesNo});
+        InsertColumn({.title = u"Nieczyszczony"_s, .width = 100, .type = ColumnType::YesNo});
         SetActivePictures(true);
         SetAttributes(std::move(attributes));
     }
@@ -55,9 +55,28 @@ public:
         return {{}, BoxFor(attribute.*StateOf(column))};
     }
 
+    int GetFullDataRowCount() override { return static_cast<int>(attributes_.size()); }
+
     bool isModified = false;
 
 protected:
+    // Boxes have no text that a filter could test.
+    bool CheckSingleValue(int column, std::string_view text) override
+    {
+        return column != NameColumn || CQvFilteredListCtrlEx::CheckSingleValue(column, text);
+    }
+    void ApplySpecialFilters(std::vector<int>& dataRows) override
+    {
+        for (const int column : {VisibleColumn, KeptColumn}) {
+            const ColumnFilter& filter = GetColumnFilter(column);
+            if (filter.active)
+                std::erase_if(dataRows, [&](int row) {
+                    const int state = attributes_[static_cast<std::size_t>(row)].*StateOf(column);
+                    return ((state & ~Tick::Locked) != Tick::No) != filter.yes;
+                });
+        }
+    }
+
     // Of several selected rows all get the opposite of what the clicked one had.
     void OnChangeCheckState(int row, int column) override
     {
@@ -76,7 +95,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override
     {
         if (event->key() != Qt::Key_Space || GetFocusedRow() < 0)
-            return CQvListCtrlEx::keyPressEvent(event);
+            return CQvFilteredListCtrlEx::keyPressEvent(event);
         OnChangeCheckState(GetFocusedRow(), VisibleColumn);
         Refresh();
     }
@@ -105,12 +124,15 @@ private:
         option.state = value == Tick::No        ? QStyle::State_Off
                        : value == Tick::Differs ? QStyle::State_NoChange
                                                 : QStyle::State_On;
-        if ((state & Tick::Locked) == 0)
+        const bool isLocked = (state & Tick::Locked) != 0;
+        if (!isLocked)
             option.state |= QStyle::State_Enabled;
         QPixmap picture(option.rect.size() * devicePixelRatioF());
         picture.setDevicePixelRatio(devicePixelRatioF());
-        picture.fill(Qt::transparent);
+        picture.fill(isLocked ? palette().color(QPalette::Midlight) : QColor(Qt::transparent));
         QPainter painter(&picture);
+        if (isLocked) // styles hardly tell such boxes from others
+            painter.setOpacity(0.4);
         style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &option, &painter, this);
         return box = QIcon(picture);
     }
@@ -149,8 +171,10 @@ CQvError CObjectAttributesUserConfigDlg::Apply()
 {
     if (!list_->isModified && !hasDefaults_)
         return {};
-    CQvError error =
-        list_->isModified ? config_.SaveDisplayData(group_, list_->Attributes()) : config_.ResetDisplayData(group_);
+    // Fields that differ within a row keep their own choice when rows are saved, but after "Domyślne" they have none.
+    CQvError error = hasDefaults_ ? config_.ResetDisplayData(group_) : CQvError();
+    if (!error.IsError() && list_->isModified)
+        error = config_.SaveDisplayData(group_, list_->Attributes());
     if (!error.IsError())
         rows_ = list_->Attributes();
     return error;

@@ -10,6 +10,9 @@
 #include "gui/editing/record/recordmodes.h"
 #include "gui/shell/workplace.h"
 
+#include <QDialog>
+#include <QPointer>
+
 #include <functional>
 #include <vector>
 
@@ -39,6 +42,18 @@ struct RecordRequest
 
 // The record closes itself. `running` is kept until then.
 void OpenRecord(Workplace& place, RecordRequest request, RunningToken running = {});
+
+// A record in viewing mode beside a list, whose current object it shows.
+class RecordBeside
+{
+public:
+    // Opens the record when there is none.
+    void Show(Workplace& place, OBJHANDLE object, QWidget* list);
+    void Follow(OBJHANDLE object);
+
+private:
+    QPointer<QDialog> record_;
+};
 
 // "Według kodu...", "Zmień obiekt...", "Usuń obiekt...", "Kasuj obiekt..." and "O obiekcie...".
 void RegisterRecord(Workplace& place);

@@ -1,6 +1,7 @@
 // The commands that open the record.
 #include "gui/editing/record/recorddlg.h"
 #include "gui/register/gselectcode.h"
+#include "qvcontrols/dialogs/placement.h"
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +22,23 @@ void EnterNewObjects(qv::Workplace& place, RunningToken running)
 void qv::OpenRecord(Workplace& place, RecordRequest request, RunningToken running)
 {
     (new CRecordDlg(place, std::move(request), std::move(running)))->Begin();
+}
+
+void qv::RecordBeside::Show(Workplace& place, OBJHANDLE object, QWidget* list)
+{
+    if (record_)
+        return Follow(object);
+    auto* record = new CRecordDlg(place, {.mode = RecordMode::View, .object = object, .opener = list}, {});
+    record_ = record;
+    record->setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list
+    record->Begin();
+    LeaveInSight(*record, list->frameGeometry());
+}
+
+void qv::RecordBeside::Follow(OBJHANDLE object)
+{
+    if (record_)
+        static_cast<CRecordDlg*>(record_.data())->LookAt(object);
 }
 
 void qv::RegisterRecord(Workplace& place)

@@ -11,6 +11,7 @@
 #include "gui/editing/record/recordrelobjsdlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
 #include "gui/register/gselectcode.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -196,9 +197,16 @@ void CRecordDlg::PrepareForEditing()
     isPreparing_ = false;
 }
 
-void CRecordDlg::ShowObject()
+void CRecordDlg::LookAt(OBJHANDLE object)
 {
-    PrepareForEditing();
+    if (isDone_ || !edit_.Begin(object))
+        return;
+    Describe();
+    ShowEdited(edit_.Object());
+}
+
+void CRecordDlg::Describe()
+{
     const MapObject& object = edit_.Object();
     setWindowTitle(u" %1 - %2"_s.arg(mode_.title, object.code->table ? ToQt(object.code->table->name) : QString()));
     if (const auto vertices = pages_.find(Page::Vertices); vertices != pages_.end())
@@ -206,11 +214,19 @@ void CRecordDlg::ShowObject()
     auto_->setVisible(request_.offersAuto && mode_.IsNew() && IsPoint(object));
     ok_->setEnabled(isAllowed_);
     ok_->setDefault(true);
+}
+
+void CRecordDlg::ShowObject()
+{
+    PrepareForEditing();
+    Describe();
+    const MapObject& object = edit_.Object();
     show();
     LeaveInSight(Database().GetExtent(object));
     ShowEdited(object); // others may lie at the same place
     raise();
-    activateWindow();
+    if (!testAttribute(Qt::WA_ShowWithoutActivating))
+        activateWindow();
     if (!isAllowed_ && object.active)
         QTimer::singleShot(0, this, [this, refusal = Database().CheckObjectRights(object, mode_.right)] {
             DisplayError(refusal, {.icon = QvIcon::Warning, .parent = this});
@@ -422,7 +438,12 @@ bool CRecordDlg::Accepts(const qv::EditFinding& finding, Hidden& hidden)
     options.title = finding.IsWarning() ? u"Ostrzeżenie:"_s : u"Błąd:"_s;
     if (finding.IsWarning())
         options.buttons = {QvButton::Ok, QvButton::Cancel};
-    const QvButton answer = DisplayError(finding.error, options);
+    if (finding.of == qv::EditFinding::Of::Duplicates) // nobody wants a second parcel 46
+        options.defaultButton = QvButton::Cancel;
+    CQvError told = finding.error;
+    if (!IsPoint(edit_.Object()) && edit_.Object().TopologyVertices().empty() && finding.error.IsError())
+        told.AddError2Explanation(CQvError("Wskaż wierzchołki na zakładce 'Geometria'."_pl));
+    const QvButton answer = DisplayError(told, options);
     if (finding.IsWarning() && answer == QvButton::Ok)
         return true;
     hidden.reset();

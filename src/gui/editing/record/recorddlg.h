@@ -25,6 +25,8 @@ public:
 
     // Shows the object, or asks for the first one.
     void Begin();
+    // Another one in its place, without taking the keyboard.
+    void LookAt(OBJHANDLE object);
 
     qv::Workplace& Place() override { return MapDialog::Place(); }
     qv::ObjectEdit& Edit() override { return edit_; }
@@ -60,6 +62,7 @@ private:
     void CheckRights();
     void PrepareForEditing();
     void ShowObject();
+    void Describe();
     void ChooseNewCode();
     MapObject PreparedNew(MapObject object);
     bool HasPlace() const;

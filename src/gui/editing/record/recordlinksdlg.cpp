@@ -7,6 +7,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QMenu>
 #include <QPushButton>
 
 #include <algorithm>
@@ -31,6 +32,9 @@ CRecordLinksDlg::CRecordLinksDlg(qv::RecordFrame& record, QWidget* parent) : Rec
     grid->setColumnStretch(0, 1);
     grid->addWidget(count_, 4, 0);
 
+    list_->SetOwnMenu(false);
+    list_->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(list_, &QWidget::customContextMenuRequested, this, &CRecordLinksDlg::ShowMenu);
     connect(list_, &ObjectList::selectedRowsChanged, this, &CRecordLinksDlg::SelectionChanged);
     connect(list_, &ObjectList::cellActivated, this, &CRecordLinksDlg::ShowMore);
     connect(show_, &QPushButton::clicked, this, [this] { ShowOnMap(false); });
@@ -69,6 +73,16 @@ void CRecordLinksDlg::SelectionChanged()
     else
         count_->clear();
     CRecordMoreDlg::Follow(isOne ? selected.front() : OBJHANDLE());
+}
+
+void CRecordLinksDlg::ShowMenu(const QPoint& position)
+{
+    QMenu menu;
+    menu.addAction(u"&Pokaż>"_s, show_, &QPushButton::click)->setEnabled(show_->isEnabled());
+    menu.addAction(u"&Więcej"_s, more_, &QPushButton::click)->setEnabled(more_->isEnabled());
+    menu.addSeparator();
+    list_->AppendDefaultPopupMenu(menu, position);
+    menu.exec(list_->viewport()->mapToGlobal(position));
 }
 
 void CRecordLinksDlg::ShowMore()

@@ -20,6 +20,7 @@ protected:
 private:
     std::vector<OBJHANDLE> FindLinked() const;
     void SelectionChanged();
+    void ShowMenu(const QPoint& position);
     void ShowMore();
     qv::MapSteps ShowOnMap(bool zooms);
 

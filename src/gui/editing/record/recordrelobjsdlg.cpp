@@ -248,7 +248,7 @@ void CRecordRelObjsDlg::SelectionChanged()
     const auto total = static_cast<int>(list_->Rows().size()) - IsEditable();
     count_->setText(count == 1 && !chosen.adds
                         ? u"%1 z %2."_s.arg(list_->GetViewPos(list_->GetSelected().front()) + 1).arg(total)
-                        : u"%1."_s.arg(total));
+                        : u"Relacje: %1"_s.arg(total));
     CRecordMoreDlg::Follow(isOnePartner ? Object().Parts().relations[chosen.partners.front()].other : OBJHANDLE());
 }
 

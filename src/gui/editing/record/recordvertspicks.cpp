@@ -242,7 +242,7 @@ qv::MapSteps CRecordVertsDlg::DrawCircle()
         const double radius = rim->place.IsNull() ? rim->otherValue : GMVectLen(place, rim->place);
         if (radius > 0 && radius <= longestRadius) {
             if (!vertices_.InsertCircle(place, radius))
-                DisplayError(CQvError("Okrąg wychodzi poza obszar pracy."_pl));
+                DisplayError(CQvError("Okrąg wychodzi poza zakres układu współrzędnych."_pl));
             co_return;
         }
         QApplication::beep();

@@ -303,14 +303,17 @@ bool CSelectObjsDlg::MayTakeGroup()
                         GroupName(groups_[std::size_t(group)]))
                   : u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
     return QvMessageBox(question, {.icon = QvIcon::Question,
-                                   .buttons = {QvButton::Ok, QvButton::Cancel},
-                                   .defaultButton = group > 0 ? QvButton::Ok : QvButton::Cancel,
-                                   .parent = this}) == QvButton::Ok;
+                                   .buttons = {QvButton::Yes, QvButton::No},
+                                   .defaultButton = group > 0 ? QvButton::Yes : QvButton::No,
+                                   .parent = this}) == QvButton::Yes;
 }
 
 void CSelectObjsDlg::accept()
 {
-    if (entries_.empty() && !MayTakeGroup())
+    // Layers that can be seen are nearly everything; the other limits say what is wanted.
+    const SelectionCriteria criteria = Criteria();
+    const bool isLimited = criteria.changedOnly || criteria.modifiedSince || criteria.region;
+    if (entries_.empty() && !isLimited && !MayTakeGroup())
         return;
     CGCfgDialog::accept();
     if (result() != Accepted)

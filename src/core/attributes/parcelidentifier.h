@@ -1,0 +1,12 @@
+// The identifier by which a parcel is known in the whole country: "146501_8.0001.48/2".
+#pragma once
+
+#include "core/database/mapobject.h"
+
+#include <string>
+
+bool IsParcelIdentifier(const FIELDDEFSTC& field);
+// Null for codes without one.
+const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code);
+// From the unit, the precinct, the sheet and the number in the object's values. Empty while they make none.
+std::string MakeParcelIdentifier(const MapObject& parcel);
