@@ -29,9 +29,9 @@ struct FieldBookFormat
     int number;
     int text;
     std::string_view extension; // several as "txt *.gsi"
-    bool isInPieces;      // one point may take several lines
-    bool isCoordinates;   // points, no observations
-    bool mayExchangeAxes; // some instruments of the kind write the easting first
+    bool isInPieces;            // one point may take several lines
+    bool isCoordinates;         // points, no observations
+    bool mayExchangeAxes;       // some instruments of the kind write the easting first
     Reader read;
 
     const char* Name() const;

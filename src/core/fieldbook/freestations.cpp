@@ -93,3 +93,11 @@ std::size_t qv::FirstFromFreeStation(Observed observations, std::size_t oldest, 
     }
     return latest;
 }
+
+std::size_t qv::FirstOfResection(Observed observations, std::size_t oldest, const REGISTERDATA_STC& station)
+{
+    const std::vector<int> against = Collect(observations, station).against;
+    const auto first = against.begin() + static_cast<std::ptrdiff_t>(oldest);
+    const auto last = against.begin() + static_cast<std::ptrdiff_t>(observations.size());
+    return static_cast<std::size_t>(std::min_element(first, last) - against.begin());
+}

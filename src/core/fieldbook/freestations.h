@@ -8,9 +8,13 @@
 
 namespace qv {
 
-// The first of the observations that were made from the new station. `oldest` is the first that may be: before it stands
-// what surely belongs to the station before.
+// The first of the observations that were made from the new station. `oldest` is the first that may be: before it
+// stands what surely belongs to the station before.
 std::size_t FirstFromFreeStation(std::span<const REGISTERDATA_STC> observations, std::size_t oldest,
                                  const REGISTERDATA_STC& station);
+
+// The same where the recorder marks such sightings: all of them, but for checks that the station before ended with.
+std::size_t FirstOfResection(std::span<const REGISTERDATA_STC> observations, std::size_t oldest,
+                             const REGISTERDATA_STC& station);
 
 } // namespace qv

@@ -1,4 +1,5 @@
 // Topcon GTS-700: a keyword and its fields on every line. Observations belong to the point that was named last.
+#include "core/fieldbook/freestations.h"
 #include "core/fieldbook/readers.h"
 #include "core/fieldbook/recorderunits.h"
 #include "core/fieldbook/sight.h"
@@ -91,11 +92,8 @@ private:
         } else if (keyword == "STN") {
             record.kind = RegisterKind::Station;
             record.instrHeight = Length(second);
-            if (reserved_) {
-                named_ = *std::exchange(reserved_, std::nullopt);
-                records_[named_] = std::move(record);
-                return true;
-            }
+            AddStation(std::move(record));
+            return true;
         } else if (keyword == "BKB") {
             record.direction = Angle(third);
         } else if (keyword == "FS" || keyword == "SS") {
@@ -103,7 +101,7 @@ private:
             record.targetHeight = Length(second);
             record.code = qv::PointCode(third);
         } else if (keyword == "RES_OBS") {
-            ReserveStation();
+            resection_ = resection_.value_or(records_.size());
             record.targetHeight = Length(second);
         } else {
             return false;
@@ -114,12 +112,15 @@ private:
     }
 
     // A resection names the station behind the points that it was computed from; its place is before them.
-    void ReserveStation()
+    void AddStation(REGISTERDATA_STC station)
     {
-        if (reserved_)
-            return;
-        reserved_ = records_.size();
-        records_.emplace_back();
+        named_ = records_.size();
+        if (const auto oldest = std::exchange(resection_, std::nullopt)) {
+            const auto observations = std::span(records_).subspan(behindStation_);
+            named_ = behindStation_ + qv::FirstOfResection(observations, *oldest - behindStation_, station);
+        }
+        behindStation_ = named_ + 1;
+        records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(named_), std::move(station));
     }
 
     bool AddObservation(std::string_view keyword, const Fields& fields)
@@ -201,8 +202,9 @@ private:
 
     char lengthUnit_ = 'M';
     char angleUnit_ = 'G';
-    std::size_t named_ = 0; // the record that the following lines speak of
-    std::optional<std::size_t> reserved_;
+    std::size_t named_ = 0;                // the record that the following lines speak of
+    std::size_t behindStation_ = 0;        // the first observation of the last one
+    std::optional<std::size_t> resection_; // its first sighting
     std::vector<Offset> offsets_;
 };
 
