@@ -4,6 +4,7 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
+#include "tableborders.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QImageReader>
@@ -11,6 +12,7 @@
 #include <QPrinter>
 #include <QRegularExpression>
 #include <QTextBlock>
+#include <QTextDocumentFragment>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -76,6 +78,17 @@ void FitPictures(QTextDocument& document, qreal width)
         }
 }
 
+// Laid out once, by the measures that `to` has already.
+void CopyContent(const QTextDocument& from, QTextDocument& to)
+{
+    to.setMetaInformation(QTextDocument::DocumentTitle, from.metaInformation(QTextDocument::DocumentTitle));
+    QTextCursor whole(&to);
+    whole.beginEditBlock();
+    whole.select(QTextCursor::Document);
+    whole.insertFragment(QTextDocumentFragment(&from));
+    whole.endEditBlock();
+}
+
 } // namespace
 
 ReportPage::ReportPage(QWidget* parent) : QTextBrowser(parent), usualPointSize_(font().pointSizeF())
@@ -106,8 +119,14 @@ CQvError ReportPage::Load(const fs::path& file)
         return error.SetErrFileAndLine();
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
-    setHtml(AsInBrowsers(Decoded(page)));
-    FitPictures(*document(), lineWrapColumnOrWidth() - 2 * document()->documentMargin());
+    // Made ready aside: here every step would lay out the page again.
+    QTextDocument report(this);
+    report.setUndoRedoEnabled(false);
+    report.setDefaultStyleSheet(u"td[align=right] {white-space:nowrap}"_s);
+    report.setHtml(AsInBrowsers(Decoded(page)));
+    GiveEachLineToOneCell(report);
+    FitPictures(report, lineWrapColumnOrWidth() - 2 * document()->documentMargin());
+    CopyContent(report, *document());
     return {};
 }
 
@@ -154,17 +173,21 @@ bool ReportPage::Print(QPrinter& printer) const
     QPainter painter;
     if (!painter.begin(&printer))
         return false;
-    // The copy asks its parent for the pictures.
-    const std::unique_ptr<QTextDocument> pages(document()->clone(const_cast<ReportPage*>(this)));
-    pages->documentLayout()->setPaintDevice(&printer);
-    pages->setDocumentMargin(0);
     QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size();
     const QFontMetricsF letters(font(), &printer);
     const QRectF foot(0, paper.height() - letters.height(), paper.width(), letters.height());
     paper.rheight() -= 2 * letters.height();
+    // The pages ask their parent for the pictures.
+    const auto pages = std::make_unique<QTextDocument>(const_cast<ReportPage*>(this));
+    pages->setUndoRedoEnabled(false);
+    pages->setDefaultFont(document()->defaultFont());
+    pages->setDefaultTextOption(document()->defaultTextOption());
+    pages->setDocumentMargin(0);
+    pages->setPageSize(paper);
+    pages->documentLayout()->setPaintDevice(&printer);
+    CopyContent(*document(), *pages);
     constexpr qreal dotsOfPictures = 96; // in an inch; the layout enlarges them for the printer
     FitPictures(*pages, paper.width() * dotsOfPictures / printer.logicalDpiX());
-    pages->setPageSize(paper);
     const qreal shrink = std::min<qreal>(1, paper.width() / pages->size().width());
     if (shrink < 1)
         pages->setPageSize(paper /= shrink);
