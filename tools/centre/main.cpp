@@ -1,24 +1,84 @@
-// centre FOLDER [PORT]: a stand-in for a documentation centre; standincentre.h tells what the folder holds.
+// A stand-in for a documentation centre. While it serves a folder, the same program does there what officials do:
+//
+//     centre FOLDER [serve [PORT]]                      answers until it is stopped
+//     centre FOLDER issue JOB FILE.pqv [PORT]           makes the centre's map, FOLDER/JOB/mapa.pqv, of a saved job
+//     centre FOLDER receive JOB                         the package is being verified
+//     centre FOLDER accept JOB PACKAGE.zip
+//     centre FOLDER reject JOB [REASON]
+//     centre FOLDER set JOB OBJECT FIELD VALUE          the centre's own edits
+//     centre FOLDER move JOB OBJECT NORTH EAST          by so many metres
+//     centre FOLDER delete JOB OBJECT
+#include "centrejob.h"
+#include "qvcommon/text/qttext.h"
 #include "standincentre.h"
 
 #include <QCoreApplication>
 
 #include <cstdio>
 
+namespace {
+
+constexpr const char* usualPort = "8085";
+
+int Serve(const QString& folder, const QString& port)
+{
+    StandInCentre centre(folder);
+    if (!centre.Listen(port.toUShort())) {
+        std::fputs("The port is taken.\n", stderr);
+        return 1;
+    }
+    centre.told = [](const std::string& line) {
+        std::puts(line.c_str());
+        std::fflush(stdout);
+    };
+    centre.told(centre.Address().toStdString());
+    return QCoreApplication::exec();
+}
+
+// `given` is what stands behind the number of the job.
+std::optional<CQvError> Act(const QString& action, CentreJob job, const QString& number, const QStringList& given)
+{
+    const auto text = [&](int i) { return FromQt(given.value(i)); };
+    if (action == QLatin1String("issue") && !given.isEmpty())
+        return job.Issue(given[0].toStdString(),
+                         "http://127.0.0.1:" + given.value(1, QLatin1String(usualPort)).toStdString(), FromQt(number));
+    if (action == QLatin1String("receive"))
+        return job.Receive();
+    if (action == QLatin1String("accept") && !given.isEmpty())
+        return job.Accept(given[0].toStdString());
+    if (action == QLatin1String("reject"))
+        return job.Reject(given.value(0).toStdString());
+    if (action == QLatin1String("set") && given.size() == 3)
+        return job.Edit([&](CentreMap& map) { return map.SetValue(text(0), text(1), text(2)); });
+    if (action == QLatin1String("move") && given.size() == 3)
+        return job.Edit(
+            [&](CentreMap& map) { return map.MovePoint(text(0), given[1].toDouble(), given[2].toDouble()); });
+    if (action == QLatin1String("delete") && !given.isEmpty())
+        return job.Edit([&](CentreMap& map) { return map.Delete(text(0)); });
+    return {};
+}
+
+} // namespace
+
 int main(int count, char** arguments)
 {
     QCoreApplication application(count, arguments);
     const QStringList given = QCoreApplication::arguments();
-    if (given.size() < 2 || !QDir(given[1]).exists()) {
-        std::fputs("centre FOLDER [PORT]\n", stderr);
-        return 2;
+    const QString action = given.value(2, QStringLiteral("serve"));
+    if (given.size() > 1 && QDir(given[1]).exists()) {
+        if (action == QLatin1String("serve"))
+            return Serve(given[1], given.value(3, QLatin1String(usualPort)));
+        const QString number = given.value(3);
+        const CentreJob job(QDir(given[1]).filePath(CentreJob::FolderName(number)).toStdString());
+        if (const auto outcome = number.isEmpty() ? std::nullopt : Act(action, job, number, given.mid(4))) {
+            if (outcome->IsError())
+                std::fprintf(stderr, "%s\n", qPrintable(ToQt(outcome->GetMessage())));
+            return outcome->IsError() ? 1 : 0;
+        }
     }
-    StandInCentre centre(given[1]);
-    if (!centre.Listen(given.value(2, QStringLiteral("8085")).toUShort())) {
-        std::fputs("The port is taken.\n", stderr);
-        return 1;
-    }
-    std::printf("%s\n", qPrintable(centre.Address()));
-    std::fflush(stdout);
-    return QCoreApplication::exec();
+    std::fputs("centre FOLDER [serve [PORT] | issue JOB FILE [PORT] | receive JOB | accept JOB PACKAGE |\n"
+               "               reject JOB [REASON] | set JOB OBJECT FIELD VALUE | move JOB OBJECT NORTH EAST |\n"
+               "               delete JOB OBJECT]\n",
+               stderr);
+    return 2;
 }

@@ -1,5 +1,7 @@
 #include "standincentre.h"
 
+#include "centrejob.h"
+
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -70,20 +72,36 @@ void StandInCentre::Read(QTcpSocket& connection)
 void StandInCentre::Answer(QTcpSocket& connection, const QString& question, const QByteArray& body)
 {
     asked_.append(question);
-    QString number = QJsonDocument::fromJson(body)["job"_L1].toString();
-    static const QRegularExpression unusual(u"[^A-Za-z0-9_.-]|^\\.+"_s);
-    const QDir job(folder_.filePath(number.replace(unusual, u"_"_s)));
+    const QJsonObject fields = QJsonDocument::fromJson(body).object();
+    const QDir job(folder_.filePath(CentreJob::FolderName(fields["job"_L1].toString())));
     if (question == "/state"_L1) {
         const QByteArray state = Content(job, u"state.json"_s);
         Send(connection, "application/json",
              state.isEmpty() ? QByteArray(R"({"code":0,"stage":-1,"state":0})") : state);
     } else if (question == "/changes"_L1 && job.exists(u"changes.zip"_s)) {
-        SendJson(connection, {{u"code"_s, 0}, {u"task"_s, u"1"_s}});
+        SendJson(connection, {{u"code"_s, 0}, {u"task"_s, u"changes"_s}});
+    } else if (question == "/changes"_L1 && job.exists(u"mapa.pqv"_s)) {
+        CollectChanges(connection, job, fields);
     } else if (question == "/file"_L1) {
         GiveFile(connection, job);
     } else {
         SendJson(connection, {{u"code"_s, 2}, {u"date"_s, QString::fromLatin1(Content(job, u"date.txt"_s).trimmed())}});
     }
+}
+
+void StandInCentre::CollectChanges(QTcpSocket& connection, const QDir& job, const QJsonObject& question)
+{
+    constexpr char unknownLength[4] = {}; // Qt wants one before a zlib stream
+    const QByteArray packed = QByteArray::fromBase64(question["objects"_L1].toString().toLatin1());
+    const std::string known = qUncompress(QByteArray(unknownLength, sizeof unknownLength) + packed).toStdString();
+    const CentreJob::Changes changes =
+        CentreJob(job.path().toStdString()).Collect(known, question["since"_L1].toString().toStdString());
+    for (const std::string& line : changes.lines)
+        told(line);
+    if (changes.lines.empty())
+        SendJson(connection, {{u"code"_s, 2}, {u"date"_s, QString::fromStdString(changes.date)}});
+    else
+        SendJson(connection, {{u"code"_s, 0}, {u"task"_s, u"map"_s}});
 }
 
 void StandInCentre::GiveFile(QTcpSocket& connection, const QDir& job)
@@ -95,6 +113,7 @@ void StandInCentre::GiveFile(QTcpSocket& connection, const QDir& job)
         SendJson(connection, {{u"code"_s, 3}});
         return;
     }
-    Send(connection, "application/zip", Content(job, u"changes.zip"_s),
-         "State-Date: " + Content(job, u"date.txt"_s).trimmed() + "\r\n");
+    const bool isReady = job.exists(u"changes.zip"_s);
+    Send(connection, "application/zip", Content(job, isReady ? u"changes.zip"_s : u"sent.zip"_s),
+         "State-Date: " + Content(job, isReady ? u"date.txt"_s : u"sent.txt"_s).trimmed() + "\r\n");
 }

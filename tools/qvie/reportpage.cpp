@@ -58,6 +58,23 @@ QString AsInBrowsers(QString page)
     return page.replace(below, u"</table>\n<br><br>"_s).replace(above, u"\n"_s);
 }
 
+// Comparisons line their texts up with blanks that hold a line together, so one long value pushes the second column out
+// of sight. Behind the last gap of a line its words may part.
+QString WithBreaksInColumns(QString page)
+{
+    constexpr QLatin1StringView cell("<td width=50%"), blank("&nbsp;"), gap("&nbsp;&nbsp;");
+    for (qsizetype start = page.indexOf(cell); start >= 0; start = page.indexOf(cell, start + 1)) {
+        const qsizetype text = page.indexOf(u'>', start) + 1, end = page.indexOf("</td>"_L1, text);
+        if (text == 0 || end < 0)
+            break;
+        QString line = page.sliced(text, end - text);
+        const qsizetype lastGap = line.lastIndexOf(gap);
+        const qsizetype words = lastGap >= 0 ? lastGap + gap.size() : line.startsWith(blank) ? blank.size() : 0;
+        page.replace(text, end - text, line.first(words) + line.sliced(words).replace(blank, " "_L1));
+    }
+    return page;
+}
+
 // Wide pictures would push the text out of sight.
 void FitPictures(QTextDocument& document, qreal width)
 {
@@ -123,7 +140,7 @@ CQvError ReportPage::Load(const fs::path& file)
     QTextDocument report(this);
     report.setUndoRedoEnabled(false);
     report.setDefaultStyleSheet(u"td[align=right] {white-space:nowrap}"_s);
-    report.setHtml(AsInBrowsers(Decoded(page)));
+    report.setHtml(WithBreaksInColumns(AsInBrowsers(Decoded(page))));
     GiveEachLineToOneCell(report);
     FitPictures(report, lineWrapColumnOrWidth() - 2 * document()->documentMargin());
     CopyContent(report, *document());

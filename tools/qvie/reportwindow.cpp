@@ -10,10 +10,14 @@
 #include <QMenuBar>
 #include <QPrinter>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QStandardPaths>
 #include <QStatusBar>
 #include <QToolBar>
 #include <QToolButton>
+
+#include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -100,7 +104,19 @@ CQvError ReportWindow::Open(const std::filesystem::path& file)
     statusBar()->clearMessage();
     const QString title = page_->documentTitle();
     setWindowTitle(title.isEmpty() ? u"Raport"_s : title);
+    ShowWholeWidth();
     return {};
+}
+
+// Nobody looks for a column to the right of the window.
+void ReportWindow::ShowWholeWidth()
+{
+    const int missing = int(std::ceil(page_->document()->size().width())) - page_->viewport()->width();
+    const QRect space = screen()->availableGeometry();
+    if (missing <= 0)
+        return;
+    resize(std::min(width() + missing, space.width()), height());
+    move(std::clamp(x(), space.left(), std::max(space.left(), space.right() - frameGeometry().width())), y());
 }
 
 void ReportWindow::SaveAs()

@@ -22,6 +22,7 @@ private:
     void AddFileMenu();
     void AddTextSizes();
     void AddToolBar();
+    void ShowWholeWidth();
     void SaveAs();
     qv::PrintOptions PrintOptions() const;
     void Print();

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <functional>
 #include <string>
+#include <utility>
 
 namespace qv {
 
@@ -18,10 +19,11 @@ struct CentreCode
     {
         Failed = -1,
         Done = 0,
-        NoChanges = 2, // the job's map is current
-        NotReady = 3,  // ask again later
-        TimeLimit = 4, // the centre gave the task up
-        Offline = 999, // the network cannot be reached from here
+        NoChanges = 2,  // the job's map is current
+        NotReady = 3,   // ask again later
+        TimeLimit = 4,  // the centre gave the task up
+        Unwanted = 998, // the user does not want this address to be contacted
+        Offline = 999,  // the network cannot be reached from here
     };
 };
 
@@ -37,6 +39,12 @@ struct CentreAnswer
     int code = CentreCode::Failed;
     std::string message; // of the centre, for the user
 };
+
+// What the program says, and below it what the centre gives as the reason.
+inline std::string WithReason(std::string message, const CentreAnswer& answer)
+{
+    return answer.message.empty() ? message : std::move(message) + "\n\n" + answer.message;
+}
 
 struct StateAnswer : CentreAnswer
 {

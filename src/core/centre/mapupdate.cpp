@@ -2,6 +2,7 @@
 
 #include "core/database/gdatabase.h"
 #include "core/database/jobbinding.h"
+#include "core/exchange/centreexport.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/files/folders.h"
@@ -18,7 +19,8 @@ namespace {
 
 constexpr std::size_t longestIdentifier = 32;
 constexpr std::size_t longestTask = 63;
-constexpr std::uint64_t highestRatio = 200; // of unpacked to packed; map data reach about 20
+constexpr std::uint64_t highestRatio = 200;  // of unpacked to packed; map data reach about 20
+constexpr std::size_t longestFileName = 200; // in bytes; no usual disk takes more than 255, and a number may follow
 
 std::filesystem::path TokenFile(std::filesystem::path jobFile)
 {
@@ -70,7 +72,10 @@ std::string PlainFileName(std::string_view entry)
     });
     const bool isPort = stem.size() == 4 && (stem.starts_with("com") || stem.starts_with("lpt"));
     const bool hasControls = std::ranges::any_of(name, [](unsigned char letter) { return letter < ' '; });
-    return stem.empty() || isPort || hasControls || std::ranges::find(devices, stem) != devices.end() ? "" : name;
+    const bool isTooLong = qv::PathFromText(name).native().size() > longestFileName;
+    return stem.empty() || isPort || hasControls || isTooLong || std::ranges::find(devices, stem) != devices.end()
+               ? ""
+               : name;
 }
 
 bool IsUpdateFile(std::string_view name)
@@ -91,11 +96,33 @@ std::optional<int> FindUpdateFile(CQvZip& zip)
     return {};
 }
 
+std::uint64_t UnpackedSizeLimitOf(const CQvZip::EntryStc& entry)
+{
+    return std::min(CQvZip::UnpackedSizeLimit, highestRatio * std::max<std::uint64_t>(entry.compressedSize, 1));
+}
+
+// The folder took the archive, so all that its disk can lack for the content is room. Anything else is wrong with the
+// archive itself, which would only come again.
+bool LacksRoom(const std::filesystem::path& archive)
+{
+    CQvZip zip;
+    if (zip.Open(archive).IsError())
+        return false;
+    const auto item = FindUpdateFile(zip);
+    if (!item)
+        return false;
+    const CQvZip::EntryStc entry = zip.GetZipItemData(*item).value;
+    std::error_code unknown;
+    const std::filesystem::space_info disk = std::filesystem::space(archive.parent_path(), unknown);
+    return !unknown && entry.unpackedSize <= UnpackedSizeLimitOf(entry) && disk.available < entry.unpackedSize;
+}
+
 std::filesystem::path FreeName(const std::filesystem::path& folder, const std::string& name)
 {
     const std::filesystem::path wanted = folder / qv::PathFromText(name);
     std::filesystem::path path = wanted;
-    for (int i = 2; std::filesystem::exists(std::filesystem::symlink_status(path)); ++i)
+    std::error_code unreadable; // shows itself when the file is written
+    for (int i = 2; std::filesystem::exists(std::filesystem::symlink_status(path, unreadable)); ++i)
         path = folder / (wanted.stem().string() + " (" + std::to_string(i) + ")" + wanted.extension().string());
     return path;
 }
@@ -107,7 +134,7 @@ qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::fil
     const JobData& job = database.GetJob();
     return {file,
             {job.serviceAddress, job.jobIdentifier, job.materialCode},
-            {job.lastUpdate.ToText(), ListObjects(database)},
+            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database)},
             job.state,
             database.GetRegister().GetOffice()};
 }
@@ -148,16 +175,16 @@ void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
              answer);
         return;
     }
-    listener_.stateKnown(answer.state);
+    listener_.stateKnown(answer);
     const int state = answer.state.state;
     if (way_ == Way::StateOnly)
         End({.kind = MapUpdateOutcome::Kind::StateOnly});
     else if (state == JobState::Unknown)
-        Fail("W ODGiK nie znaleziono pracy o tym identyfikatorze zgłoszenia."_pl);
+        End({.error = CQvError(UnknownJobMessage(job_.centre.number, job_.officeIndex))});
     else if (state == JobState::InVerification || state == JobState::InControl || state == JobState::Closed)
-        Fail(Format("Nie można uruchomić zadania pobrania pliku różnicowego, gdyż praca geodezyjna w ODGiK ma "
-                    "status '%s'."_pl,
-                    GetKergStateName(state)));
+        End({.error = CQvError(Format("Nie można uruchomić zadania pobrania pliku różnicowego, gdyż praca geodezyjna "
+                                      "w ODGiK ma status '%s'."_pl,
+                                      GetKergStateName(state)))});
     else
         AskForChanges();
 }
@@ -210,8 +237,7 @@ void qv::MapUpdate::Fetch()
         }
         const auto changes = UnpackChanges(archive_, job_.file.parent_path());
         if (changes.IsError()) {
-            // A full disk costs no delivery; but what the centre packed wrongly would only come again.
-            if (CQvZip zip; zip.Open(archive_).IsError() || !FindUpdateFile(zip))
+            if (!LacksRoom(archive_))
                 ForgetTask(job_.file);
             End({.error = changes.error});
             return;
@@ -241,8 +267,10 @@ void qv::MapUpdate::Fail(std::string message, const CentreAnswer& answer)
 {
     if (answer.code == CentreCode::Offline)
         End({.kind = MapUpdateOutcome::Kind::Offline, .error = CQvError(answer.message)});
+    else if (answer.code == CentreCode::Unwanted)
+        End({.error = CQvError::Cancelled()});
     else
-        End({.error = CQvError(message, answer.message).SetErrFileAndLine()});
+        End({.error = CQvError(WithReason(std::move(message), answer)).SetErrFileAndLine()});
 }
 
 void qv::MapUpdate::End(MapUpdateOutcome outcome)
@@ -262,9 +290,7 @@ qv::Result<std::filesystem::path> qv::UnpackChanges(const std::filesystem::path&
         return CQvError("Archiwum z ośrodka nie zawiera pliku aktualizacji."_pl).SetErrFileAndLine();
     const auto entry = zip.GetZipItemData(*item).value;
     const std::filesystem::path target = FreeName(folder, PlainFileName(entry.name));
-    const std::uint64_t limit =
-        std::min(CQvZip::UnpackedSizeLimit, highestRatio * std::max<std::uint64_t>(entry.compressedSize, 1));
-    if (CQvError error = zip.UnzipItem(*item, target, limit); error.IsError())
+    if (CQvError error = zip.UnzipItem(*item, target, UnpackedSizeLimitOf(entry)); error.IsError())
         return error;
     return target;
 }

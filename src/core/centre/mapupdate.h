@@ -61,7 +61,7 @@ public:
     };
     struct Listener
     {
-        std::function<void(const CentreState& state)> stateKnown;
+        std::function<void(const StateAnswer& answer)> stateKnown;
         std::function<void(const std::string& step)> stepBegun = {};
         std::function<void(const MapUpdateOutcome& outcome)> ended; // the update may be deleted meanwhile
     };
@@ -80,7 +80,7 @@ private:
     void Fetch();
     void Answered(const CentreAnswer& answer, const std::string& date);
     void End(MapUpdateOutcome outcome);
-    void Fail(std::string message, const CentreAnswer& answer = {});
+    void Fail(std::string message, const CentreAnswer& answer);
 
     CentreService& service_;
     const MapUpdateJob job_;

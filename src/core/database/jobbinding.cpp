@@ -52,6 +52,13 @@ CQvError CanAutoUpdate(const JobData& job)
     return {};
 }
 
+bool IsPossibleTime(const CQvDateTime& time)
+{
+    constexpr std::chrono::days leeway(366); // clocks of computers go wrong, too
+    const auto ahead = time - CQvDateTime().SetCurrentDateTime();
+    return !time.IsNull() && ahead && *ahead < leeway;
+}
+
 void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsLines)
 {
     if (rightsLines.empty())

@@ -31,5 +31,9 @@ bool IsRejected(const JobData& job);
 // An error that says why the centre's changes cannot be taken over automatically.
 CQvError CanAutoUpdate(const JobData& job);
 
+// False for a time far ahead, which a centre gives only by mistake. Nothing is older than such a time, so whoever
+// trusted it would refuse every later update.
+bool IsPossibleTime(const CQvDateTime& time);
+
 // Lines such as "K=GESDZI=3" (a code) or "G=Budynki=1" (a table) replace all rights; without lines they stay.
 void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsLines);

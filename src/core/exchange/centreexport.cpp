@@ -34,6 +34,12 @@ CQvError qv::CheckTimeOfExport(const JobData& job, int officeIndex, const CQvDat
                                      static_cast<int>(time.hours().count()), static_cast<int>(time.minutes().count())));
 }
 
+std::string qv::UnknownJobMessage(std::string_view jobIdentifier, int officeIndex)
+{
+    return Format("W %s nie znaleziono zgłoszonej pracy geodezyjnej o Id zgłoszenia '%s'."_pl,
+                  officeIndex == PortalOffice ? "PRX" : "ODGiK", jobIdentifier);
+}
+
 CQvError qv::CheckStateForExport(const JobData& job, int officeIndex)
 {
     const bool isPortal = officeIndex == PortalOffice;
@@ -46,8 +52,7 @@ CQvError qv::CheckStateForExport(const JobData& job, int officeIndex)
     std::string reason;
     switch (job.state) {
     case JobState::Unknown:
-        reason = Format("W %s nie znaleziono zgłoszonej pracy geodezyjnej o Id zgłoszenia '%s'."_pl, centre,
-                        job.jobIdentifier);
+        reason = UnknownJobMessage(job.jobIdentifier, officeIndex);
         break;
     case JobState::InVerification:
         reason = submitted("weryfikacji", "weryfikacja");

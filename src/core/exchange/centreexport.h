@@ -8,6 +8,7 @@ namespace qv {
 
 // Between two submissions lie twelve hours.
 CQvError CheckTimeOfExport(const JobData& job, int officeIndex, const CQvDateTime& now);
+std::string UnknownJobMessage(std::string_view jobIdentifier, int officeIndex);
 // By the state that the centre reported last.
 CQvError CheckStateForExport(const JobData& job, int officeIndex);
 

@@ -1,5 +1,6 @@
 #include "gui/centre/centreclient.h"
 
+#include "core/database/jobbinding.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -17,9 +18,12 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::chrono::minutes patience(2);
-constexpr qint64 longestAnswer = 1 << 20;          // of JSON
+constexpr qint64 longestAnswer = 1 << 20;          // of everything that is no archive
+constexpr qint64 readAhead = 2 * longestAnswer;    // what waits in memory at most
+constexpr qsizetype longestMessage = 1000;         // in characters; who has more to say writes a letter
 constexpr qint64 largestArchive = qint64(4) << 30; // as the program unpacks at most
-constexpr int troubleOnTheWay = 1000;              // added to the library's numbers, which begin at 1
+constexpr const char* isTooLong = "isTooLong";
+constexpr int troubleOnTheWay = 1000; // added to the library's numbers, which begin at 1
 
 bool IsThisComputer(const QUrl& address)
 {
@@ -32,15 +36,27 @@ bool IsOffline(QNetworkReply::NetworkError error)
            error == QNetworkReply::NetworkSessionFailedError || error == QNetworkReply::UnknownNetworkError;
 }
 
+// What comes from outside must not fill the screen.
+std::string Shortened(const QString& text)
+{
+    const QString words = text.trimmed();
+    return FromQt(words.size() > longestMessage ? words.left(longestMessage) + u"..."_s : words);
+}
+
 // What is wrong with an answer, or nothing.
 template <typename Answer>
 bool TakeFailure(const QNetworkReply& reply, Answer& answer)
 {
     if (reply.error() == QNetworkReply::NoError)
         return false;
+    if (reply.property(isTooLong).toBool()) {
+        answer.code = troubleOnTheWay;
+        answer.message = "Odpowiedź ośrodka jest zbyt długa."_pl;
+        return true;
+    }
     const bool isOffline = IsOffline(reply.error());
     answer.code = isOffline ? qv::CentreCode::Offline : troubleOnTheWay + static_cast<int>(reply.error());
-    answer.message = isOffline ? "Brak połączenia z internetem."_pl : FromQt(reply.errorString());
+    answer.message = isOffline ? "Brak połączenia z internetem."_pl : Shortened(reply.errorString());
     return true;
 }
 
@@ -57,22 +73,31 @@ QJsonObject ReadAnswer(QNetworkReply& reply, Answer& answer)
         return {};
     }
     answer.code = code.toInt(troubleOnTheWay);
-    answer.message = FromQt(document["message"_L1].toString());
+    answer.message = Shortened(document["message"_L1].toString());
     return document.object();
 }
 
-// Ends a reply that grows beyond what the protocol allows.
-void LimitSize(QNetworkReply& reply, qint64 limit)
+bool IsArchive(const QNetworkReply& reply)
 {
-    QObject::connect(&reply, &QNetworkReply::downloadProgress, &reply, [&reply, limit](qint64 received, qint64) {
-        if (received > limit)
-            reply.abort();
-    });
+    return reply.header(QNetworkRequest::ContentTypeHeader).toString().startsWith("application/zip"_L1);
+}
+
+void GiveUp(QNetworkReply& reply)
+{
+    reply.setProperty(isTooLong, true);
+    reply.abort();
+}
+
+std::string DateIn(const QString& text)
+{
+    constexpr qsizetype longestDate = 19;
+    const CQvDateTime date(FromQt(text.left(longestDate + 1)));
+    return text.size() <= longestDate && date.IsValid() && IsPossibleTime(date) ? date.ToText() : std::string();
 }
 
 } // namespace
 
-qv::CentreClient::CentreClient(OpenWayConsent consent, QObject* parent) : QObject(parent), consent_(std::move(consent))
+qv::CentreClient::CentreClient(Consent consent, QObject* parent) : QObject(parent), consent_(std::move(consent))
 {
     network_.setTransferTimeout(static_cast<int>(std::chrono::milliseconds(patience).count()));
 }
@@ -86,10 +111,14 @@ QNetworkReply* qv::CentreClient::Post(const JobAtCentre& job, const QString& que
                                       const std::function<void(const CentreAnswer&)>& refused)
 {
     const QUrl address(ToQt(job.address) + question, QUrl::StrictMode);
-    const bool isSafe = address.scheme() == "https"_L1 || (address.scheme() == "http"_L1 && IsThisComputer(address));
-    if (!isSafe && (address.scheme() != "http"_L1 || address.host().isEmpty() || !consent_(address.host()))) {
-        const std::string reason = "Nie można użyć adresu ośrodka: "_pl + job.address;
-        QTimer::singleShot(0, this, [refused, reason] { refused({CentreCode::Failed, reason}); });
+    const bool isPossible =
+        !address.host().isEmpty() && (address.scheme() == "https"_L1 || address.scheme() == "http"_L1);
+    if (!isPossible || !(IsThisComputer(address) || consent_(address))) {
+        const CentreAnswer refusal =
+            isPossible
+                ? CentreAnswer{CentreCode::Unwanted, {}}
+                : CentreAnswer{CentreCode::Failed, "Nie można użyć adresu ośrodka: "_pl + Shortened(ToQt(job.address))};
+        QTimer::singleShot(0, this, [refused, refusal] { refused(refusal); });
         return nullptr;
     }
     QNetworkRequest request(address);
@@ -98,7 +127,13 @@ QNetworkReply* qv::CentreClient::Post(const JobAtCentre& job, const QString& que
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
     fields["protocol"_L1] = 1;
     fields["job"_L1] = ToQt(job.number);
-    return network_.post(request, QJsonDocument(fields).toJson(QJsonDocument::Compact));
+    QNetworkReply* reply = network_.post(request, QJsonDocument(fields).toJson(QJsonDocument::Compact));
+    reply->setReadBufferSize(readAhead);
+    connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (!IsArchive(*reply) && reply->bytesAvailable() > longestAnswer)
+            GiveUp(*reply);
+    });
+    return reply;
 }
 
 void qv::CentreClient::AskState(const JobAtCentre& job, std::function<void(const StateAnswer&)> answered)
@@ -108,7 +143,6 @@ void qv::CentreClient::AskState(const JobAtCentre& job, std::function<void(const
     });
     if (!reply)
         return;
-    LimitSize(*reply, longestAnswer);
     connect(reply, &QNetworkReply::finished, this, [reply, answered = std::move(answered)] {
         reply->deleteLater();
         StateAnswer answer;
@@ -134,13 +168,12 @@ void qv::CentreClient::RequestChanges(const JobAtCentre& job, const ChangesWish&
                                 });
     if (!reply)
         return;
-    LimitSize(*reply, longestAnswer);
     connect(reply, &QNetworkReply::finished, this, [reply, answered = std::move(answered)] {
         reply->deleteLater();
         TaskAnswer answer;
         const QJsonObject fields = ReadAnswer(*reply, answer);
         answer.task = FromQt(fields["task"_L1].toString());
-        answer.date = FromQt(fields["date"_L1].toString());
+        answer.date = DateIn(fields["date"_L1].toString());
         answered(answer);
     });
 }
@@ -153,33 +186,31 @@ void qv::CentreClient::FetchChanges(const JobAtCentre& job, const std::string& t
     });
     if (!reply)
         return;
-    LimitSize(*reply, largestArchive);
-    const auto isArchive = [reply] {
-        return reply->header(QNetworkRequest::ContentTypeHeader).toString().startsWith("application/zip"_L1);
-    };
     // Large archives go to the disk as they come.
     auto* archive = new QFile(PathToQt(file), reply);
-    const auto keep = [reply, archive, isArchive] {
-        if (!isArchive())
+    const auto keep = [reply, archive] {
+        if (!IsArchive(*reply))
             return true;
         const QByteArray bytes = reply->readAll();
         return (archive->isOpen() || archive->open(QIODevice::WriteOnly)) && archive->write(bytes) == bytes.size();
     };
-    connect(reply, &QNetworkReply::readyRead, reply, [reply, keep] {
+    connect(reply, &QNetworkReply::readyRead, reply, [reply, archive, keep] {
         if (!keep())
             reply->abort();
+        else if (archive->size() > largestArchive)
+            GiveUp(*reply);
     });
     connect(reply, &QNetworkReply::finished, this, [=, answered = std::move(answered)] {
         reply->deleteLater();
         FileAnswer answer;
-        if (!isArchive()) {
-            ReadAnswer(*reply, answer);
+        if (!IsArchive(*reply)) {
+            answer.date = DateIn(ReadAnswer(*reply, answer)["date"_L1].toString());
         } else if (!keep() || !archive->flush()) {
             answer = {{troubleOnTheWay, FromQt(archive->errorString())}, {}};
         } else if (!TakeFailure(*reply, answer)) {
             archive->close();
             answer.code = CentreCode::Done;
-            answer.date = reply->rawHeader("State-Date").toStdString();
+            answer.date = DateIn(QString::fromLatin1(reply->rawHeader("State-Date")));
         }
         answered(answer);
     });

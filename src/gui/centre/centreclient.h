@@ -15,9 +15,9 @@ class CentreClient : public QObject, public CentreService
     Q_OBJECT
 
 public:
-    // Asked once for each host that can be reached only without encryption; this computer needs no consent.
-    using OpenWayConsent = std::function<bool(const QString& host)>;
-    explicit CentreClient(OpenWayConsent consent, QObject* parent = nullptr);
+    // Asked before every contact, for a job can come from anybody; this computer needs no consent.
+    using Consent = std::function<bool(const QUrl& address)>;
+    explicit CentreClient(Consent consent, QObject* parent = nullptr);
     ~CentreClient() override;
 
     void AskState(const JobAtCentre& job, std::function<void(const StateAnswer&)> answered) override;
@@ -33,7 +33,7 @@ private:
                         const std::function<void(const CentreAnswer&)>& refused);
 
     QNetworkAccessManager network_;
-    OpenWayConsent consent_;
+    Consent consent_;
 };
 
 } // namespace qv

@@ -1,13 +1,17 @@
 #include "gui/centre/centreexchange.h"
 
 #include "core/database/jobbinding.h"
+#include "core/exchange/centreexport.h"
 #include "core/register/offices.h"
 #include "gui/centre/centreclient.h"
+#include "gui/centre/updatequestion.h"
+#include "gui/centre/waitforcentre.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/shell/checkvalidityofdatadlg.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/busy.h"
 
 #include <QApplication>
@@ -17,22 +21,35 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::chrono::milliseconds betweenLooks(100);
+// Hosts that the user has agreed to; without encryption anybody on the way can read and change what is sent.
 constexpr std::string_view openCentres = "OpenCentres";
+constexpr std::string_view knownCentres = "KnownCentres";
 
-// Without encryption anybody on the way can read and change what is sent, so the user decides once for each host.
-bool MayUseOpenWay(const QString& host)
+// The address stands in the job, and a job can come from anybody: the user decides once for each host.
+bool MayContact(const QUrl& address)
 {
     qv::Settings settings;
-    const std::string name = host.toStdString();
-    if (const auto known = settings.GetNumber(openCentres, name))
-        return *known != 0;
-    const bool agreed = QvAskYesNo(
-        u"Ośrodek %1 jest dostępny tylko przez połączenie bez szyfrowania.\n"
-        "Przesyłane dane może odczytać lub zmienić ktoś inny. Czy mimo to łączyć się z tym ośrodkiem?"_s.arg(host),
-        QvButton::No);
+    const std::string host = address.host().toStdString();
+    const bool isOpen = address.scheme() != "https"_L1;
+    if (settings.GetNumber(openCentres, host) || (!isOpen && settings.GetNumber(knownCentres, host)))
+        return true;
+    QString question = u"Ta robota podaje adres ośrodka, z którym program jeszcze się nie łączył:\n%1\n\n"
+                       "Program wyśle tam numer pracy geodezyjnej i listę jej obiektów."_s.arg(address.host());
+    if (isOpen)
+        question += u"\nPołączenie nie jest szyfrowane: dane może odczytać lub zmienić ktoś inny."_s;
+    const bool agreed = QvAskYesNo(question + u"\n\nCzy łączyć się z tym ośrodkiem?"_s, QvButton::No);
     if (agreed)
-        settings.SetNumber(openCentres, name, 1);
+        settings.SetNumber(isOpen ? openCentres : knownCentres, host, 1);
     return agreed;
+}
+
+// Where the centre gives a reason, it stands between the news and the question.
+std::string CorrectionQuestionWithReason(const qv::StateAnswer& answer)
+{
+    std::string question = qv::CorrectionQuestion(answer.state.state);
+    if (!answer.message.empty())
+        question.insert(question.find('\n'), "\n\n" + answer.message + "\n");
+    return question;
 }
 
 } // namespace
@@ -42,20 +59,27 @@ qv::CentreExchange::CentreExchange(Workplace& place, std::unique_ptr<CentreServi
 {
     free_.setInterval(betweenLooks);
     free_.callOnTimeout(this, &CentreExchange::TryPostponed);
-    const auto isBound = [this] { return IsBoundToJob(Job()) && !update_; };
-    place.Commands().SetHandler(Command::UpdateMap, {[this] { BeginUpdate(); }, isBound});
+    // What the program asks by itself gives way.
+    const auto isFree = [this] { return !wait_ && !question_; };
+    place.Commands().SetHandler(Command::UpdateMap,
+                                {[this] { BeginUpdate(); }, [=, this] { return IsBoundToJob(Job()) && isFree(); }});
     place.Commands().SetHandler(Command::ExportForCentre,
                                 {.run = [this](RunningToken running) { Export(std::move(running)); },
-                                 .isEnabled = [this] { return !update_ && !question_; },
+                                 .isEnabled = isFree,
                                  .needs = CommandNeed::CoordinateSystem});
+    // Later, since the window is just being made.
+    connect(&place, &Workplace::centreStateWanted, this, [this](QObject* viewer) {
+        QMetaObject::invokeMethod(
+            this, [this, viewer = QPointer(viewer)] { InformViewer(viewer); }, Qt::QueuedConnection);
+    });
     CTesseraDoc& document = place.Document();
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] {
         update_.reset();
         question_.reset();
         postponed_.clear();
         asked_.clear();
-        delete waiting_;
-        place_.Frame().SetActivity({});
+        delete commandsInTheWay_;
+        EndWait();
     });
     connect(&document, &CTesseraDoc::jobFileUsed, this, &CentreExchange::JobOpened, Qt::QueuedConnection);
     connect(&document, &CTesseraDoc::fileRead, this, &CentreExchange::OfferChangedObjects, Qt::QueuedConnection);
@@ -88,6 +112,42 @@ QString qv::CentreExchange::Activity() const
     return u"Sprawdzanie aktualności mapy danymi z %1..."_s.arg(CentreName());
 }
 
+int qv::CentreExchange::OtherCommands() const
+{
+    return place_.Running().Running() - (viewer_ ? 1 : 0);
+}
+
+// --- While the surveyor waits
+
+void qv::CentreExchange::BeginWait()
+{
+    update_.reset();
+    place_.Frame().SetActivity(Activity());
+    wait_ = OpenModeless<WaitForCentre>(nullptr, Activity(), &place_.Frame());
+    connect(wait_, &QDialog::rejected, this, [this] {
+        question_.reset();
+        update_.reset();
+        service_->Cancel();
+        EndWait();
+    });
+}
+
+void qv::CentreExchange::EndWait()
+{
+    place_.Frame().SetActivity({});
+    if (const QPointer window = std::exchange(wait_, nullptr)) {
+        window->disconnect(this);
+        window->close();
+    }
+    place_.Commands().StatesMayHaveChanged();
+}
+
+void qv::CentreExchange::ShowStep(const std::string& step)
+{
+    if (wait_)
+        wait_->ShowStep(step);
+}
+
 // --- In the background
 
 // Saving uses the file, too: an update that runs or has run goes on as it was.
@@ -97,16 +157,21 @@ void qv::CentreExchange::JobOpened()
     if (std::exchange(asked_, path) == path || update_ || question_ || !IsBoundToJob(Job()) ||
         CanAutoUpdate(Job()).IsError())
         return;
-    if (HasPendingRequest(path))
-        RunInBackground(MapUpdate::Way::Whole, Reason::JobOpened);
-    else if (!Job().lastSubmission.IsNull())
-        RunInBackground(MapUpdate::Way::StateOnly, Reason::JobOpened);
+    const bool isPending = HasPendingRequest(path);
+    if (!isPending && Job().lastSubmission.IsNull())
+        return;
+    const MapUpdate::Way way = isPending ? MapUpdate::Way::Whole : MapUpdate::Way::StateOnly;
+    // Other windows may still tell of the opening.
+    WhenFree([=, this] {
+        if (!update_ && !question_)
+            RunInBackground(way, Reason::JobOpened);
+    });
 }
 
 // An update changes the objects that running commands work on; the one that asks is counted itself.
 bool qv::CentreExchange::IsMapAtRest()
 {
-    if (place_.Running().Running() <= 1)
+    if (OtherCommands() <= 1)
         return true;
     QvMessageBox(u"Przed rozpoczęciem aktualizacji zakończ wszystkie uruchomione polecenia."_s);
     return false;
@@ -116,41 +181,49 @@ void qv::CentreExchange::BeginUpdate()
 {
     if (!IsMapAtRest())
         return;
-    if (const CQvError refusal = CanAutoUpdate(Job()); refusal.IsError()) {
-        QvMessageBox(refusal.GetMessage());
-        return;
-    }
     if (place_.Document().GetPath().empty()) {
         QvMessageBox(u"Przed aktualizacją zapisz robotę: plik z ośrodka powstaje obok niej."_s);
         return;
     }
+    BeginWait();
     RunInBackground(MapUpdate::Way::Whole, Reason::Asked);
+}
+
+void qv::CentreExchange::InformViewer(QObject* viewer)
+{
+    if (!viewer || update_ || question_ || !IsBoundToJob(Job()))
+        return; // what is being asked already reaches the viewer, too
+    viewer_ = viewer;
+    emit place_.centreAnswered(Activity());
+    RunInBackground(MapUpdate::Way::StateOnly, Reason::Viewed);
 }
 
 void qv::CentreExchange::RunInBackground(MapUpdate::Way way, Reason reason)
 {
     place_.Frame().SetActivity(Activity());
     MapUpdate::Listener listener;
-    listener.stateKnown = [this](const CentreState& state) { WhenFree([=, this] { TakeState(state, true); }); };
-    listener.ended = [this, reason](const MapUpdateOutcome& outcome) {
+    const auto remark = std::make_shared<std::string>();
+    listener.stateKnown = [this, remark](const StateAnswer& answer) {
+        *remark = answer.message;
+        WhenFree([=, this] { TakeState(answer, true); });
+    };
+    listener.stepBegun = [this](const std::string& step) { ShowStep(step); };
+    listener.ended = [=, this](const MapUpdateOutcome& outcome) {
         const MapUpdateOutcome kept = outcome;
         update_.reset();
-        place_.Frame().SetActivity({});
-        place_.Commands().StatesMayHaveChanged();
+        EndWait();
         // Who works in the field without a network need not hear of it each time.
         if (kept.kind == MapUpdateOutcome::Kind::Offline && reason == Reason::JobOpened)
             return;
-        // Running commands stand on the map as it is.
-        if (kept.kind == MapUpdateOutcome::Kind::Delivered && place_.Running().Running() > 0) {
-            waiting_ = new CCheckValidityOfDataDlg(&place_.Frame());
-            waiting_->setAttribute(Qt::WA_DeleteOnClose);
-            waiting_->show();
-        }
-        WhenFree([=, this] { ShowOutcome(kept); });
+        if (reason == Reason::Viewed)
+            WhenFree([=, this] { ShowRemark(kept, *remark); });
+        else if (kept.kind == MapUpdateOutcome::Kind::Delivered)
+            OfferChanges(kept, false);
+        else
+            WhenFree([=, this] { ShowOutcome(kept); });
     };
     update_ = std::make_unique<MapUpdate>(*service_, PrepareMapUpdate(place_.Database(), place_.Document().GetPath()),
                                           way, std::move(listener), pace_);
-    place_.Commands().StatesMayHaveChanged();
     update_->Start();
 }
 
@@ -162,7 +235,7 @@ void qv::CentreExchange::WhenFree(std::function<void()> then)
 
 void qv::CentreExchange::TryPostponed()
 {
-    if (Busy::Active() || QApplication::activeModalWidget() || place_.Running().Running() > 0)
+    if (Busy::Active() || QApplication::activeModalWidget() || OtherCommands() > 0)
         return;
     free_.stop();
     while (!postponed_.empty()) {
@@ -174,40 +247,63 @@ void qv::CentreExchange::TryPostponed()
 
 void qv::CentreExchange::ShowOutcome(const MapUpdateOutcome& outcome)
 {
-    delete waiting_;
     switch (outcome.kind) {
     case MapUpdateOutcome::Kind::StateOnly:
+    case MapUpdateOutcome::Kind::Delivered:
         break;
     case MapUpdateOutcome::Kind::Current:
         TakeDate(outcome.date);
         QvMessageBox(u"W bazie danych %1 nie znaleziono żadnych zmian. Mapa aktualna."_s.arg(CentreName()),
                      {.icon = QvIcon::Information});
         break;
-    case MapUpdateOutcome::Kind::Delivered:
-        TakeChanges(outcome, false);
-        break;
     case MapUpdateOutcome::Kind::Offline:
         QvMessageBox(outcome.error.GetMessage());
         break;
     case MapUpdateOutcome::Kind::Failed:
-        DisplayError(CQvError(
-            FromQt(u"Błąd aktualizacji mapy danymi z %1.\n%2"_s.arg(CentreName(), ToQt(outcome.error.GetMessage()))),
-            outcome.error.GetExplanation()));
+        if (!outcome.error.IsCancelled())
+            DisplayError(CQvError(FromQt(u"Błąd aktualizacji mapy danymi z %1.\n%2"_s.arg(
+                                      CentreName(), ToQt(outcome.error.GetMessage()))),
+                                  outcome.error.GetExplanation()));
         break;
     }
 }
 
+void qv::CentreExchange::ShowRemark(const MapUpdateOutcome& outcome, const std::string& remarkOfCentre)
+{
+    const bool isKnown = outcome.kind == MapUpdateOutcome::Kind::StateOnly;
+    emit place_.centreAnswered(ToQt(!isKnown ? outcome.error.GetMessage()
+                                    : Job().state == JobState::Unknown
+                                        ? UnknownJobMessage(Job().jobIdentifier, Office())
+                                        : remarkOfCentre));
+}
+
+// Running commands stand on the map as it is.
+void qv::CentreExchange::OfferChanges(const MapUpdateOutcome& outcome, bool isForExport)
+{
+    if (OtherCommands() > (isForExport ? 1 : 0)) {
+        commandsInTheWay_ = new CCheckValidityOfDataDlg(&place_.Frame());
+        commandsInTheWay_->setAttribute(Qt::WA_DeleteOnClose);
+        commandsInTheWay_->show();
+    }
+    WhenFree([=, this] {
+        delete commandsInTheWay_;
+        TakeChanges(outcome, isForExport);
+    });
+}
+
 // --- What both ways do to the job
 
-void qv::CentreExchange::TakeState(const CentreState& state, bool tellsLateDelivery)
+void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDelivery)
 {
-    if (Job().state == JobState::Closed)
-        return;
+    const CentreState known{Job().stage, Job().state};
     const StateReaction reaction =
-        ReactToState({Job().stage, Job().state}, state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
-    const bool corrects = reaction.asksForCorrection && QvAskYesNo(CorrectionQuestion(state.state), QvButton::Yes);
-    ApplyState(place_.Database(), state, reaction, corrects);
+        ReactToState(known, answer.state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
+    const bool isNews = answer.state != known, asks = reaction.asksForCorrection && isNews;
+    const bool corrects = asks && QvAskYesNo(CorrectionQuestionWithReason(answer), QvButton::Yes);
+    ApplyState(place_.Database(), answer.state, reaction, corrects);
     place_.Commands().StatesMayHaveChanged();
+    if (isNews && !asks && !answer.message.empty())
+        QvMessageBox(answer.message, {.icon = QvIcon::Information});
     if (reaction.returnsExported && tellsLateDelivery)
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});
 }
@@ -226,10 +322,7 @@ void qv::CentreExchange::TakeChanges(const MapUpdateOutcome& outcome, bool isFor
     QString question = u"Dane nieaktualne. Źródłowa baza danych zawiera nowe wersje obiektów.\n"_s;
     if (isForExport)
         question += u"Eksport danych do %1 wymaga aktualnych danych.\n"_s.arg(CentreName());
-    question += u"Czy rozpocząć import różnicowy wg stanu na %1?"_s.arg(ToQt(outcome.date));
-    if (!QvAskYesNo(question, QvButton::Yes))
-        return;
-    if (const CQvError error = place_.Document().Import(outcome.changes); error.GetCode() != 0)
+    if (const CQvError error = ImportChanges(place_, outcome.changes, question); error.GetCode() != 0)
         DisplayError(error);
 }
 
@@ -245,5 +338,5 @@ void qv::CentreExchange::OfferChangedObjects(const ReadingReport& report)
 
 void qv::RegisterCentreExchange(Workplace& place)
 {
-    new CentreExchange(place, std::make_unique<CentreClient>(MayUseOpenWay));
+    new CentreExchange(place, std::make_unique<CentreClient>(MayContact));
 }

@@ -14,6 +14,8 @@ class CCheckValidityOfDataDlg;
 
 namespace qv {
 
+class WaitForCentre;
+
 class CentreExchange : public QObject
 {
     Q_OBJECT
@@ -28,23 +30,33 @@ private:
     QString CentreName() const;
     QString Activity() const; // what the user sees while the centre is asked
     bool IsMapAtRest();       // or tells that it is not
+    int OtherCommands() const;
+
+    // --- While the surveyor waits
+    void BeginWait(); // giving up ends whatever is asked
+    void EndWait();
+    void ShowStep(const std::string& step);
 
     // --- In the background
     void JobOpened();
     void BeginUpdate();
+    void InformViewer(QObject* viewer);
     enum class Reason
     {
-        Asked, // the user waits for an answer
+        Asked,  // the user waits for an answer
+        Viewed, // a window shows the answer
         JobOpened
     };
     void RunInBackground(MapUpdate::Way way, Reason reason);
     void ShowOutcome(const MapUpdateOutcome& outcome);
+    void ShowRemark(const MapUpdateOutcome& outcome, const std::string& remarkOfCentre);
+    void OfferChanges(const MapUpdateOutcome& outcome, bool isForExport);
     // Once no command, question or long work is in the way; never when the job is another one by then.
     void WhenFree(std::function<void()> then);
     void TryPostponed();
 
     // --- What both ways do to the job
-    void TakeState(const CentreState& state, bool tellsLateDelivery);
+    void TakeState(const StateAnswer& answer, bool tellsLateDelivery);
     void TakeDate(const std::string& date);
     void TakeChanges(const MapUpdateOutcome& outcome, bool isForExport);
     void OfferChangedObjects(const ReadingReport& report);
@@ -53,10 +65,9 @@ private:
     MapSteps Export(RunningToken running);
     void ExportEnded();
     Result<ChangesForCentre> CollectChanges();
-    void WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder,
-                      const CQvDateTime& time);
+    void TellFailure(const CentreAnswer& answer) const;
+    void WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder);
     MapQuestion<StateAnswer> AskState();
-    // With a window that shows the wait and ends it.
     MapQuestion<MapUpdateOutcome> LookForChanges();
     MapQuestion<bool> LetExplore(std::vector<OBJHANDLE> objects);
 
@@ -66,7 +77,9 @@ private:
     std::unique_ptr<MapUpdate> update_;
     std::vector<std::function<void()>> postponed_;
     QTimer free_;
-    QPointer<CCheckValidityOfDataDlg> waiting_;
+    QPointer<CCheckValidityOfDataDlg> commandsInTheWay_;
+    QPointer<WaitForCentre> wait_;
+    QPointer<QObject> viewer_;       // counts as a running command, but takes nothing amiss
     std::shared_ptr<void> question_; // of the export; dropped with the job
     bool isEnding_ = false;
     std::filesystem::path asked_; // the job whose state was asked for when it was opened

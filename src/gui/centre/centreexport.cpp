@@ -10,10 +10,6 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/progress/animation.h"
-
-#include <QLabel>
-#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -26,29 +22,6 @@ bool Tell(const CQvError& refusal)
         QvMessageBox(refusal.GetMessage(), {.icon = QvIcon::Information});
     return refusal.IsError();
 }
-
-// Keeps the surveyor from the map while the centre is asked whether it is current.
-class WaitForCentre : public CQvDialog
-{
-public:
-    WaitForCentre(const QString& title, QWidget* parent) : CQvDialog("waitForCentre", title, parent)
-    {
-        qv::Form form(this);
-        step_ = Make<QLabel>("step", u"Oczekiwanie na dane do aktualizacji mapy..."_s);
-        motion_ = Make<qv::Animation>("motion");
-        motion_->Play(qv::Motion::WaitForServer);
-        form.Row(step_);
-        form.Row(motion_);
-        form.Buttons({MakeCancel()});
-        setWindowModality(Qt::ApplicationModal);
-        setAttribute(Qt::WA_DeleteOnClose);
-    }
-    void ShowStep(const std::string& step) { step_->setText(ToQt(step)); }
-
-private:
-    QLabel* step_;
-    qv::Animation* motion_;
-};
 
 } // namespace
 
@@ -70,31 +43,20 @@ qv::MapQuestion<qv::MapUpdateOutcome> qv::CentreExchange::LookForChanges()
 {
     return MapQuestion<MapUpdateOutcome>([this](const MapQuestion<MapUpdateOutcome>::Wait& wait) {
         question_ = wait;
-        const QPointer window(new WaitForCentre(Activity(), &place_.Frame()));
-        const auto end = [this, window, asked = std::weak_ptr(wait)](const MapUpdateOutcome& outcome) {
+        MapUpdate::Listener listener;
+        listener.stateKnown = [](const StateAnswer&) {};
+        listener.stepBegun = [this](const std::string& step) { ShowStep(step); };
+        listener.ended = [this, asked = std::weak_ptr(wait)](const MapUpdateOutcome& outcome) {
             const auto wait = asked.lock();
             if (!wait || !wait->Given())
                 return;
             *wait->Given() = outcome;
             update_.reset();
-            if (window) {
-                window->disconnect(this);
-                window->close();
-            }
             wait->End();
         };
-        connect(window, &QDialog::rejected, this, [end] { end({.error = CQvError::Cancelled()}); });
-        MapUpdate::Listener listener;
-        listener.stateKnown = [](const CentreState&) {};
-        listener.stepBegun = [window](const std::string& step) {
-            if (window)
-                window->ShowStep(step);
-        };
-        listener.ended = end;
         update_ =
             std::make_unique<MapUpdate>(*service_, PrepareMapUpdate(place_.Database(), place_.Document().GetPath()),
                                         MapUpdate::Way::WithoutState, std::move(listener), pace_);
-        window->show();
         update_->Start();
     });
 }
@@ -124,17 +86,23 @@ qv::Result<qv::ChangesForCentre> qv::CentreExchange::CollectChanges()
 void qv::CentreExchange::ExportEnded()
 {
     question_.reset();
-    if (!isEnding_) // the commands may be gone by then
-        place_.Commands().StatesMayHaveChanged();
+    if (!isEnding_) // the main window may be gone by then
+        EndWait();
+}
+
+void qv::CentreExchange::TellFailure(const CentreAnswer& answer) const
+{
+    if (answer.code == CentreCode::Offline)
+        QvMessageBox(answer.message);
+    else if (answer.code != CentreCode::Unwanted)
+        DisplayError(CQvError(WithReason(
+            FromQt(u"Błąd pobierania stanu i etapu KERGu z %1 (%2)."_s.arg(CentreName()).arg(answer.code)), answer)));
 }
 
 qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
 {
     // However the steps end, the next export may begin.
     const std::shared_ptr<void> end(nullptr, [this](void*) { ExportEnded(); });
-    const CQvDateTime time = CQvDateTime().SetCurrentDateTime();
-    if (Tell(CheckTimeOfExport(Job(), Office(), time)))
-        co_return;
     CTesseraDoc& document = place_.Document();
     if (document.GetPath().empty())
         if (const CQvError error = document.SaveJob(); error.GetCode() != 0 || document.GetPath().empty()) {
@@ -142,27 +110,22 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             co_return;
         }
     if (IsBoundToJob(Job())) {
-        if (Job().state != JobState::Closed) {
-            place_.Frame().SetActivity(Activity());
-            const StateAnswer answer = co_await AskState();
-            place_.Frame().SetActivity({});
-            if (answer.code == CentreCode::Offline) {
-                QvMessageBox(answer.message);
-                co_return;
-            }
-            if (answer.code != CentreCode::Done) {
-                DisplayError(CQvError(
-                    FromQt(u"Błąd pobierania stanu i etapu KERGu z %1 (%2)."_s.arg(CentreName()).arg(answer.code)),
-                    answer.message));
-                co_return;
-            }
-            TakeState(answer.state, false);
-        }
-        if (Tell(CheckStateForExport(Job(), Office())) || !IsMapAtRest())
+        BeginWait();
+        const StateAnswer answer = co_await AskState();
+        EndWait();
+        if (answer.code != CentreCode::Done) {
+            TellFailure(answer);
             co_return;
+        }
+        TakeState(answer, false);
+        if (Tell(CheckStateForExport(Job(), Office())) ||
+            Tell(CheckTimeOfExport(Job(), Office(), CQvDateTime().SetCurrentDateTime())) || !IsMapAtRest())
+            co_return;
+        BeginWait();
         const MapUpdateOutcome outcome = co_await LookForChanges();
+        EndWait();
         if (outcome.kind == MapUpdateOutcome::Kind::Delivered)
-            TakeChanges(outcome, true);
+            OfferChanges(outcome, true);
         else if (outcome.kind == MapUpdateOutcome::Kind::Offline)
             QvMessageBox(outcome.error.GetMessage());
         else if (outcome.kind == MapUpdateOutcome::Kind::Failed)
@@ -170,6 +133,8 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
         if (outcome.kind != MapUpdateOutcome::Kind::Current)
             co_return;
         TakeDate(outcome.date);
+    } else if (Tell(CheckTimeOfExport(Job(), Office(), CQvDateTime().SetCurrentDateTime()))) {
+        co_return;
     }
 
     CentreExportChoice choice{document.GetPath().parent_path()};
@@ -190,12 +155,12 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             break;
         co_await LetExplore(objects);
     }
-    WritePackage(objects, choice.folder, time);
+    WritePackage(objects, choice.folder);
 }
 
-void qv::CentreExchange::WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder,
-                                      const CQvDateTime& time)
+void qv::CentreExchange::WritePackage(const std::vector<OBJHANDLE>& objects, const std::filesystem::path& folder)
 {
+    const CQvDateTime time = CQvDateTime().SetCurrentDateTime();
     CTesseraDoc& document = place_.Document();
     const auto host = place_.MakeHost(u"Eksport dla %1"_s.arg(CentreName()));
     const auto archive =

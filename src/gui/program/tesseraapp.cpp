@@ -1,6 +1,7 @@
 #include "gui/program/tesseraapp.h"
 
 #include "core/register/offices.h"
+#include "gui/centre/updatequestion.h"
 #include "gui/program/families.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/dialoghost.h"
@@ -272,7 +273,7 @@ void CTesseraApp::ImportFile()
     if (!path)
         return;
     const bool wasEmpty = Database().GetWholeExtent().IsEmpty();
-    ShowOutcome(Document().Import(*path));
+    ShowOutcome(qv::ImportIntoJob(*this, *path));
     if (wasEmpty) // the first objects may lie anywhere
         View().ZoomAll();
 }

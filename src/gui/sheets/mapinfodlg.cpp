@@ -9,6 +9,7 @@
 #include "qvcommon/text/qttext.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -25,6 +26,8 @@ CMapInfoDlg::CMapInfoDlg(qv::Workplace& place) : MapDialog(place, 272, "mapInfo"
     form.Buttons({MakeOk()});
     // The state arrives while the window is open.
     connect(&Document(), &CTesseraDoc::objectsChanged, this, &CMapInfoDlg::RefreshCentre);
+    connect(&place, &qv::Workplace::centreAnswered, this, &CMapInfoDlg::ShowRemark);
+    emit place.centreStateWanted(this);
 }
 
 QLineEdit* CMapInfoDlg::Field(qv::Form& form, const char* name, const QString& label, const QString& text)
@@ -102,6 +105,11 @@ void CMapInfoDlg::ShowCentre(qv::Form& form)
     state_ = Field(form, "state", isPortal ? u"Status w PRX:"_s : u"Status w ODGiK:"_s, {});
     stage_ = Field(form, "stage", isPortal ? u"Etap pracy geodezyjnej w PRX:"_s : u"Etap pracy geod. w ODGiK:"_s, {});
     RefreshCentre();
+    remark_ = Make<QLabel>("remark");
+    remark_->setTextFormat(Qt::PlainText);
+    remark_->setWordWrap(true);
+    remark_->hide();
+    form.Row(remark_);
     auto* show = Make<QPushButton>("showWorkArea", u"&Pokaż >"_s);
     auto* mark = Make<QPushButton>("markWorkArea", u"&Zaznacz"_s);
     const bool hasWorkArea = !FindWorkArea().empty();
@@ -118,6 +126,12 @@ void CMapInfoDlg::RefreshCentre()
     const bool isKnown = IsBoundToJob(job) && job.state != JobState::Unknown;
     state_->setText(isKnown ? ToQt(qv::GetKergStateName(job.state)) : QString());
     stage_->setText(!isKnown ? QString() : job.stage == -1 ? u"nieetapowany"_s : QString::number(job.stage));
+}
+
+void CMapInfoDlg::ShowRemark(const QString& remark)
+{
+    remark_->setText(remark);
+    remark_->setVisible(!remark.isEmpty());
 }
 
 std::vector<OBJHANDLE> CMapInfoDlg::FindWorkArea() const

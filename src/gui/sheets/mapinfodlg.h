@@ -3,6 +3,7 @@
 
 #include "gui/picks/mapdialog.h"
 
+class QLabel;
 class QLineEdit;
 
 class CMapInfoDlg : public MapDialog
@@ -17,9 +18,11 @@ private:
     void ShowDisplay(qv::Form& form);
     void ShowCentre(qv::Form& form);
     void RefreshCentre();
+    void ShowRemark(const QString& remark);
     std::vector<OBJHANDLE> FindWorkArea() const;
     qv::MapSteps ShowWorkArea();
     QLineEdit* Field(qv::Form& form, const char* name, const QString& label, const QString& text);
 
     QLineEdit *state_ = nullptr, *stage_ = nullptr;
+    QLabel* remark_ = nullptr; // of the centre, or why it did not answer
 };

@@ -129,11 +129,13 @@ constexpr Command RecentJob(int position)
 }
 constexpr int RecentJobs = 4;
 
-// Opening and creating jobs stays possible while only such commands run.
+// Opening and creating jobs stays possible while only such commands run. The export is one, since it may wait long for
+// an answer of the centre, and ends with its job.
 constexpr bool IsFileCommand(Command command)
 {
     const int number = static_cast<int>(command);
-    return command == Command::NewJob || command == Command::OpenJob || (number >= 57616 && number <= 57631);
+    return command == Command::NewJob || command == Command::OpenJob || command == Command::ExportForCentre ||
+           (number >= 57616 && number <= 57631);
 }
 
 struct CommandRow

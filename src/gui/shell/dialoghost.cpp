@@ -103,5 +103,7 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
 
 bool qv::DialogHost::ChooseVersions(VersionMerge& merge)
 {
-    return chooseVersions_ ? chooseVersions_(merge) : OperationHost::ChooseVersions(merge);
+    const bool isDecided = chooseVersions_ ? chooseVersions_(merge, decisions_) : OperationHost::ChooseVersions(merge);
+    decisions_ += isDecided;
+    return isDecided;
 }

@@ -16,8 +16,9 @@ namespace qv {
 class DialogHost : public OperationHost
 {
 public:
-    // Lets the surveyor choose between two versions of an object; false when he gives up.
-    using VersionChooser = std::function<bool(VersionMerge& merge)>;
+    // Lets the surveyor choose between two versions of an object; false when he gives up, which costs the decisions
+    // that he has made before in the same operation.
+    using VersionChooser = std::function<bool(VersionMerge& merge, std::size_t decisions)>;
 
     explicit DialogHost(const QString& title, StatusPanes* status = nullptr, VersionChooser chooseVersions = {});
     ~DialogHost() override;
@@ -34,6 +35,7 @@ private:
     WorkWindow window_;
     QPointer<StatusPanes> status_;
     VersionChooser chooseVersions_;
+    std::size_t decisions_ = 0;
 };
 
 } // namespace qv

@@ -31,14 +31,21 @@ public:
     // For long work: progress, Esc, questions. The title names the work.
     std::unique_ptr<OperationHost> MakeHost(const QString& title);
     // What such work asks when an object was changed here and by the centre.
-    void SetVersionChooser(std::function<bool(VersionMerge& merge)> choose) { chooseVersions_ = std::move(choose); }
+    using VersionChooser = std::function<bool(VersionMerge& merge, std::size_t decisions)>;
+    void SetVersionChooser(VersionChooser choose) { chooseVersions_ = std::move(choose); }
+
+signals:
+    // A window shows what the documentation centre says of the job, and wants to know it anew.
+    void centreStateWanted(QObject* viewer);
+    // What there is to tell beside the job's state; empty: nothing.
+    void centreAnswered(const QString& remark);
 
 private:
     CTesseraDoc document_;
     CMainFrame frame_;
     CTesseraView* view_; // in the frame
     MapBinding binding_;
-    std::function<bool(VersionMerge& merge)> chooseVersions_;
+    VersionChooser chooseVersions_;
 };
 
 } // namespace qv

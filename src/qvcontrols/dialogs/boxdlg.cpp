@@ -14,9 +14,11 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTextEdit>
 #include <QVBoxLayout>
 
 #include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -102,6 +104,10 @@ QWidget* qv::BoxDlg::MakeText(const QString& text)
     const int widest = std::min(fontMetrics().averageCharWidth() * 80, screenSize.width() * 2 / 3);
     const QRect space(0, 0, widest, QWIDGETSIZE_MAX);
     const QSize needed = fontMetrics().boundingRect(space, Qt::TextWordWrap, text).size() + QSize(4, 2);
+    if (needed.width() > widest + 4) {
+        delete label;
+        return MakeBrokenText(text, QSize(widest, screenSize.height() * 2 / 3));
+    }
     label->setMinimumSize(needed);
     if (needed.height() <= screenSize.height() * 2 / 3)
         return label;
@@ -113,6 +119,25 @@ QWidget* qv::BoxDlg::MakeText(const QString& text)
     area->setFixedHeight(screenSize.height() * 2 / 3);
     area->setMinimumWidth(needed.width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) + 4);
     return area;
+}
+
+// A label breaks lines between words only, and a file name may be wider than the screen.
+QWidget* qv::BoxDlg::MakeBrokenText(const QString& text, QSize largest)
+{
+    auto* broken = new QTextEdit(this);
+    broken->setObjectName("text"_L1);
+    broken->setReadOnly(true);
+    broken->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    broken->setFocusPolicy(Qt::NoFocus); // the keys belong to the buttons
+    broken->setFrameShape(QFrame::NoFrame);
+    broken->viewport()->setAutoFillBackground(false);
+    broken->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    broken->setPlainText(text);
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
+    broken->document()->setTextWidth(largest.width());
+    const int height = static_cast<int>(std::ceil(broken->document()->size().height()));
+    broken->setFixedSize(largest.width() + bar, std::min(height + 4, largest.height()));
+    return broken;
 }
 
 QLayout* qv::BoxDlg::MakeButtons(bool explained, const std::function<void()>& report)

@@ -33,6 +33,7 @@ protected:
 
 private:
     QWidget* MakeText(const QString& text);
+    QWidget* MakeBrokenText(const QString& text, QSize largest);
     QLayout* MakeButtons(bool explained, const std::function<void()>& report);
     void Unfold();
 

@@ -78,7 +78,7 @@ protected:
     {
         std::optional<qv::MapUpdateOutcome> outcome;
         qv::MapUpdate update(centre, job, way,
-                             {.stateKnown = [this](const qv::CentreState& state) { known = state; },
+                             {.stateKnown = [this](const qv::StateAnswer& answer) { known = answer.state; },
                               .ended = [&](const qv::MapUpdateOutcome& one) { outcome = one; }},
                              {std::chrono::milliseconds(1), std::chrono::milliseconds(1)});
         update.Start();
@@ -145,7 +145,8 @@ TEST_F(Update, KeepsItsRequestUntilTheCentreHasAnsweredIt)
 
 TEST_F(Update, TakesNothingButAnUpdateFileOfSoundSize)
 {
-    for (const char* name : {"zmiany.txt", "con.pqv", "dir/.pqv"}) {
+    for (const std::string& name :
+         {std::string("zmiany.txt"), std::string("con.pqv"), std::string("dir/.pqv"), std::string(300, 'a') + ".pqv"}) {
         Pack(name);
         centre.fetchCodes = {CentreCode::Done};
         const auto outcome = Run();
@@ -156,6 +157,7 @@ TEST_F(Update, TakesNothingButAnUpdateFileOfSoundSize)
     centre.fetchCodes = {CentreCode::Done};
     EXPECT_EQ(Run().kind, Kind::Failed);
     EXPECT_FALSE(std::filesystem::exists(folder / "bomba.pqv"));
+    EXPECT_FALSE(HasToken());
 }
 
 TEST_F(Update, RefusesStatesInWhichTheCentreKeepsTheJob)
@@ -165,6 +167,9 @@ TEST_F(Update, RefusesStatesInWhichTheCentreKeepsTheJob)
         EXPECT_EQ(Run().kind, Kind::Failed) << state;
     }
     EXPECT_EQ(Run(qv::MapUpdate::Way::StateOnly).kind, Kind::StateOnly);
+    centre.requestCode = CentreCode::Failed;
+    centre.state.state = 7;
+    EXPECT_THAT(Run().error.GetMessage(), testing::EndsWith("Brak miejsca")); // the centre's own reason
     centre.stateCode = 12;
     EXPECT_EQ(Run(qv::MapUpdate::Way::StateOnly).error.GetMessage(), "B\xB3\xB9"
                                                                      "d pobierania stanu i etapu KERGu z ODGiK (12).");

@@ -1,6 +1,7 @@
 // The whole road between a job and its centre: changes arrive while the surveyor works, the package goes out, and the
 // centre's answer reaches the objects.
 #include "../shell/shellfixture.h"
+#include "core/database/jobbinding.h"
 #include "gui/centre/centreexchange.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
@@ -11,7 +12,9 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QTcpServer>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -118,7 +121,7 @@ TEST_F(Centre, ChangesArriveInTheBackground)
     Run(Command::UpdateMap);
     ASSERT_TRUE(QTest::qWaitFor([&] { return program.Database().FindByIdentifier("PL.N") != nullptr; }, 10000))
         << boxes.texts.back();
-    EXPECT_TRUE(Told("Czy rozpocz"));
+    EXPECT_TRUE(Told("Obiekty nowe: 1, zmienione: 0, usuwane: 0"));
     EXPECT_FALSE(std::filesystem::exists(folder / "Robota.pqf.token"));
 }
 
@@ -144,7 +147,7 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     EXPECT_TRUE(flags().HasAny(ObjectFlag::ChangedExported));
     EXPECT_FALSE(Told("Gotowe!")); // one message is enough
     Run(Command::ExportForCentre); // again within twelve hours
-    EXPECT_TRUE(Told("Wymagane jest 12 godzin"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));
 
     Put("state.json", R"({"code":0,"stage":1,"state":1})");
     Run(Command::UpdateMap);
@@ -163,11 +166,18 @@ TEST_F(Centre, RejectsAStageAndTakesItAgain)
     };
     ASSERT_TRUE(exported()) << boxes.texts.back();
     std::filesystem::remove(folder / "Robota_DoOsr.zip");
-    Put("state.json", R"({"code":0,"stage":1,"state":2})");
+    // The export itself hears of it, within the twelve hours and with the same objects.
+    Put("state.json", R"({"code":0,"stage":1,"state":2,"message":"Brak szkicu nr 4"})");
+    EXPECT_TRUE(exported()) << boxes.texts.back();
+    EXPECT_TRUE(Told("Brak szkicu nr 4"));
+    std::filesystem::remove(folder / "Robota_DoOsr.zip");
     Run(Command::UpdateMap);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return program.Database().GetJob().state == 2; }));
-    EXPECT_TRUE(Told("Weryfikacja została zakończona negatywnie"));
-    EXPECT_TRUE(exported()) << boxes.texts.back(); // at once, with the same objects
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Mapa aktualna"); }));
+    EXPECT_EQ(std::ranges::count_if(boxes.texts,
+                                    [](const std::string& text) {
+                                        return text.find("Weryfikacja została zakończona negatywnie") != text.npos;
+                                    }),
+              1);
 }
 
 TEST_F(Centre, IsForgottenWithItsJob)
@@ -178,6 +188,55 @@ TEST_F(Centre, IsForgottenWithItsJob)
     QTest::qWait(100);
     EXPECT_FALSE(std::filesystem::exists(folder / "Robota_DoOsr.zip"));
     EXPECT_EQ(program.Running().Running(), 0);
+}
+
+TEST_F(Centre, MayHangWithoutHoldingTheSurveyor)
+{
+    QTcpServer silent;
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    JobData job = program.Database().GetJob();
+    job.serviceAddress = "http://127.0.0.1:" + std::to_string(silent.serverPort());
+    program.Database().SetJob(job);
+    for (const Command command : {Command::UpdateMap, Command::ExportForCentre}) {
+        Run(command);
+        const QPointer wait = program.Frame().findChild<QDialog*>(u"waitForCentre"_s);
+        ASSERT_TRUE(wait);
+        EXPECT_TRUE(program.Commands().GetAction(Command::OpenJob)->isEnabled());
+        wait->reject();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !wait && program.Running().Running() == 0; }));
+    }
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
+}
+
+TEST_F(Centre, TellsItsStateToTheWindowThatShowsIt)
+{
+    const auto shown = [&](const char* name) {
+        const auto* field = program.Frame().findChild<QLineEdit*>(QString::fromLatin1(name));
+        return field ? field->text() : QString();
+    };
+    Put("state.json", R"({"code":0,"stage":2,"state":6,"message":"Kontrola do piątku"})");
+    Run(Command::MapInfo);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown("state") == u"złożona do kontroli"_s; }));
+    EXPECT_EQ(shown("stage"), u"2"_s);
+}
+
+// Once by mistake must not be for ever.
+TEST_F(Centre, IsAskedAgainWhetherTheJobIsClosed)
+{
+    JobData job = program.Database().GetJob();
+    job.state = JobState::Closed;
+    job.lastUpdate = CQvDateTime("9999-12-31");
+    program.Database().SetJob(job);
+    std::filesystem::remove(folder / "GK.1.2026/state.json");
+    Run(Command::UpdateMap);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Told("nie znaleziono zgłoszonej pracy"); }));
+
+    Put("state.json", R"({"code":0,"stage":1,"state":7})");
+    PutChanges();
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "Robota.pqf.token", "1").IsError());
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return program.Database().FindByIdentifier("PL.N") != nullptr; }, 10000));
+    EXPECT_EQ(program.Database().GetJob().state, 7);
 }
 
 TEST_F(Centre, WaitsForOtherCommandsBeforeAnExport)

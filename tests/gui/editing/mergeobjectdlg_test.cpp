@@ -91,6 +91,7 @@ TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)
 {
     const auto host = program.MakeHost(u"Aktualizacja"_s);
     qv::VersionMerge merge(database(), parcel, received);
+    boxes.answer = QvButton::Yes; // the first decision may go
     for (const bool isAccepted : {true, false}) {
         QTimer::singleShot(0, [isAccepted] {
             auto* dialog = qobject_cast<CMergeObjectDlg*>(QApplication::activeModalWidget());
@@ -117,4 +118,17 @@ TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)
     changed.reject();
     EXPECT_EQ(boxes.texts.size(), 1u);
     EXPECT_EQ(changed.result(), QDialog::Rejected);
+}
+
+TEST_F(MergeDialog, TellsHowManyDecisionsGoWithTheUpdate)
+{
+    qv::VersionMerge merge(database(), parcel, received);
+    for (const QvButton answer : {QvButton::Cancel, QvButton::Yes}) {
+        CMergeObjectDlg tenth(program, merge, 9);
+        boxes.answer = answer;
+        tenth.show();
+        tenth.reject();
+        EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("przepadną: 9"));
+        EXPECT_EQ(tenth.isVisible(), answer == QvButton::Cancel);
+    }
 }

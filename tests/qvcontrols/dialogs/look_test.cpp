@@ -4,6 +4,8 @@
 #include "qvcontrols/test/windows.h"
 #include "stationdlg.h"
 
+#include <QScreen>
+
 #include <gmock/gmock.h>
 
 using testing::IsEmpty;
@@ -59,4 +61,7 @@ TEST(Look, NothingIsCutOff)
                 IsEmpty());
     EXPECT_THAT(CheckLook(u"box-list"_s, box(u"* Działka 141201_1.0001.12/3 nie ma użytków.\n"_s.repeated(100), {})),
                 IsEmpty());
+    const auto fileName = box(u"Błąd otwarcia pliku:\n'/home/anna/"_s + u"granice"_s.repeated(60) + u".pqf'"_s, {});
+    EXPECT_THAT(CheckLook(u"box-file"_s, fileName), IsEmpty());
+    EXPECT_LT(fileName()->sizeHint().width(), QGuiApplication::primaryScreen()->availableSize().width());
 }

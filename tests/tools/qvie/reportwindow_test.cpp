@@ -1,4 +1,5 @@
 #include "../../qvcommon/files/scratch.h"
+#include "qvcommon/report/comparison/diffengine.h"
 #include "qvcommon/report/qvreport.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
@@ -114,4 +115,23 @@ TEST_F(ReportViewer, LoadsNoOtherFilesThanItsPictures)
     for (const QString& name :
          {u"../szkic.png"_s, qv::PathToQt(Path("szkic.png")), u"file://"_s + qv::PathToQt(Path("szkic.png"))})
         EXPECT_FALSE(isShown(name)) << name.toStdString();
+}
+
+TEST_F(ReportViewer, ShowsBothColumnsOfAComparison)
+{
+    CFilePartition before, after;
+    for (CFilePartition* version : {&before, &after}) {
+        version->AddString("GEPPGD 12         5701300.00 6498200.00    PW   --");
+        version->AddString("Dokument                        : " + std::string(version == &after ? "nowy" : "stary") +
+                           " protokol ustalenia przebiegu granic dzialek ewidencyjnych z dnia 2026-01-04");
+    }
+    CDiffEngine comparison(true);
+    comparison.Diff(before, after);
+    const std::filesystem::path file = Path("wersje.html");
+    ASSERT_FALSE(comparison.SerializeAsHtml(file).IsError());
+    ReportWindow window;
+    window.show();
+    ASSERT_FALSE(window.Open(file).IsError());
+    const auto* page = window.findChild<ReportPage*>();
+    EXPECT_LE(page->document()->size().width(), page->viewport()->width());
 }

@@ -295,7 +295,7 @@ qv::Result<JobData> JobAfterUpdate(const SortaFile& file, const CGDatabase& data
         return qv::HeaderError("Niezgodny identyfikator pracy geodezyjnej pliku aktualizacji."_pl);
     if (sent.materialCode != job.materialCode)
         return qv::HeaderError("Niezgodny kod materiału pliku aktualizacji."_pl);
-    if (!job.lastUpdate.IsNull() && !(job.lastUpdate < sent.lastExport))
+    if (IsPossibleTime(job.lastUpdate) && !(job.lastUpdate < sent.lastExport))
         return qv::HeaderError("Plik aktualizacji jest już nieaktualny."_pl);
     job.lastUpdate = sent.lastExport;
     if (header.hasAddresses) {

@@ -16,8 +16,9 @@
 
 using namespace Qt::StringLiterals;
 
-CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge)
-    : CGDialog(268, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()), place_(place), merge_(merge)
+CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, std::size_t decisions)
+    : CGDialog(268, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()), place_(place), merge_(merge),
+      decisions_(decisions)
 {
     qv::Form form(this);
     AddVersions(form);
@@ -134,19 +135,30 @@ void CMergeObjectDlg::ChoiceMade()
         ShowResult();
 }
 
+// Whoever gives up here gives up the whole update.
 void CMergeObjectDlg::reject()
 {
-    if (merge_.KeepsCurrent() &&
-        QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes))
+    if (decisions_ > 0) {
+        const QString question = u"Przerwać całą aktualizację?\n\n"
+                                 "Liczba podjętych już decyzji, które przepadną: %1.\n"
+                                 "Mapa będzie taka jak przed aktualizacją."_s.arg(decisions_);
+        if (QvMessageBox(question, {.icon = QvIcon::Warning,
+                                    .buttons = {{QvButton::Yes, u"&Przerwij aktualizację"_s},
+                                                {QvButton::Cancel, u"&Wróć do porównania"_s}},
+                                    .defaultButton = QvButton::Cancel}) == QvButton::Yes)
+            CGDialog::reject();
+    } else if (merge_.KeepsCurrent() &&
+               QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes)) {
         accept();
-    else
+    } else {
         CGDialog::reject();
+    }
 }
 
 void qv::RegisterVersionMerge(Workplace& place)
 {
-    place.SetVersionChooser([&place](VersionMerge& merge) {
-        CMergeObjectDlg dialog(place, merge);
+    place.SetVersionChooser([&place](VersionMerge& merge, std::size_t decisions) {
+        CMergeObjectDlg dialog(place, merge, decisions);
         return dialog.exec() == QDialog::Accepted;
     });
 }

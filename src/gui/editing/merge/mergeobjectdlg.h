@@ -18,8 +18,9 @@ class CMergeObjectDlg : public CGDialog
     Q_OBJECT
 
 public:
-    // The choices go into `merge` at once; only its result is stored, and by the caller.
-    CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge);
+    // The choices go into `merge` at once; only its result is stored, and by the caller. `decisions` were made for
+    // other objects of the same update.
+    CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, std::size_t decisions = 0);
 
     void reject() override;
 
@@ -43,6 +44,7 @@ private:
 
     qv::Workplace& place_;
     qv::VersionMerge& merge_;
+    const std::size_t decisions_;
     std::vector<std::unique_ptr<qv::Highlight>> highlights_;
     std::pair<QRadioButton*, QRadioButton*> geometry_{};
     CMergeAttributeList* attributes_ = nullptr;

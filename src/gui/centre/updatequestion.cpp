@@ -1,0 +1,57 @@
+#include "gui/centre/updatequestion.h"
+
+#include "core/exchange/sorta/updatesummary.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/messagebox.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsWanted(const CGDatabase& database, const std::optional<qv::UpdateSummary>& update, const QString& occasion)
+{
+    QString question = occasion;
+    QvBoxOptions options{.buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::Yes};
+    QString date;
+    if (update) {
+        const std::size_t present = database.CountObjects(OBJSEL::All);
+        question += u"Obiekty nowe: %1, zmienione: %2, usuwane: %3 (w robocie jest %4).\n\n"_s.arg(update->added)
+                        .arg(update->changed)
+                        .arg(update->deleted)
+                        .arg(present);
+        if (update->deleted > present / 2) {
+            question += u"Aktualizacja usunie większość obiektów roboty!\n"_s;
+            options.icon = QvIcon::Warning;
+            options.defaultButton = QvButton::No;
+        }
+        if (!update->date.empty())
+            date = u" wg stanu na "_s + ToQt(update->date);
+    }
+    question += u"Czy rozpocząć import różnicowy%1?"_s.arg(date);
+    return QvMessageBox(question, options) == QvButton::Yes;
+}
+
+CQvError ImportUpdate(qv::Workplace& place, const std::filesystem::path& file)
+{
+    place.Document().SecureWork(); // choosing between versions may take long
+    CQvError error = place.Document().Import(file);
+    if (error.IsCancelled())
+        QvMessageBox(u"Aktualizacja została przerwana. Mapa jest taka jak przed nią."_s, {.icon = QvIcon::Information});
+    return error;
+}
+
+} // namespace
+
+CQvError qv::ImportIntoJob(Workplace& place, const std::filesystem::path& file)
+{
+    const auto update = SummarizeUpdate(place.Database(), file);
+    if (!update)
+        return place.Document().Import(file);
+    return IsWanted(place.Database(), update, {}) ? ImportUpdate(place, file) : CQvError::Cancelled();
+}
+
+CQvError qv::ImportChanges(Workplace& place, const std::filesystem::path& file, const QString& occasion)
+{
+    const auto update = SummarizeUpdate(place.Database(), file);
+    return IsWanted(place.Database(), update, occasion) ? ImportUpdate(place, file) : CQvError::Cancelled();
+}
