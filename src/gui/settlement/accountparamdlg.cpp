@@ -82,11 +82,11 @@ void CAccountParamDlg::ChooseParcels()
 
 void CAccountParamDlg::TakeParcels(std::vector<OBJHANDLE> parcels)
 {
-    if (kind_ == SettlementKind::OldParcels)
-        std::erase_if(parcels, [this](OBJHANDLE handle) {
-            const MapObject& parcel = *Database().GetObjectByHandle(handle);
-            return parcel.code->name == "GESDZI" && !parcel.flags.Has(ObjectFlag::Entered);
-        });
+    std::erase_if(parcels, [this](OBJHANDLE handle) {
+        const MapObject& parcel = *Database().GetObjectByHandle(handle);
+        const bool isOld = parcel.code->name == "GESDZI" && !parcel.flags.Has(ObjectFlag::Entered);
+        return !parcel.active || (kind_ == SettlementKind::OldParcels && isOld); // its parts stand for a removed one
+    });
     parcels_ = std::move(parcels);
     count_->setText(QString::number(parcels_.size()));
 }

@@ -4,6 +4,8 @@
 #include "core/presentation/displaylist.h"
 #include "gui/map/itempainter.h"
 #include "gui/picks/singlewindow.h"
+#include "qvcommon/geometry/lines.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -60,7 +62,8 @@ qv::MapSteps CDivideObjectDlg::Divide()
                                                                      .buttons = {{QvButton::Yes, u"&Usuń"_s},
                                                                                  {QvButton::No, u"&Pozostaw"_s},
                                                                                  {QvButton::Cancel, u"&Anuluj"_s}},
-                                                                     .defaultButton = QvButton::No,
+                                                                     // Its parts take its place; it can be restored.
+                                                                     .defaultButton = QvButton::Yes,
                                                                      .parent = this});
     if (fate == QvButton::Cancel)
         reject();
@@ -80,13 +83,40 @@ qv::PointAsk CDivideObjectDlg::NextPoint() const
     return ask;
 }
 
+// Nobody hits a line to the centimetre with the mouse. Whatever is found or typed stays exactly where it is.
+CQvPoint2 CDivideObjectDlg::OnBoundary(const qv::PickedPoint& point) const
+{
+    const CQvPoint2 place = point.Place(Database());
+    const CTesseraView& view = Place().View();
+    if (point.Handle() || view.GetPointMode() != qv::ViewMode::FreePoint)
+        return place;
+    const CQvRect reach = view.GetPickRect(place);
+    for (const bool isForCorners : {true, false}) {
+        CQvPoint2 nearest = place;
+        double distance = (reach.maxX - reach.minX) / 2;
+        for (const QvPoints2& contour : division_->GetContours())
+            for (std::size_t i = 1; i < contour.size(); ++i) {
+                const CQvPoint2 found =
+                    isForCorners ? contour[i - 1]
+                                 : GMPointProjectionOnSegment(contour[i - 1], contour[i], place, false).point;
+                if (const double away = GMVectLen(found, place); away < distance) {
+                    distance = away;
+                    nearest = found;
+                }
+            }
+        if (nearest != place)
+            return nearest;
+    }
+    return place;
+}
+
 CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
 {
     if (!Database().GetLiveObject(division_->GetDivided())) { // erased in another window
         DisplayError(CQvError("Dzielonego obiektu nie ma już w robocie."_pl), {.parent = this});
         return Next::End;
     }
-    if (const CQvError refusal = division_->AddPoint(point.Place(Database()), point.Handle()); refusal.IsError()) {
+    if (const CQvError refusal = division_->AddPoint(OnBoundary(point), point.Handle()); refusal.IsError()) {
         DisplayError(refusal, {.parent = this});
         return Next::Point;
     }

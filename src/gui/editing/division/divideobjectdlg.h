@@ -25,6 +25,7 @@ private:
         Parts,
         End
     };
+    CQvPoint2 OnBoundary(const qv::PickedPoint& point) const;
     Next TakePoint(const qv::PickedPoint& point);
     void ShowDivision();
     void Instruct(const QString& text);

@@ -173,7 +173,25 @@ void CRecordDlg::ObjectChanged(qv::EditedParts parts)
         if (!sinceFirstChange_.isValid())
             sinceFirstChange_.start();
         typingTime_ = sinceFirstChange_.elapsed();
+        if (parts.Has(qv::EditedPart::Vertices) && isVisible())
+            ShowOutline();
     }
+}
+
+// One that is done does not come back when a pick ends late.
+void CRecordDlg::setVisible(bool visible)
+{
+    const bool comesBack = visible && !isDone_ && !isVisible() && edit_.IsOpen();
+    MapDialog::setVisible(visible && !isDone_);
+    if (comesBack)
+        ShowOutline(); // with what was picked meanwhile
+}
+
+// As it will be stored: areas closed.
+void CRecordDlg::ShowOutline()
+{
+    const MapObject& object = edit_.Object();
+    ShowEdited(object.Kind() >= ObjectKind::Line ? qv::Normalized(Database(), object) : object);
 }
 
 void CRecordDlg::CheckRights()
@@ -354,6 +372,8 @@ qv::MapSteps CRecordDlg::AddObjects()
             request_.stored(added.value);
         edit_.BeginNew(PreparedNew(qv::NextAfter(edit_.Object(), CAttributeConfigInterface(Document().Register()))));
         PrepareForEditing();
+        if (!isAuto)
+            ShowPage(Page::Attributes); // every object begins there
     }
 }
 

@@ -33,8 +33,7 @@ public:
     bool IsEditable() const override { return isEditable_; }
     qv::MapAsker Map() override { return MapDialog::Map(); }
 
-    // One that is done does not come back when a pick ends late.
-    void setVisible(bool visible) override { MapDialog::setVisible(visible && !isDone_); }
+    void setVisible(bool visible) override;
     void accept() override;
     void reject() override;
     void done(int result) override;
@@ -63,6 +62,7 @@ private:
     void PrepareForEditing();
     void ShowObject();
     void Describe();
+    void ShowOutline();
     void ChooseNewCode();
     MapObject PreparedNew(MapObject object);
     bool HasPlace() const;
