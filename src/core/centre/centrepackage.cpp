@@ -49,6 +49,21 @@ const CATEGORYSTC* CategoryOf(const MapObject& object)
     return object.code->table ? object.code->table->category : nullptr;
 }
 
+// A line is of no use to the centre without the new or changed points that it stands on.
+void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& objects)
+{
+    std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
+    const std::size_t lines = objects.size();
+    for (std::size_t i = 0; i < lines; ++i)
+        for (const auto list : {&ObjectParts::visible, &ObjectParts::primary})
+            for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().*list) {
+                const MapObject* point = database.GetVertexPoint(vertex);
+                if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
+                    known.insert(point->handle).second)
+                    objects.push_back(point->handle);
+            }
+}
+
 // Changed points of other databases go along with the lines and areas that stand on them.
 void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& objects)
 {
@@ -161,6 +176,9 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
         if (object.active)
             present.push_back(object.handle);
     });
+    const std::size_t chosen = changes.objects.size();
+    AddChangedPoints(database, changes.objects);
+    present.insert(present.end(), changes.objects.begin() + static_cast<std::ptrdiff_t>(chosen), changes.objects.end());
     const bool isPortal = database.GetRegister().GetOffice() == PortalOffice;
     if (changes.IsEmpty())
         return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,

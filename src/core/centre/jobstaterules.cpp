@@ -21,17 +21,6 @@ enum : int
     ControlPassed = 4
 };
 
-void AcceptExported(CGDatabase& database)
-{
-    std::vector<OBJHANDLE> exported;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(qv::AnyExportedChange))
-            exported.push_back(object.handle);
-    });
-    for (const OBJHANDLE object : exported)
-        database.SetObjectFlags(object, qv::AnyExportedChange, ObjectFlag::Accepted);
-}
-
 } // namespace
 
 const char* qv::GetKergStateName(int state)
@@ -97,7 +86,7 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
 {
     CGDatabase::Transaction together(database);
     if (reaction.takesExported)
-        AcceptExported(database);
+        database.AcceptExported();
     if (reaction.returnsExported)
         for (const auto& [changed, exported] : ExportMarks) {
             std::vector<OBJHANDLE> objects;

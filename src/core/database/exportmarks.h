@@ -20,4 +20,14 @@ inline constexpr std::array ExportMarks = {ExportMark{ObjectFlag::Changed, Objec
 inline constexpr ObjectFlags AnyExportedChange =
     ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
 
+// An object belongs to the stage that was handed in as long as anything of it is changed, whichever change that was.
+constexpr ObjectFlags StayInStage(ObjectFlags before, ObjectFlags now)
+{
+    if (before.HasAny(AnyExportedChange) && !now.HasAny(AnyExportedChange))
+        for (const auto& [change, exported] : ExportMarks)
+            if (now.Has(change))
+                return now | exported;
+    return now;
+}
+
 } // namespace qv

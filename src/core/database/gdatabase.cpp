@@ -28,6 +28,8 @@ CGDatabase::Transaction::~Transaction()
         content.drawing.StopRecording();
     if (level.jobBefore)
         content.job = std::move(*level.jobBefore);
+    if (level.relationsBefore)
+        content.relationsBefore = std::move(*level.relationsBefore);
 }
 
 bool CGDatabase::IsInTransaction() const
@@ -40,11 +42,14 @@ void CGDatabase::Transaction::Commit()
     Content& content = *database_.content_;
     committed_ = true;
     std::optional<JobData> jobBefore = std::move(content.levels.back().jobBefore);
+    auto relationsBefore = std::move(content.levels.back().relationsBefore);
     content.levels.pop_back();
     qv::ObjectStore::Changes changes = content.store.CloseFrame();
     if (!content.levels.empty()) {
         if (std::optional<JobData>& outer = content.levels.back().jobBefore; jobBefore && !outer)
             outer = std::move(jobBefore);
+        if (auto& outer = content.levels.back().relationsBefore; relationsBefore && !outer)
+            outer = std::move(relationsBefore);
         return;
     }
     content.drawing.StopRecording();
@@ -168,12 +173,16 @@ void CGDatabase::SetChangeTracking(bool on)
 
 void CGDatabase::SetExportState(bool on)
 {
-    content_->isExporting = on;
+    if (on == content_->job.correctsStage)
+        return;
+    JobData job = content_->job;
+    job.correctsStage = on;
+    SetJob(std::move(job));
 }
 
 bool CGDatabase::GetExportState() const
 {
-    return content_->isExporting;
+    return content_->job.correctsStage;
 }
 
 // --- Look-ups

@@ -173,9 +173,6 @@ public:
     // centre does not hear of it.
     CQvError CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC> labels, std::vector<SYMBPLACESTC> symbols,
                               bool isMarked = true);
-    // An object that was changed here met a newer version from the centre. `merged` takes its place, and what it
-    // still has of our changes counts from `received` on; with `isChanged` off that is nothing.
-    CQvError StoreMerged(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
     CQvError MovePoint(OBJHANDLE point, const CQvPoint2& position);
     // Lines and areas on the point stand on a plain vertex point at the same place from now on, so that the point
     // can go without them.
@@ -192,6 +189,28 @@ public:
     void SetObjectFlags(OBJHANDLE handle, ObjectFlags clear, ObjectFlags set);
     // After an export: changed becomes exported for all objects, or back.
     void SetAllObjectsFlags(ObjectFlags clear, ObjectFlags set);
+
+    // --- What the centre has
+    // `received` is its newest version of the object and from now on the one to go back to; `merged` is what the job
+    // has. The marks of changes stay until SettleMarks.
+    CQvError StoreReceived(OBJHANDLE current, MapObject merged, const MapObject& received);
+    // Where an object differs from the version that the centre has.
+    struct Differences
+    {
+        bool data = false;
+        bool drawing = false; // labels or symbols
+        bool relations = false;
+    };
+    // What differs is marked, also as exported if it was; what does not is no change, and has nothing to go back to.
+    void SettleMarks(OBJHANDLE object, Differences differences);
+    // The relations of a live object as the centre told them last, without what was tied or untied here.
+    std::vector<OBJRELSTC> GetKnownRelations(const MapObject& object) const;
+    // After a file brought objects together with their original versions, one by one.
+    void FindKnownRelations();
+    // The other objects of these relations know of them, too.
+    void SetKnownRelations(OBJHANDLE object, std::vector<OBJRELSTC> relations);
+    // The centre took what it was handed: later changes count from there.
+    void AcceptExported();
 
     CodeRights GetObjectRights(const MapObject& object) const;
     std::string GetObjectName(const MapObject& object) const; // see SetNamer

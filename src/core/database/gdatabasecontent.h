@@ -63,17 +63,18 @@ struct CGDatabase::Content
     std::vector<Listener> listeners;
     std::map<std::type_index, std::shared_ptr<void>> derived;
     bool tracksChanges = true;
-    bool isExporting = false;
     qv::ObjectStore store;
+    using RelationLists = std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>>;
     struct Level
     {
         std::optional<JobData> jobBefore; // when the transaction changed it
         std::size_t drawingBefore = 0;
+        std::optional<RelationLists> relationsBefore; // likewise
     };
     std::vector<Level> levels; // one for each open transaction
     // The relations of objects from before the first edit of a partner changed them. Such an edit makes no original
     // version; one that is made later needs them.
-    std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> relationsBefore;
+    RelationLists relationsBefore; // change it through EditRelationsBefore
     std::unordered_set<OBJHANDLE> draftPoints;
 
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
@@ -98,16 +99,23 @@ struct CGDatabase::Content
     // The object as it is now, to be kept while it changes.
     MapObject MakeVersionBefore(const MapObject& object) const;
     void MakeOriginal(OBJHANDLE handle);
+    void LinkMovedVertices(const MapObject& live, const MapObject& original);
     void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
     // Before the point moves: whoever stands on it gets an original version, and all of these name the point's own
     // original, which stays.
     void KeepOriginalsInPlace(const MapObject& point);
+    void MarkMovedUsers(const MapObject& point);
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
     // After the job got another coordinate system; in the open transaction.
     void MeasureAgain();
     void TakeTables(std::array<qv::RecordTable, 5> tables);
 
+    void FindRelationsBefore();
+    RelationLists& EditRelationsBefore();
     void EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add);
+    // As the centre told them last; entries to objects that are gone may still be there.
+    const std::vector<OBJRELSTC>& KnownRelations(const MapObject& object) const;
+    void KeepKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations);
     // The object was changed by partners only, and that was taken back before anybody heard of it.
     bool HasFormerRelations(const MapObject& object) const;
     // Drops entries that cannot stand: to objects that are not live, to itself, twice the same.
@@ -124,8 +132,10 @@ struct CGDatabase::Content
     void PutBackOriginal(OBJHANDLE handle);
     // The live object needs its hidden copy no more.
     void DropOriginal(OBJHANDLE original, OBJHANDLE live);
-    // Null: the object is as the centre has it.
-    void SetOriginal(OBJHANDLE handle, const MapObject* version);
-    CQvError StoreOver(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
-    CQvError StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged);
+    // The version that the object can go back to is another one from now on.
+    void SetOriginal(OBJHANDLE handle, MapObject version);
+    // The object is as the centre has it, and so are its plain vertices.
+    void ForgetOriginal(OBJHANDLE handle);
+    void SettleVertices(const MapObject& object);
+    CQvError StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received);
 };

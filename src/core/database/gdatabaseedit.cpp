@@ -57,15 +57,15 @@ ObjectFlags CGDatabase::Content::ChangeMark() const
 {
     if (!tracksChanges)
         return {};
-    return isExporting ? ObjectFlag::Changed | ObjectFlag::ChangedExported : ObjectFlags(ObjectFlag::Changed);
+    return job.correctsStage ? ObjectFlag::Changed | ObjectFlag::ChangedExported : ObjectFlags(ObjectFlag::Changed);
 }
 
 ObjectFlags CGDatabase::Content::RelationMark() const
 {
     if (!tracksChanges)
         return {};
-    return isExporting ? ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported
-                       : ObjectFlags(ObjectFlag::RelationChanged);
+    return job.correctsStage ? ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported
+                             : ObjectFlags(ObjectFlag::RelationChanged);
 }
 
 // "Only the drawing changed" says nothing beside a change of the data.
@@ -77,8 +77,8 @@ ObjectFlags CGDatabase::Content::Settled(ObjectFlags flags)
 void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set)
 {
     // A mark that comes from outside tells nothing of the relations before it.
-    if (!relationsBefore.empty() && !object.flags.HasAny(ChangedByPartner))
-        relationsBefore.erase(object.handle);
+    if (!object.flags.HasAny(ChangedByPartner) && relationsBefore.contains(object.handle))
+        EditRelationsBefore().erase(object.handle);
     store.SetFlags(object.handle, Settled(object.flags.Without(clear) | set));
 }
 
@@ -194,6 +194,32 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
         content_->draftPoints.erase(point);
 }
 
+// Exchange files have no records for plain vertices: those that were moved are known by their place in the list.
+void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObject& original)
+{
+    for (const auto list : {&ObjectParts::visible, &ObjectParts::primary}) {
+        const std::vector<VERTSTC> now = live.Parts().*list, before = original.Parts().*list;
+        for (std::size_t i = 0; i < now.size() && now.size() == before.size(); ++i) {
+            MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, now[i].point));
+            const MapObject& former = *store.Find(OBJHANDLE(ObjectKind::Point, before[i].point));
+            if (!point.IsVertexPoint() || !former.IsLive() || !former.IsVertexPoint() ||
+                !IsMoved(point.position, former.position))
+                continue;
+            const OBJHANDLE handle = former.handle;
+            const MapObject* known = store.Find(point.original);
+            if (known && known->position == former.position) {
+                ReplaceVertex(original.handle, handle.Index(), known->handle.Index());
+                EraseIfUnused(handle);
+            } else if (!known && std::ranges::none_of(store.UsersOfPoint(handle.Index()),
+                                                      [this](OBJHANDLE user) { return store.Find(user)->IsLive(); })) {
+                store.SetFlags(handle, former.flags | ObjectFlag::Original);
+                point.original = handle;
+                store.Replace(std::move(point));
+            }
+        }
+    }
+}
+
 OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 {
     Content& content = *content_;
@@ -211,6 +237,7 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
         MapObject linked = *live;
         linked.original = handle;
         content.store.Replace(std::move(linked));
+        content.LinkMovedVertices(*live, *content.store.Find(handle));
     }
     operation.Commit();
     return handle;
@@ -243,6 +270,7 @@ void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
     MapObject copy = MakeVersionBefore(object);
     MapObject linked = object;
     linked.original = store.Append(std::move(copy));
+    linked.flags = linked.flags.Without(ObjectFlag::Accepted); // the change to come is not
     store.Replace(std::move(linked));
 }
 
@@ -320,7 +348,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     Operation operation = content.Begin();
     content.MakeOriginal(edited.handle);
     const bool isMoved = edited.Kind() == ObjectKind::Point && IsMoved(stored->position, edited.position);
-    constexpr ObjectFlags kept = ObjectFlag::Entered | ObjectFlag::Erased | ObjectFlag::Original;
+    constexpr ObjectFlags kept = ObjectFlag::Entered | ObjectFlag::Accepted | ObjectFlag::Erased | ObjectFlag::Original;
     edited.original = stored->original;
     edited.flags = edited.flags.Without(kept) | (stored->flags & kept) | content.ChangeMark();
     content.DropInvalidRelations(edited);
@@ -361,8 +389,8 @@ CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC
     if (content.tracksChanges) {
         content.SetNow(edited, "_modification_date");
         if (isMarked)
-            edited.flags |= content.isExporting ? ObjectFlag::Graphic | ObjectFlag::GraphicExported
-                                                : ObjectFlags(ObjectFlag::Graphic);
+            edited.flags |= content.job.correctsStage ? ObjectFlag::Graphic | ObjectFlag::GraphicExported
+                                                      : ObjectFlags(ObjectFlag::Graphic);
         edited.flags = Content::Settled(edited.flags);
     }
     content.store.Replace(std::move(edited));
@@ -380,6 +408,19 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
     return CommitObjectChange(std::move(moved));
 }
 
+// The centre hears of the new place from the point itself. Without that it must hear it from the lines on it.
+void CGDatabase::Content::MarkMovedUsers(const MapObject& point)
+{
+    const bool tracked = std::exchange(tracksChanges, true);
+    KeepOriginalsInPlace(point);
+    tracksChanges = tracked;
+    const bool isExported = point.flags.Has(ObjectFlag::ChangedExported) && !point.flags.Has(ObjectFlag::Changed);
+    for (const OBJHANDLE user : store.UsersOfPoint(point.handle.Index()))
+        if (const MapObject& line = *store.Find(user);
+            line.IsLive() && !line.flags.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported))
+            AddFlags(user, isExported ? ObjectFlag::ChangedExported : ObjectFlag::Changed);
+}
+
 void CGDatabase::ReleasePoint(OBJHANDLE point)
 {
     Content& content = *content_;
@@ -387,6 +428,9 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
     if (!object || object->Kind() != ObjectKind::Point || object->IsVertexPoint())
         return;
     Operation operation = content.Begin();
+    if (const MapObject* before = content.store.Find(object->original);
+        before && IsMoved(before->position, object->position))
+        content.MarkMovedUsers(*object);
     for (const OBJHANDLE version : {point, object->original}) {
         const std::vector<OBJHANDLE> users =
             version ? content.store.UsersOfPoint(version.Index()) : std::vector<OBJHANDLE>();

@@ -124,38 +124,12 @@ void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
     });
 }
 
-// An object that was changed only by edits of its partners has no original version, but the partners have.
-std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> FindRelationsBefore(Tables& tables)
-{
-    std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>> before;
-    ForEachRecord(tables, [&](const MapObject& object) {
-        if (!object.IsLive() || object.original || !object.flags.HasAny(ChangedByPartner))
-            return;
-        std::vector<OBJRELSTC>& relations = before[object.handle] = object.Parts().relations;
-        std::erase_if(relations, [&](const OBJRELSTC& entry) {
-            const MapObject& partner = *FindIn(tables, entry.other);
-            return partner.original || partner.flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed);
-        });
-    });
-    if (before.empty())
-        return before;
-    ForEachRecord(tables, [&](const MapObject& object) {
-        const MapObject* original = object.IsLive() ? FindIn(tables, object.original) : nullptr;
-        if (!original)
-            return;
-        for (const OBJRELSTC& entry : original->Parts().relations)
-            if (const auto partner = before.find(entry.other); partner != before.end())
-                partner->second.push_back({entry.relation, object.handle, !entry.otherIsFirst});
-    });
-    return before;
-}
-
 } // namespace
 
 void CGDatabase::Content::TakeTables(Tables tables)
 {
-    relationsBefore = FindRelationsBefore(tables);
     store.Load(std::move(tables));
+    FindRelationsBefore();
     // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
     store.UpdateAll([this](MapObject& object) {
         if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())

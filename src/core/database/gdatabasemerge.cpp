@@ -1,44 +1,106 @@
-// Storing what became of an object that both the surveyor and the centre had changed.
-#include "core/attributes/attributes.h"
+// A newer version of an object from the centre: it becomes the version that the object can go back to, and the marks
+// tell what still differs from it.
 #include "core/coretext.h"
+#include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
 
-void CGDatabase::Content::SetOriginal(OBJHANDLE handle, const MapObject* version)
+#include <algorithm>
+
+namespace {
+
+constexpr std::array vertexLists = {&ObjectParts::visible, &ObjectParts::primary};
+
+struct MovedVertex
 {
-    MapObject live = *store.Find(handle);
-    const OBJHANDLE former = live.original;
-    if (!version) {
-        live.original = {};
-        store.Replace(std::move(live));
-        if (former)
-            DropOriginal(former, handle);
-        return;
+    CQvPoint2 before;
+    std::uint32_t original; // the point's own original version, which still lies there
+};
+
+template <typename Visit>
+void ForEachVertex(const MapObject& object, Visit visit)
+{
+    for (const auto list : vertexLists)
+        for (const VERTSTC& vertex : object.Parts().*list)
+            visit(vertex.point);
+}
+
+} // namespace
+
+// Points that were moved here lie elsewhere than the centre has them. The version to go back to stands on their own
+// original versions, so that all of them go back together.
+void CGDatabase::Content::SetOriginal(OBJHANDLE handle, MapObject version)
+{
+    const MapObject& live = *store.Find(handle);
+    std::vector<MovedVertex> moved;
+    ForEachVertex(live, [&](std::uint32_t point) {
+        const MapObject& vertex = *store.Find(OBJHANDLE(ObjectKind::Point, point));
+        if (vertex.IsVertexPoint() && vertex.original)
+            moved.push_back({store.Find(vertex.original)->position, vertex.original.Index()});
+    });
+    for (const auto list : vertexLists) {
+        if ((version.Parts().*list).empty())
+            continue;
+        for (VERTSTC& vertex : version.EditParts().*list) {
+            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+            if (point.IsVertexPoint()) {
+                const auto before = std::ranges::find(moved, point.position, &MovedVertex::before);
+                if (before != moved.end())
+                    vertex.point = before->original;
+            } else if (point.original && IsMoved(point.position, store.Find(point.original)->position)) {
+                vertex.point = point.original.Index();
+            }
+        }
     }
-    MapObject original = *version;
-    original.handle = former;
-    original.original = {};
-    original.flags = ObjectFlag::Original;
-    if (!original.Parts().attributes.empty())
-        SetFieldText(owner, original, "_version_number", "0");
-    if (former) {
-        store.Replace(std::move(original));
+    version.handle = live.original;
+    version.original = {};
+    version.flags = ObjectFlag::Original;
+    if (!version.Parts().attributes.empty())
+        SetFieldText(owner, version, "_version_number", "0");
+    if (live.original) {
+        store.Replace(std::move(version));
     } else {
-        live.original = store.Append(std::move(original));
-        store.Replace(std::move(live));
+        MapObject linked = live;
+        linked.original = store.Append(std::move(version));
+        store.Replace(std::move(linked));
     }
 }
 
-CQvError CGDatabase::Content::StoreOver(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged)
+void CGDatabase::Content::ForgetOriginal(OBJHANDLE handle)
 {
-    // A version of another kind cannot be gone back to; the former one still can.
-    if (!isChanged || received.Kind() == current.Kind())
-        SetOriginal(current, isChanged ? &received : nullptr);
-    merged.handle = current;
-    return owner.CommitObjectChange(std::move(merged));
+    MapObject object = *store.Find(handle);
+    std::vector<OBJRELSTC> relations = owner.GetKnownRelations(object);
+    if (const OBJHANDLE original = std::exchange(object.original, {})) {
+        const std::vector<OBJHANDLE> points = PointsOf(*store.Find(original));
+        store.Replace(object);
+        DropOriginal(original, handle);
+        KeepKnownRelations(handle, std::move(relations));
+        for (const OBJHANDLE point : points)
+            EraseIfUnused(point);
+    }
+    SettleVertices(object);
 }
 
-CQvError CGDatabase::Content::StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received,
-                                           bool isChanged)
+// A plain vertex has no record at the centre: where its line agrees with the centre, the vertex does.
+void CGDatabase::Content::SettleVertices(const MapObject& object)
+{
+    ForEachVertex(object, [&](std::uint32_t index) {
+        MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, index));
+        if (!point.IsVertexPoint() || !point.original)
+            return;
+        const OBJHANDLE original = std::exchange(point.original, {});
+        // Neighbours that can still go back keep a point at the former place.
+        if (const std::vector<OBJHANDLE> users = store.UsersOfPoint(original.Index()); !users.empty()) {
+            const OBJHANDLE plain = owner.AddVertexPoint(store.Find(original)->position);
+            for (const OBJHANDLE user : users)
+                ReplaceVertex(user, original.Index(), plain.Index());
+        }
+        point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
+        store.Replace(std::move(point));
+        store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
+    });
+}
+
+CQvError CGDatabase::Content::StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received)
 {
     // Neighbours keep their shape when a point becomes something else.
     owner.ReleasePoint(current);
@@ -48,34 +110,88 @@ CQvError CGDatabase::Content::StoreInstead(OBJHANDLE current, MapObject merged, 
     const OBJHANDLE added = owner.AddObject(std::move(merged), {.checkPosition = true});
     if (!added)
         return CQvError(qv::CoreText(6050)).SetErrFileAndLine();
-    if (isChanged && received.Kind() == added.Kind())
-        SetOriginal(added, &received);
+    if (received.Kind() == added.Kind())
+        SetOriginal(added, received);
     for (const OBJHANDLE point : points)
         EraseIfUnused(point);
     return {};
 }
 
-CQvError CGDatabase::StoreMerged(OBJHANDLE current, MapObject merged, const MapObject& received, bool isChanged)
+CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const MapObject& received)
 {
     Content& content = *content_;
     const MapObject* stored = content.FindLive(current);
     if (!stored || !merged.code)
         return CQvError(qv::CoreText(6050)).SetErrFileAndLine();
-
-    constexpr ObjectFlags ofTheView = ObjectFlag::Selected | ObjectFlag::EdgeLengths;
-    merged.flags = stored->flags & ofTheView;
-    if (isChanged)
-        merged.flags |= (stored->flags & ObjectFlag::RelationChanged) | ObjectFlag::Changed;
-    RemoveAttrValue(merged, "_modification_date");
     Transaction transaction(*this);
     // The centre knows the object, whoever entered it.
-    content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered));
+    content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered | ObjectFlag::Accepted));
+    merged.flags = stored->flags;
     const bool tracked = std::exchange(content.tracksChanges, false);
-    CQvError error = merged.code->type == stored->code->type
-                         ? content.StoreOver(current, std::move(merged), received, isChanged)
-                         : content.StoreInstead(current, std::move(merged), received, isChanged);
+    CQvError error;
+    if (merged.code->type != stored->code->type) {
+        error = content.StoreInstead(current, std::move(merged), received);
+    } else {
+        const std::vector<OBJHANDLE> points = content.PointsOf(*stored);
+        // A version of another kind cannot be gone back to; the former one still can.
+        if (received.Kind() == current.Kind())
+            content.SetOriginal(current, received);
+        merged.handle = current;
+        error = CommitObjectChange(std::move(merged), ChangeDate::AsGiven);
+        for (const OBJHANDLE point : points)
+            content.EraseIfUnused(point);
+    }
     content.tracksChanges = tracked;
     if (!error.IsError())
         transaction.Commit();
     return error;
+}
+
+void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(handle);
+    if (!object)
+        return;
+    Operation operation = content.Begin();
+    const ObjectFlags before = object->flags;
+    // Whoever edits a relation changes the object, too; that lasts as long as the relation differs.
+    constexpr ObjectFlags dataMarks = ObjectFlag::Changed | ObjectFlag::ChangedExported;
+    const std::array differs = {differences.data || (differences.relations && before.HasAny(dataMarks)),
+                                differences.relations, differences.drawing};
+    const bool isOnlyExported = before.HasAny(qv::AnyExportedChange) && !before.HasAny(AnyChange);
+    ObjectFlags flags = before;
+    for (std::size_t i = 0; i < differs.size(); ++i) {
+        const auto [change, exported] = qv::ExportMarks[i];
+        if (!differs[i])
+            flags = flags.Without(change | exported);
+        else if (!flags.HasAny(change | exported))
+            flags |= isOnlyExported ? exported : change;
+    }
+    content.store.SetFlags(handle, qv::StayInStage(before, Content::Settled(flags)));
+    if (!differs[0] && !differs[2])
+        content.ForgetOriginal(handle);
+    operation.Commit();
+}
+
+void CGDatabase::AcceptExported()
+{
+    Content& content = *content_;
+    std::vector<OBJHANDLE> accepted;
+    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(qv::AnyExportedChange))
+            accepted.push_back(object.handle);
+    });
+    Operation operation = content.Begin();
+    // What was changed since then still counts from the version before.
+    std::erase_if(accepted, [&](OBJHANDLE handle) {
+        const MapObject& object = *content.store.Find(handle);
+        content.store.SetFlags(handle, object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted);
+        return object.flags.HasAny(AnyChange);
+    });
+    for (const OBJHANDLE handle : accepted)
+        SetKnownRelations(handle, content.store.Find(handle)->Parts().relations);
+    for (const OBJHANDLE handle : accepted)
+        content.ForgetOriginal(handle);
+    operation.Commit();
 }

@@ -1,4 +1,5 @@
 // Relations stand in the lists of both objects, with opposite marks for the side.
+#include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
 
 #include <algorithm>
@@ -42,11 +43,18 @@ void CGDatabase::Content::DropInvalidRelations(MapObject& object) const
     DropRepeatedRelations(relations);
 }
 
+CGDatabase::Content::RelationLists& CGDatabase::Content::EditRelationsBefore()
+{
+    if (!levels.empty() && !levels.back().relationsBefore)
+        levels.back().relationsBefore = relationsBefore;
+    return relationsBefore;
+}
+
 void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)
 {
     const MapObject& object = *store.Find(partner);
     if (tracksChanges && !object.original && !object.flags.HasAny(ChangedByPartner))
-        relationsBefore[partner] = object.Parts().relations;
+        EditRelationsBefore()[partner] = object.Parts().relations;
     std::vector<OBJRELSTC>& relations = store.Edit(partner).EditParts().relations;
     if (add)
         relations.push_back(entry);
@@ -87,4 +95,97 @@ bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJ
     for (const OBJRELSTC& link : added)
         EditPartner(link.other, {link.relation, object, !link.otherIsFirst}, true);
     return !dropped.empty() || !added.empty();
+}
+
+// --- What the centre knows
+
+// An object that was changed only by edits of its partners has no original version, but the partners have.
+void CGDatabase::Content::FindRelationsBefore()
+{
+    RelationLists before;
+    owner.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.original || !object.flags.HasAny(ChangedByPartner))
+            return;
+        std::vector<OBJRELSTC>& relations = before[object.handle] = object.Parts().relations;
+        std::erase_if(relations, [&](const OBJRELSTC& entry) {
+            const MapObject& partner = *store.Find(entry.other);
+            return partner.original || partner.flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed);
+        });
+    });
+    if (!before.empty())
+        owner.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+            if (!object.original)
+                return;
+            for (const OBJRELSTC& entry : store.Find(object.original)->Parts().relations)
+                if (const auto partner = before.find(entry.other); partner != before.end())
+                    partner->second.push_back({entry.relation, object.handle, !entry.otherIsFirst});
+        });
+    relationsBefore = std::move(before);
+}
+
+void CGDatabase::FindKnownRelations()
+{
+    content_->FindRelationsBefore();
+}
+
+const std::vector<OBJRELSTC>& CGDatabase::Content::KnownRelations(const MapObject& object) const
+{
+    static const std::vector<OBJRELSTC> none;
+    if (object.original)
+        return store.Find(object.original)->Parts().relations;
+    if (object.flags.Has(ObjectFlag::Entered) && !object.flags.Has(ObjectFlag::Accepted))
+        return none;
+    const auto before = relationsBefore.find(object.handle);
+    return before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner) ? before->second
+                                                                                    : object.Parts().relations;
+}
+
+void CGDatabase::Content::KeepKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations)
+{
+    const MapObject& object = *store.Find(handle);
+    const bool isSame = SortedByLink(relations) == SortedByLink(object.Parts().relations);
+    if (object.original)
+        store.Edit(object.original).EditParts().relations = std::move(relations);
+    else if (object.flags.Has(ObjectFlag::Entered) && !object.flags.Has(ObjectFlag::Accepted))
+        return; // its marks tell all
+    else if (isSame)
+        EditRelationsBefore().erase(handle);
+    else
+        EditRelationsBefore()[handle] = std::move(relations);
+    if (isSame)
+        store.SetFlags(handle, qv::StayInStage(object.flags, object.flags.Without(ChangedByPartner)));
+    else if (!object.flags.HasAny(ChangedByPartner))
+        store.SetFlags(handle, object.flags | ObjectFlag::RelationChanged);
+}
+
+std::vector<OBJRELSTC> CGDatabase::GetKnownRelations(const MapObject& object) const
+{
+    std::vector<OBJRELSTC> relations = content_->KnownRelations(object);
+    std::erase_if(relations, [this](const OBJRELSTC& entry) { return !content_->FindLive(entry.other); });
+    return relations;
+}
+
+void CGDatabase::SetKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(handle);
+    if (!object)
+        return;
+    Operation operation = content.Begin();
+    const std::vector<OBJRELSTC> before = SortedByLink(GetKnownRelations(*object)), now = SortedByLink(relations);
+    std::vector<OBJRELSTC> changed;
+    std::ranges::set_symmetric_difference(before, now, std::back_inserter(changed), {}, LinkKey, LinkKey);
+    content.KeepKnownRelations(handle, std::move(relations));
+    for (const OBJRELSTC& link : changed) {
+        const MapObject* partner = content.FindLive(link.other);
+        if (!partner)
+            continue;
+        std::vector<OBJRELSTC> ofPartner = GetKnownRelations(*partner);
+        const OBJRELSTC mirror{link.relation, handle, !link.otherIsFirst};
+        std::erase_if(ofPartner, [&](const OBJRELSTC& there) { return IsSameLink(there, mirror); });
+        if (std::ranges::binary_search(now, LinkKey(link), {}, LinkKey))
+            ofPartner.push_back(mirror);
+        content.KeepKnownRelations(link.other, std::move(ofPartner));
+    }
+    operation.Commit();
 }

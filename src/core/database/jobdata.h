@@ -43,6 +43,7 @@ struct JobData
     CQvDateTime lastUpdate;
     CQvDateTime lastSubmission; // the twelve-hour rule counts from here
     bool takesUpdates = false;
+    bool correctsStage = false; // a rejected one: what is changed now goes into its next delivery
 
     std::string printStamp;
     JobView view;

@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
 #include "core/editing/objectparts.h"
+#include "core/editing/reconciliation.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
 
@@ -181,7 +182,16 @@ MapObject VersionMerge::Build()
 
 CQvError VersionMerge::Store()
 {
-    return database_.StoreMerged(current_.handle, Build(), received_, KeepsCurrent());
+    const std::string identifier(current_.ValueOf("_identifier"));
+    if (CQvError error = database_.StoreReceived(current_.handle, Build(), received_); error.IsError())
+        return error;
+    // Of another kind than before, it has a new place.
+    const MapObject* merged = database_.GetLiveObject(current_.handle);
+    if (!merged)
+        merged = database_.FindByIdentifier(identifier);
+    if (merged)
+        MarkWhatDiffers(database_, merged->handle);
+    return {};
 }
 
 } // namespace qv
@@ -191,10 +201,8 @@ CQvError MergeObjectData(CGDatabase& database, OBJHANDLE current, MapObject rece
     const MapObject* live = database.GetLiveObject(current);
     if (!live || !live->code || !received.code)
         return CQvError(qv::CoreText(6049)).SetErrFileAndLine();
-    qv::VersionMerge merge(database, current, std::move(received));
-    if (!merge.GetReceived().active || !merge.HasDifferences())
-        return database.StoreMerged(current, merge.GetReceived(), merge.GetReceived(), false);
-    if (!choose(merge))
-        return CQvError(qv::CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
-    return merge.Store();
+    const qv::Result<OBJHANDLE> merged = qv::Reconcile(database, current, std::move(received), choose);
+    if (!merged.IsError())
+        qv::MarkWhatDiffers(database, merged.value);
+    return merged.error;
 }

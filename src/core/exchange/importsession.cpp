@@ -3,7 +3,6 @@
 #include "core/attributes/attributes.h"
 #include "core/database/positioncheck.h"
 #include "core/editing/objectparts.h"
-#include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
@@ -12,25 +11,10 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <utility>
 
 namespace {
-
-constexpr std::string_view hiddenValue = "*****";
-
-// The centre hides the numbers of land registers from those who may not see them.
-void KeepHiddenNumbers(MapObject& next, const MapObject& stored)
-{
-    constexpr std::string_view field = "NKW";
-    for (const ATTRVALSTC& value : std::vector(next.Parts().attributes))
-        if (value.value.View() == hiddenValue && qv::EqualNoCase(value.field->name, field)) {
-            const ATTRVALSTC* known = FindEntry(stored.Parts().attributes, field, value.occurrence);
-            SetEntry(next.EditParts().attributes, *value.field, known ? known->value : qv::PooledText(),
-                     value.occurrence);
-        }
-}
 
 bool IsNewer(const MapObject& next, const MapObject& stored)
 {
@@ -38,23 +22,18 @@ bool IsNewer(const MapObject& next, const MapObject& stored)
     return next.ValueOf(date) > stored.ValueOf(date);
 }
 
-bool HasSameVersion(const MapObject& next, const MapObject& stored)
-{
-    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
-                               [&](std::string_view field) {
-                                   const std::string_view value = next.ValueOf(field);
-                                   return !value.empty() && value == stored.ValueOf(field);
-                               });
-}
-
-// The addresses of a place and a street come from the addresses themselves, which an update may not hold.
-bool IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
-{
-    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
-           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
-}
-
 } // namespace
+
+// The centre hides the numbers of land registers from those who may not see them.
+void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
+{
+    constexpr std::string_view field = "NKW", hiddenValue = "*****";
+    for (const ATTRVALSTC& value : std::vector(next.Parts().attributes))
+        if (value.value.View() == hiddenValue && EqualNoCase(value.field->name, field)) {
+            const ATTRVALSTC* known = FindEntry(stored.Parts().attributes, field, value.occurrence);
+            SetEntry(next.EditParts().attributes, *value.field, known ? known->value : PooledText(), value.occurrence);
+        }
+}
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
     : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database), twins_(database),
@@ -113,7 +92,7 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
     const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : database_.FindByIdentifier(identifier);
     const auto isKnown = [&] {
-        return policy_.isUpdate ? HasSameVersion(imported.object, *stored) : !IsNewer(imported.object, *stored);
+        return policy_.isUpdate ? IsVersionOf(imported.object, *stored) : !IsNewer(imported.object, *stored);
     };
     if (!imported.error.IsError() && stored && isKnown()) {
         alreadyThere_ +=
@@ -126,8 +105,8 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
         return Reject(imported, imported.error);
     if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
         imported.object = Normalized(database_, std::move(imported.object));
-    if (policy_.isUpdate && stored && stored->flags.Has(ObjectFlag::Changed))
-        return Merge(*stored, imported);
+    if (policy_.isUpdate && stored)
+        return StoreNewerVersion(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
 
@@ -166,8 +145,10 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     if (!handle)
         return skip("Pominięto obiekt powielony."_pl, "takie same są już w robocie"_pl);
     ++loaded_;
-    if (policy_.isUpdate)
+    if (policy_.isUpdate) {
         changed_.push_back(handle);
+        received_.push_back(handle);
+    }
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
     known_[imported.name] = {handle};
@@ -193,37 +174,11 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
     loaded_ += !isCounted;
-    if (policy_.isUpdate)
-        changed_.push_back(handle);
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
     known_[imported.name] = {handle};
     if (policy_.bringsRelations)
         openRelations_.push_back({handle, true, std::move(imported.relations)});
-    return {};
-}
-
-// The surveyor's own changes are not lost: he says what of both versions holds.
-CQvError qv::ImportSession::Merge(const MapObject& stored, ImportedObject& imported)
-{
-    KeepHiddenNumbers(imported.object, stored);
-    imported.object = CopyObjectParts(database_, std::move(imported.object), stored, ObjectPart::Relations);
-    const OBJHANDLE handle = stored.handle;
-    database_.SetObjectFlags(handle, ObjectFlag::Entered, {});
-    bool isAsked = false;
-    CQvError error = MergeObjectData(database_, handle, std::move(imported.object), [&](VersionMerge& merge) {
-        isAsked = true;
-        return host_.ChooseVersions(merge);
-    });
-    database_.SetChangeTracking(policy_.tracksChanges);
-    if (error.IsError())
-        return error;
-    ++loaded_;
-    // Of another kind than before, it has a new place.
-    const MapObject* merged = database_.FindByIdentifier(imported.name);
-    known_[imported.name] = {merged ? merged->handle : handle};
-    if (!isAsked) // the centre removed it, say: the surveyor hears of that afterwards
-        changed_.push_back(known_[imported.name].handle);
     return {};
 }
 
@@ -277,12 +232,6 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
 
 void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
 {
-    if (policy_.isUpdate) {
-        std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
-            return IsRelationReplacedOnUpdate(object.code->name, entry.relation->name);
-        });
-        return;
-    }
     std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
         const MapObject* other = database_.GetLiveObject(entry.other);
         const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
@@ -298,7 +247,9 @@ std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object
     const MapObject* other = known != known_.end() ? database_.GetLiveObject(known->second.handle)
                              : policy_.isUpdate    ? database_.FindByIdentifier(wanted.other) // came earlier
                                                    : nullptr;
-    if (!relation || !other || (policy_.isUpdate && !IsRelationReplacedOnUpdate(object.code->name, relation->name)))
+    if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
+        other = database_.GetLiveVersion(*other);
+    if (!relation || !other)
         return std::nullopt;
     const auto isAllowed = [&](bool otherIsFirst) {
         return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
@@ -405,9 +356,11 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 CQvError qv::ImportSession::Finish()
 {
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
-    if (CQvError error = TieRelations(); error.IsError())
+    if (CQvError error = policy_.isUpdate ? ReconcileRelations() : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     StoreOriginals();
+    if (!policy_.tracksChanges && !policy_.isUpdate)
+        database_.FindKnownRelations();
     transaction_.Commit();
     return {};
 }

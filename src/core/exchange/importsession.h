@@ -73,6 +73,8 @@ struct ImportPolicy
     bool isUpdate = false;
 };
 
+void KeepHiddenNumbers(MapObject& next, const MapObject& stored);
+
 class ImportSession
 {
 public:
@@ -91,8 +93,10 @@ public:
     ReadingReport Report(std::size_t found) const;
     // False when an object of the file is missing now.
     bool TookAll() const { return tookAll_; }
-    // By an update, without those that the surveyor merged himself.
+    // --- Of an update
+    // What is new or was changed without asking the surveyor.
     const std::vector<OBJHANDLE>& Changed() const { return changed_; }
+    const std::vector<OBJHANDLE>& Received() const { return received_; }
 
 private:
     struct Known
@@ -127,7 +131,6 @@ private:
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError CommitWithDrawing(MapObject next);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
-    CQvError Merge(const MapObject& stored, ImportedObject& imported);
     // An error ends the import.
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
@@ -141,6 +144,13 @@ private:
     CQvError TieRelations();
     void StoreOriginals();
 
+    // --- Of an update, see importupdate.cpp
+    static bool IsVersionOf(const MapObject& received, const MapObject& stored);
+    CQvError StoreNewerVersion(const MapObject& stored, ImportedObject& imported);
+    std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
+                                                 const std::vector<ImportedRelation>& relations) const;
+    CQvError ReconcileRelations();
+
     CGDatabase& database_;
     ImportPolicy policy_;
     OperationHost& host_;
@@ -153,7 +163,7 @@ private:
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
     std::vector<OBJHANDLE> madePoints_;     // plain ones, for the object that is being stored
     std::optional<bool> makesPoints_;       // the user's answer
-    std::vector<OBJHANDLE> changed_;
+    std::vector<OBJHANDLE> changed_, received_;
     std::size_t loaded_ = 0;
     std::size_t alreadyThere_ = 0;
     ReasonCounts refusals_;

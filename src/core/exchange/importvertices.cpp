@@ -96,13 +96,16 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
 qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
 {
     const auto known = known_.find(vertex.point);
-    const MapObject* point = known == known_.end() ? nullptr : database_.GetLiveObject(known->second.handle);
+    const MapObject* point = known != known_.end() ? database_.GetLiveObject(known->second.handle)
+                             : policy_.isUpdate    ? database_.FindByIdentifier(vertex.point) // came earlier
+                                                   : nullptr;
     if (!point || point->code->type != CodeType::Point)
         return {};
     const bool isThere = std::abs(point->position.x - vertex.position.x) <= sameNamedPoint &&
                          std::abs(point->position.y - vertex.position.y) <= sameNamedPoint &&
                          HasHeight(*point, vertex.height, sameNamedPoint);
-    if (!isThere)
+    // The surveyor may have moved it, which is no matter of the lines on it.
+    if (!isThere && !policy_.isUpdate)
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
 }

@@ -202,7 +202,7 @@ TEST_F(VersionMergeTest, GivingUpOrFailingChangesNothing)
 {
     const OBJHANDLE handle = AddChanged(Make("HOUSE"), Make("HOUSE", {{"NOTE", "ours"}}));
     const auto giveUp = [](VersionMerge&) { return false; };
-    EXPECT_TRUE(MergeObjectData(database, handle, Received("HOUSE"), giveUp).IsCancelled());
+    EXPECT_TRUE(MergeObjectData(database, handle, Received("HOUSE", {{"NOTE", "theirs"}}), giveUp).IsCancelled());
     EXPECT_TRUE(MergeObjectData(database, {}, Received("HOUSE"), giveUp).IsError());
     MapObject broken(Code("PLOT"));
     broken.EditParts().visible = {{9999, {}}}; // a point that is not there

@@ -49,6 +49,7 @@ JobData JobOfHeader(const qv::JobHeader& header)
 void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& codeRegister)
 {
     job.rightsLines = texts.rightsLines;
+    job.correctsStage = texts.correctsStage;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));
     for (const CCityStreetsDictionary& city : texts.addresses)

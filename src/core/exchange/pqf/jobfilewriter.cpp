@@ -52,6 +52,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.rightsLines = job.rightsLines;
     texts.addresses = job.addresses;
     texts.optionLines = job.optionLines;
+    texts.correctsStage = job.correctsStage;
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     if (codeRegister.GetOffice() != 0)
         texts.office = qv::GetOffice(codeRegister.GetOffice()).name;

@@ -12,6 +12,7 @@ enum class Tag : std::uint8_t
     RegisterFile = 7,
     Office = 8,
     Configuration = 9,
+    Correction = 10, // of a rejected stage; any text
 };
 
 constexpr std::size_t longestText = 255;
@@ -47,6 +48,9 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::Configuration:
         texts.configuration = std::move(text);
+        break;
+    case Tag::Correction:
+        texts.correctsStage = true;
         break;
     }
 }
@@ -93,5 +97,6 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
         add(Tag::RegisterFile, texts.registerFile);
     add(Tag::Office, texts.office);
     add(Tag::Configuration, texts.configuration);
+    add(Tag::Correction, texts.correctsStage ? "1" : "");
     return packed;
 }

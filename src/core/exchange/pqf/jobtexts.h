@@ -18,6 +18,7 @@ struct JobTexts
     std::string registerFile;
     std::string office;
     std::string configuration; // of visibility
+    bool correctsStage = false;
 };
 
 // Unknown records are passed over.

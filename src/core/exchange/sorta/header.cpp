@@ -348,6 +348,8 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     if (job.takesUpdates)
         writer.Text(SortaKey::IsUpdate, "0");
     TransferCentreData(writer, job);
+    if (job.correctsStage && !options.isSelection)
+        writer.Text(SortaKey::CorrectsStage, "1");
     TransferPlace(writer, job);
     text += OpenSection(configurationsSection) + ConfigurationLines(database);
     if (!job.addresses.empty() && !options.isSelection) {

@@ -29,6 +29,7 @@ inline constexpr std::string_view IsUpdate = "AktualizacjaRóżnicowa"_pl;
 inline constexpr std::string_view JobNumber = "NumerKERG";
 inline constexpr std::string_view ServiceAddress = "AdresDoAktualizacji";
 inline constexpr std::string_view MaterialCode = "KodMateriału"_pl;
+inline constexpr std::string_view CorrectsStage = "PoprawaEtapu"; // only in whole jobs
 } // namespace SortaKey
 
 // Its texts belong to the file.

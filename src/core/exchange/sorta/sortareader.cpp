@@ -131,7 +131,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
 struct Outcome
 {
     qv::ReadingReport report;
-    bool isComplete = false; // no object was left out
+    std::vector<OBJHANDLE> received; // by an update
+    bool isComplete = false;         // no object was left out
     CQvError error;
 };
 
@@ -150,6 +151,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     if (!file.isWhole)
         outcome.report.fileFault = qv::CoreText(1325);
     outcome.report.changed = session.Changed();
+    outcome.received = session.Received();
     if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
         log.Add(missing);
     return outcome;
@@ -186,6 +188,7 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     if (!file.isSealed)
         return job;
     qv::TakeCentreData(job, header);
+    job.correctsStage = header.Number(qv::SortaKey::CorrectsStage, 0) != 0;
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
     return job;
@@ -321,6 +324,8 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     if (erased.IsError())
         return erased.error;
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
+    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
+    changed.insert(changed.end(), restored.begin(), restored.end());
     if (file.header.hasAddresses) {
         const auto poorer = qv::FitToAddresses(database);
         if (poorer.IsError())

@@ -1,6 +1,8 @@
 #include "core/exchange/sorta/updatesteps.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/exportmarks.h"
+#include "core/editing/reconciliation.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
@@ -67,7 +69,7 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
         const MapObject* live = database.GetLiveObject(object);
         if (!live)
             continue;
-        if (live->flags.Has(ObjectFlag::Changed))
+        if (live->flags.HasAny(AnyChange | AnyExportedChange))
             log.Add(Format("Ośrodek skasował obiekt zmieniony w tej robocie: %s %s (%s)."_pl, live->code->name,
                            database.GetObjectName(*live), live->ValueOf("_identifier")));
         if (object.Kind() == ObjectKind::Point)
@@ -77,6 +79,37 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
         ++erased;
     }
     return erased;
+}
+
+std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received)
+{
+    std::vector<OBJHANDLE> needed;
+    const auto isRemoved = [&](OBJHANDLE point) {
+        const MapObject* there = database.GetLiveObject(point);
+        return there && !there->active && !there->IsVertexPoint();
+    };
+    for (const OBJHANDLE handle : received) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object)
+            continue;
+        if (object->Kind() == ObjectKind::Point && isRemoved(handle)) {
+            const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(handle);
+            if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
+                needed.push_back(handle);
+        }
+        for (const auto* list : {&object->Parts().visible, &object->Parts().primary})
+            for (const VERTSTC& vertex : *list)
+                if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
+                    needed.push_back(point);
+    }
+    std::ranges::sort(needed);
+    needed.erase(std::ranges::unique(needed).begin(), needed.end());
+    for (const OBJHANDLE point : needed)
+        static_cast<void>(database.RestoreObject(point)); // it is there
+    received.insert(received.end(), needed.begin(), needed.end());
+    for (const OBJHANDLE object : received)
+        MarkWhatDiffers(database, object);
+    return needed;
 }
 
 qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)

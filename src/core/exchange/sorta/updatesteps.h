@@ -16,6 +16,10 @@ namespace qv {
 Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers,
                                         ReadingLog& log);
 
+// When everything of an update is stored: marks what still differs from the centre's newest versions. A removed point
+// comes back when something stands on it. Gives these points.
+std::vector<OBJHANDLE> SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received);
+
 // A place or street that the job's addresses do not name is dropped from an object, one that is written otherwise gets
 // the present spelling. Gives the objects that lost a value.
 Result<std::vector<OBJHANDLE>> FitToAddresses(CGDatabase& database);

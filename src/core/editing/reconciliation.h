@@ -1,0 +1,23 @@
+// What becomes of the surveyor's work on an object when the centre sends a newer version of it.
+//
+// Three versions decide: the one that the centre told last (the object's original version), the one that it sends now,
+// and the surveyor's. What differs between the first and the last is his own and stays:
+//   data, shape   where the centre left them as they were; when both changed them, he chooses
+//   labels        always
+//   relations     always; they are tied when all objects of an update are there, see ImportSession
+// Everything else comes from the centre. Its new version is the one to go back to from then on, and what differs from
+// it is marked as changed.
+#pragma once
+
+#include "core/editing/versionmerge.h"
+
+namespace qv {
+
+// Gives where the object is from then on: one that became something of another kind has a new handle. Its relations and
+// marks stay as they were until these are settled, too.
+Result<OBJHANDLE> Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received, const MergeChooser& choose);
+
+// For objects whose original version is what the centre has.
+void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
+
+} // namespace qv

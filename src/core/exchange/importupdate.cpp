@@ -1,0 +1,118 @@
+// The steps of an import that bring the centre's newer versions to objects that the job has.
+#include "core/attributes/attributes.h"
+#include "core/editing/reconciliation.h"
+#include "core/exchange/fileerrors.h"
+#include "core/exchange/importsession.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// The addresses of a place and a street come from the addresses themselves, which an update may not hold.
+bool IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
+{
+    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
+           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
+}
+
+bool Has(const std::vector<OBJRELSTC>& relations, const OBJRELSTC& wanted)
+{
+    return std::ranges::any_of(
+        relations, [&](const OBJRELSTC& one) { return one.relation == wanted.relation && one.other == wanted.other; });
+}
+
+// What the surveyor tied or untied stays so; in everything else the centre is right.
+std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& received,
+                                           const std::vector<OBJRELSTC>& current)
+{
+    std::vector<OBJRELSTC> result;
+    for (const OBJRELSTC& one : current)
+        if (!Has(known, one) && !Has(received, one))
+            result.push_back(one);
+    for (const OBJRELSTC& one : received)
+        if (Has(current, one) || !Has(known, one))
+            result.push_back(one);
+    return result;
+}
+
+} // namespace
+
+bool qv::ImportSession::IsVersionOf(const MapObject& received, const MapObject& stored)
+{
+    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
+                               [&](std::string_view field) {
+                                   const std::string_view value = received.ValueOf(field);
+                                   return !value.empty() && value == stored.ValueOf(field);
+                               });
+}
+
+CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedObject& imported)
+{
+    KeepHiddenNumbers(imported.object, stored);
+    bool isAsked = false;
+    const Result<OBJHANDLE> there =
+        Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
+            isAsked = true;
+            return host_.ChooseVersions(merge);
+        });
+    database_.SetChangeTracking(policy_.tracksChanges);
+    if (there.IsError())
+        return there.error;
+    ++loaded_;
+    known_[imported.name] = {there.value};
+    received_.push_back(there.value);
+    if (!isAsked)
+        changed_.push_back(there.value);
+    openRelations_.push_back({there.value, true, std::move(imported.relations)});
+    return {};
+}
+
+std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject& object,
+                                                                const std::vector<ImportedRelation>& relations) const
+{
+    // The file says nothing of these.
+    std::vector<OBJRELSTC> received = database_.GetKnownRelations(object);
+    const auto isReplaced = [&object](const OBJRELSTC& entry) {
+        return IsRelationReplacedOnUpdate(object.code->name, entry.relation->name);
+    };
+    std::erase_if(received, isReplaced);
+    for (const ImportedRelation& wanted : relations)
+        if (wanted.nilReason == NILREASON::None)
+            if (const auto entry = FindRelation(object, wanted); entry && isReplaced(*entry) && !Has(received, *entry))
+                received.push_back(*entry);
+    return received;
+}
+
+CQvError qv::ImportSession::ReconcileRelations()
+{
+    database_.SetChangeTracking(false);
+    for (std::size_t i = 0; i < openRelations_.size(); ++i) {
+        constexpr std::size_t objectsBetweenReports = 1000;
+        if (i % objectsBetweenReports == 0 &&
+            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
+            return StoppedByUser();
+        const OpenRelations& open = openRelations_[i];
+        const MapObject* stored = database_.GetLiveObject(open.owner);
+        if (!stored)
+            continue;
+        std::vector<OBJRELSTC> received = FindReceivedRelations(*stored, open.relations);
+        MapObject object = *stored;
+        std::vector<OBJRELSTC> relations =
+            ReconciledRelations(database_.GetKnownRelations(object), received, object.Parts().relations);
+        bool isChanged = relations != object.Parts().relations;
+        if (isChanged)
+            object.EditParts().relations = std::move(relations);
+        for (const ImportedRelation& missing : open.relations)
+            if (missing.nilReason != NILREASON::None)
+                isChanged |= SetNilReason(database_, object, missing.name, missing.nilReason) != SetResult::Refused;
+        if (isChanged)
+            if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
+                return error.SetErrFileAndLine();
+        database_.SetKnownRelations(open.owner, std::move(received));
+    }
+    return {};
+}
