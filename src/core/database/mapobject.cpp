@@ -7,8 +7,10 @@
 const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view field, std::uint32_t occurrence)
 {
     const auto entry = std::ranges::find_if(values, [&](const ATTRVALSTC& value) {
-        return value.occurrence == occurrence && value.field->name.size() == field.size() &&
-               qv::EqualNoCase(value.field->name, field);
+        // Nearly always written alike; folding letters takes several times longer.
+        const std::string& name = value.field->name;
+        return value.occurrence == occurrence && name.size() == field.size() &&
+               (name == field || qv::EqualNoCase(name, field));
     });
     return entry == values.end() ? nullptr : &*entry;
 }

@@ -241,7 +241,7 @@ std::vector<qv::ByteReader> JobFileReader::FindRecords()
 
 CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects)
 {
-    constexpr std::size_t blockSize = 5000;
+    constexpr std::size_t blockSize = 20'000; // each begins with the fields of every code
     const std::vector<qv::ByteReader> records = FindRecords();
     objects.resize(records.size());
     std::vector<std::vector<CQvError>> errors((records.size() + blockSize - 1) / blockSize);

@@ -302,7 +302,17 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
         return;
     }
     const auto [value, description] = AsListed(field, stored);
-    object.EditParts().attributes.push_back({field, pool_.Add(value), pool_.Add(description), head.occurrence});
+    attributes_.push_back({field, texts_.Add(value), texts_.Add(description), head.occurrence});
+}
+
+// Gathered first, so that an object takes the room of its values and no more.
+void qv::ObjectRecordReader::ReadAttributes(JobReader& stream, MapObject& object, std::size_t count)
+{
+    attributes_.clear();
+    for (std::size_t i = 0; i < count; ++i)
+        ReadAttribute(stream, object);
+    if (!attributes_.empty())
+        object.EditParts().attributes.assign(attributes_.begin(), attributes_.end());
 }
 
 void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, const ObjectHead& head)
@@ -334,7 +344,7 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, con
     for (std::size_t i = 0; i < head.descriptionPlacements; ++i) {
         DESCPLACESTC placement;
         TransferDescriptionPlacement(stream, placement);
-        placement.key = pool_.Add(placement.key.View().substr(0, longestKey));
+        placement.key = texts_.Add(placement.key.View().substr(0, longestKey));
         if (!placement.scaleName.IsEmpty() && !placement.key.IsEmpty())
             parts.descriptionPlacements.push_back(placement);
     }
@@ -361,8 +371,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     object.handle = OBJHANDLE::FromValue(head.handle);
     object.original = OBJHANDLE::FromValue(head.original);
     object.flags = FlagsFromFile(head.flags);
-    for (std::size_t i = 0; i < head.attributes; ++i)
-        ReadAttribute(stream, object);
+    ReadAttributes(stream, object, head.attributes);
     if (!object.position.IsNull() && !IsOnEarth(object.position))
         return DamagedObject(object, "Błędne współrzędne punktu."_pl);
     ReadLists(stream, object, head);

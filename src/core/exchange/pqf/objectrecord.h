@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/mapobject.h"
+#include "core/database/poolcache.h"
 #include "core/exchange/pqf/jobstream.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/result.h"
@@ -49,6 +50,7 @@ public:
     LostValues TakeLostValues() { return std::move(lost_); }
 
 private:
+    void ReadAttributes(JobReader& stream, MapObject& object, std::size_t count);
     const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
     void ReadAttribute(JobReader& stream, MapObject& object);
     void ReadLists(JobReader& stream, MapObject& object, const struct ObjectHead& head);
@@ -63,6 +65,8 @@ private:
     const ReadNames& names_;
     const CGCodeRegister& register_;
     TextPool& pool_;
+    PoolCache texts_{pool_};
+    std::vector<ATTRVALSTC> attributes_; // of the object that is being read
     std::unordered_map<const CODESTC*, std::vector<const FIELDDEFSTC*>> fields_;
     LostValues lost_;
 };
