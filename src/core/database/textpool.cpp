@@ -28,31 +28,40 @@ public:
         const std::lock_guard lock(guard_);
         if ((count_ + 1) * 4 > places_.size() * 3)
             Grow();
-        const std::uint32_t*& place = places_[PlaceOf(text, hash)];
-        if (!place) {
-            place = Store(text);
+        const auto shortHash = static_cast<std::uint32_t>(hash);
+        Place& place = places_[FindPlace(shortHash, [text](const Place& other) { return TextAt(other.text) == text; })];
+        if (!place.text) {
+            place = {Store(text), shortHash};
             ++count_;
         }
-        return place;
+        return place.text;
     }
 
 private:
-    std::size_t PlaceOf(std::string_view text, std::size_t hash) const
+    // The texts lie all over the memory, and most of those in the way differ by their hash already.
+    struct Place
+    {
+        const std::uint32_t* text = nullptr;
+        std::uint32_t hash = 0;
+    };
+
+    template <typename IsSame>
+    std::size_t FindPlace(std::uint32_t hash, IsSame isSame) const
     {
         const std::size_t mask = places_.size() - 1;
         std::size_t place = hash & mask;
-        while (places_[place] && TextAt(places_[place]) != text)
+        while (places_[place].text && (places_[place].hash != hash || !isSame(places_[place])))
             place = (place + 1) & mask;
         return place;
     }
 
     void Grow()
     {
-        std::vector<const std::uint32_t*> old(std::max<std::size_t>(16, places_.size() * 2));
+        std::vector<Place> old(std::max<std::size_t>(16, places_.size() * 2));
         old.swap(places_);
-        for (const std::uint32_t* text : old)
-            if (text)
-                places_[PlaceOf(TextAt(text), std::hash<std::string_view>()(TextAt(text)))] = text;
+        for (const Place& one : old)
+            if (one.text)
+                places_[FindPlace(one.hash, [](const Place&) { return false; })] = one;
     }
 
     const std::uint32_t* Store(std::string_view text)
@@ -82,7 +91,7 @@ private:
     }
 
     std::mutex guard_;
-    std::vector<const std::uint32_t*> places_;
+    std::vector<Place> places_;
     std::vector<std::unique_ptr<std::uint32_t[]>> blocks_;
     std::uint32_t* next_ = nullptr;
     std::size_t left_ = 0;

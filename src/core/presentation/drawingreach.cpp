@@ -31,6 +31,8 @@ DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measur
         widestPen_ = std::max(widestPen_, code->width);
         for (const CODELINESTC& line : code->presentation.lines)
             widestPen_ = std::max(widestPen_, line.width);
+        for (const CODEDESCSTC& label : code->presentation.descriptions)
+            tallestLabel_ = std::max(tallestLabel_, label.height);
     }
 }
 

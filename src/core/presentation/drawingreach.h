@@ -15,11 +15,14 @@ public:
 
     // Everything that the map may show of the object lies in this extent, or nearly everything.
     CQvRect Of(const CGDatabase& database, const MapObject& object) const;
-    double GetWidestPen() const { return widestPen_; } // of all codes, millimetres of paper
+    // Of all codes.
+    double GetWidestPen() const { return widestPen_; }       // millimetres of paper
+    double GetTallestLabel() const { return tallestLabel_; } // metres
 
 private:
     std::unordered_map<const CODESTC*, double> ofCode_;
     double widestPen_ = 0;
+    double tallestLabel_ = 0;
 };
 
 } // namespace qv

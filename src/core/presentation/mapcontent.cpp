@@ -82,6 +82,7 @@ struct MapContent::Content
     std::vector<std::uint32_t> free;
     std::array<std::vector<std::uint32_t>, 5> places; // in `entries`, by kind and index of the object
     SpatialGrid grid{FinestLevel, false};
+    OverviewSquares overview;
     DrawingReach reach;
     std::optional<CQvRect> whole; // of everything, until something changes
 
@@ -102,6 +103,7 @@ struct MapContent::Content
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
     CQvRect FindWholeExtent();
+    OverviewPart PackSquare(std::span<const std::uint32_t> indexes) const;
 };
 
 // --- Entries
@@ -137,6 +139,7 @@ CQvRect MapContent::Content::Remove(OBJHANDLE object)
     const CQvRect extent = entries[place].reach;
     whole.reset();
     grid.Erase(place);
+    overview.Erase(place);
     entries[place] = {};
     free.push_back(place);
     places[static_cast<std::size_t>(object.Kind())][object.Index()] = None;
@@ -157,6 +160,7 @@ void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
     std::vector<std::uint32_t> withOwnForm; // which may lie anywhere
     for (const std::uint32_t index : indexes) {
         grid.Insert(index, entries[index].reach);
+        overview.Insert(index, entries[index].reach);
         if (database.GetObjectByHandle(entries[index].key.object)->Parts().ownPrimitives)
             withOwnForm.push_back(index);
     }
@@ -196,6 +200,7 @@ void MapContent::Content::Reset()
     free.clear();
     places = {};
     grid = SpatialGrid(FinestLevel, false);
+    overview = {};
     presentations.clear();
     withTemporaryLabels.clear();
     drawing = {};
@@ -317,6 +322,22 @@ CQvRect MapContent::Content::FindWholeExtent()
     for (const std::uint32_t index : doubtful)
         all.Include(entries[index].reach);
     return all;
+}
+
+OverviewPart MapContent::Content::PackSquare(std::span<const std::uint32_t> indexes) const
+{
+    OverviewPartMaker maker;
+    const auto symbols = std::make_shared<SymbolCopies>();
+    for (const std::uint32_t index : indexes) {
+        const DrawKey& key = entries[index].key;
+        const MapObject& object = *database.GetObjectByHandle(key.object);
+        const ObjectPresentation presentation = BuildOutlinePresentation(database, object);
+        if (object.Kind() == ObjectKind::Point)
+            maker.AddDot(key, object.position, ChangeColour(object, options).value_or(presentation.colour));
+        else
+            maker.Add(key, key.order - 1, DrawOutlines(database, object, presentation, options, *measure, symbols));
+    }
+    return maker.Take();
 }
 
 // --- MapContent
@@ -446,6 +467,17 @@ std::optional<std::vector<DrawnObject>> MapContent::Query(const CQvRect& window,
     for (const auto& [key, index] : order)
         objects.push_back({key, content.entries[index].list});
     return objects;
+}
+
+std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::size_t mostNew) const
+{
+    return content_->overview.Query(
+        window, mostNew, [this](std::span<const std::uint32_t> indexes) { return content_->PackSquare(indexes); });
+}
+
+double MapContent::GetTallestLabel() const
+{
+    return content_->reach.GetTallestLabel();
 }
 
 CQvRect MapContent::GetWholeExtent() const

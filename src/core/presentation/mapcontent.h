@@ -8,6 +8,7 @@
 #include "core/presentation/drawingcontent.h"
 #include "core/presentation/mapoptions.h"
 #include "core/presentation/objectpresentation.h"
+#include "core/presentation/overview.h"
 
 #include <memory>
 #include <optional>
@@ -38,6 +39,10 @@ public:
     std::vector<DrawnObject> Query(const CQvRect& window) const;
     // Makes so many lists at most; nothing as long as others are missing.
     std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, std::size_t mostNew) const;
+    // The outlines alone, for scales at which labels of this height, in metres, cannot be read. Packs about so many
+    // objects at most; nothing as long as others are missing.
+    std::optional<Overview> QueryOverview(const CQvRect& window, std::size_t mostNew) const;
+    double GetTallestLabel() const;
     // Of everything visible; empty when there is nothing.
     CQvRect GetWholeExtent() const;
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const;

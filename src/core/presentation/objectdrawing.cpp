@@ -50,6 +50,12 @@ public:
         return std::move(list_);
     }
 
+    DisplayList DrawOutlines()
+    {
+        DrawShape();
+        return std::move(list_);
+    }
+
 private:
     void DrawPoint()
     {
@@ -226,6 +232,13 @@ DisplayList DrawObject(const CGDatabase& database, const MapObject& object, cons
                        const std::shared_ptr<SymbolCopies>& symbols)
 {
     return ObjectDrawer(database, object, presentation, options, measure, symbols).Draw();
+}
+
+DisplayList DrawOutlines(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
+                         const MapOptions& options, const TextMeasure& measure,
+                         const std::shared_ptr<SymbolCopies>& symbols)
+{
+    return ObjectDrawer(database, object, presentation, options, measure, symbols).DrawOutlines();
 }
 
 CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,

@@ -13,6 +13,11 @@ DisplayList DrawObject(const CGDatabase& database, const MapObject& object, cons
                        const MapOptions& options, const TextMeasure& measure,
                        const std::shared_ptr<SymbolCopies>& symbols);
 
+// The lines and areas alone, from BuildOutlinePresentation.
+DisplayList DrawOutlines(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
+                         const MapOptions& options, const TextMeasure& measure,
+                         const std::shared_ptr<SymbolCopies>& symbols);
+
 // What some elements of the job's own drawing cover, those on hidden layers left out.
 CQvRect ExtentOfElements(const CGDatabase& database, std::span<const JobDrawing::Element> elements,
                          const TextMeasure& measure);

@@ -39,6 +39,11 @@ bool IsTransparent(const CGDatabase& database, const MapObject& object)
     return (object.code->presentation.display & 1) != 0;
 }
 
+bool FillsArea(const CODEPRIMITIVESTC& primitive)
+{
+    return primitive.placement == SymbolPlacements(SymbolPlacement::Fill);
+}
+
 } // namespace
 
 std::string BuildObjectName(const CGDatabase& database, const MapObject& object)
@@ -48,15 +53,26 @@ std::string BuildObjectName(const CGDatabase& database, const MapObject& object)
 
 ObjectPresentation BuildPresentation(const CGDatabase& database, const MapObject& object)
 {
-    ObjectPresentation presentation;
     if (!object.code)
-        return presentation;
+        return {};
+    ObjectPresentation presentation;
+    if (object.Kind() != ObjectKind::Info) {
+        presentation = BuildOutlinePresentation(database, object);
+        presentation.labels = BuildDescriptions(database, object);
+        presentation.symbols = BuildCodePresentation(database, object);
+    }
     presentation.name = BuildObjectName(database, object);
-    if (object.Kind() == ObjectKind::Info)
-        return presentation;
+    return presentation;
+}
+
+ObjectPresentation BuildOutlinePresentation(const CGDatabase& database, const MapObject& object)
+{
+    ObjectPresentation presentation;
     presentation.colour = ColourOf(database, object);
-    presentation.labels = BuildDescriptions(database, object);
-    presentation.symbols = BuildCodePresentation(database, object);
+    if (std::ranges::any_of(object.code->presentation.primitives, FillsArea)) {
+        presentation.symbols = BuildCodePresentation(database, object);
+        std::erase_if(presentation.symbols, [](const OBJSYMBSTC& symbol) { return !FillsArea(*symbol.primitive); });
+    }
     presentation.ownForm = BuildPrimitivePresentation(database, object, presentation.colour);
     presentation.onlyOwnForm = FindPlacement(database, object, SYMBPLACESTC::Kind::OwnPrimitives) != nullptr;
     presentation.blanksInterior = !IsTransparent(database, object);

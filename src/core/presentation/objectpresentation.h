@@ -75,5 +75,7 @@ public:
 
 std::string BuildObjectName(const CGDatabase& database, const MapObject& object);
 ObjectPresentation BuildPresentation(const CGDatabase& database, const MapObject& object);
+// Without name, labels and single symbols: what is left of an object on a map of small scale.
+ObjectPresentation BuildOutlinePresentation(const CGDatabase& database, const MapObject& object);
 
 } // namespace qv

@@ -17,12 +17,13 @@ public:
     void Clear() { ++batch_, count_ = 0; }
 
 private:
+    // Its ends would take three times the memory, and two edges hardly ever have the same 64 bits.
     struct Edge
     {
-        QPointF from, to;
+        std::uint64_t hash = 0;
         std::uint32_t batch = 0;
     };
-    Edge& Find(QPointF from, QPointF to);
+    Edge& Find(std::uint64_t hash);
     void Grow();
 
     std::vector<Edge> edges_ = std::vector<Edge>(64); // a power of two

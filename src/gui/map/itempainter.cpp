@@ -16,7 +16,6 @@ namespace {
 
 // Logical pixels.
 constexpr double leastDash = 3;
-constexpr double smallestText = 3;
 constexpr double smallestSymbol = 3;
 // Points of a path on paper. The painter goes through the whole path anew for each strip of a large picture.
 constexpr int longestPath = 50;
@@ -103,6 +102,13 @@ void ItemPainter::Draw(const DisplayItem& item)
     std::visit([this](const auto& one) { DrawOne(one); }, item);
 }
 
+void ItemPainter::DrawLine(const StrokeItem& item, bool isHalo)
+{
+    isHalo_ = isHalo;
+    DrawOne(item);
+    isHalo_ = false;
+}
+
 void ItemPainter::DrawHalo(const DisplayItem& item)
 {
     isHalo_ = true;
@@ -112,7 +118,7 @@ void ItemPainter::DrawHalo(const DisplayItem& item)
 
 bool ItemPainter::IsReadable(double textHeight) const
 {
-    return textHeight * toDevice_.scale > smallestText * thinWidth_;
+    return textHeight * toDevice_.scale > SmallestText * thinWidth_;
 }
 
 void ItemPainter::Dot(const CQvPoint2& position, Colour colour)

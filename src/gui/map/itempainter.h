@@ -31,6 +31,8 @@ class ItemPainter
 public:
     // Widths of the pen that a sharp corner may stand out from its line.
     static constexpr double CornerReach = 5;
+    // Logical pixels; smaller texts are one dot.
+    static constexpr double SmallestText = 3;
 
     ItemPainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style);
     ~ItemPainter();
@@ -41,9 +43,9 @@ public:
     void Begin(OBJHANDLE object);
     bool IsSelected() const { return isSelected_; }
     void Draw(const DisplayItem& item);
+    void DrawLine(const StrokeItem& item, bool isHalo = false);
     // What surrounds the item of a selected object; goes below all of them.
     void DrawHalo(const DisplayItem& item);
-    // Smaller texts are one dot.
     bool IsReadable(double textHeight) const;
     void Fill(const FillItem& item);
     // Hides what was drawn so far.

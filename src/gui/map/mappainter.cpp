@@ -35,6 +35,105 @@ CQvRect PlaceOf(const QRectF& area, const MapToDevice& toDevice)
             origin.x - area.top() / toDevice.scale, origin.y + area.right() / toDevice.scale};
 }
 
+// Draws the shapes of an overview as if they were items.
+class OverviewPainter
+{
+public:
+    // `reach`: what lies outside cannot be seen.
+    OverviewPainter(ItemPainter& items, const MapStyle& style, const CQvRect& reach, double smallest)
+        : items_(items), style_(style), reach_(reach), smallest_(smallest)
+    {
+    }
+
+    void Draw(const OverviewPart& part, std::span<const OverviewPart::Shape> shapes)
+    {
+        for (std::size_t i = 0; i < shapes.size();) {
+            std::size_t next = i + 1;
+            while (next < shapes.size() && shapes[next].isFurtherContour)
+                ++next;
+            items_.Begin(shapes[i].object);
+            const Contours contours{&part, shapes.subspan(i, next - i)};
+            const bool isMask = part.looks[shapes[i].look].form == OverviewPart::Form::Mask;
+            if (items_.IsSelected() && !isMask)
+                selected_.push_back(contours);
+            else
+                Draw(contours);
+            i = next;
+        }
+    }
+    // On top of all others.
+    void DrawSelected()
+    {
+        for (const bool isHalo : {true, false})
+            for (const Contours& contours : selected_) {
+                items_.Begin(contours.shapes.front().object);
+                Draw(contours, isHalo);
+            }
+    }
+
+private:
+    struct Contours
+    {
+        const OverviewPart* part;
+        std::span<const OverviewPart::Shape> shapes;
+    };
+
+    void Draw(const Contours& contours, bool isHalo = false)
+    {
+        using Form = OverviewPart::Form;
+        const OverviewPart::Shape& first = contours.shapes.front();
+        const OverviewPart::Look& look = contours.part->looks[first.look];
+        const CQvRect extent = Read(contours);
+        if (!extent.Overlaps(reach_))
+            return;
+        if (extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_) {
+            // Of several lines in one pixel the first is enough.
+            if (look.form != Form::Mask && !isHalo && first.object != lastDot_) {
+                items_.Dot({(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2}, look.pen.colour);
+                lastDot_ = first.object;
+            }
+        } else if (look.form == Form::Stroke) {
+            if (&look != look_) {
+                stroke_.pen = look.pen;
+                stroke_.lineStyle = look.lineStyle;
+                look_ = &look;
+            }
+            stroke_.points.swap(points_);
+            items_.DrawLine(stroke_, isHalo);
+            stroke_.points.swap(points_);
+        } else if (look.form == Form::Mask) {
+            if (!style_.transparentObjects)
+                items_.Mask({points_, look.pen.colour});
+        } else if (!isHalo) {
+            items_.Fill({points_, look.pen.colour});
+        }
+    }
+
+    CQvRect Read(const Contours& contours)
+    {
+        CQvRect extent;
+        points_.clear();
+        for (const OverviewPart::Shape& shape : contours.shapes)
+            for (std::uint32_t i = 0; i < shape.pointCount; ++i) {
+                points_.emplace_back(contours.part->PointAt(shape.firstPoint + i));
+                if (i == 0 && shape.isFurtherContour)
+                    points_.back().flags = VertexFlag::Hole;
+                extent.Include(points_.back());
+            }
+        return extent;
+    }
+
+    ItemPainter& items_;
+    const MapStyle& style_;
+    const CQvRect reach_;
+    const double smallest_; // metres
+    std::vector<Contours> selected_;
+    OBJHANDLE lastDot_;
+    const OverviewPart::Look* look_ = nullptr; // of the stroke
+    StrokeItem stroke_;
+    QvPoints3 points_;
+};
+
 class PicturePainter
 {
 public:
@@ -44,6 +143,28 @@ public:
           scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
           smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
     {
+    }
+
+    bool DrawOverview()
+    {
+        std::vector<std::pair<const OverviewPart::Layer*, const OverviewPart*>> layers;
+        double widestPen = 0;
+        for (const auto& part : picture_.overview) {
+            for (const OverviewPart::Layer& layer : part->layers)
+                layers.emplace_back(&layer, part.get());
+            for (const OverviewPart::Look& look : part->looks)
+                widestPen = std::max(widestPen, look.pen.width);
+        }
+        std::ranges::stable_sort(layers, {},
+                                 [](const auto& one) { return std::pair(one.first->order, one.first->kind); });
+        OverviewPainter overview(items_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
+        for (const auto& [layer, part] : layers) {
+            if (progress_ && !progress_(0))
+                return false;
+            overview.Draw(*part, layer->shapes);
+        }
+        overview.DrawSelected();
+        return true;
     }
 
     bool DrawObjects()
@@ -194,7 +315,13 @@ bool PaintMap(QPainter& painter, const MapToDevice& toDevice, const QRectF& area
     for (const auto& raster : picture.rasters)
         raster->Draw(painter, toDevice, area, style);
     PicturePainter objects(painter, toDevice, area, picture, style, progress);
-    return objects.DrawObjects() && objects.DrawLabels();
+    return objects.DrawOverview() && objects.DrawObjects() && objects.DrawLabels();
+}
+
+bool IsOverview(const MapStyle& style, double scale, double tallestLabel)
+{
+    constexpr double symbolSize = 2; // in heights of a label
+    return tallestLabel * symbolSize * scale <= ItemPainter::SmallestText * style.pixelRatio;
 }
 
 void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, std::span<const DisplayItem> items,

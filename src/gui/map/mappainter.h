@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/presentation/displaylist.h"
+#include "core/presentation/overview.h"
 #include "gui/map/mapraster.h"
 #include "gui/map/mapstyle.h"
 
@@ -21,7 +22,11 @@ struct MapPicture
     std::vector<DrawnObject> objects;                        // by rising key
     std::vector<std::shared_ptr<const DisplayList>> drawing; // the job's own, the lowest first
     std::vector<std::shared_ptr<const MapRaster>> rasters;   // the first lies lowest
+    Overview overview;                                       // in place of the objects
 };
+
+// Nobody can read labels of this height, in metres, or tell symbols.
+bool IsOverview(const MapStyle& style, double scale, double tallestLabel);
 
 // Asked at every object, with the part that is drawn; the painter gives up when it says no.
 using PaintProgress = std::function<bool(double part)>;

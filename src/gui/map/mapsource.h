@@ -16,6 +16,10 @@ public:
     virtual std::vector<DrawnObject> Query(const CQvRect& window) const = 0; // by rising key
     // One step of it, so that the window answers meanwhile; nothing as long as another step is needed.
     virtual std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const { return Query(window); }
+    // At scales at which the tallest label cannot be read, the overview shows as much as the objects, and sooner. In
+    // steps, too.
+    virtual double GetTallestLabel() const { return NotSet; } // metres
+    virtual std::optional<Overview> QueryOverviewStep(const CQvRect&) const { return Overview(); }
     virtual std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const = 0;
     // What of the job's own drawing lies in the window, the lowest first.
     virtual std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const = 0;
@@ -37,6 +41,12 @@ public:
     {
         constexpr std::size_t mostNew = 30'000; // a tenth of a second
         return content_.Query(window, mostNew);
+    }
+    double GetTallestLabel() const override { return content_.GetTallestLabel(); }
+    std::optional<Overview> QueryOverviewStep(const CQvRect& window) const override
+    {
+        constexpr std::size_t mostNew = 100'000; // a tenth of a second
+        return content_.QueryOverview(window, mostNew);
     }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
     std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const override

@@ -181,8 +181,10 @@ void TileStore::StartNext()
 void TileStore::Start(const Key& key)
 {
     const CQvRect reach = Reach(key);
-    std::optional<std::vector<DrawnObject>> objects = source_->QueryStep(reach);
-    if (!objects) {
+    const bool isOverview = IsOverview(*style_, key.scale, source_->GetTallestLabel());
+    auto objects = isOverview ? std::vector<DrawnObject>() : source_->QueryStep(reach);
+    auto overview = isOverview ? source_->QueryOverviewStep(reach) : Overview();
+    if (!objects || !overview) {
         queue_.push_back(key);
         return;
     }
@@ -190,6 +192,7 @@ void TileStore::Start(const Key& key)
     const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
     auto picture = std::make_shared<MapPicture>();
     picture->objects = std::move(*objects);
+    picture->overview = std::move(*overview);
     picture->drawing = source_->QueryDrawing(reach);
     picture->rasters = rasters_;
 

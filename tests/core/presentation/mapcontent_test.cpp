@@ -149,3 +149,38 @@ TEST_F(PresentationTest, TheOwnDrawingOfTheJobIsFoundByPlace)
     EXPECT_EQ(count(here), 0u);
     EXPECT_EQ(count(there), 1u);
 }
+
+namespace {
+
+std::vector<OBJHANDLE> ObjectsIn(const Overview& overview)
+{
+    std::vector<OBJHANDLE> objects;
+    for (const auto& part : overview)
+        for (const OverviewPart::Layer& layer : part->layers)
+            for (const OverviewPart::Shape& shape : layer.shapes)
+                objects.push_back(shape.object);
+    std::ranges::sort(objects);
+    objects.erase(std::ranges::unique(objects).begin(), objects.end());
+    return objects;
+}
+
+} // namespace
+
+TEST_F(PresentationTest, TheOverviewFollowsChanges)
+{
+    const OBJHANDLE tree = Add("BOPDRL", "5,5");
+    const OBJHANDLE house = Add("GESBUD", "2,2 2,12 10,12 10,2 2,2");
+    const OBJHANDLE far = Add("GESBUD", "9002,2 9002,12 9010,12 9010,2 9002,2");
+    MapContent content(database, measure);
+    database.AddListener([&](const ChangeNotice& notice) { static_cast<void>(content.Update(notice)); });
+    const CQvRect here{0, 0, 20, 20}, everywhere{0, 0, 10000, 20};
+    constexpr std::size_t all = 1000;
+    EXPECT_THAT(ObjectsIn(*content.QueryOverview(here, all)), ElementsAre(tree, house));
+    EXPECT_FALSE(content.QueryOverview(everywhere, 0)) << "one square is still to be packed";
+    EXPECT_THAT(ObjectsIn(*content.QueryOverview(everywhere, all)), ElementsAre(tree, house, far));
+
+    const Overview before = *content.QueryOverview(here, all);
+    EXPECT_FALSE(database.EraseObject(house).IsError());
+    EXPECT_THAT(ObjectsIn(*content.QueryOverview(here, all)), ElementsAre(tree));
+    EXPECT_THAT(ObjectsIn(before), ElementsAre(tree, house)) << "a worker may still draw it";
+}

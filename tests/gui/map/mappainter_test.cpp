@@ -119,6 +119,37 @@ TEST(PaintMap, AreasHideWhatLiesBelowUnlessTheMapIsTransparent)
     EXPECT_TRUE(isDrawn());
 }
 
+// Outlines, what houses hide, and selected objects, from packed squares as from display lists.
+TEST(PaintMap, AnOverviewLooksLikeItsObjects)
+{
+    SampleMap map;
+    OverviewPartMaker maker;
+    const auto add = [&](ObjectKind kind, DrawKind drawKind, int order, DisplayList list) {
+        const OBJHANDLE object = map.Add(kind, order, list);
+        maker.Add({order, drawKind, object}, order - 1, list);
+        return object;
+    };
+    const QvPoints3 yard{At(60, 60), At(60, 140), At(140, 140), At(140, 60), At(60, 60)};
+    QvPoints3 house{At(20, 20), At(20, 180), At(180, 180), At(180, 20), At(20, 20)};
+    house.insert(house.end(), yard.begin(), yard.end());
+    house[5].flags = VertexFlag::Hole;
+    DisplayList building = List({Line(house)});
+    building.blanking = {{house, BackgroundColour}};
+    const OBJHANDLE selected = add(ObjectKind::Area, DrawKind::Area, 20, building);
+    add(ObjectKind::Line, DrawKind::Line, 10,
+        List({Line({At(100, 0), At(100, 190, VertexFlag::Gap), At(5, 5), At(5, 190)})}));
+    MapPicture packed;
+    packed.overview = {std::make_shared<const OverviewPart>(maker.Take())};
+    MapStyle style = PlainStyle();
+    const auto differ = [&] {
+        const auto draw = [&](const MapPicture& picture) { return Draw(picture, style, {corner, 0.5}, {100, 100}); };
+        return GreatestDifference(draw({map.objects, {}, {}}), draw(packed));
+    };
+    EXPECT_LE(differ(), 16);
+    style.selected = std::make_shared<std::unordered_set<OBJHANDLE>>(std::unordered_set{selected});
+    EXPECT_LE(differ(), 16);
+}
+
 TEST(AgainstBackground, AColourThatNobodyCouldSeeIsTurnedRound)
 {
     EXPECT_EQ(AgainstBackground({0xFFFFFF}, {0xFFFFFF}), Colour{0});
