@@ -99,7 +99,7 @@ CPrintParamDlg::CPrintParamDlg(qv::Workplace& place)
     parts[std::size_t(choice.part)]->setChecked(true);
     blackAndWhite_->setChecked(choice.blackAndWhite);
     const JobData& job = place.Database().GetJob();
-    qv::FillScaleCombo(*scale_, job.ucs, job.mapScale);
+    qv::FillMapScaleCombo(*scale_, job.ucs, job.mapScale);
     Connect();
     FillWindow();
 }

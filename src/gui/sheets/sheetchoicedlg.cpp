@@ -42,6 +42,9 @@ void SheetChoiceDlg::MakeScale(qv::Form& form)
 {
     scale_ = Make<QComboBox>("scale");
     qv::FillScaleCombo(*scale_, Database().GetJob().ucs, Database().GetJob().mapScale);
+    // The system has no sheets in the scale of the map.
+    if (scale_->currentIndex() < 0)
+        scale_->setCurrentIndex(0);
     form.Row(u"S&kala mapy:"_s, scale_);
     connect(scale_, &QComboBox::currentIndexChanged, this, &SheetChoiceDlg::ScaleChosen);
 }

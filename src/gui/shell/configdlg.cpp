@@ -70,7 +70,7 @@ QWidget* CConfigDlg::MakeJobPage()
     if (isNew_)
         OfficeChosen();
     else
-        qv::FillScaleCombo(*scale_, document_.Database().GetJob().ucs, document_.Database().GetJob().mapScale);
+        qv::FillMapScaleCombo(*scale_, document_.Database().GetJob().ucs, document_.Database().GetJob().mapScale);
 
     qv::Form saving = form.Group(u"Zapis roboty"_s);
     AddAutoSave(saving);

@@ -89,7 +89,7 @@ void StatusPanes::ShowPosition(const CQvPoint2& position, int decimals)
 void StatusPanes::ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* command)
 {
     const bool tellsItsEnd = prompt.contains("Esc"_L1) || prompt.contains("Enter"_L1);
-    prompt_->setText(prompt.isEmpty()         ? u"Pomoc, naciśnij F1"_s
+    prompt_->setText(prompt.isEmpty()          ? u"Pomoc, naciśnij F1"_s
                      : command && !tellsItsEnd ? prompt + u"  (Esc kończy)"_s
                                                : prompt);
     if (!prompt.isEmpty())

@@ -18,12 +18,23 @@ void qv::FillUcsCombo(QComboBox& combo, int officeIndex)
     combo.setCurrentIndex(-1);
 }
 
-void qv::FillScaleCombo(QComboBox& combo, const CQvUcs& ucs, int scaleBit)
+static void FillScales(QComboBox& combo, const CQvUcs& ucs, int scaleBit, int alwaysListed)
 {
     combo.clear();
     for (const auto scale : CQvBaseScale::All)
         // Code registers know symbols up to this scale.
-        if (scale <= CQvBaseScale::Scale10000 && ucs.GetAllowedScales().Has(scale))
+        if (scale <= CQvBaseScale::Scale10000 &&
+            (ucs.GetAllowedScales().Has(scale) || static_cast<int>(scale) == alwaysListed))
             combo.addItem(u"1:"_s + ToQt(CQvScale::GetScaleDenomStr(scale)), static_cast<int>(scale));
     combo.setCurrentIndex(combo.findData(scaleBit));
+}
+
+void qv::FillScaleCombo(QComboBox& combo, const CQvUcs& ucs, int scaleBit)
+{
+    FillScales(combo, ucs, scaleBit, 0);
+}
+
+void qv::FillMapScaleCombo(QComboBox& combo, const CQvUcs& ucs, int scaleBit)
+{
+    FillScales(combo, ucs, scaleBit, scaleBit);
 }

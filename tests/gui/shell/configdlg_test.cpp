@@ -186,6 +186,15 @@ TEST_F(Configuration, SystemsOfferTheirOwnScales)
     EXPECT_EQ(scale->count(), 0);
 }
 
+TEST_F(Configuration, AJobShowsItsOwnScaleWhereItsSystemHasNone)
+{
+    auto job = document.Database().GetJob();
+    job.ucs = CQvUcs::GetQvUcs("1992").value;
+    document.Database().SetJob(std::move(job));
+    const auto dialog = Open();
+    EXPECT_EQ(dialog->findChild<QComboBox*>(u"scale"_s)->currentText(), u"1:500"_s);
+}
+
 TEST_F(Configuration, ColouringOfChangesIsNeverWithoutAKind)
 {
     program.view.changeColouring = {};
