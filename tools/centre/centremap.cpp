@@ -103,6 +103,8 @@ CentreMap CentreMap::FromText(std::string_view text)
             map.options_[std::string(line.substr(0, equals))] = line.substr(equals + 1);
         else if (section == deletedSection && !line.empty())
             map.deleted_.emplace(line);
+        if (section == "[KONFIGURACJE]" || section == "[SŁOWNIK ULIC]"_pl)
+            map.otherSections_ += Joined({line, "\n"});
     }
     map.TakeObjects(text, map.objects_, map.relations_);
     for (const auto& [identifier, object] : map.objects_)
@@ -173,6 +175,7 @@ void CentreMap::Bind(std::string_view address, std::string_view job)
     options_["EtapKERG"] = "1";
     options_["StanKERG"] = "7";
     options_.try_emplace("DataEksportu", "2020-01-01 08:00:00");
+    options_.try_emplace("PracaDlaODGiK", "Powiat wzorcowski"); // the demonstration centre
 }
 
 std::string CentreMap::JobText() const
@@ -182,7 +185,7 @@ std::string CentreMap::JobText() const
     std::set<std::string> codes{"PKTZAL"};
     for (const auto& [identifier, object] : objects_)
         codes.insert(object.code);
-    text += "[KLASY]\n";
+    text += otherSections_ + "[KLASY]\n";
     for (const std::string& code : codes)
         text += Joined({"K=", code, allRights});
     text += Joined({"\n", deletedSection, "\n"});

@@ -57,6 +57,7 @@ private:
     void Erase(const std::string& identifier);
 
     std::map<std::string, std::string> options_; // of the file's first section
+    std::string otherSections_;                  // of jobs, as they came
     std::map<std::string, Object> objects_;
     std::set<Relation> relations_;
     std::set<std::string> deleted_;

@@ -1,0 +1,194 @@
+// Whole stages of a survey, from the windows of the surveyor to the desk of an official and back, while both change the
+// same objects: nothing is lost, and nothing comes or is asked twice.
+#include "../shell/shellfixture.h"
+#include "centrejob.h"
+#include "core/attributes/attributes.h"
+#include "core/editing/objectedit.h"
+#include "core/editing/versionmerge.h"
+#include "gui/centre/centreclient.h"
+#include "gui/centre/centreexchange.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcommon/text/codepage.h"
+#include "standincentre.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QTest>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Stages : public testing::Test
+{
+protected:
+    Stages() : folder(temporary.path().toStdString()), centre(temporary.path()), office(folder / "GK.1")
+    {
+        qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
+            told.push_back(text.toStdString());
+            return text.contains(u"Czy wyświetlić listę"_s) ? QvButton::No : QvButton::Yes;
+        };
+        centre.told = [this](const std::string& line) { sent.push_back(line); };
+        EXPECT_TRUE(centre.Listen());
+        std::filesystem::copy(qv::DataFolder() / "System_cfg/Demo", folder);
+        OpenIssuedJob();
+        // The usual twenty seconds between two questions are too long for a test.
+        delete program.findChild<qv::CentreExchange*>();
+        const std::chrono::milliseconds soon(10);
+        new qv::CentreExchange(program, std::make_unique<qv::CentreClient>([](const QUrl&) { return true; }),
+                               {soon, soon});
+        program.SetVersionChooser([this](qv::VersionMerge& merge, std::size_t) {
+            ++merges;
+            merge.TakeGeometry(qv::Version::Current);
+            return true;
+        });
+    }
+    ~Stages() override { qv::Program().answerBoxes = {}; }
+
+    void OpenIssuedJob()
+    {
+        qv::SilentHost host;
+        ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        ASSERT_FALSE(qv::SaveJobFile(program.Database(), folder / "wzor.pqv", {}, host).IsError());
+        ASSERT_FALSE(office.Issue(folder / "wzor.pqv", centre.Address().toStdString(), "GK.1").IsError());
+        std::filesystem::copy_file(folder / "GK.1/mapa.pqv", folder / "wydane.pqv");
+        ASSERT_FALSE(program.Document().OpenJob(folder / "wydane.pqv").IsError());
+        ASSERT_FALSE(qv::SaveJobFile(program.Database(), folder / "Robota.pqf", {}, host).IsError());
+        ASSERT_FALSE(program.Document().OpenJob(folder / "Robota.pqf").IsError());
+    }
+
+    CGDatabase& Data() { return program.Database(); }
+    const MapObject& Get(const std::string& identifier) { return *Data().FindByIdentifier(identifier); }
+    std::string NumberOf(const std::string& identifier) { return std::string(Get(identifier).ValueOf("_number")); }
+    std::vector<std::string> Addresses()
+    {
+        std::vector<std::string> found;
+        Data().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+            if (point.code->name == "GEPADR")
+                found.emplace_back(point.ValueOf("_identifier"));
+        });
+        return found;
+    }
+    void Move(const std::string& identifier)
+    {
+        const MapObject& point = Get(identifier);
+        ASSERT_FALSE(Data().MovePoint(point.handle, {point.position.x + 1, point.position.y}).IsError());
+    }
+    void Number(const std::string& identifier, const char* number)
+    {
+        MapObject object = Get(identifier);
+        ASSERT_NE(SetAttrValue(Data(), object, "_number", number), SetResult::Refused);
+        ASSERT_FALSE(qv::StoreChanged(Data(), std::move(object)).IsError());
+    }
+    std::string Add(const std::string& like)
+    {
+        MapObject point(*Get(like).code, {Get(like).position.x + 5, Get(like).position.y});
+        for (const char* field : {"_number", "MJS.n", "ULI.n"})
+            static_cast<void>(SetAttrValue(Data(), point, field, std::string(Get(like).ValueOf(field))));
+        const OBJHANDLE added = Data().AddObject(std::move(point));
+        return std::string(Data().GetObjectByHandle(added)->ValueOf("_identifier"));
+    }
+
+    // Runs the command and waits until the program tells one of these.
+    bool Run(Command command, std::initializer_list<const char*> ends)
+    {
+        told.clear();
+        QTimer accept;
+        accept.callOnTimeout([] {
+            if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+                dialog && dialog->objectName() == "exportForCentre"_L1)
+                dialog->accept();
+        });
+        accept.start(10);
+        program.Commands().Run(command);
+        const auto hasEnded = [&] {
+            return std::ranges::any_of(told, [&](const std::string& text) {
+                return std::ranges::any_of(ends, [&](const char* end) { return text.find(end) != text.npos; });
+            });
+        };
+        const bool isDone = QTest::qWaitFor(hasEnded, 20000);
+        QTest::qWait(50);
+        return isDone;
+    }
+    bool Update() { return Run(Command::UpdateMap, {"Czy wyświetlić listę", "Mapa aktualna"}); }
+    // The centre's news come first, once.
+    bool Export()
+    {
+        const std::initializer_list<const char*> ends = {"Czy wyświetlić listę", "Zakończono eksport"};
+        return Run(Command::ExportForCentre, ends) &&
+               (Told("Zakończono eksport") || Run(Command::ExportForCentre, {"Zakończono eksport"}));
+    }
+    bool Told(const char* part) const
+    {
+        return std::ranges::any_of(told, [=](const std::string& text) { return text.find(part) != text.npos; });
+    }
+    std::string AllTold() const
+    {
+        std::string all;
+        for (const std::string& text : told)
+            all += text + "\n--\n";
+        return all;
+    }
+    void Edit(const std::function<bool(CentreMap&)>& edit) { ASSERT_FALSE(office.Edit(edit).IsError()); }
+    bool IsCurrent() { return Update() && Told("Mapa aktualna"); }
+
+    qv::test::OwnSettings settings;
+    QTemporaryDir temporary;
+    std::filesystem::path folder;
+    StandInCentre centre;
+    CentreJob office;
+    std::vector<std::string> told, sent;
+    int merges = 0;
+    CTesseraApp program;
+};
+
+} // namespace
+
+TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
+{
+    ASSERT_TRUE(IsCurrent()) << AllTold();
+    const std::vector<std::string> addresses = Addresses();
+    const std::string &moved = addresses[0], &numbered = addresses[1], &deleted = addresses[2];
+    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+    const double north = Get(moved).position.x;
+
+    Move(moved);
+    const std::string added = Add(moved);
+    Edit([&](CentreMap& map) {
+        return map.SetValue(moved, "_number", "77") && map.SetValue(numbered, "_number", "78") && map.Delete(deleted);
+    });
+    ASSERT_TRUE(Export()) << AllTold();
+    EXPECT_EQ(Get(moved).position.x, north + 1);
+    EXPECT_EQ(NumberOf(moved), "77");
+    EXPECT_EQ(NumberOf(numbered), "78");
+    EXPECT_FALSE(Data().FindByIdentifier(deleted));
+    ASSERT_FALSE(office.Receive().IsError());
+    ASSERT_TRUE(Run(Command::UpdateMap, {"złożona do weryfikacji"})) << AllTold();
+    ASSERT_FALSE(office.Accept(package).IsError());
+    ASSERT_TRUE(Update()) << AllTold();
+    sent.clear();
+    EXPECT_TRUE(IsCurrent()) << AllTold();
+    EXPECT_THAT(sent, testing::IsEmpty()); // also what he has made
+    EXPECT_EQ(Data().CountChangedObjects(), 0U);
+
+    std::filesystem::remove(package);
+    Move(moved);
+    Number(added, "5");
+    ASSERT_TRUE(Export()) << AllTold();
+    ASSERT_FALSE(office.Reject("Brak szkicu nr 4").IsError());
+    Edit([&](CentreMap& map) { return map.SetValue(moved, "_number", "79"); });
+    std::filesystem::remove(package);
+    ASSERT_TRUE(Run(Command::UpdateMap, {"Czy wyświetlić listę", "Mapa aktualna"})) << AllTold();
+    EXPECT_TRUE(Told("Brak szkicu nr 4"));
+    Number(added, "6");
+    ASSERT_TRUE(Export()) << AllTold();
+    EXPECT_FALSE(Told("negatywnie")); // once is enough
+    ASSERT_FALSE(office.Accept(package).IsError());
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_TRUE(IsCurrent()) << AllTold();
+    EXPECT_EQ(Get(moved).position.x, north + 2);
+    EXPECT_EQ(NumberOf(moved), "79");
+    EXPECT_EQ(NumberOf(added), "6");
+    EXPECT_EQ(Data().CountChangedObjects(), 0U);
+}
