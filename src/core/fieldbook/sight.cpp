@@ -52,6 +52,7 @@ qv::Sight qv::SightOf(const REGISTERDATA_STC& record)
 {
     Sight sight{.direction = NumberIn(record.direction), .zenith = ZenithReading(record)};
     if (sight.zenith.value_or(0) > Circle / 2) {
+        sight.isSecondPosition = true;
         sight.zenith = Circle - *sight.zenith;
         if (sight.direction)
             sight.direction = InCircle(*sight.direction + Circle / 2);

@@ -11,6 +11,7 @@ struct Sight
     std::optional<double> direction; // reading of the horizontal circle in grads
     std::optional<double> zenith;    // angle from the zenith in grads, up to the half circle
     std::optional<double> length;    // horizontal, as it is in the field
+    bool isSecondPosition = false;   // was read with the telescope turned over
     bool isImpossible = false;       // the slope is shorter than the height difference
 };
 

@@ -96,6 +96,15 @@ NetworkResults ResultsOf(const QvNetwork& network, const QvNetworkAdjustment& ad
     return results;
 }
 
+// Without an observation to spare all corrections are 0, however wrong the observations are.
+void ForgetAccuracy(NetworkResults& results)
+{
+    results.unitError = NotSet;
+    for (std::vector<AdjustedRow>* rows : {&results.angles, &results.azimuths, &results.lengths})
+        for (AdjustedRow& row : *rows)
+            row.adjustedError = row.correctionError = NotSet;
+}
+
 } // namespace
 
 long long NumberValue(std::string_view number)
@@ -133,17 +142,20 @@ NetworkOutcome ComputeAdjustedCoordinates(NetworkModel& model, const NetworkTask
     report.Finish(outcome);
     if (!outcome.IsDone())
         return outcome;
+    const bool isControlled = adjustment.redundancy > 0;
     for (std::size_t i = 0; i < model.ComputedPoints().size(); ++i) {
         const QvAdjustedPoint& point = adjustment.points[model.FixedPoints().size() + i];
         RESULT_STC result = model.ComputedPoints()[i];
         result.xAdjusted = point.position.x;
         result.yAdjusted = point.position.y;
-        result.mx = point.xError;
-        result.my = point.yError;
-        result.mp = point.positionError;
+        result.mx = isControlled ? point.xError : NotSet;
+        result.my = isControlled ? point.yError : NotSet;
+        result.mp = isControlled ? point.positionError : NotSet;
         model.SetAdjusted(i, result);
     }
     results = ResultsOf(prepared.network, adjustment);
+    if (!isControlled)
+        ForgetAccuracy(results);
     model.InputComputed();
     return outcome;
 }

@@ -28,7 +28,7 @@ struct NetworkResults
     std::vector<AdjustedRow> angles;
     std::vector<AdjustedRow> azimuths;
     std::vector<AdjustedRow> lengths;
-    double unitError = NotSet; // of an observation of weight 1
+    double unitError = NotSet; // of an observation of weight 1; not set when nothing controls the network
 };
 
 struct NetworkTask

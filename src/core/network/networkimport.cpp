@@ -1,6 +1,6 @@
 #include "core/network/networkimport.h"
 
-#include "core/fieldbook/sight.h"
+#include "core/network/fieldbookrows.h"
 #include "core/network/networkentry.h"
 
 namespace qv {
@@ -21,20 +21,12 @@ bool Count(NetworkImport& result, const NetworkChange& change, std::size_t& coun
     return change.IsDone();
 }
 
+// Where an instrument believes to have seen a point depends on how its circle was set.
 RESULT_STC ApproximateOf(const REGISTERDATA_STC& record)
 {
+    if (record.recorded)
+        return {.code = record.code, .number = record.number};
     return {.code = record.code, .number = record.number, .xApprox = ValueOf(record.x), .yApprox = ValueOf(record.y)};
-}
-
-DIRECTIONDATA_STC RowOf(const REGISTERDATA_STC& record)
-{
-    const Sight sight = SightOf(record);
-    DIRECTIONDATA_STC row;
-    row.isFirst = record.kind == RegisterKind::Station;
-    row.number = record.number;
-    row.length = sight.length.value_or(NotSet);
-    row.angle = sight.direction.value_or(NotSet);
-    return row;
 }
 
 } // namespace
@@ -44,18 +36,18 @@ NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& 
     NetworkImport result;
     if (!model.Has(NetworkTable::Directions))
         return result;
-    for (const REGISTERDATA_STC& record : records) {
-        if (record.number.empty())
-            continue;
+    FieldBookRows book = RowsOfFieldBook(records);
+    for (const auto& [row, record] : book.rows) {
         const NetworkChange point = Settle(
             [&](OnConflict conflict) {
-                return model.AddComputed(ApproximateOf(record), CodeComparison::WhenGiven, conflict);
+                return model.AddComputed(ApproximateOf(records[record]), CodeComparison::WhenGiven, conflict);
             },
             ask);
         if (!Count(result, point, result.computedPoints) ||
-            !Count(result, EnterRow(model, RowOf(record), ask), result.directions))
+            !Count(result, EnterRow(model, row, ask), result.directions))
             break;
     }
+    model.AddRemarks(book.averaged);
     return result;
 }
 

@@ -6,7 +6,7 @@
 
 namespace qv {
 
-// Stations with their sightings; lengths are made horizontal, and readings of the second face are turned to the first.
+// Stations with their sightings, one row for each point; lengths are made horizontal. Remarks of the model name means.
 NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& records, const ConflictQuestion& ask);
 
 enum class ImportedPoints

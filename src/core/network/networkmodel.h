@@ -109,6 +109,13 @@ public:
         std::get<std::vector<Row>>(rows_)[row].*error = value;
     }
 
+    // What the report is to say about the observations.
+    const std::vector<std::string>& Remarks() const { return remarks_; }
+    void AddRemarks(std::span<const std::string> remarks)
+    {
+        remarks_.insert(remarks_.end(), remarks.begin(), remarks.end());
+    }
+
     // --- Results
     void SetApproximate(std::span<const CQvPoint2> positions);
     void SetAdjusted(std::size_t row, const RESULT_STC& adjusted);
@@ -161,6 +168,7 @@ private:
                std::vector<EDGEDATA_STC>>
         rows_;
     std::unordered_map<std::string, Point> points_;
+    std::vector<std::string> remarks_;
     // The rows of angles and sides by their point numbers; made anew after rows went or came in between.
     template <typename Row>
     struct RowsByPoints

@@ -29,8 +29,6 @@ enum Text
 
 constexpr double circle = 400; // grads
 constexpr double ccPerGrad = 10000;
-constexpr double usualLengthError = 0.01;
-constexpr double usualAngleError = 0.0005;
 
 double InCircle(double grads)
 {
@@ -94,9 +92,12 @@ public:
 
     PreparedNetwork Run()
     {
-        const bool isReady = TakePoints() && TakeEdges() && TakeDirections() && TakeTraverses() && TakeAngles() &&
-                             Merge(lengths, lengths_) && Merge(azimuths, azimuths_) && Merge(angles, angles_);
-        if (!isReady)
+        if (!TakePoints() || !TakeEdges() || !TakeDirections() || !TakeTraverses() || !TakeAngles())
+            return {{}, std::move(fault_)};
+        Merge(lengths, lengths_);
+        Merge(azimuths, azimuths_);
+        Merge(angles, angles_);
+        if (fault_)
             return {{}, std::move(fault_)};
         for (const Observed& one : lengths_)
             result_.distances.push_back({one.points[0], one.points[1], Reduced(one), one.error});
@@ -175,7 +176,7 @@ private:
         if (!IsSet(length) || (isAdjustment_ && length < 0))
             return true;
         Observed one{.value = length, .row = {TableOf<Row>, row}};
-        if (!CompleteError<Row>(row, error, NoLengthError, usualLengthError, acceptsLengths_, {from, to}) ||
+        if (!CompleteError<Row>(row, error, NoLengthError, UsualLengthError, acceptsLengths_, {from, to}) ||
             !FindPoint(from, one.row, one.points[0]) || !FindPoint(to, one.row, one.points[1]))
             return false;
         return Take(lengths, lengths_, one, model_.Rows<Row>()[row].*error);
@@ -212,7 +213,7 @@ private:
             if (!IsSet(row.azimuth))
                 continue;
             Observed one{.value = InCircle(row.azimuth) * ccPerGrad, .row = {NetworkTable::Edges, i}};
-            if (!CompleteError<EDGEDATA_STC>(i, &EDGEDATA_STC::azimuthError, NoAzimuthError, usualAngleError,
+            if (!CompleteError<EDGEDATA_STC>(i, &EDGEDATA_STC::azimuthError, NoAzimuthError, UsualAngleError,
                                              acceptsAzimuths_, {row.from, row.to}) ||
                 !FindPoint(row.from, one.row, one.points[0]) || !FindPoint(row.to, one.row, one.points[1]) ||
                 !Take(azimuths, azimuths_, one, IsSet(row.azimuthError) ? row.azimuthError * ccPerGrad : 0))
@@ -243,7 +244,7 @@ private:
                 return false;
             if (!IsSet(row.angle))
                 continue;
-            if (!CompleteError<DIRECTIONDATA_STC>(i, &DIRECTIONDATA_STC::angleError, NoDirectionError, usualAngleError,
+            if (!CompleteError<DIRECTIONDATA_STC>(i, &DIRECTIONDATA_STC::angleError, NoDirectionError, UsualAngleError,
                                                   acceptsDirections_, {station->number, row.number}))
                 return false;
             if (!reference) {
@@ -251,8 +252,7 @@ private:
                 continue;
             }
             if (row.number == reference->number) {
-                if (!CheckClosure(rows, static_cast<std::size_t>(reference - rows.data()), i, station->number))
-                    return false;
+                CheckClosure(rows, static_cast<std::size_t>(reference - rows.data()), i, station->number);
                 continue;
             }
             const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
@@ -264,7 +264,7 @@ private:
     }
 
     // The first target is often sighted once more at the end of a round.
-    bool CheckClosure(const std::vector<DIRECTIONDATA_STC>& rows, std::size_t first, std::size_t again,
+    void CheckClosure(const std::vector<DIRECTIONDATA_STC>& rows, std::size_t first, std::size_t again,
                       const std::string& station)
     {
         std::array<Observed, 2> readings;
@@ -275,10 +275,11 @@ private:
             reading.row = {NetworkTable::Directions, row};
             if (!FindPoint(rows[row].number, reading.row, reading.points[0]) ||
                 !FindPoint(station, reading.row, reading.points[1]))
-                return false;
+                return;
             reading.points[2] = reading.points[0];
         }
-        return angles.IsSame(readings[0], readings[1]) || FailForDifference(angles, readings[0], readings[1]);
+        if (!angles.IsSame(readings[0], readings[1]))
+            TellDifference(angles, readings[0], readings[1]);
     }
 
     bool TakeTraverses()
@@ -297,7 +298,7 @@ private:
             if (i + 1 == rows.size() || rows[i + 1].isFirst || !IsSet(row.angle))
                 continue;
             const std::string& next = rows[i + 1].number;
-            if (!CompleteError<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::angleError, NoAngleError, usualAngleError,
+            if (!CompleteError<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::angleError, NoAngleError, UsualAngleError,
                                                  acceptsAngles_, {previous.number, row.number, next}) ||
                 !TakeAngle({NetworkTable::Traverses, i}, {previous.number, row.number, next}, row.angle,
                            row.angleError))
@@ -318,7 +319,7 @@ private:
                 return false;
             if (!IsSet(row.angle))
                 continue;
-            if (!CompleteError<ANGLEDATA_STC>(i, &ANGLEDATA_STC::angleError, NoAngleError, usualAngleError,
+            if (!CompleteError<ANGLEDATA_STC>(i, &ANGLEDATA_STC::angleError, NoAngleError, UsualAngleError,
                                               acceptsAngles_, {row.left, row.centre, row.right}) ||
                 !TakeAngle({NetworkTable::Angles, i}, {row.left, row.centre, row.right}, row.angle, row.angleError))
                 return false;
@@ -327,7 +328,7 @@ private:
     }
 
     // Equal values count once, with the larger mean error; of two different ones nobody but the user knows the right.
-    bool Merge(const ObservedKind& kind, std::vector<Observed>& list)
+    void Merge(const ObservedKind& kind, std::vector<Observed>& list)
     {
         std::ranges::stable_sort(list, {}, [&](const Observed& one) { return kind.KeyOf(one); });
         std::vector<Observed> merged;
@@ -338,21 +339,33 @@ private:
             }
             Observed& first = merged.back();
             if (!kind.IsSame(first, one))
-                return FailForDifference(kind, first, one);
+                TellDifference(kind, first, one);
             first.error = std::max(first.error, one.error);
         }
         list = std::move(merged);
-        return true;
     }
 
-    bool FailForDifference(const ObservedKind& kind, const Observed& first, const Observed& second)
+    // All at once: the user goes through them with the field book in his hand.
+    void TellDifference(const ObservedKind& kind, const Observed& first, const Observed& second)
     {
-        const auto name = [&](std::size_t i) -> std::string_view { return result_.points[kind.KeyOf(first)[i]].name; };
-        const std::string text = kind.pointCount == 2 ? Format(CoreText(kind.difference), name(0), name(1))
-                                                      : Format(CoreText(kind.difference), name(0), name(1), name(2));
-        const std::string where = Format("\n\n%s, wiersz %i\n%s, wiersz %i", NameOf(first.row.table), first.row.row + 1,
-                                         NameOf(second.row.table), second.row.row + 1);
-        return Fail(text + where, {first.row, second.row});
+        constexpr std::size_t mostTold = 10;
+        if (!fault_)
+            fault_.emplace();
+        std::string& message = fault_->message;
+        const std::size_t told = fault_->rows.size() / 2;
+        if (told == mostTold)
+            message += "\n\n...";
+        if (told < mostTold) {
+            const auto name = [&](std::size_t i) -> std::string_view {
+                return result_.points[kind.KeyOf(first)[i]].name;
+            };
+            message += told > 0 ? "\n\n" : "";
+            message += kind.pointCount == 2 ? Format(CoreText(kind.difference), name(0), name(1))
+                                            : Format(CoreText(kind.difference), name(0), name(1), name(2));
+            message += Format("\n%s, wiersz %i\n%s, wiersz %i", NameOf(first.row.table), first.row.row + 1,
+                              NameOf(second.row.table), second.row.row + 1);
+        }
+        fault_->rows.insert(fault_->rows.end(), {first.row, second.row});
     }
 
     // Onto the ellipsoid. The adjustment itself brings lengths onto the map plane, at the places that it knows best.

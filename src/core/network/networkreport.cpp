@@ -95,6 +95,10 @@ void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkRe
                   {&RESULT_STC::xApprox, &RESULT_STC::yApprox});
     writer.Points("\nWSPÓŁRZĘDNE WYRÓWNANE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y", "mX", "mY", "mp"},
                   {&RESULT_STC::xAdjusted, &RESULT_STC::yAdjusted, &RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
+    if (!model.Remarks().empty())
+        report.PutText("\nUŚREDNIONE OBSERWACJE"_pl);
+    for (const std::string& remark : model.Remarks())
+        report.PutText(remark);
     if (const std::string text = LargestErrorText(model); !text.empty())
         report.PutText(text);
 }
@@ -103,11 +107,15 @@ std::string LargestErrorText(const NetworkModel& model)
 {
     constexpr int textLargestError = 1436;
     const RESULT_STC* worst = nullptr;
-    for (const RESULT_STC& point : model.ComputedPoints())
+    bool isComputed = false;
+    for (const RESULT_STC& point : model.ComputedPoints()) {
+        isComputed |= IsSet(point.xAdjusted);
         if (IsSet(point.mp) && (!worst || point.mp > worst->mp))
             worst = &point;
+    }
     if (!worst)
-        return {};
+        return isComputed ? "Punktów nic nie kontroluje: obserwacji jest tylko tyle, ile trzeba do ich obliczenia."_pl
+                          : std::string();
     return Format(CoreText(textLargestError), model.GetDecimals().lengths, worst->mp, worst->number);
 }
 

@@ -34,6 +34,10 @@ struct RESULT_STC
 
 namespace qv {
 
+// Of what was measured without telling how well; grads and metres.
+inline constexpr double UsualAngleError = 0.0005;
+inline constexpr double UsualLengthError = 0.01;
+
 // What one row of a list of directions or traverses says.
 struct NetworkSight
 {

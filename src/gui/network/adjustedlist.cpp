@@ -25,7 +25,8 @@ std::vector<AdjustedList::Column> AdjustedList::ColumnsOf(const NetworkDesk& des
         const int decimals = isAngle || isAzimuth ? desk.model.GetDecimals().angles : desk.model.GetDecimals().lengths;
         columns.push_back({{.title = title, .width = 100, .sortAs = SortAs::Value, .right = true},
                            [value, decimals](const qv::AdjustedRow& row) {
-                               return ListCell{qv::FormatFixed(row.*value, decimals)};
+                               return ListCell{qv::IsSet(row.*value) ? qv::FormatFixed(row.*value, decimals)
+                                                                     : std::string()};
                            }});
     };
     if (isAngle) {

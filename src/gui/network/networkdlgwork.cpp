@@ -273,9 +273,11 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
         for (AdjustedList* list : adjusted_)
             if (list)
                 list->Fill();
-        summary_->setText(ToQt(qv::LargestErrorText(desk_.model)) +
-                          u"\nBłąd średni obserwacji o wadze jednostkowej (Mo): %1"_s.arg(
-                              ToQt(qv::FormatFixed(desk_.results.unitError, 6))));
+        QString summary = ToQt(qv::LargestErrorText(desk_.model));
+        if (qv::IsSet(desk_.results.unitError))
+            summary += u"\nBłąd średni obserwacji o wadze jednostkowej (Mo): %1"_s.arg(
+                ToQt(qv::FormatFixed(desk_.results.unitError, 6)));
+        summary_->setText(summary);
         ShowRows({{qv::NetworkTable::ComputedPoints, 0}});
     }
     Sync();
@@ -360,6 +362,8 @@ bool CAdjustmentHorizontalNetworkDlg::CheckPoints(const std::vector<qv::PointToS
 // The accuracy of a point on the map holds that of the points it was computed from.
 bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToStore>& points)
 {
+    if (std::ranges::none_of(points, [](const qv::PointToStore& point) { return qv::IsSet(point.error); }))
+        return true;
     const auto leadToField = [this] {
         tabs_->setCurrentIndex(0);
         qv::LeadTo(fixedError_);

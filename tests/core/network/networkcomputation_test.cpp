@@ -102,11 +102,17 @@ TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
 
     add("4", "5", 50);
     add("5", "4", 251);
+    model.Add(DIRECTIONDATA_STC{{.isFirst = true, .number = "2"}});
+    model.Add(DIRECTIONDATA_STC{{.number = "1", .angle = 0}});
+    model.Add(DIRECTIONDATA_STC{{.number = "3", .angle = 101}});
     const qv::PreparedNetwork different = Prepare();
     ASSERT_TRUE(different.fault);
     EXPECT_THAT(different.fault->message, HasSubstr("Azymuty/Boki, wiersz 4"));
-    EXPECT_THAT(different.fault->rows,
-                ElementsAre(qv::NetworkRow{qv::NetworkTable::Edges, 2}, qv::NetworkRow{qv::NetworkTable::Edges, 3}));
+    EXPECT_THAT(different.fault->message, HasSubstr("1, 2, 3")) << "every pair at once";
+    using enum qv::NetworkTable;
+    const std::vector<qv::NetworkRow> pairs{{Edges, 2},  {Edges, 3},      {Directions, 2},
+                                            {Angles, 0}, {Directions, 2}, {Angles, 1}};
+    EXPECT_EQ(different.fault->rows, pairs);
 }
 
 TEST_F(NetworkComputation, TraversesGiveSidesAndAnglesBetweenTheirPoints)
@@ -228,34 +234,56 @@ TEST_F(NetworkComputation, AFailureLeavesWhatWasKnown)
     EXPECT_TRUE(model.IsInputChanged());
 }
 
-TEST_F(NetworkComputation, FieldBooksGiveHorizontalLengthsAndDirectionsOfTheFirstFace)
+// Readings in both telescope positions, a closing sight, and the side back from the next station.
+TEST_F(NetworkComputation, FieldBooksGiveOneValueForWhatWasMeasuredAgain)
 {
-    const qv::Observations records{{.kind = RegisterKind::Station, .number = "S"},
-                                   {.kind = RegisterKind::Measured,
-                                    .distKind = RegisterDistance::Slope,
-                                    .vertKind = RegisterVertical::Zenith,
-                                    .number = "1",
-                                    .dist = "100",
-                                    .direction = "10",
-                                    .vert = "50"},
-                                   {.kind = RegisterKind::Measured,
-                                    .distKind = RegisterDistance::Slope,
-                                    .vertKind = RegisterVertical::Zenith,
-                                    .number = "2",
-                                    .dist = "100",
-                                    .direction = "210.5",
-                                    .vert = "350"},
-                                   {.kind = RegisterKind::Measured,
-                                    .distKind = RegisterDistance::Slope,
-                                    .number = "3",
-                                    .dist = "100",
-                                    .direction = "20"}};
+    const auto sight = [](const char* number, const char* direction, const char* zenith, const char* length) {
+        return REGISTERDATA_STC{.kind = RegisterKind::Measured,
+                                .distKind = RegisterDistance::Slope,
+                                .vertKind = RegisterVertical::Zenith,
+                                .number = number,
+                                .dist = length,
+                                .direction = direction,
+                                .vert = zenith};
+    };
+    const auto station = [](const char* number) {
+        return REGISTERDATA_STC{.kind = RegisterKind::Station, .number = number};
+    };
+    // The line of sight is off by 0.0030 g.
+    const qv::Observations records{station("S"),
+                                   sight("1", "399.9990", "50", "100"),
+                                   sight("2", "100.0030", "100", "80"),
+                                   sight("2", "299.9970", "300", "80"),
+                                   sight("1", "199.9932", "350", "100"),
+                                   sight("3", "10", "100", ""),
+                                   station("1"),
+                                   sight("S", "0", "100", "70.7207"),
+                                   sight("2", "50", "100", "30"),
+                                   sight("2", "51", "100", "30")};
     const auto import = qv::AddFieldBookObservations(model, records, {});
-    EXPECT_EQ(import.directions, 4u);
     const std::vector<DIRECTIONDATA_STC>& rows = model.Rows<DIRECTIONDATA_STC>();
+    ASSERT_EQ(import.directions, 8u);
     EXPECT_TRUE(rows[0].isFirst);
-    EXPECT_NEAR(rows[1].length, 70.7107, 1e-4);
-    EXPECT_NEAR(rows[2].length, 70.7107, 1e-4);
-    EXPECT_NEAR(rows[2].angle, 10.5, 1e-9);
+    EXPECT_NEAR(rows[1].length, 70.7157, 1e-4) << "the mean of there and back";
+    EXPECT_EQ(rows[1].length, rows[5].length);
+    EXPECT_NEAR(rows[1].angle, 399.9961, 1e-9);
+    EXPECT_NEAR(rows[2].angle, 100, 1e-9);
+    EXPECT_NEAR(rows[3].angle, 9.99705, 1e-9) << "sighted once";
     EXPECT_FALSE(qv::IsSet(rows[3].length));
+    EXPECT_NEAR(rows[7].angle - rows[6].angle, 1, 1e-9) << "too different for a mean";
+    EXPECT_THAT(model.Remarks(), testing::Contains(HasSubstr("Bok 1 - S: różnica 0.0100 m"_pl)));
+}
+
+TEST_F(NetworkComputation, WhatNothingControlsIsNotShownAsExact)
+{
+    model.AddFixed({"P", "1", 0, 0});
+    model.AddFixed({"P", "2", 0, 100});
+    for (const char* from : {"1", "2"})
+        model.Add(EDGEDATA_STC{.from = from, .to = "3", .length = 70, .lengthError = 0.01});
+    model.SetApproximate(std::vector<CQvPoint2>{{50, 50}});
+    ASSERT_TRUE(qv::ComputeAdjustedCoordinates(model, task, results).IsDone());
+    EXPECT_NEAR(model.ComputedPoints()[0].yAdjusted, 50, 1e-4);
+    EXPECT_FALSE(qv::IsSet(model.ComputedPoints()[0].mp));
+    EXPECT_FALSE(qv::IsSet(results.unitError));
+    EXPECT_THAT(qv::LargestErrorText(model), HasSubstr("nic nie kontroluje"));
 }

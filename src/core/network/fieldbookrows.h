@@ -1,0 +1,28 @@
+// What a field book holds for a network. Instruments sight a point in both telescope positions and once more at the end
+// of a round, and measure a side from both its ends: the network gets one value, the mean.
+#pragma once
+
+#include "core/fieldbook/observation.h"
+#include "core/network/observations.h"
+
+#include <string>
+#include <vector>
+
+namespace qv {
+
+struct FieldBookRow
+{
+    DIRECTIONDATA_STC row;
+    std::size_t record = 0; // the first one that names the point at this station
+};
+
+struct FieldBookRows
+{
+    std::vector<FieldBookRow> rows;
+    std::vector<std::string> averaged; // observations that became one, and by how much they differed
+};
+
+// Values that differ by more than three times their usual mean errors stay apart, each in its own row.
+FieldBookRows RowsOfFieldBook(const Observations& records);
+
+} // namespace qv
