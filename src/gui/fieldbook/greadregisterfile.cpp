@@ -178,7 +178,7 @@ void CGReadRegisterFile::LayOut()
     delete_ = button("delete", u"&Usuń"_s);
     compute_ = button("compute", u"&Oblicz"_s);
     complete_ = button("complete", u"Uzup. w&spół."_s);
-    complete_->setToolTip(u"Współrzędne stanowisk i punktów nawiązania z listy lub z mapy"_s);
+    complete_->setToolTip(u"Współrzędne stanowisk i punktów nawiązania z mapy lub z listy"_s);
     store_ = MakeOk(u"&Zapisz"_s);
     cancel_ = MakeCancel();
     form.Buttons({add_, change_, delete_, compute_, complete_, store_, cancel_});

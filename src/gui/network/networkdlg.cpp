@@ -9,6 +9,7 @@
 #include <QButtonGroup>
 #include <QEvent>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -287,6 +288,13 @@ void CAdjustmentHorizontalNetworkDlg::reject()
 {
     if (MayDropData())
         MapDialog::reject();
+}
+
+void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
+{
+    const bool isInList = std::ranges::any_of(pages_, [](const Page& page) { return page.page->Widget().hasFocus(); });
+    if (event->key() != Qt::Key_Escape || !isInList)
+        MapDialog::keyPressEvent(event);
 }
 
 void CAdjustmentHorizontalNetworkDlg::done(int result)

@@ -32,6 +32,10 @@ public:
     // The program is about to end with results or typed rows here.
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
+protected:
+    // Esc ends what is typed into a cell; pressed once too often it must not end all the typing.
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     struct Page
     {

@@ -74,7 +74,7 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     form.Buttons({more_, show_, MakeOk(), MakeCancel()});
     for (QPushButton* button : {more_, show_})
         button->setAutoDefault(false);
-    resize(460, 260);
+    resize(590, 260);                          // both coordinates of points are in sight
     list_->SelectRow(candidates->Likeliest()); // Enter does the obvious
     list_->setFocus();
     SelectionChanged();

@@ -16,6 +16,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QTabWidget>
+#include <QTest>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -244,6 +245,13 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
         QTimer::singleShot(0, &dialog, &QDialog::reject);
     });
     Click("new");
+    boxes.texts.clear();
+    boxes.answer = QvButton::Yes;
+    auto* list = window->findChild<CQvListCtrlEx*>();
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_Escape);
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_THAT(boxes.texts, IsEmpty()) << "it ended what was typed into a cell";
     boxes.answer = QvButton::No;
     window->reject();
     EXPECT_TRUE(window->isVisible());
