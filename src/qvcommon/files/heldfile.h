@@ -10,12 +10,20 @@ class HeldFile
 {
 public:
     HeldFile() = default;
-    // A file that cannot be opened is not held.
+    // Takes a file that is there. Of all programs that try, one gets it.
     explicit HeldFile(const std::filesystem::path& file);
+    // The same for a name that is free: the file is made, and empty. Whoever was ended before he wrote anything left
+    // such a file, too.
+    static HeldFile TakeName(const std::filesystem::path& file);
+    // Of a file that this program has open, for as long as either of them lives.
+    static HeldFile OfOpenFile(int descriptor);
     ~HeldFile() { Release(); }
     HeldFile(HeldFile&& other) noexcept;
     HeldFile& operator=(HeldFile&& other) noexcept;
 
+    explicit operator bool() const { return descriptor_ >= 0; }
+    // False when somebody removed or replaced it in spite of the mark.
+    bool IsStillAt(const std::filesystem::path& file) const;
     void Release();
 
 private:

@@ -8,6 +8,7 @@
 
 #ifdef __unix__
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #endif
 
@@ -27,20 +28,19 @@ bool ReachedTheDisk(int file)
 #endif
 }
 
-// The new name of a file stands in its folder. Until that is on the disk, a power cut brings the old file back.
-bool DidFolderReachTheDisk([[maybe_unused]] const fs::path& target)
+// The rights of a group mean little when the new file belongs to another one.
+void GiveRightsOf([[maybe_unused]] const fs::path& model, [[maybe_unused]] int file)
 {
 #ifdef __unix__
-    std::error_code isNew;
-    const fs::path real = fs::canonical(target, isNew); // a link keeps its place, its file is replaced
-    const int folder = open((isNew ? fs::absolute(target) : real).parent_path().c_str(), O_RDONLY | O_CLOEXEC);
-    if (folder < 0)
-        return true; // a folder that may be written into but not read
-    const bool reached = ReachedTheDisk(folder);
-    close(folder);
-    return reached;
-#else
-    return true;
+    struct stat old = {};
+    if (stat(model.c_str(), &old) != 0)
+        return;
+    constexpr uid_t asItIs = -1; // only the system's owner may give files away
+    const bool hasGroup = fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, asItIs, old.st_gid) == 0;
+    constexpr mode_t ofOwner = 0700, ofGroup = 0070, ofOthers = 0007;
+    // What was open to one group must not open to another, which gets what everybody has.
+    const mode_t group = hasGroup ? old.st_mode & ofGroup : (old.st_mode & ofOthers) << 3;
+    fchmod(file, (old.st_mode & (ofOwner | ofOthers)) | group);
 #endif
 }
 
@@ -67,11 +67,30 @@ std::error_code KeepAsBak(const fs::path& target)
 
 } // namespace
 
+bool qv::DidFolderReachTheDisk([[maybe_unused]] const fs::path& target)
+{
+#ifdef __unix__
+    std::error_code isNotThere;
+    const fs::path real = fs::canonical(target, isNotThere); // a link keeps its place, its file is replaced
+    const int folder = open((isNotThere ? fs::absolute(target) : real).parent_path().c_str(), O_RDONLY | O_CLOEXEC);
+    if (folder < 0)
+        return true; // a folder that may be written into but not read
+    const bool reached = ReachedTheDisk(folder);
+    close(folder);
+    return reached;
+#else
+    return true;
+#endif
+}
+
 namespace qv {
 
 struct SafeFile::State
 {
-    State(fs::path path, Backup wanted) : target(std::move(path)), backup(wanted), file(PathToQt(target)) {}
+    State(fs::path path, Backup wanted)
+        : target(std::move(path)), backup(wanted), rightsOf(target), file(PathToQt(target))
+    {
+    }
 
     void NoteFailure()
     {
@@ -81,6 +100,7 @@ struct SafeFile::State
 
     fs::path target;
     Backup backup;
+    fs::path rightsOf;
     QSaveFile file;
     CQvError failure; // the first one; what comes later is only its consequence
 };
@@ -90,9 +110,16 @@ SafeFile::~SafeFile() = default;
 SafeFile::SafeFile(SafeFile&&) noexcept = default;
 SafeFile& SafeFile::operator=(SafeFile&&) noexcept = default;
 
+void SafeFile::TakeRightsOf(const fs::path& file)
+{
+    state_->rightsOf = file;
+}
+
 CQvError SafeFile::Open()
 {
-    if (!state_->file.open(QIODevice::WriteOnly))
+    if (state_->file.open(QIODevice::WriteOnly))
+        GiveRightsOf(state_->rightsOf, state_->file.handle());
+    else
         state_->failure = FileError(3200, state_->target, state_->file.errorString());
     return CQvError(state_->failure).SetErrFileAndLine();
 }
@@ -127,15 +154,20 @@ std::uint64_t SafeFile::Position() const
 
 CQvError SafeFile::Prepare()
 {
-    auto& [target, backup, file, failure] = *state_;
+    auto& [target, backup, rightsOf, file, failure] = *state_;
     if (!file.isOpen() || !file.flush() || !ReachedTheDisk(file.handle()))
         state_->NoteFailure();
     return CQvError(failure).SetErrFileAndLine();
 }
 
+HeldFile SafeFile::Hold() const
+{
+    return state_->file.isOpen() ? HeldFile::OfOpenFile(state_->file.handle()) : HeldFile();
+}
+
 CQvError SafeFile::Commit()
 {
-    auto& [target, backup, file, failure] = *state_;
+    auto& [target, backup, rightsOf, file, failure] = *state_;
     static_cast<void>(Prepare()); // notes its failure
     if (!failure.IsError() && backup == Backup::KeepOldAsBak)
         if (const std::error_code error = KeepAsBak(target))
@@ -179,6 +211,16 @@ CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t
     if (error.IsError())
         content.clear();
     return error.SetErrFileAndLine();
+}
+
+CQvError RemoveForGood(const fs::path& file)
+{
+    std::error_code error;
+    const bool wasThere = fs::remove(file, error);
+    if (!error && wasThere && !DidFolderReachTheDisk(file))
+        error = std::make_error_code(std::errc::io_error);
+    return error ? CQvError(FilledText(8001, {TextFromPath(file), SystemMessage(error)})).SetErrFileAndLine()
+                 : CQvError();
 }
 
 } // namespace qv

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/files/heldfile.h"
 
 #include <filesystem>
 #include <memory>
@@ -28,6 +29,9 @@ public:
     SafeFile(SafeFile&&) noexcept;
     SafeFile& operator=(SafeFile&&) noexcept;
 
+    // Owner, group and rights are those of the target. A new file may take them from another one.
+    void TakeRightsOf(const std::filesystem::path& file);
+
     CQvError Open();
     // Failures are kept and reported by Commit, so that writers need no test after every piece.
     void Write(std::string_view bytes);
@@ -37,6 +41,8 @@ public:
     std::uint64_t Position() const;
     // Brings everything to the disk, still beside the target: for files that take their places together or not at all.
     CQvError Prepare();
+    // The new content is held before it takes its place, so there is no moment in which it seems left behind.
+    HeldFile Hold() const;
     CQvError Commit();
 
 private:
@@ -53,5 +59,9 @@ CQvError WriteWholeFile(const std::filesystem::path& target, const FilePieces& c
 // `sizeLimit` guards against files that no sensible caller means.
 CQvError ReadWholeFile(const std::filesystem::path& path, std::string& content,
                        std::uint64_t sizeLimit = std::uint64_t(4) << 30);
+// Names of files stand in their folder. Until that is on the disk, a power cut brings back what it held before.
+bool DidFolderReachTheDisk(const std::filesystem::path& file);
+// Returns when no power cut can bring the file back. One that is not there is no failure.
+CQvError RemoveForGood(const std::filesystem::path& file);
 
 } // namespace qv

@@ -49,4 +49,16 @@ TEST_F(PowerCut, TheFolderReachesTheDiskAfterTheNewFileTookItsPlace)
     EXPECT_EQ(synced.back().content, "new");
 }
 
+TEST_F(PowerCut, ARemovedFileStaysAway)
+{
+    Put("job.az$", "old work");
+    synced.clear();
+    watched = Path("job.az$");
+    EXPECT_FALSE(qv::RemoveForGood(watched).IsError());
+    watched.clear();
+    ASSERT_EQ(synced.size(), 1U);
+    EXPECT_TRUE(synced.back().isFolder);
+    EXPECT_NE(synced.back().content, "old work");
+}
+
 #endif

@@ -1,6 +1,11 @@
 #include "qvcommon/text/codepage.h"
 #include "scratch.h"
 
+#ifdef __unix__
+#include <sys/stat.h>
+#include <unistd.h>
+#endif
+
 namespace fs = std::filesystem;
 using qv::Backup;
 using qv::SafeFile;
@@ -62,6 +67,32 @@ TEST_F(SafeFileTest, AFailedBackupReplacesNothing)
     EXPECT_TRUE(qv::WriteWholeFile(Path("a.pqf"), "new", Backup::KeepOldAsBak).IsError());
     EXPECT_EQ(ContentOf(Path("a.pqf")), "old");
 }
+
+#ifdef __unix__
+TEST_F(SafeFileTest, AGroupThatSharesAFileStillDoes)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root may give files to others";
+    constexpr uid_t colleague = 1234;
+    constexpr gid_t group = 5678;
+    constexpr mode_t rights = 0660, ofFiles = 0777;
+    Put("shared.pqf", "old");
+    const fs::path shared = Path("shared.pqf");
+    ASSERT_EQ(chown(shared.c_str(), colleague, group), 0);
+    ASSERT_EQ(chmod(shared.c_str(), rights), 0);
+    Put("shared.pqf", "new");
+    SafeFile copy(Path("shared.az$"));
+    copy.TakeRightsOf(shared);
+    ASSERT_FALSE(copy.Open().IsError() || copy.Commit().IsError());
+    for (const char* name : {"shared.pqf", "shared.az$"}) {
+        struct stat state = {};
+        ASSERT_EQ(stat(Path(name).c_str(), &state), 0);
+        EXPECT_EQ(state.st_uid, colleague) << name;
+        EXPECT_EQ(state.st_gid, group) << name;
+        EXPECT_EQ(state.st_mode & ofFiles, rights) << name;
+    }
+}
+#endif
 
 TEST_F(SafeFileTest, SaysWhatIsWrong)
 {
