@@ -6,16 +6,21 @@
 #include "core/exchange/fileformats.h"
 #include "core/exchange/filehead.h"
 #include "core/exchange/pqf/jobfile.h"
+#include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/readinglog.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/writecheck.h"
 #include "core/exchange/writeselection.h"
 #include "core/operationhost.h"
+#include "qvcommon/files/fileset.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
+
+#include <fstream>
+#include <limits>
 
 namespace {
 
@@ -76,14 +81,24 @@ CQvError AskAboutOtherRegister(const std::filesystem::path& target, const qv::Sa
     return host.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes ? CQvError() : qv::StoppedByUser();
 }
 
-// The job is safe already, and names the register where it lies now.
-CQvError CopyRegister(const std::filesystem::path& target, const qv::SaveOptions& options)
+// Whenever the program ends, the job finds one whole register beside it: the one that lay there, as long as the job is
+// not there itself, and its own from then on.
+CQvError WriteWithRegister(const std::filesystem::path& target, const qv::SaveOptions& options,
+                           const std::function<CQvError()>& write)
 {
-    const CQvError error = options.codeRegister->CopyRegisterFiles(target.parent_path(), !options.selection);
+    qv::FileSet copies(target.parent_path(), target);
+    CQvError error = options.codeRegister->PrepareCopies(copies);
+    if (CQvError failed = write(); failed.IsError())
+        return failed;
     if (!error.IsError())
-        return {};
-    return CQvError::Warning("Robotę zapisano, ale bez kopii zestawu kodów w nowym katalogu.\n"_pl + error.GetMessage(),
-                             error.GetExplanation());
+        error = copies.Commit();
+    if (error.IsError()) // the job is safe, and names the register where it lies now
+        return CQvError::Warning("Robotę zapisano, ale bez kopii zestawu kodów w nowym katalogu.\n"_pl +
+                                     error.GetMessage(),
+                                 error.GetExplanation());
+    if (!options.selection)
+        options.codeRegister->AdoptCopies(target.parent_path());
+    return {};
 }
 
 // What the user is told at the end: success only when nothing is missing, else the commonest reasons with their
@@ -112,6 +127,7 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     const FileFormat& format = FindFileFormat(path);
     if (!format.open)
         return {nullptr, nullptr, false, UnknownFormat(path), {}};
+    FinishFileSets(path.parent_path()); // the job may wait for its register
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
     if (job.database && !job.complete && !job.error.IsError())
@@ -125,10 +141,20 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     return job;
 }
 
-qv::Result<qv::FilePieces> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path)
+qv::Result<qv::FilePieces> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path,
+                                           std::string note)
 {
     SilentHost host;
-    return PackJob(database, path, std::nullopt, host);
+    return PackJob(database, path, std::nullopt, host, std::move(note));
+}
+
+std::string qv::ReadJobFileNote(const std::filesystem::path& path)
+{
+    std::string head(std::numeric_limits<std::int16_t>::max(), '\0'); // no longer one is possible
+    std::ifstream file(path, std::ios::binary);
+    file.read(head.data(), static_cast<std::streamsize>(head.size()));
+    head.resize(static_cast<std::size_t>(file.gcount()));
+    return ReadJobHeader(head).value.note;
 }
 
 CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& given,
@@ -156,9 +182,11 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
                                          : AskAboutOtherRegister(path, options, host);
         refused.IsError())
         return refused;
-    if (CQvError error = format.write(database, path, options, host); error.IsError())
-        return NotSaved(path, std::move(error));
-    return takesRegister ? CopyRegister(path, options) : CQvError();
+    const auto write = [&] {
+        CQvError error = format.write(database, path, options, host);
+        return error.IsError() ? NotSaved(path, std::move(error)) : CQvError();
+    };
+    return takesRegister ? WriteWithRegister(path, options, write) : write();
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,

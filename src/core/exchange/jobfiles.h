@@ -88,8 +88,10 @@ struct SaveOptions
     bool withRelatedObjects = false;
     PointColumns pointColumns; // of a point list
 };
-// The bytes of a job file, for an autosave that writes them while the user goes on.
-Result<FilePieces> PackJobFile(const CGDatabase& database, const std::filesystem::path& path);
+// The bytes of a job file, for an autosave that writes them while the user goes on. The note tells of the file itself.
+Result<FilePieces> PackJobFile(const CGDatabase& database, const std::filesystem::path& path, std::string note = {});
+// What stands in the head of a job file, without reading the rest.
+std::string ReadJobFileNote(const std::filesystem::path& path);
 // A file for the centre gives the job its time of submission, if it has none.
 CQvError SaveJobFile(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
                      OperationHost& host);

@@ -16,8 +16,9 @@
 #include <vector>
 
 namespace qv {
+class FileSet;
 class OperationHost;
-}
+} // namespace qv
 
 class CGCodeRegister
 {
@@ -122,6 +123,9 @@ public:
     bool WouldReplaceFiles(const std::filesystem::path& folder) const;
     // All files or none. `adopt`: the register is that of the folder from now on.
     CQvError CopyRegisterFiles(const std::filesystem::path& folder, bool adopt);
+    // The same in two steps, for copies that wait for another file.
+    CQvError PrepareCopies(qv::FileSet& copies) const;
+    void AdoptCopies(const std::filesystem::path& folder);
 
 private:
     struct Content;

@@ -2,6 +2,7 @@
 #include "core/coretext.h"
 #include "core/register/cataloguereader.h"
 #include "core/register/registercontent.h"
+#include "qvcommon/files/fileset.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
@@ -42,22 +43,15 @@ qv::Result<qv::LinePatterns> ReadLinePatterns(const fs::path& path, int scaleBit
     return qv::ParseLinePatterns(text, qv::GroundPerMillimetre(scaleBit));
 }
 
-CQvError PrepareCopy(const fs::path& source, const fs::path& folder, std::vector<qv::SafeFile>& copies)
+CQvError Copy(const fs::path& source, qv::FileSet& copies)
 {
     std::string content;
     CQvError error = qv::ReadWholeFile(source, content);
-    if (!error.IsError()) {
-        qv::SafeFile& copy = copies.emplace_back(qv::FindWithoutCase(folder / source.filename()));
-        error = copy.Open();
-        copy.Write(content);
-        if (!error.IsError())
-            error = copy.Prepare();
-    }
+    if (!error.IsError())
+        error = copies.Add(source.filename(), content);
     if (!error.IsError())
         return {};
-    return CQvError("Błąd kopiowania pliku '"_pl + qv::TextFromPath(source) + "'\ndo katalogu '" +
-                        qv::TextFromPath(folder) + "'.",
-                    error.GetMessageExt())
+    return CQvError("Błąd kopiowania pliku zestawu kodów:\n"_pl + qv::TextFromPath(source), error.GetMessageExt())
         .SetErrFileAndLine();
 }
 
@@ -171,27 +165,38 @@ bool CGCodeRegister::WouldReplaceFiles(const fs::path& folder) const
 CQvError CGCodeRegister::CopyRegisterFiles(const fs::path& folder, bool adopt)
 {
     const fs::path source = content_->registerFile.parent_path();
-    std::error_code error;
-    if (fs::equivalent(source, folder, error))
+    std::error_code isNew;
+    if (fs::equivalent(source, folder, isNew))
         return {};
+    qv::FileSet copies(folder);
+    CQvError error = PrepareCopies(copies);
+    if (!error.IsError())
+        error = copies.Commit();
+    if (!error.IsError() && adopt)
+        AdoptCopies(folder);
+    return error;
+}
 
-    // A code set of two origins would be worse than none, so all files are complete before the first is replaced.
-    std::vector<qv::SafeFile> copies;
-    const auto prepare = [&](const std::vector<fs::path>& names, bool areRequired) {
+// A code set of two origins would be worse than none.
+CQvError CGCodeRegister::PrepareCopies(qv::FileSet& copies) const
+{
+    const fs::path source = content_->registerFile.parent_path();
+    const auto copy = [&](const std::vector<fs::path>& names, bool areRequired) {
         for (const fs::path& name : names)
             if (const fs::path file = qv::FindWithoutCase(source / name); areRequired || Exists(file))
-                if (CQvError failure = PrepareCopy(file, folder, copies); failure.IsError())
+                if (CQvError failure = Copy(file, copies); failure.IsError())
                     return failure;
         return CQvError();
     };
-    if (CQvError failure = prepare(RequiredFiles(content_->registerFile), true); failure.IsError())
-        return failure;
-    if (CQvError failure = prepare(FurtherSymbols(), false); failure.IsError())
-        return failure;
-    for (qv::SafeFile& copy : copies)
-        if (CQvError failure = copy.Commit(); failure.IsError())
-            return failure.SetErrFileAndLine();
-    if (adopt)
-        content_->registerFile = folder / content_->registerFile.filename();
-    return {};
+    CQvError error = copies.Open();
+    if (!error.IsError())
+        error = copy(RequiredFiles(content_->registerFile), true);
+    if (!error.IsError())
+        error = copy(FurtherSymbols(), false);
+    return error.IsError() ? error : copies.Prepare();
+}
+
+void CGCodeRegister::AdoptCopies(const fs::path& folder)
+{
+    content_->registerFile = folder / content_->registerFile.filename();
 }
