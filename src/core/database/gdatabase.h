@@ -166,6 +166,8 @@ public:
     std::vector<OBJHANDLE> CollectDraftPoints(const std::function<void()>& edit);
     // The edit is over: those that nothing stands on go, the others are points like any other.
     void SettleDraftPoints(std::span<const OBJHANDLE> points);
+    // A point that would stay for good, and unseen, if it were saved and the edit then given up.
+    bool IsUnusedDraft(OBJHANDLE point) const;
     // Writes an edited copy back over the object it was made from, keeping the original version. Without tracking a
     // date stays as it is.
     CQvError CommitObjectChange(MapObject edited, ChangeDate date = ChangeDate::Now);

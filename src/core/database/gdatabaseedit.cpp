@@ -220,6 +220,12 @@ void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObje
     }
 }
 
+bool CGDatabase::IsUnusedDraft(OBJHANDLE point) const
+{
+    return !content_->draftPoints.empty() && content_->draftPoints.contains(point) &&
+           !content_->store.IsPointUsed(point.Index());
+}
+
 OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 {
     Content& content = *content_;

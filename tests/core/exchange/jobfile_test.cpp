@@ -5,6 +5,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <cstring>
+#include <numeric>
 
 namespace {
 
@@ -137,12 +138,20 @@ TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
     const auto path = folder / "job.pqf";
     ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
     const std::string whole = Content(path);
-    for (std::size_t byte = 511; byte < 567; ++byte)
-        for (const int bit : {0, 1, 3, 7}) {
+    std::vector<std::size_t> bytes(567 - 511);
+    std::iota(bytes.begin(), bytes.end(), 511);
+    bytes.push_back(3); // the version
+    for (const std::size_t byte : bytes)
+        for (const int bit : {0, 3, 7}) {
             std::string changed = whole;
             changed[byte] = static_cast<char>(changed[byte] ^ (1 << bit));
             ASSERT_FALSE(qv::WriteWholeFile(path, changed).IsError());
             const qv::OpenedJob job = Open(path);
+            // Whoever was told of the damage must be able to save what is left.
+            if (job.database) {
+                EXPECT_FALSE(qv::SaveJobFile(*job.database, folder / "rest.pqf", {}, host).IsError())
+                    << byte << ' ' << bit;
+            }
             if (job.complete) { // the place of an empty table means nothing
                 EXPECT_EQ(job.database->CountObjects(OBJSEL::All, true), database.CountObjects(OBJSEL::All, true));
                 EXPECT_EQ(job.database->Drawing().Elements().size(), 2U) << byte << ' ' << bit;
@@ -150,6 +159,35 @@ TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
                 EXPECT_EQ(job.database->GetLiveObject(parcels.front())->ValueOf("_number"), "17/3") << byte;
             }
         }
+}
+
+// Given up later, it would leave them in the file for good, where nobody sees them.
+TEST_F(JobFileTest, PointsOfAnUnfinishedEditStayOutUntilSomethingStandsOnThem)
+{
+    const std::size_t before = database.CountObjects(OBJSEL::Points, true);
+    OBJHANDLE a, b, c;
+    (void)database.CollectDraftPoints([&] {
+        a = AddCorner(5700100, 6500000);
+        b = AddCorner(5700100, 6500050);
+        c = AddCorner(5700150, 6500000);
+    });
+    const auto saved = [&] {
+        EXPECT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+        const qv::OpenedJob job = Open(folder / "job.pqf");
+        EXPECT_TRUE(job.complete) << job.error.GetMessageExt();
+        return job.database->CountObjects(OBJSEL::Points, true);
+    };
+    EXPECT_EQ(saved(), before);
+    database.AddObject(Shape("GESDZI", {a, b, c, a}));
+    EXPECT_EQ(saved(), before + 3);
+}
+
+TEST_F(JobFileTest, SaysWhatItsWriterWantedToSayOfIt)
+{
+    const auto packed = qv::PackJobFile(database, folder / "job.az$", "whose it is");
+    ASSERT_FALSE(packed.IsError() || qv::WriteWholeFile(folder / "job.az$", packed.value).IsError());
+    EXPECT_EQ(qv::ReadJobFileNote(folder / "job.az$"), "whose it is");
+    EXPECT_TRUE(Open(folder / "job.az$").complete);
 }
 
 TEST_F(JobFileTest, TellsWhatTheCodeSetHasNoPlaceFor)

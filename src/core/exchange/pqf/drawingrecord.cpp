@@ -50,11 +50,38 @@ constexpr auto transferLine = [](auto& stream, auto& line) { qv::TransferLine(st
 constexpr auto transferSolid = [](auto& stream, auto& solid) { qv::TransferSolid(stream, solid); };
 constexpr auto transferText = [](auto& stream, auto& text) { qv::TransferText(stream, text); };
 
+void WriteBlock(qv::RecordWriter& stream, const def_symbol& block)
+{
+    TransferBlockHead(stream, block);
+    stream.Number<std::uint16_t>(block.lines.size());
+    stream.Number<std::uint16_t>(block.solids.size());
+    stream.Number<std::uint16_t>(block.texts.size());
+    std::ranges::for_each(block.lines, [&](const auto& line) { transferLine(stream, line); });
+    std::ranges::for_each(block.solids, [&](const auto& solid) { transferSolid(stream, solid); });
+    std::ranges::for_each(block.texts, [&](const auto& text) { transferText(stream, text); });
+}
+
 template <typename Stream, typename Layer>
 void TransferLayer(Stream& stream, Layer& layer)
 {
     stream.Text(layer.name, layerNameWidth);
     stream.template Number<std::uint8_t>(layer.visible);
+}
+
+template <typename Stream, typename Pattern>
+void TransferPattern(Stream& stream, Pattern& pattern)
+{
+    stream.Text(pattern.name, patternNameWidth);
+    stream.template List<std::uint8_t>(pattern.dashes, 2,
+                                       [](auto& s, auto& dash) { s.template Hundredths<std::int16_t>(dash); });
+}
+
+// What no writer can have written is no definition. Taken for one, it would keep the job from ever being saved.
+bool IsWritable(const auto& definition, auto transfer)
+{
+    qv::RecordWriter again;
+    transfer(again, definition);
+    return again.IsValid();
 }
 
 // --- Free elements. Names of layers, patterns and blocks stand for definitions that the reader looks up.
@@ -378,6 +405,8 @@ void qv::ReadBlockDefs(JobReader& stream, std::size_t count, JobDrawing& drawing
         ReadParts(stream, block.lines, lines, 8, transferLine);
         ReadParts(stream, block.solids, solids, 6, transferSolid);
         ReadParts(stream, block.texts, texts, 188, transferText);
+        if (!IsWritable(block, WriteBlock))
+            stream.Refuse();
         if (stream.IsValid())
             drawing.AddBlockDef(std::move(block));
     }
@@ -385,24 +414,17 @@ void qv::ReadBlockDefs(JobReader& stream, std::size_t count, JobDrawing& drawing
 
 void qv::WriteBlockDefs(JobWriter& stream, const JobDrawing& drawing)
 {
-    for (const def_symbol* block : drawing.BlockDefs()) {
-        TransferBlockHead(stream, *block);
-        stream.Number<std::uint16_t>(block->lines.size());
-        stream.Number<std::uint16_t>(block->solids.size());
-        stream.Number<std::uint16_t>(block->texts.size());
-        std::ranges::for_each(block->lines, [&](const auto& line) { transferLine(stream, line); });
-        std::ranges::for_each(block->solids, [&](const auto& solid) { transferSolid(stream, solid); });
-        std::ranges::for_each(block->texts, [&](const auto& text) { transferText(stream, text); });
-    }
+    for (const def_symbol* block : drawing.BlockDefs())
+        WriteBlock(stream, *block);
 }
 
 void qv::ReadLinePatterns(JobReader& stream, std::size_t count, JobDrawing& drawing)
 {
     for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
         LINEPATTERNDEFSTC pattern;
-        stream.Text(pattern.name, patternNameWidth);
-        stream.List<std::uint8_t>(pattern.dashes, 2,
-                                  [](auto& s, double& dash) { s.template Hundredths<std::int16_t>(dash); });
+        TransferPattern(stream, pattern);
+        if (!IsWritable(pattern, [](auto& s, const auto& one) { TransferPattern(s, one); }))
+            stream.Refuse();
         if (stream.IsValid())
             drawing.AddLinePattern(std::move(pattern));
     }
@@ -410,11 +432,8 @@ void qv::ReadLinePatterns(JobReader& stream, std::size_t count, JobDrawing& draw
 
 void qv::WriteLinePatterns(JobWriter& stream, const JobDrawing& drawing)
 {
-    for (const LINEPATTERNDEFSTC* pattern : drawing.LinePatterns()) {
-        stream.Text(pattern->name, patternNameWidth);
-        stream.List<std::uint8_t>(pattern->dashes, 2,
-                                  [](auto& s, double dash) { s.template Hundredths<std::int16_t>(dash); });
-    }
+    for (const LINEPATTERNDEFSTC* pattern : drawing.LinePatterns())
+        TransferPattern(stream, *pattern);
 }
 
 void qv::ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing)
@@ -422,6 +441,8 @@ void qv::ReadLayers(JobReader& stream, std::size_t count, JobDrawing& drawing)
     for (std::size_t i = 0; i < count && stream.IsValid(); ++i) {
         PrimitiveLayer layer;
         TransferLayer(stream, layer);
+        if (!IsWritable(layer, [](auto& s, const auto& one) { TransferLayer(s, one); }))
+            return stream.Refuse();
         drawing.SetLayerVisible(drawing.FindOrAddLayer(layer.name)->name, layer.visible);
     }
 }

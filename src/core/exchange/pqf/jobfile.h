@@ -13,8 +13,9 @@ OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings&
                       const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 
 // `path` decides whether the register has to be named. A selection is in table order and holds the points of its lines
-// and areas; without one everything is written.
+// and areas; without one everything is written. The note is for JobHeader.
 Result<FilePieces> PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                           std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
+                           std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
+                           std::string note = {});
 
 } // namespace qv

@@ -67,7 +67,12 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
     std::vector<const MapObject*> objects;
     if (!selection) {
         database.ForEachObject(
-            OBJSEL::All, [&](const MapObject& object) { objects.push_back(&object); }, true);
+            OBJSEL::All,
+            [&](const MapObject& object) {
+                if (!database.IsUnusedDraft(object.handle))
+                    objects.push_back(&object);
+            },
+            true);
         return objects;
     }
     for (const OBJHANDLE handle : *selection)
@@ -84,9 +89,11 @@ CQvError DrawingDoesNotFit()
 class JobPacker
 {
 public:
-    JobPacker(const CGDatabase& database, std::vector<const MapObject*> objects, qv::OperationHost& host)
+    JobPacker(const CGDatabase& database, std::vector<const MapObject*> objects, qv::OperationHost& host,
+              std::string note)
         : database_(database), objects_(std::move(objects)), host_(host), header_(HeaderOfJob(database.GetJob()))
     {
+        header_.note = std::move(note);
     }
 
     qv::Result<qv::FilePieces> Pack(const std::filesystem::path& path);
@@ -213,7 +220,7 @@ qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
     if (packedRasters.IsError())
         return packedRasters.error;
 
-    Append(std::string(qv::JobHeader::Size, '\0')); // known at the end
+    Append(std::string(qv::JobHeader::Size + header_.note.size(), '\0')); // known at the end
     Append(header_.rasters, rasters.size(), packedRasters.value);
     Append(header_.names, names_.Count(), names_.Write());
     if (CQvError error = AppendDrawing(); error.IsError())
@@ -236,7 +243,8 @@ qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
 } // namespace
 
 qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                                       std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host)
+                                       std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
+                                       std::string note)
 {
-    return JobPacker(database, ObjectsToWrite(database, selection), host).Pack(path);
+    return JobPacker(database, ObjectsToWrite(database, selection), host, std::move(note)).Pack(path);
 }

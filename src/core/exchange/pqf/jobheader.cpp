@@ -98,6 +98,8 @@ qv::Result<qv::JobHeader> qv::ReadJobHeader(std::string_view file)
         return DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl);
     const bool isLong = header.version >= firstLongVersion;
     const std::size_t wanted = isLong ? JobHeader::Size : shortSize;
+    if (!isLong && length > static_cast<int>(shortSize)) // a wrong bit in the version would empty the job
+        return DamagedFile();
     const std::size_t there = std::min(wanted, static_cast<std::size_t>(std::max(length, 0)));
     if (there < (isLong ? wanted : startSize) || file.size() < there)
         return DamagedFile();
@@ -112,6 +114,8 @@ qv::Result<qv::JobHeader> qv::ReadJobHeader(std::string_view file)
         TransferLongHeader(stream, header);
     else
         ReadShortHeader(stream, header);
+    if (isLong)
+        header.note = file.substr(wanted, header.length - wanted);
     return header;
 }
 
@@ -120,9 +124,10 @@ qv::Result<std::string> qv::WriteJobHeader(const JobHeader& header)
     RecordWriter stream;
     stream.Raw(magic);
     stream.Number<std::uint16_t>(JobHeader::CurrentVersion);
-    stream.Number<std::int16_t>(JobHeader::Size);
+    stream.Number<std::int16_t>(JobHeader::Size + header.note.size());
     stream.Number<std::int16_t>(registerFormat);
     TransferLongHeader(stream, header);
+    stream.Raw(header.note);
     if (!stream.IsValid())
         return CQvError("Numer pracy lub adres usługi ODGiK jest za długi dla formatu PQF!"_pl, {}, ErrorDamaged)
             .SetErrFileAndLine();

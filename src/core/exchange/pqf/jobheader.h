@@ -53,6 +53,10 @@ struct JobHeader
     TablePlace patterns;
     TablePlace layers;
     TablePlace jobTexts;
+
+    // Whatever else its writer wants to say of the file. It stands behind the fields, where every reader passes over
+    // it.
+    std::string note;
 };
 
 Result<JobHeader> ReadJobHeader(std::string_view file);
