@@ -3,17 +3,17 @@
 #include "core/operationhost.h"
 #include "gui/map/tesseraview.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/printing/printjob.h"
+#include "qvimage/codecs/pngwriter.h"
 
-#include <QBuffer>
 #include <QPageLayout>
 #include <QPainter>
 #include <QPrinter>
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 namespace qv {
@@ -21,16 +21,8 @@ namespace qv {
 namespace {
 
 constexpr double millimetresInInch = 25.4;
-
-// Packing a large sheet takes many seconds, and a failed write is what ends it early.
-class StoppableBuffer : public QBuffer
-{
-public:
-    std::atomic<bool> isStopped = false;
-
-protected:
-    qint64 writeData(const char* data, qint64 size) override { return isStopped ? -1 : QBuffer::writeData(data, size); }
-};
+constexpr double dotsInMillimetreOfPicture = 300 / millimetresInInch;
+constexpr int dotsInMetreOfPicture = 11811;
 
 double WidthOf(const CQvRect& area)
 {
@@ -59,18 +51,46 @@ MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet, double metresP
     return style;
 }
 
-// `size`: of the paper in dots. The painter's origin is the upper left corner.
-bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, double dotsInMillimetre, double scale,
-           QSizeF size, OperationHost& host)
+struct Paper
 {
-    const MapStyle style = StyleOf(view, sheet, dotsInMillimetre / scale);
-    const double height = size.height() / scale, width = size.width() / scale;
-    const CQvRect shown{sheet.area.minX, sheet.area.minY, sheet.area.minX + height, sheet.area.minY + width};
-    const MapPicture picture = view.GetPicture(shown, style, scale);
-    const QRectF paper(QPointF(), size);
-    painter.setClipRect(paper);
-    return PaintMap(painter, {{shown.maxX, shown.minY}, scale}, paper, picture, style,
-                    [&](double part) { return host.Progress(part * 100); });
+    QSizeF size; // in dots
+    double dotsInMillimetre;
+    double scale; // dots in a metre of the map
+};
+
+// The part of the paper that lies `top` dots below its upper edge and is as high as `height`. The painter's origin is
+// the upper left corner of that part; everything is computed from the corner of the paper, so that parts fit together.
+bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, const Paper& paper, double top,
+           double height, const PaintProgress& progress)
+{
+    const MapStyle style = StyleOf(view, sheet, paper.dotsInMillimetre / paper.scale);
+    const CQvPoint2 corner{sheet.area.minX + paper.size.height() / paper.scale, sheet.area.minY};
+    const double north = corner.x - top / paper.scale;
+    const CQvRect shown{north - height / paper.scale, corner.y, north, corner.y + paper.size.width() / paper.scale};
+    const MapPicture picture = view.GetPicture(shown, style, paper.scale);
+    const QRectF part(0, top, paper.size.width(), height);
+    painter.translate(0, -top);
+    painter.setClipRect(part);
+    const bool isDone = PaintMap(painter, {corner, paper.scale}, part, picture, style, progress);
+    painter.translate(0, top);
+    return isDone;
+}
+
+CQvError TooLarge(QSizeF size)
+{
+    return CQvError(Format("Obraz miałby %i x %i punktów. To zbyt duży rozmiar: wybierz mniejszy obszar lub skalę."_pl,
+                           std::llround(size.width()), std::llround(size.height())));
+}
+
+// Of the picture; the error says that it is too large.
+Result<Paper> PaperOfPicture(const MapSheet& sheet)
+{
+    constexpr double largestSide = 32767; // the painter counts no further
+    const double scale = dotsInMillimetreOfPicture / sheet.metresPerMillimetre;
+    const QSizeF size(std::floor(WidthOf(sheet.area) * scale + 0.5), std::floor(HeightOf(sheet.area) * scale + 0.5));
+    if (size.width() > largestSide || size.height() > largestSide || size.width() < 1 || size.height() < 1)
+        return TooLarge(size);
+    return Paper{size, dotsInMillimetreOfPicture, scale};
 }
 
 // Along the diagonal, as large as fits.
@@ -132,61 +152,74 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 {
     QPainter painter;
     if (!painter.begin(&printer))
-        return CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl);
+        return PrinterNotReady();
     const QSizeF page = printer.pageRect(QPrinter::DevicePixel).size();
     const double dotsInMillimetre = printer.resolution() / millimetresInInch;
     const double scale = sheet.metresPerMillimetre > 0
                              ? dotsInMillimetre / sheet.metresPerMillimetre
                              : std::min(page.width() / WidthOf(sheet.area), page.height() / HeightOf(sheet.area));
     const QSizeF size = QSizeF(WidthOf(sheet.area) * scale, HeightOf(sheet.area) * scale).boundedTo(page);
-    if (!Paint(painter, view, sheet, dotsInMillimetre, scale, size, host)) {
-        printer.abort();
+    if (!Paint(painter, view, sheet, {size, dotsInMillimetre, scale}, 0, size.height(),
+               [&](double part) { return host.Progress(part * 100); })) {
+        StopPrinting(printer);
         return CQvError::Cancelled();
     }
     PaintStamp(painter, size, sheet.stamp);
     painter.end();
-    return printer.printerState() == QPrinter::Error
-               ? CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl)
-               : CQvError();
+    return printer.printerState() == QPrinter::Error ? PrinterNotReady() : CQvError();
 }
 
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
 {
-    constexpr double dotsInMillimetre = 300 / millimetresInInch;
-    constexpr int dotsInMetre = 11811;
-    constexpr double largestSide = 32767; // the painter counts no further
-    const double scale = dotsInMillimetre / sheet.metresPerMillimetre;
-    const double width = std::floor(WidthOf(sheet.area) * scale + 0.5);
-    const double height = std::floor(HeightOf(sheet.area) * scale + 0.5);
-    const bool fits = width <= largestSide && height <= largestSide;
-    QImage image(fits ? QSize(int(width), int(height)) : QSize(), QImage::Format_RGB32);
+    constexpr double mostDots = 150e6; // a sheet of A0; other programs take no larger one either
+    const auto [paper, tooLarge] = PaperOfPicture(sheet);
+    if (tooLarge.IsError())
+        return tooLarge;
+    const double dots = paper.size.width() * paper.size.height();
+    QImage image(dots <= mostDots ? paper.size.toSize() : QSize(), QImage::Format_RGB32);
     if (image.isNull())
-        return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
+        return TooLarge(paper.size);
     QPainter painter(&image);
-    if (!Paint(painter, view, sheet, dotsInMillimetre, scale, image.size(), host))
+    if (!Paint(painter, view, sheet, paper, 0, paper.size.height(),
+               [&](double part) { return host.Progress(part * 100); }))
         return CQvError::Cancelled();
     painter.end();
-    image.setDotsPerMeterX(dotsInMetre);
-    image.setDotsPerMeterY(dotsInMetre);
+    image.setDotsPerMeterX(dotsInMetreOfPicture);
+    image.setDotsPerMeterY(dotsInMetreOfPicture);
     return image;
 }
 
-CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image, OperationHost& host)
+CQvError SaveMapSheet(const std::filesystem::path& file, const CTesseraView& view, const MapSheet& sheet,
+                      OperationHost& host)
 {
-    host.BeginStep("Zapisywanie obrazu"_pl);
-    StoppableBuffer buffer;
-    bool isPacked = false;
-    const bool isWanted = RunAside([&] { isPacked = buffer.open(QIODevice::WriteOnly) && image.save(&buffer, "PNG"); },
-                                   [&] {
-                                       buffer.isStopped = !host.Progress(0);
-                                       return !buffer.isStopped;
-                                   });
-    if (!isWanted)
-        return CQvError::Cancelled();
-    if (!isPacked)
-        return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
-    const QByteArray& content = buffer.data();
-    return WriteWholeFile(file, {content.constData(), std::size_t(content.size())}).SetErrFileAndLine();
+    constexpr int mostDots = 10'000'000; // in one strip
+    const auto [paper, tooLarge] = PaperOfPicture(sheet);
+    if (tooLarge.IsError())
+        return tooLarge;
+    const QSize size = paper.size.toSize();
+    PngWriter writer(file, size.width(), size.height(), dotsInMetreOfPicture);
+    if (CQvError error = writer.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    const int usualHeight = std::max(1, mostDots / size.width());
+    for (int top = 0; top < size.height(); top += usualHeight) {
+        const int height = std::min(usualHeight, size.height() - top);
+        const auto progress = [&](double part) { return host.Progress((top + part * height) * 100 / size.height()); };
+        QImage strip(size.width(), height, QImage::Format_RGB32);
+        QPainter painter(&strip);
+        if (!painter.isActive())
+            return TooLarge(paper.size);
+        if (!Paint(painter, view, sheet, paper, top, height, progress))
+            return CQvError::Cancelled();
+        painter.end();
+        const auto write = [&] {
+            strip.convertTo(QImage::Format_RGB888);
+            for (int y = 0; y < height; ++y)
+                writer.AddRow({strip.constScanLine(y), static_cast<std::size_t>(size.width()) * 3});
+        };
+        if (!RunAside(write, [&] { return progress(1); }))
+            return CQvError::Cancelled();
+    }
+    return writer.Commit().SetErrFileAndLine();
 }
 
 } // namespace qv

@@ -37,6 +37,8 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 
 // 300 dots in an inch. Fails when the picture would be too large.
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host);
-CQvError SaveMapSheet(const std::filesystem::path& file, const QImage& image, OperationHost& host);
+// The same picture as a PNG file. It is drawn in strips, so it may be larger than what fits into memory.
+CQvError SaveMapSheet(const std::filesystem::path& file, const CTesseraView& view, const MapSheet& sheet,
+                      OperationHost& host);
 
 } // namespace qv

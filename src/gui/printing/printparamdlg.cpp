@@ -376,12 +376,15 @@ bool CPrintParamDlg::Run(Output output, const qv::MapSheet& sheet)
     }
     const auto host = Place().MakeHost(u"Rysowanie mapy"_s);
     host->BeginStep("Rysowanie mapy");
-    const auto [image, error] = qv::DrawMapSheet(Place().View(), sheet, *host);
-    CQvError outcome = error;
-    if (!error.IsError() && file)
-        outcome = qv::SaveMapSheet(file->file, image, *host);
-    else if (!error.IsError())
-        QApplication::clipboard()->setImage(image);
+    CQvError outcome;
+    if (file) {
+        outcome = qv::SaveMapSheet(file->file, Place().View(), sheet, *host);
+    } else {
+        const auto [image, error] = qv::DrawMapSheet(Place().View(), sheet, *host);
+        if (!error.IsError())
+            QApplication::clipboard()->setImage(image);
+        outcome = error;
+    }
     DisplayError(outcome, {.parent = this});
     return !outcome.IsError();
 }
@@ -395,12 +398,12 @@ bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
             !QvAskYesNo(
                 u"Strona %1 jest za mała: zmieści się na niej tylko lewa dolna część obszaru. Wydrukować?"_s.arg(
                     NameOf(choice.page))))
-            return true;
+            return CQvError::Cancelled();
         const auto host = Place().MakeHost(u"Drukowanie mapy"_s);
         host->BeginStep("Drukowanie mapy");
         const CQvError error = qv::PrintMapSheet(printer, Place().View(), sheet, *host);
         isPrinted = !error.IsError();
-        return isPrinted || error.IsCancelled();
+        return error;
     };
     const qv::PrintOptions options{
         .prepare = [&](QPrinter& printer) { printer.setPageLayout(qv::TurnedFor(choice.page, sheet)); }};

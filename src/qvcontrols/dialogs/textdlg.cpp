@@ -45,7 +45,7 @@ protected:
         menu->addAction(u"&Drukuj tekst..."_s, this, [this] {
             qv::Print(this, caption_, [this](QPrinter& printer) {
                 print(&printer);
-                return true;
+                return CQvError();
             });
         });
         menu->exec(event->globalPos());

@@ -1,9 +1,12 @@
 #include "qvcontrols/printing/printjob.h"
 
-#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
+#include "qvcontrols/printing/wholepdf.h"
 
+#include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
@@ -12,18 +15,48 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void RunPrint(QWidget* parent, QPrinter& printer, const qv::PrintPages& print)
+// The pages of a preview are pictures.
+bool IsPreview(const QPrinter& printer)
 {
-    const bool printed = [&] {
-        const CQvWaitCursor waiting;
-        return print(printer);
-    }();
-    if (!printed || printer.printerState() == QPrinter::Error)
-        QvMessageBox(u"Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_s,
-                     {.icon = QvIcon::Error, .parent = parent});
+    return printer.paintEngine()->type() == QPaintEngine::Picture;
+}
+
+// False: the user stopped it.
+bool RunPrint(QWidget* parent, QPrinter& printer, const qv::PrintPages& print)
+{
+    const CQvError error = qv::PrintWhole(printer, print);
+    DisplayError(error, {.parent = parent});
+    return !error.IsCancelled();
 }
 
 } // namespace
+
+CQvError qv::PrinterNotReady()
+{
+    return CQvError("Drukowanie nie powiodło się. Sprawdź, czy drukarka jest gotowa."_pl);
+}
+
+void qv::StopPrinting(QPrinter& printer)
+{
+    if (!IsPreview(printer)) // which still shows the pages that aborting would delete
+        printer.abort();
+}
+
+CQvError qv::PrintWhole(QPrinter& printer, const PrintPages& print)
+{
+    const CQvWaitCursor waiting;
+    const auto run = [&] {
+        const CQvError error = print(printer);
+        return !error.IsError() && printer.printerState() == QPrinter::Error ? PrinterNotReady() : error;
+    };
+    if (IsPreview(printer) || printer.outputFormat() != QPrinter::PdfFormat || printer.outputFileName().isEmpty())
+        return run();
+    WholePdf file(printer);
+    CQvError error = file.Open();
+    if (!error.IsError())
+        error = run();
+    return error.IsError() ? error : file.Commit();
+}
 
 void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& print, const PrintOptions& options)
 {
@@ -47,8 +80,11 @@ void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintP
         options.prepare(printer);
     QPrintPreviewDialog dialog(&printer, ParentFor(parent));
     dialog.setWindowTitle(u"Podgląd wydruku"_s);
-    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog,
-                     [&](QPrinter* pages) { RunPrint(&dialog, *pages, print); });
+    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog, [&](QPrinter* pages) {
+        // Without its pages there is nothing to look at. The dialog is still making them now.
+        if (const bool isPreview = IsPreview(*pages); !RunPrint(&dialog, *pages, print) && isPreview)
+            QMetaObject::invokeMethod(&dialog, &QDialog::reject, Qt::QueuedConnection);
+    });
     dialog.resize(900, 1000);
     dialog.exec();
 }

@@ -1,6 +1,8 @@
 // Leads from a wish to print to paper: the print dialog, the preview, and a message when the printer refuses.
 #pragma once
 
+#include "qvcommon/base/qverror.h"
+
 #include <functional>
 
 class QPrinter;
@@ -9,8 +11,8 @@ class QWidget;
 
 namespace qv {
 
-// Draws all pages; false when the printer could not start.
-using PrintPages = std::function<bool(QPrinter&)>;
+// Draws all pages. The error of a user who stopped it is that of a cancelled operation.
+using PrintPages = std::function<CQvError(QPrinter&)>;
 
 struct PrintOptions
 {
@@ -22,5 +24,13 @@ void Print(QWidget* parent, const QString& documentName, const PrintPages& print
 // The preview can go on to print.
 void PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print,
                   const PrintOptions& options = {});
+
+// Without any dialog. A printer that writes a PDF file puts it in its place only when it is whole; until then, and
+// after a failure, the file there stays.
+CQvError PrintWhole(QPrinter& printer, const PrintPages& print);
+// Gives up what was drawn so far.
+void StopPrinting(QPrinter& printer);
+
+CQvError PrinterNotReady();
 
 } // namespace qv

@@ -1,5 +1,7 @@
 #include "qvcontrols/printing/tableprinting.h"
 
+#include "qvcontrols/printing/printjob.h"
+
 #include <QDateTime>
 #include <QFont>
 #include <QLocale>
@@ -164,9 +166,9 @@ private:
 
 } // namespace
 
-bool PrintTable(QPrinter& printer, const PrintedTable& table)
+CQvError PrintTable(QPrinter& printer, const PrintedTable& table)
 {
-    return TablePrint(printer, table).Run();
+    return TablePrint(printer, table).Run() ? CQvError() : PrinterNotReady();
 }
 
 std::vector<std::vector<int>> ColumnGroups(std::span<const double> widths, double limit)

@@ -2,6 +2,8 @@
 // columns. Pages break between rows. Columns that do not fit side by side follow on further pages.
 #pragma once
 
+#include "qvcommon/base/qverror.h"
+
 #include <QString>
 
 #include <functional>
@@ -27,8 +29,7 @@ struct PrintedTable
     std::function<QString(int row, int column)> text;
 };
 
-// False when the printer could not start.
-bool PrintTable(QPrinter& printer, const PrintedTable& table);
+CQvError PrintTable(QPrinter& printer, const PrintedTable& table);
 
 // The columns that share pages. The first column stands in every group, so that each row can be recognised; a group
 // ends with the column that crosses the limit.

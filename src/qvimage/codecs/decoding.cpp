@@ -1,4 +1,5 @@
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvimage/codecs/cutoff.h"
 #include "qvimage/codecs/imagefiles.h"
@@ -9,6 +10,8 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QtEndian>
+
+#include <new>
 
 namespace qv {
 
@@ -84,9 +87,27 @@ RasterImage ReadPlainBmp(std::string_view bytes)
     return qFromLittleEndian<std::uint32_t>(bytes.data() + 10) == rowsBegin ? std::move(image.value) : RasterImage();
 }
 
-} // namespace
+int DepthOf(const QImageReader& reader)
+{
+    switch (reader.imageFormat()) {
+    case QImage::Format_Mono:
+    case QImage::Format_MonoLSB:
+        return 1;
+    case QImage::Format_Indexed8:
+    case QImage::Format_Grayscale8:
+        return 8;
+    default:
+        return reader.format() == "gif" ? 8 : 24;
+    }
+}
 
-Result<RasterImage> DecodeImage(std::string_view bytes)
+CQvError TooLarge(QSize size)
+{
+    return CQvError(Format("Obraz jest zbyt duży: %i x %i punktów."_pl, size.width(), size.height()))
+        .SetErrFileAndLine();
+}
+
+Result<RasterImage> Decode(std::string_view bytes)
 {
     if (IsTiff(bytes))
         return ReadTiff(bytes);
@@ -97,8 +118,8 @@ Result<RasterImage> DecodeImage(std::string_view bytes)
     QImageReader reader(&buffer);
     // Scanned maps are larger than Qt expects of pictures, but not of any size.
     const QSize size = reader.size();
-    if (size.isValid() && !RasterImage::Fits(size.width(), size.height(), 8))
-        return CQvError("Obraz jest zbyt duży."_pl).SetErrFileAndLine();
+    if (size.isValid() && !RasterImage::Fits(size.width(), size.height(), DepthOf(reader)))
+        return TooLarge(size);
     QImageReader::setAllocationLimit(static_cast<int>(RasterImage::MostBytes >> 20) * 2);
     const QImage read = reader.read();
     if (read.isNull())
@@ -106,11 +127,22 @@ Result<RasterImage> DecodeImage(std::string_view bytes)
     const FileHead head = HeadOf(bytes);
     RasterImage image = FromQImage(bytes.starts_with("GIF8") ? Indexed(read) : read, head.depth);
     if (image.IsNull())
-        return CQvError("Obraz jest zbyt duży."_pl).SetErrFileAndLine();
+        return TooLarge(read.size());
     image.SetResolution(head.resolutionX, head.resolutionY);
     if (IsCutOff(bytes))
         return {std::move(image), CQvError::Warning("Plik jest niekompletny, brakuje części obrazu."_pl)};
     return image;
+}
+
+} // namespace
+
+Result<RasterImage> DecodeImage(std::string_view bytes)
+{
+    try {
+        return Decode(bytes);
+    } catch (const std::bad_alloc&) { // the machine, or whoever runs it, sets a limit
+        return CQvError("Za mało pamięci na ten obraz."_pl).SetErrFileAndLine();
+    }
 }
 
 } // namespace qv

@@ -125,11 +125,33 @@ QImage Indexed(const QImage& image)
     return indexed.colorCount() <= 2 ? indexed.convertToFormat(QImage::Format_Mono, indexed.colorTable()) : indexed;
 }
 
+namespace {
+
+// A second copy of a scanned map sheet would take gigabytes, so a few rows at a time are converted.
+RasterImage FromTrueColours(const QImage& image)
+{
+    constexpr int depth = 24, blockHeight = 64;
+    if (!RasterImage::Fits(image.width(), image.height(), depth))
+        return {};
+    RasterImage result(image.width(), image.height(), depth);
+    const std::span<std::uint8_t> rows = result.EditRows();
+    for (int top = 0; top < image.height(); top += blockHeight) {
+        const QImage block = Prepared(image.copy(0, top, image.width(), std::min(blockHeight, image.height() - top)));
+        for (int y = 0; y < block.height(); ++y)
+            std::memcpy(rows.data() + static_cast<std::size_t>(top + y) * result.RowSize(), block.constScanLine(y),
+                        std::min(result.RowSize(), static_cast<std::size_t>(block.bytesPerLine())));
+    }
+    return result;
+}
+
+} // namespace
+
 RasterImage FromQImage(const QImage& image, int depth)
 {
+    if (!image.isNull() && Prepared(image.copy(0, 0, 1, 1)).format() == QImage::Format_BGR888)
+        return FromTrueColours(image);
     const QImage source = Prepared(image);
     const int stored = source.format() == QImage::Format_Mono                               ? 1
-                       : source.format() == QImage::Format_BGR888                           ? 24
                        : depth == 4 && source.colorCount() <= 16 && source.colorCount() > 0 ? 4
                                                                                             : 8;
     if (!RasterImage::Fits(source.width(), source.height(), stored))

@@ -4,6 +4,7 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/processes.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcontrols/printing/printjob.h"
 
 #include <QPrinter>
 
@@ -137,6 +138,19 @@ TEST_F(PrintedMap, StopsWhenTheUserWants)
     EXPECT_TRUE(Print(file, {.area = area, .metresPerMillimetre = 0.5}, stopping).IsCancelled());
 }
 
+// Its pages are still being made when the user gives up.
+TEST_F(PrintedMap, StoppingThePreviewClosesIt)
+{
+    script.stop = true;
+    qv::test::Script::Host stopping(script);
+    int drawn = 0;
+    qv::PreviewPrint(nullptr, u"mapa"_s, [&](QPrinter& printer) {
+        ++drawn;
+        return qv::PrintMapSheet(printer, place.View(), {.area = area}, stopping);
+    });
+    EXPECT_EQ(drawn, 1);
+}
+
 TEST_F(PrintedMap, IsAPictureOfThreeHundredDots)
 {
     area = {area.minX, area.minY, area.minX + 100, area.minY + 200};
@@ -144,10 +158,30 @@ TEST_F(PrintedMap, IsAPictureOfThreeHundredDots)
         qv::DrawMapSheet(place.View(), {.area = area, .metresPerMillimetre = 2, .blackAndWhite = false}, host);
     ASSERT_FALSE(error.IsError()) << error.GetMessage();
     EXPECT_EQ(image.size(), QSize(1181, 591));
-    const std::filesystem::path file = qv::PathFromQt(File(u"mapa.png"_s));
-    EXPECT_FALSE(qv::SaveMapSheet(file, image, host).IsError());
-    EXPECT_EQ(QImage(qv::PathToQt(file)).dotsPerMeterX(), 11811);
     area.maxX += 10'000;
     EXPECT_THAT(qv::DrawMapSheet(place.View(), {.area = area, .metresPerMillimetre = 0.25}, host).error.GetMessage(),
                 HasSubstr("rozmiar"));
+}
+
+// It comes in strips, and nobody must see where they meet.
+TEST_F(PrintedMap, IsTheSamePictureInAFile)
+{
+    const qv::MapSheet sheet{.area = {area.minX, area.minY, area.minX + 200, area.minY + 150},
+                             .metresPerMillimetre = 0.5,
+                             .blackAndWhite = false};
+    const auto [image, error] = qv::DrawMapSheet(place.View(), sheet, host);
+    ASSERT_FALSE(error.IsError()) << error.GetMessage();
+    const std::filesystem::path file = qv::PathFromQt(File(u"mapa.png"_s));
+    EXPECT_FALSE(qv::SaveMapSheet(file, place.View(), sheet, host).IsError());
+    const QImage saved = QImage(qv::PathToQt(file)).convertToFormat(image.format());
+    EXPECT_EQ(saved.size(), QSize(3543, 4724)); // of a strip each ten million dots
+    // Lines are cut where a strip ends, which moves a shade of grey here and there.
+    constexpr int mostInRow = 100, visible = 8;
+    for (int y = 0; y < image.height(); ++y) {
+        int differences = 0;
+        for (int x = 0; x < image.width(); ++x)
+            differences += std::abs(qGray(saved.pixel(x, y)) - qGray(image.pixel(x, y))) > visible;
+        ASSERT_LE(differences, mostInRow) << y;
+    }
+    EXPECT_EQ(saved.dotsPerMeterX(), 11811);
 }

@@ -1,4 +1,6 @@
 #include "parcellist.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/printing/tableprinting.h"
 
 #include <QApplication>
@@ -10,7 +12,9 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include <csignal>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 using testing::Each;
 using testing::ElementsAre;
@@ -28,7 +32,7 @@ QStringList Pages(const qv::PrintedTable& table)
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(file);
     printer.setPageSize(QPageSize(QPageSize::A4));
-    EXPECT_TRUE(qv::PrintTable(printer, table));
+    EXPECT_FALSE(qv::PrintTable(printer, table).IsError());
     if (const QString shots = qEnvironmentVariable("QV_SHOTS"); !shots.isEmpty())
         QFile::copy(file, shots + u"/printed-%1.pdf"_s.arg(table.rowCount));
     QProcess reader;
@@ -95,6 +99,50 @@ TEST(ListPrinting, ColumnsThatDoNotFitFollowOnFurtherPages)
     ASSERT_EQ(pages.size(), 2);
     EXPECT_THAT(pages, Each(testing::Truly([](const QString& page) { return page.contains(u"tekst0"_s); })));
     EXPECT_TRUE(pages[1].contains(u"tekst3"_s) && pages[1].contains(u"Strona 2"_s));
+}
+
+// Printers are not told of a full disk.
+TEST(ListPrinting, APdfFileIsReplacedOnlyByAWholeOne)
+{
+    const QTemporaryDir folder;
+    const std::string file = folder.filePath(u"lista.pdf"_s).toStdString();
+    ParcelList list(ManyParcels(500));
+    const auto print = [&](QPrinter& printer) { return qv::PrintTable(printer, list.GetPrintedTable({}, false)); };
+    const auto stop = [&](QPrinter& printer) {
+        (void)print(printer);
+        qv::StopPrinting(printer);
+        return CQvError::Cancelled();
+    };
+    const auto printOnFullDisk = [&](QPrinter& printer) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit usual{};
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit small{20'000, usual.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        CQvError error = print(printer);
+        setrlimit(RLIMIT_FSIZE, &usual);
+        return error;
+    };
+    const struct
+    {
+        const char* name;
+        qv::PrintPages print;
+        bool isReplaced, isCancelled;
+    } cases[] = {
+        {"stopped", stop, false, true}, {"full disk", printOnFullDisk, false, false}, {"whole", print, true, false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.name);
+        ASSERT_FALSE(qv::WriteWholeFile(file, "old").IsError());
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFormat(QPrinter::PdfFormat);
+        printer.setOutputFileName(QString::fromStdString(file));
+        const CQvError error = qv::PrintWhole(printer, one.print);
+        EXPECT_EQ(error.IsError(), !one.isReplaced) << error.GetMessage();
+        EXPECT_EQ(error.IsCancelled(), one.isCancelled);
+        std::string content;
+        ASSERT_FALSE(qv::ReadWholeFile(file, content).IsError());
+        EXPECT_EQ(content == "old", !one.isReplaced);
+    }
 }
 
 TEST(ListPrinting, PreviewShowsThePages)
