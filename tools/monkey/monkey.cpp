@@ -1,14 +1,17 @@
 #include "monkey.h"
 
+#include "qvcommon/files/paths.h"
 #include "qvcontrols/kit/busy.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
+#include <QWheelEvent>
 
 #include <algorithm>
 #include <chrono>
@@ -32,6 +35,11 @@ const std::vector<QString> typedTexts = {
     u""_s,          u"0"_s,           u"1"_s,      u"-1"_s,     u"2,5"_s,     u"100"_s,      u"1e308"_s,
     u"nan"_s,       u"abc"_s,         u"Zażółć"_s, u"50/4"_s,   u"%s%n"_s,    u"<b>"_s,      u"5701400,25"_s,
     u"6498500.5"_s, u"99999999999"_s, u"GESDZI"_s, u"EGBBUD"_s, u"2000_18"_s, u"7.173.22"_s, QString(300, u'ą')};
+
+// From a table of another program, a report, or anything.
+const std::vector<QString> pastedTexts = {u"1\t5701400.25\t6498500.50\n2\t5701410.25\t6498510.50\n"_s,
+                                          u"5701400,25; 6498500,50"_s, u"\n\n\n"_s, QString(5000, u'x'),
+                                          u"101\t100\t200\t300\t\t\t\t\t\t\t\t\t\t\t\n"_s};
 
 const std::vector<Qt::Key> keys = {Qt::Key_Down, Qt::Key_Up,     Qt::Key_Delete, Qt::Key_Space,
                                    Qt::Key_F2,   Qt::Key_Escape, Qt::Key_Return, Qt::Key_Tab};
@@ -60,10 +68,13 @@ void Click(const QWidget& control, const QPoint& place, Qt::MouseButton button =
     }
 }
 
-void Press(const QWidget& window, Qt::Key key, const QString& text = {})
+void Press(const QWidget& window, Qt::Key key, const QString& text = {}, Qt::KeyboardModifiers modifiers = {})
 {
-    qt_handleKeyEvent(window.window()->windowHandle(), QEvent::KeyPress, key, {}, text);
-    qt_handleKeyEvent(window.window()->windowHandle(), QEvent::KeyRelease, key, {}, text);
+    QWindow* handle = window.window()->windowHandle();
+    if (!handle)
+        return;
+    qt_handleKeyEvent(handle, QEvent::KeyPress, key, modifiers, text);
+    qt_handleKeyEvent(handle, QEvent::KeyRelease, key, modifiers, text);
 }
 
 qint64 Now()
@@ -162,8 +173,14 @@ void Monkey::Act()
     std::ranges::sort(windows, {}, [](const QWidget* window) { return window->objectName(); });
     if (!windows.isEmpty() && Chance(60))
         return UseWindow(*Any(windows));
-    if (Chance(5))
+    if (Chance(4))
         return ChangeJobBehindTheWindows();
+    if (Chance(1))
+        return ImportBehindTheWindows();
+    if (Chance(5))
+        return PressShortcut();
+    if (Chance(2))
+        return ChangeSize(program_.Frame());
     if (Chance(50))
         return UseMap();
     RunCommand();
@@ -215,6 +232,10 @@ void Monkey::UseFileDialog(QFileDialog& dialog)
 
 void Monkey::UseWindow(QWidget& window)
 {
+    if (Chance(1))
+        return ChangeSize(window);
+    if (Number(1000) == 0)
+        return EndSession();
     if (Chance(6)) {
         Tell(u"close "_s + NameOf(window));
         window.close();
@@ -242,6 +263,12 @@ void Monkey::UseControl(QWidget& control)
     }
     if (control.hasFocus() && Chance(40))
         return Press(control, Any(keys));
+    if (Chance(4))
+        return Drag(control);
+    if (Chance(3))
+        return Turn(control);
+    if (Chance(3))
+        return Paste(control);
     const auto* list = qobject_cast<QAbstractItemView*>(&control);
     const QWidget& place = list ? *list->viewport() : control;
     const QPoint where = list ? QPoint(Number(place.width()), Number(place.height())) : place.rect().center();
@@ -255,9 +282,16 @@ void Monkey::UseMap()
     const QPoint place = QPoint(Number(view.width()), Number(view.height()));
     const int choice = Number(100);
     Tell(u"map %1 at %2,%3"_s.arg(choice).arg(place.x()).arg(place.y()));
-    if (choice < 70)
+    if (choice < 50)
         Click(view, place);
-    else if (choice < 78)
+    else if (choice < 58)
+        Drag(view);
+    else if (choice < 65)
+        Turn(view);
+    else if (choice < 70) { // a typed point
+        const QString text = Any(typedTexts).left(1);
+        Press(view, text.isEmpty() ? Qt::Key_0 : Qt::Key(text[0].toUpper().unicode()), text);
+    } else if (choice < 78)
         Click(view, place, Qt::RightButton);
     else if (choice < 84)
         Click(view, place, Qt::LeftButton, {}, 2);
@@ -271,6 +305,63 @@ void Monkey::UseMap()
         const CQvRect extent = program_.Database().GetExtent(*object);
         view.ZoomToRect({extent.minX - 5, extent.minY - 5, extent.maxX + 5, extent.maxY + 5});
     }
+}
+
+void Monkey::Drag(const QWidget& control)
+{
+    QWindow* window = control.window()->windowHandle();
+    const auto tell = [&](QPoint place, Qt::MouseButtons held, Qt::MouseButton button, QEvent::Type type) {
+        qt_handleMouseEvent(window, control.mapTo(control.window(), place), control.mapToGlobal(place), held, button,
+                            type, {}, int(Now() % hangs));
+    };
+    const auto anywhere = [&] { return QPoint(Number(control.width() + 200) - 100, Number(control.height())); };
+    const Qt::MouseButton button = Chance(80) ? Qt::LeftButton : Qt::MiddleButton;
+    QPoint place(Number(control.width()), Number(control.height()));
+    Tell(u"drag in "_s + NameOf(control));
+    tell(place, button, button, QEvent::MouseButtonPress);
+    for (int i = Number(5); i >= 0; --i)
+        tell(place = anywhere(), button, Qt::NoButton, QEvent::MouseMove);
+    if (Chance(10))
+        Press(control, Qt::Key_Escape);
+    tell(place, {}, button, QEvent::MouseButtonRelease);
+}
+
+void Monkey::Turn(const QWidget& control)
+{
+    const QPoint place(Number(control.width()), Number(control.height()));
+    const int notches = Chance(10) ? 40 : 1; // a free wheel
+    const QPoint turn(0, (Chance(50) ? 120 : -120) * notches);
+    Tell(u"wheel %1 in "_s.arg(turn.y()) + NameOf(control));
+    QCoreApplication::postEvent(const_cast<QWidget*>(&control),
+                                new QWheelEvent(place, control.mapToGlobal(place), {}, turn, {},
+                                                Chance(15) ? Qt::ControlModifier : Qt::NoModifier, Qt::NoScrollPhase,
+                                                false));
+}
+
+void Monkey::Paste(const QWidget& control)
+{
+    const QString text = Chance(50) ? Any(pastedTexts) : Any(typedTexts);
+    Tell(u"paste into "_s + NameOf(control));
+    QApplication::clipboard()->setText(text);
+    Press(control, Qt::Key_V, {}, Qt::ControlModifier);
+}
+
+void Monkey::PressShortcut()
+{
+    std::vector<QKeySequence> shortcuts;
+    for (const CommandRow& row : CommandRows())
+        if (!row.shortcut.isEmpty() && row.command != Command::Exit)
+            shortcuts.emplace_back(row.shortcut.toString());
+    const QKeyCombination keys = Any(shortcuts)[0];
+    Tell(u"shortcut "_s + QKeySequence(keys).toString());
+    QTest::keyClick(&program_.Frame(), keys.key(), keys.keyboardModifiers());
+}
+
+void Monkey::ChangeSize(QWidget& window)
+{
+    const QSize size(Number(2500), Number(1500));
+    Tell(u"%1 x %2 for "_s.arg(size.width()).arg(size.height()) + NameOf(window));
+    window.resize(size);
 }
 
 const MapObject* Monkey::AnyObject()
@@ -294,4 +385,23 @@ void Monkey::ChangeJobBehindTheWindows()
     Tell(u"an object goes"_s);
     CGDatabase& database = program_.Database();
     (void)(Chance(50) ? database.RemoveObject(object->handle) : database.EraseObject(object->handle));
+}
+
+// As an update from the centre does, which nobody here waits for.
+void Monkey::ImportBehindTheWindows()
+{
+    QStringList files = QDir(files_).entryList({u"*.pqv"_s, u"*.stq"_s, u"*.wsd"_s, u"*.eks"_s}, QDir::Files);
+    if (files.isEmpty())
+        return;
+    const QString file = Any(files);
+    Tell(u"import behind the windows: "_s + file);
+    (void)program_.Document().Import(qv::PathFromQt(files_ + u'/' + file));
+}
+
+// The machine is shut down, whatever stands open. The next program finds what this one kept.
+void Monkey::EndSession()
+{
+    Tell(u"the session ends"_s);
+    program_.Document().SecureWork();
+    QCoreApplication::exit();
 }

@@ -31,8 +31,15 @@ private:
     void UseWindow(QWidget& window);
     void UseControl(QWidget& control);
     void UseMap();
+    void Drag(const QWidget& control);
+    void Turn(const QWidget& control);
+    void Paste(const QWidget& control);
+    void PressShortcut();
+    void ChangeSize(QWidget& window);
     void RunCommand();
     void ChangeJobBehindTheWindows();
+    void ImportBehindTheWindows();
+    void EndSession();
     void Tell(const QString& action);
     void WatchTheClock();
     const MapObject* AnyObject();

@@ -3,6 +3,7 @@
 #include "core/coretext.h"
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/merging.h"
+#include "core/fieldbook/observationlines.h"
 #include "core/fieldbook/tacheometry.h"
 #include "core/register/offices.h"
 #include "gui/fieldbook/observationlist.h"
@@ -135,11 +136,17 @@ void qv::RegisterFieldBook(Workplace& place)
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
     : CGDialog(DialogNumber, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
-      document_(document), methods_(document), format_(UsualFormat())
+      document_(document), methods_(document), format_(UsualFormat()), typed_(document, Command::FieldBook, [this] {
+          return isListTyped_ ? qv::WriteObservationLines(records_) : std::string();
+      })
 {
     LayOut();
     formats_->setCurrentIndex(formats_->findData(format_->number));
     list_->SetDecimals(document.GetSettings().coordinateDecimals);
+    if (const auto left = typed_.TakeLeft()) {
+        records_ = qv::ReadObservationLines(*left);
+        isListTyped_ = !records_.empty();
+    }
     ListChanged({}, false);
     resize(1270, 600);
 }
@@ -303,6 +310,12 @@ void CGReadRegisterFile::reject()
 {
     if (MayDropList())
         CGDialog::reject();
+}
+
+void CGReadRegisterFile::done(int result)
+{
+    typed_.Drop();
+    CGDialog::done(result);
 }
 
 void CGReadRegisterFile::keyPressEvent(QKeyEvent* event)

@@ -292,7 +292,9 @@ void CTesseraView::UpdateRubberBand()
     QRectF box;
     for (const QPolygonF& line : RubberBand())
         box |= line.boundingRect().adjusted(-1, -1, 1, 1);
-    const QRect now = box.toAlignedRect().adjusted(-1, -1, 1, 1) & rect();
+    // At the deepest zoom lines end beyond all numbers of dots.
+    const QRectF nearby = box & QRectF(rect()).adjusted(-2, -2, 2, 2);
+    const QRect now = nearby.toAlignedRect().adjusted(-1, -1, 1, 1) & rect();
     if (bandBox_.isEmpty() && box.isEmpty())
         return;
     update(bandBox_ | now);

@@ -1,5 +1,6 @@
 #include "gui/network/networkdlg.h"
 
+#include "core/network/networkfile.h"
 #include "core/register/offices.h"
 #include "gui/network/adjustedlist.h"
 #include "gui/network/computedlist.h"
@@ -35,6 +36,13 @@ QString TitleOf(qv::NetworkKind kind)
     }
 }
 
+Command CommandOf(qv::NetworkKind kind)
+{
+    return kind == qv::NetworkKind::Traverses      ? Command::Traverses
+           : kind == qv::NetworkKind::Intersection ? Command::FreeIntersection
+                                                   : Command::NetworkAdjustment;
+}
+
 qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 {
     constexpr int millimetres = 3; // what networks are measured in, however few decimals the map shows
@@ -47,6 +55,12 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     : MapDialog(place, 1566, "network", TitleOf(kind)), desk_{place,
                                                               qv::NetworkModel(
                                                                   kind, DecimalsOf(place.Document().GetSettings()))},
+      typed_(place.Document(), CommandOf(kind),
+             [this] {
+                 return desk_.model.IsInputUnsaved() && !desk_.model.IsEmpty()
+                            ? qv::WriteNetworkData(desk_.model, FromQt(windowTitle()))
+                            : std::string();
+             }),
       tabs_(Make<QTabWidget>("pages")), jobNumber_(Make<QLineEdit>("jobNumber"))
 {
     desk_.changed = [this] { Sync(); };
@@ -57,6 +71,8 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     LayOut();
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
     resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
+    if (const auto left = typed_.TakeLeft())
+        (void)qv::ReadNetworkData(desk_.model, *left, [](const std::string&) { return qv::ConflictAnswer::Keep; });
     Sync();
     place.Frame().installEventFilter(this);
 }
@@ -300,6 +316,7 @@ void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
 void CAdjustmentHorizontalNetworkDlg::done(int result)
 {
     isDone_ = true;
+    typed_.Drop();
     MapDialog::done(result);
 }
 

@@ -4,6 +4,7 @@
 
 #include "gui/network/networkpage.h"
 #include "gui/picks/mapdialog.h"
+#include "gui/shell/typedwork.h"
 
 #include <array>
 #include <functional>
@@ -81,6 +82,7 @@ private:
     void StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed);
 
     NetworkDesk desk_;
+    qv::TypedWork typed_;
     std::vector<Page> pages_;
     std::array<AdjustedList*, 3> adjusted_{};
     QTabWidget* tabs_;

@@ -9,6 +9,7 @@
 #include "gui/shell/services/filetypes.h"
 #include "gui/shell/splashscreen.h"
 #include "gui/shell/termination.h"
+#include "gui/shell/typedwork.h"
 #include "gui/shell/updatecheck.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -68,19 +69,26 @@ void ShowOutcome(const CQvError& outcome)
         DisplayError(outcome);
 }
 
-bool IsCopyWanted(const std::filesystem::path& job, const std::filesystem::path& copy)
+QString TimeText(std::int64_t milliseconds)
 {
-    const auto time = [](const std::filesystem::path& file) {
-        return QLocale(QLocale::Polish).toString(QFileInfo(qv::PathToQt(file)).lastModified(), u"d MMMM yyyy, HH:mm"_s);
-    };
+    return QLocale(QLocale::Polish).toString(QDateTime::fromMSecsSinceEpoch(milliseconds), u"d MMMM yyyy, HH:mm"_s);
+}
+
+QString QuestionAbout(const qv::LeftCopy& copy)
+{
+    const std::filesystem::path& job = copy.origin.job;
+    QString copyLine = u"Kopia automatyczna: "_s + TimeText(copy.origin.time);
+    if (copy.IsOfSomebodyElse())
+        copyLine += u", "_s + QString::fromStdString(copy.origin.maker);
     if (job.empty())
-        return QvAskYesNo(u"Ostatnia nowa robota nie została zapisana.\n\nKopia automatyczna: %1\n\n"
-                          "Czy otworzyć kopię?"_s.arg(time(copy)),
-                          QvButton::Yes);
-    return QvAskYesNo(
-        u"Ostatnia praca z robotą %1 nie została zapisana.\n\nKopia automatyczna: %2\n"
-        "Zapisana robota: %3\n\nCzy otworzyć kopię?"_s.arg(qv::PathToQt(job.filename()), time(copy), time(job)),
-        QvButton::Yes);
+        return u"Ostatnia nowa robota nie została zapisana.\n\n%1\n\nCzy otworzyć kopię?"_s.arg(copyLine);
+    const QString name = qv::PathToQt(job.filename()), saved = TimeText(qv::StampOf(job).time);
+    if (copy.IsJobNewer())
+        return u"Praca z robotą %1 skończyła się kiedyś bez zapisania, ale od jej rozpoczęcia plik roboty zapisano na "
+               "nowo. Kopia nie ma tych późniejszych zmian.\n\n%2\nZapisana robota: %3\n\n"
+               "Czy mimo to otworzyć kopię?"_s.arg(name, copyLine, saved);
+    return u"Ostatnia praca z robotą %1 nie została zapisana.\n\n%2\nZapisana robota: %3\n\n"
+           "Czy otworzyć kopię?"_s.arg(name, copyLine, saved);
 }
 
 QStringList RecentJobFiles()
@@ -135,9 +143,10 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
         OpenJob(qv::PathFromQt(QFileInfo(qv::PathToQt(jobFile)).absoluteFilePath()));
-    else if (const auto copy = Document().FindLostWork({}); !copy.empty() && WantsCopy({}, copy))
-        ShowOutcome(Document().RecoverJob({}, copy));
-    else if (RecentJobFiles().isEmpty() && QFileInfo::exists(qv::PathToQt(demonstration)))
+    else if (const auto copy = Document().FindLostWork({}); copy && WantsCopy(*copy).value_or(false)) {
+        ShowOutcome(Document().RecoverJob({}, *copy));
+        OfferTypedWork();
+    } else if (RecentJobFiles().isEmpty() && QFileInfo::exists(qv::PathToQt(demonstration)))
         OpenJob(demonstration);
 }
 
@@ -172,10 +181,16 @@ void CTesseraApp::ConnectDocument()
         if (!qv::Busy::Active())
             Document().AutoSave();
     });
-    // Tells without stopping the surveyor.
+    // Tells without stopping the surveyor, for as long as his work is in danger.
     connect(&Document(), &CTesseraDoc::autoSaveFailed, this, [this](const CQvError& error) {
-        Frame().statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + ToQt(error.GetMessage()));
+        const QString reason = ToQt(error.GetMessageExt());
+        Frame().Status().ShowWarning(u"⚠ Brak kopii automatycznej"_s, reason);
+        Frame().statusBar()->showMessage(u"Nie zapisano kopii automatycznej: "_s + reason.simplified());
     });
+    const auto workIsSafe = [this] { Frame().Status().ShowWarning({}); };
+    connect(&Document(), &CTesseraDoc::autoSaved, this, workIsSafe);
+    connect(&Document(), &CTesseraDoc::fileWritten, this, workIsSafe);
+    connect(&Document(), &CTesseraDoc::jobReplaced, this, workIsSafe);
     // What was told of the last job does not hold for the next.
     connect(&Document(), &CTesseraDoc::jobReplaced, Frame().statusBar(), &QStatusBar::clearMessage);
     connect(&Document(), &CTesseraDoc::fileRead, this, [this](const qv::ReadingReport& report) {
@@ -240,28 +255,54 @@ void CTesseraApp::AskForJob()
         OpenJob(*path);
 }
 
-bool CTesseraApp::WantsCopy(const std::filesystem::path& job, const std::filesystem::path& copy)
+std::optional<bool> CTesseraApp::WantsCopy(const qv::LeftCopy& copy)
 {
-    const bool isWanted = IsCopyWanted(job, copy);
-    if (!isWanted)
-        Document().DeclineLostWork(copy);
-    return isWanted;
+    const bool isSafe = !copy.IsJobNewer() && !copy.IsOfSomebodyElse();
+    switch (QvMessageBox(QuestionAbout(copy), {.icon = isSafe ? QvIcon::Question : QvIcon::Warning,
+                                               .buttons = {QvButton::Yes, QvButton::No},
+                                               .defaultButton = isSafe ? QvButton::Yes : QvButton::No})) {
+    case QvButton::Yes:
+        return true;
+    case QvButton::No:
+        qv::DeclineCopy(copy.file);
+        return false;
+    default:
+        return std::nullopt;
+    }
 }
 
 void CTesseraApp::OpenJob(const std::filesystem::path& path)
 {
     if (!Document().MayClose())
         return;
-    const std::filesystem::path copy = Document().FindLostWork(path);
-    const bool recovers = !copy.empty() && WantsCopy(path, copy);
-    CQvError error = recovers ? Document().RecoverJob(path, copy) : Document().OpenJob(path);
+    const std::optional<qv::LeftCopy> copy = Document().FindLostWork(path);
+    const std::optional<bool> recovers = copy ? WantsCopy(*copy) : false;
+    if (!recovers)
+        return;
+    CQvError error = *recovers ? Document().RecoverJob(path, *copy) : Document().OpenJob(path);
     ShowOutcome(error);
-    if (recovers && error.IsError() && !error.IsCancelled()) {
+    if (*recovers && error.IsError() && !error.IsCancelled()) {
         error = Document().OpenJob(path); // a copy that cannot be read must not cost the job
         ShowOutcome(error);
     }
-    if (!error.IsError())
-        qv::RequireCoordinateSystem(*this);
+    if (!error.IsError() && qv::RequireCoordinateSystem(*this))
+        OfferTypedWork();
+}
+
+void CTesseraApp::OfferTypedWork()
+{
+    for (const qv::TypedKind& kind : qv::TypedKinds()) {
+        const auto left = qv::FindLeftCopy(Document().GetPath(), Document().AutoSavePlace(), kind.copies);
+        if (!left)
+            continue;
+        const QString question = u"Program zakończył się, zanim zapisano to, co wpisano w oknie „%1” (%2).\n\n"
+                                 "Czy otworzyć okno z tymi danymi?"_s.arg(kind.name, TimeText(left->origin.time));
+        const QvButton answer = QvMessageBox(question, {.buttons = {QvButton::Yes, QvButton::No}});
+        if (answer == QvButton::Yes)
+            Commands().Run(kind.window);
+        else if (answer == QvButton::No)
+            qv::DeclineCopy(left->file);
+    }
 }
 
 void CTesseraApp::ImportFile()

@@ -34,7 +34,10 @@ private:
     void BeginJob();
     void AskForJob();
     void ImportFile();
-    bool WantsCopy(const std::filesystem::path& job, const std::filesystem::path& copy);
+    // Nothing: the program ends before the user has answered.
+    std::optional<bool> WantsCopy(const qv::LeftCopy& copy);
+    // Opens the windows in which an ended program lost something typed.
+    void OfferTypedWork();
     void ShowTitle();
     void RememberJob(const std::filesystem::path& path);
 

@@ -1,79 +1,80 @@
 #include "gui/shell/autosaver.h"
 
-#include "core/exchange/fileformats.h"
+#include "qvcommon/files/errorlog.h"
+#include "qvcommon/files/folders.h"
 
 #include <QtConcurrentRun>
 
-#include <algorithm>
+#include <utility>
 
 namespace {
 
-const std::span<const std::string_view> extensions = qv::AutoSaveExtensions();
-
-std::filesystem::path CopyName(const std::filesystem::path& jobFile, std::string_view extension)
+void Remove(qv::TakenCopy copy)
 {
-    return std::filesystem::path(jobFile).replace_extension(extension);
+    if (!copy.held.IsStillAt(copy.file))
+        return; // whatever lies there now is not ours
+    // No harm is done: the copy tells that the job's file is newer.
+    if (const CQvError error = qv::RemoveForGood(copy.file); error.IsError())
+        (void)qv::WriteToErrorLogFile(error);
 }
 
 } // namespace
-
-std::filesystem::path qv::NextAutoSaveName(const std::filesystem::path& jobFile)
-{
-    std::filesystem::path oldest;
-    std::filesystem::file_time_type oldestTime;
-    for (const std::string_view extension : extensions) {
-        const std::filesystem::path copy = CopyName(jobFile, extension);
-        std::error_code isFree; // an unreadable folder shows itself when the copy is written
-        const auto time = std::filesystem::last_write_time(copy, isFree);
-        if (isFree)
-            return copy;
-        if ((oldest.empty() || time < oldestTime) && !IsHeld(copy)) {
-            oldest = copy;
-            oldestTime = time;
-        }
-    }
-    return oldest;
-}
-
-bool qv::IsAutoSaveName(const std::filesystem::path& file)
-{
-    return std::ranges::any_of(
-        extensions, [&](std::string_view extension) { return file.extension() == "." + std::string(extension); });
-}
-
-std::filesystem::path qv::FindLeftCopy(const std::filesystem::path& jobFile)
-{
-    std::filesystem::path found;
-    std::filesystem::file_time_type newest;
-    for (const std::string_view extension : extensions) {
-        const std::filesystem::path copy = CopyName(jobFile, extension);
-        std::error_code noCopy;
-        const auto time = std::filesystem::last_write_time(copy, noCopy);
-        if (!noCopy && (found.empty() || time > newest) && !IsHeld(copy)) {
-            newest = time;
-            found = copy;
-        }
-    }
-    return found;
-}
 
 qv::AutoSaver::~AutoSaver()
 {
     Wait();
 }
 
-void qv::AutoSaver::Write(FilePieces bytes, const std::filesystem::path& jobFile,
-                          std::function<void(const CQvError&)> failed)
+CQvError qv::AutoSaver::WriteTo(TakenCopy& copy, const FilePieces& bytes, const std::filesystem::path& place) const
+{
+    SafeFile file(copy.file);
+    file.TakeRightsOf(place); // who may not read the job may not read its copy
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    for (const std::string& piece : bytes)
+        file.Write(piece);
+    HeldFile held = file.Hold();
+    CQvError error = file.Commit();
+    if (!error.IsError())
+        copy.held = std::move(held);
+    return error.SetErrFileAndLine();
+}
+
+CQvError qv::AutoSaver::WriteSomewhere(const FilePieces& bytes, const std::filesystem::path& place)
+{
+    CQvError first;
+    if (copy_.held.IsStillAt(copy_.file)) {
+        first = WriteTo(copy_, bytes, place);
+        if (!first.IsError())
+            return first;
+    }
+    const std::filesystem::path second = SecondPlace(place);
+    (void)make_path(second.parent_path()); // taking a name there tells
+    for (const std::filesystem::path& where : {place, second}) {
+        auto [taken, error] = TakeCopyName(where, kind_);
+        if (!error.IsError()) {
+            const bool isNew = StampOf(taken.file).size == 0;
+            error = WriteTo(taken, bytes, place);
+            if (!error.IsError()) {
+                Remove(std::exchange(copy_, std::move(taken)));
+                return {};
+            }
+            if (isNew)
+                Remove(std::move(taken));
+        }
+        if (!first.IsError())
+            first = error;
+    }
+    return first;
+}
+
+void qv::AutoSaver::Write(FilePieces bytes, const std::filesystem::path& place,
+                          std::function<void(const CQvError&)> done)
 {
     writing_.waitForFinished();
-    if (copy_.empty())
-        copy_ = NextAutoSaveName(jobFile);
-    writing_ = QtConcurrent::run([this, bytes = std::move(bytes), copy = copy_, failed = std::move(failed)] {
-        CQvError written = WriteWholeFile(copy, bytes);
-        if (written.IsError())
-            failed(written);
-        else
-            held_ = HeldFile(copy);
+    writing_ = QtConcurrent::run([this, bytes = std::move(bytes), place, done = std::move(done)] {
+        CQvError written = WriteSomewhere(bytes, place);
+        done(written);
         return written;
     });
 }
@@ -83,18 +84,13 @@ bool qv::AutoSaver::Succeeded() const
     return writing_.isValid() && writing_.isFinished() && writing_.resultCount() > 0 && !writing_.result().IsError();
 }
 
-void qv::AutoSaver::Adopt(const std::filesystem::path& copy)
+void qv::AutoSaver::Adopt(TakenCopy copy)
 {
-    copy_ = copy;
-    held_ = HeldFile(copy);
+    copy_ = std::move(copy);
 }
 
 void qv::AutoSaver::DropCopy()
 {
     writing_.waitForFinished();
-    held_.Release();
-    std::error_code ignored; // a copy that cannot be removed does no harm
-    if (!copy_.empty())
-        std::filesystem::remove(copy_, ignored);
-    copy_.clear();
+    Remove(std::exchange(copy_, {}));
 }

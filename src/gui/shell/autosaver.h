@@ -2,47 +2,41 @@
 // so it is still there when the program ends by accident.
 #pragma once
 
-#include "qvcommon/base/qverror.h"
-#include "qvcommon/files/heldfile.h"
+#include "gui/shell/jobcopy.h"
 #include "qvcommon/files/safefile.h"
 
 #include <QFuture>
 
 #include <filesystem>
 #include <functional>
-#include <string>
 
 namespace qv {
 
 class AutoSaver
 {
 public:
+    explicit AutoSaver(const CopyKind& kind = JobCopies) : kind_(kind) {}
     ~AutoSaver();
 
-    // Writes the bytes in the background, under the same name until the copy is dropped. A failure is told from there.
-    void Write(FilePieces bytes, const std::filesystem::path& jobFile, std::function<void(const CQvError&)> failed);
+    // Writes the bytes in the background, under the same name until the copy is dropped. A folder that takes none is
+    // replaced by the user's own one. How it went is told from there.
+    void Write(FilePieces bytes, const std::filesystem::path& place, std::function<void(const CQvError&)> done);
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;
-    const std::filesystem::path& Copy() const { return copy_; }
     void Wait() { writing_.waitForFinished(); }
     // The job was saved or closed: the copy is no longer needed.
     void DropCopy();
     // The open job came from this copy.
-    void Adopt(const std::filesystem::path& copy);
+    void Adopt(TakenCopy copy);
 
 private:
-    std::filesystem::path copy_;
-    HeldFile held_; // so that no other program takes the copy for left behind; belongs to the writing while that runs
+    CQvError WriteSomewhere(const FilePieces& bytes, const std::filesystem::path& place);
+    CQvError WriteTo(TakenCopy& copy, const FilePieces& bytes, const std::filesystem::path& place) const;
+
+    const CopyKind& kind_;
+    TakenCopy copy_; // belongs to the writing while that runs
     QFuture<CQvError> writing_;
 };
-
-// The first free name "az$", "az1" ... "az9" beside the job file. When all are taken, the oldest copy goes that no
-// running program works with; empty when there is none.
-std::filesystem::path NextAutoSaveName(const std::filesystem::path& jobFile);
-bool IsAutoSaveName(const std::filesystem::path& file);
-// The last copy beside the job file that no running program works with: one ended by accident. Empty: none. Whether the
-// job file is older says nothing, for copying and synchronising give it a new date.
-std::filesystem::path FindLeftCopy(const std::filesystem::path& jobFile);
 
 } // namespace qv

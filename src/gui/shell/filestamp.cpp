@@ -1,8 +1,12 @@
 #include "gui/shell/filestamp.h"
 
+#include "qvcommon/files/paths.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
 qv::FileStamp qv::StampOf(const std::filesystem::path& file)
 {
-    std::error_code noTime, noSize;
-    const FileStamp stamp{std::filesystem::last_write_time(file, noTime), std::filesystem::file_size(file, noSize)};
-    return noTime || noSize ? FileStamp() : stamp;
+    const QFileInfo info(PathToQt(file));
+    return info.isFile() ? FileStamp{info.lastModified().toMSecsSinceEpoch(), std::uint64_t(info.size())} : FileStamp();
 }

@@ -8,8 +8,8 @@ namespace qv {
 
 struct FileStamp
 {
-    std::filesystem::file_time_type time = {};
-    std::uintmax_t size = 0;
+    std::int64_t time = 0; // milliseconds since 1970
+    std::uint64_t size = 0;
 
     friend bool operator==(const FileStamp&, const FileStamp&) = default;
 };

@@ -7,10 +7,9 @@
 
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
 {
-    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] {
-        view_.Commands().End(qv::ViewModes::All); // nobody may get objects of another job
-        LeaveJob();
-    });
+    // Nobody may get objects of another job.
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, [this] { view_.Commands().End(qv::ViewModes::All); });
+    connect(&document, &CTesseraDoc::jobLeft, this, &MapBinding::LeaveJob);
     connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
     connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
     connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {

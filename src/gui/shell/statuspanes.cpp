@@ -67,12 +67,13 @@ QString Coordinate(const QString& label, double value, int decimals)
 
 StatusPanes::StatusPanes(QStatusBar& bar)
     : QObject(&bar), bar_(bar), prompt_(new QLabel(&bar)), progress_(new QProgressBar(&bar)),
-      mode_(AddPane(bar, "mode", u"Wybierz pojedynczo "_s)), x_(AddPane(bar, "x", u"x: +00000000.000 "_s)),
-      y_(AddPane(bar, "y", u"y: +00000000.000 "_s))
+      warning_(AddPane(bar, "warning", {})), mode_(AddPane(bar, "mode", u"Wybierz pojedynczo "_s)),
+      x_(AddPane(bar, "x", u"x: +00000000.000 "_s)), y_(AddPane(bar, "y", u"y: +00000000.000 "_s))
 {
     prompt_->setObjectName("prompt"_L1);
     bar.addWidget(prompt_, 1);
     ShowCommand({}, nullptr);
+    ShowWarning({});
     progress_->setObjectName("progress"_L1);
     progress_->setMaximumWidth(300);
     progress_->setTextVisible(false);
@@ -97,6 +98,13 @@ void StatusPanes::ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* com
     const QString mode = command ? NameOf(command->mode) : QString();
     mode_->setText(mode);
     mode_->setVisible(!mode.isEmpty());
+}
+
+void StatusPanes::ShowWarning(const QString& text, const QString& reason)
+{
+    warning_->setText(text);
+    warning_->setToolTip(reason);
+    warning_->setVisible(!text.isEmpty());
 }
 
 void StatusPanes::BeginProgress(const QString& text)

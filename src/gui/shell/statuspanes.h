@@ -22,6 +22,9 @@ public:
     // The prompt stands in the place of messages until the next one; an empty one is the usual text.
     void ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* command);
 
+    // Stays until it no longer holds, which an empty text tells.
+    void ShowWarning(const QString& text, const QString& reason = {});
+
     void BeginProgress(const QString& text);
     // Cheap to call for every record: the bar moves by whole percents only.
     void StepProgress(double percent);
@@ -33,6 +36,7 @@ private:
     QString work_; // what is in progress
     QLabel* prompt_;
     QProgressBar* progress_;
+    QLabel* warning_;
     QLabel* mode_;
     QLabel* x_;
     QLabel* y_;

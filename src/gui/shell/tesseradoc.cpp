@@ -2,12 +2,12 @@
 
 #include "core/attributes/objectdescformat.h"
 #include "core/exchange/fileformats.h"
+#include "core/exchange/registersearch.h"
 #include "core/exchange/writecheck.h"
 #include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
 #include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/folders.h"
-#include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
@@ -39,31 +39,7 @@ CQvError OfNamelessPart(const CQvError& error)
     return told;
 }
 
-constexpr std::string_view copiesSection = "Settings";
-constexpr std::string_view declinedCopies = "DeclinedCopies";
-constexpr std::string_view namelessCopy = "NamelessCopy";
-
-// A later copy of the same name is another one.
-std::string LineOf(const std::filesystem::path& copy)
-{
-    const auto time = qv::StampOf(copy).time.time_since_epoch().count();
-    return qv::PathToQt(copy).toStdString() + '|' + std::to_string(time);
-}
-
-std::vector<std::string> DeclinedCopies()
-{
-    const std::string text = qv::Settings().GetText(copiesSection, declinedCopies).value_or("");
-    std::vector<std::string> lines;
-    qv::LineReader reader(text);
-    for (std::string_view line; reader.Next(line);)
-        lines.emplace_back(line);
-    return lines;
-}
-
-bool IsDeclined(const std::filesystem::path& copy)
-{
-    return std::ranges::count(DeclinedCopies(), LineOf(copy)) > 0;
-}
+constexpr std::string_view copiesSection = "Settings", namelessCopy = "NamelessCopy";
 
 // The folder for jobs is another one as soon as a job is opened elsewhere.
 std::filesystem::path PlaceOfNamelessCopy()
@@ -71,10 +47,10 @@ std::filesystem::path PlaceOfNamelessCopy()
     return qv::PathFromQt(QString::fromStdString(qv::Settings().GetText(copiesSection, namelessCopy).value_or("")));
 }
 
-void KeepPlaceOfNamelessCopy(const std::filesystem::path& copy)
+void KeepPlaceOfNamelessCopy(const std::filesystem::path& place)
 {
-    if (copy != PlaceOfNamelessCopy())
-        qv::Settings().SetText(copiesSection, namelessCopy, qv::PathToQt(copy).toStdString());
+    if (place != PlaceOfNamelessCopy())
+        qv::Settings().SetText(copiesSection, namelessCopy, qv::PathToQt(place).toStdString());
 }
 
 std::string WithoutDecimals(std::string_view coordinate)
@@ -166,6 +142,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
                           const std::filesystem::path& path)
 {
     emit aboutToReplaceJob();
+    emit jobLeft();
     autoSaver_->DropCopy();
     database_ = std::move(database); // before the register that the old one stands on
     register_ = std::move(codeRegister);
@@ -193,30 +170,21 @@ void CTesseraDoc::NewJob()
 CQvError CTesseraDoc::OpenJob(const std::filesystem::path& path)
 {
     // A copy goes when its turn comes, so it is no place to save work in.
-    return ReadJob(path, qv::IsAutoSaveName(path) ? std::filesystem::path() : path);
+    return ReadJob(path, qv::IsCopyName(path) ? std::filesystem::path() : path);
 }
 
-std::filesystem::path CTesseraDoc::FindLostWork(const std::filesystem::path& path) const
+std::optional<qv::LeftCopy> CTesseraDoc::FindLostWork(const std::filesystem::path& path) const
 {
+    if (qv::IsCopyName(path))
+        return {}; // the user names the very one that he wants
     std::vector<std::filesystem::path> places{path};
     if (path.empty())
         places = {AutoSavePlace(), PlaceOfNamelessCopy()};
     for (const std::filesystem::path& place : places)
-        if (const auto copy = place.empty() ? place : qv::FindLeftCopy(place); !copy.empty() && !IsDeclined(copy))
-            return copy;
+        if (!place.empty())
+            if (auto copy = qv::FindLeftCopy(path, place))
+                return copy;
     return {};
-}
-
-void CTesseraDoc::DeclineLostWork(const std::filesystem::path& copy)
-{
-    constexpr std::size_t mostCopies = 20;
-    std::vector<std::string> lines = DeclinedCopies();
-    lines.insert(lines.begin(), LineOf(copy));
-    lines.resize(std::min(lines.size(), mostCopies));
-    std::string text;
-    for (const std::string& line : lines)
-        text += line + '\n';
-    qv::Settings().SetText(copiesSection, declinedCopies, text);
 }
 
 std::filesystem::path CTesseraDoc::AutoSavePlace() const
@@ -224,11 +192,19 @@ std::filesystem::path CTesseraDoc::AutoSavePlace() const
     return path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
 }
 
-CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy)
+CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const qv::LeftCopy& copy)
 {
-    const CQvError error = ReadJob(copy, path);
-    if (!error.IsError() && path_ == path)
-        autoSaver_->Adopt(copy);
+    qv::HeldFile held(copy.file);
+    if (!held)
+        return CQvError("Kopię automatyczną otworzył już inny program:\n"_pl + qv::TextFromPath(copy.file))
+            .SetErrFileAndLine();
+    const bool isJobNewer = copy.IsJobNewer();
+    const CQvError error = ReadJob(copy.file, path);
+    if (!error.IsError() && path_ == path) {
+        autoSaver_->Adopt({copy.file, std::move(held)});
+        if (isJobNewer)
+            stamp_ = {}; // as for every file that somebody else changed, saving asks first
+    }
     return error;
 }
 
@@ -236,7 +212,13 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
 {
     const auto host = questions_.host(u"Otwieranie roboty"_s);
     const qv::FileStamp stamp = qv::StampOf(path); // before reading: whoever writes meanwhile shall be noticed
-    qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), questions_.codeSet, *host);
+    // A copy that lies elsewhere stands on the register beside its job.
+    const auto codeSet = [&](const qv::CodeSetWish& wish) {
+        return file == path || path.empty() || !wish.registerFile.empty()
+                   ? questions_.codeSet(wish)
+                   : qv::FindRegister(path, {}, wish.officeIndex, questions_.codeSet);
+    };
+    qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), codeSet, *host);
     if (job.database) {
         TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
         stamp_ = stamp;
@@ -351,11 +333,12 @@ void CTesseraDoc::SetDocModified(bool modified)
 
 void CTesseraDoc::AutoSave()
 {
+    emit aboutToSecure();
     if (!modified_ || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
         return;
     emit aboutToSave();
     const std::filesystem::path job = AutoSavePlace();
-    qv::Result<qv::FilePieces> bytes = qv::PackJobFile(*database_, job);
+    qv::Result<qv::FilePieces> bytes = qv::PackJobFile(*database_, job, qv::CopyOrigin::Now(path_, stamp_).ToNote());
     if (bytes.IsError()) {
         emit autoSaveFailed(bytes.error);
         return;
@@ -364,17 +347,21 @@ void CTesseraDoc::AutoSave()
     autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
         const auto tell = [this, error] {
             autoSaver_->Wait(); // whoever hears of it may try again at once
-            emit autoSaveFailed(error);
+            if (error.IsError())
+                emit autoSaveFailed(error);
+            else
+                emit autoSaved();
         };
         // Never from within the writing, which may run on this thread when no other is free.
         QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     });
     if (path_.empty())
-        KeepPlaceOfNamelessCopy(autoSaver_->Copy());
+        KeepPlaceOfNamelessCopy(job);
 }
 
 void CTesseraDoc::SecureWork()
 {
+    emit aboutToSecure();
     // In the middle of a change the copy before it is the better one.
     if (changesGivenUp_ || database_->IsInTransaction())
         return;

@@ -11,7 +11,7 @@
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "gui/shell/documentsettings.h"
-#include "gui/shell/filestamp.h"
+#include "gui/shell/jobcopy.h"
 #include "qvcommon/base/qverror.h"
 
 #include <QObject>
@@ -58,13 +58,11 @@ public:
 
     void NewJob();
     CQvError OpenJob(const std::filesystem::path& path);
-    // A copy of work on the job, left when a program ended by accident. Empty: none. Without a path it is the job that
-    // was never saved.
-    std::filesystem::path FindLostWork(const std::filesystem::path& path) const;
-    // The user does not want the copy. It stays, but is not found again.
-    void DeclineLostWork(const std::filesystem::path& copy);
+    // A copy of work on the job, left when a program ended by accident. Without a path it is the job that was never
+    // saved.
+    std::optional<qv::LeftCopy> FindLostWork(const std::filesystem::path& path) const;
     // Opens the job as the copy has it. The file changes only when the user saves.
-    CQvError RecoverJob(const std::filesystem::path& path, const std::filesystem::path& copy);
+    CQvError RecoverJob(const std::filesystem::path& path, const qv::LeftCopy& copy);
     CQvError Import(const std::filesystem::path& path);
     enum class Checks
     {
@@ -78,6 +76,8 @@ public:
 
     bool IsModified() const { return modified_; }
     void SetDocModified(bool modified = true);
+    // The file beside which automatic copies lie: the job's own, or the one that a job without a file would get.
+    std::filesystem::path AutoSavePlace() const;
     // Writes unsaved work beside the job in the background. Does nothing when the last one holds everything.
     void AutoSave();
     // The program may end before the user can answer: returns when the copy holds all unsaved work.
@@ -110,8 +110,11 @@ public:
 
 signals:
     void autoSaveFailed(const CQvError& error); // the next call tries again
-    void aboutToReplaceJob();
-    void aboutToSave(); // whoever shows the job may store the view with it
+    void autoSaved();
+    void aboutToSecure();     // whoever holds typed work that belongs to no job keeps it now
+    void aboutToReplaceJob(); // whatever still edits it gives up now
+    void jobLeft();           // nobody may look at its objects any more
+    void aboutToSave();       // whoever shows the job may store the view with it
     void jobReplaced();
     void objectsChanged(const ChangeNotice& notice);
     // These elements of the job's drawing came, went or look different.
@@ -132,7 +135,6 @@ private:
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path, Checks checks);
-    std::filesystem::path AutoSavePlace() const;
     void PresentIn(int scaleBit);
     void KeepSettings() const;
     void KeepJobsFolder(const std::filesystem::path& file);

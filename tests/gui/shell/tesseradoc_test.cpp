@@ -78,7 +78,7 @@ protected:
     {
         document.AutoSave();
         QTest::qWait(0);
-        for (int i = 0; i < 500 && !fs::exists(copy); ++i)
+        for (int i = 0; i < 500 && qv::StampOf(copy).size == 0; ++i)
             QTest::qWait(10);
     }
 
@@ -287,14 +287,20 @@ TEST_F(Saving, WorkOfAProgramThatEndedByAccidentComesBack)
         fs::last_write_time(file, fs::last_write_time(file) - std::chrono::seconds(5));
         other.SecureWork();
     }
-    ASSERT_EQ(document.FindLostWork(file), copy);
-    ASSERT_FALSE(document.RecoverJob(file, copy).IsError());
+    const auto lost = document.FindLostWork(file);
+    ASSERT_TRUE(lost);
+    EXPECT_EQ(lost->file, copy);
+    EXPECT_TRUE(lost->IsJobNewer()); // its date says so, and nothing else can be known
+    ASSERT_FALSE(document.RecoverJob(file, *lost).IsError());
     EXPECT_EQ(document.GetPath(), file);
     EXPECT_TRUE(document.IsModified());
     EXPECT_EQ(document.Database().CountObjects(OBJSEL::Points, true), 2u);
     EXPECT_EQ(Content(file), saved);
-    EXPECT_EQ(document.FindLostWork(file), fs::path()); // it is the open job
+    EXPECT_FALSE(document.FindLostWork(file)); // it is the open job
 
+    EXPECT_TRUE(document.SaveJob().IsCancelled());
+    EXPECT_EQ(Content(file), saved);
+    script.replaceChanged = Answer::Yes;
     EXPECT_FALSE(document.SaveJob().IsError());
     EXPECT_EQ(PointsIn(file), 2u);
     EXPECT_FALSE(fs::exists(copy));
@@ -327,7 +333,7 @@ TEST_F(Saving, EachProgramMindsItsOwnCopy)
 {
     document.SecureWork();
     CTesseraDoc other(script.Questions());
-    EXPECT_EQ(other.FindLostWork(file), fs::path()); // its program runs
+    EXPECT_FALSE(other.FindLostWork(file)); // its program runs
     ASSERT_FALSE(other.OpenJob(file).IsError());
     other.Database().AddVertexPoint({5'700'100, 6'500'000});
     other.SecureWork();
@@ -335,6 +341,52 @@ TEST_F(Saving, EachProgramMindsItsOwnCopy)
     EXPECT_FALSE(other.SaveJob().IsError());
     EXPECT_FALSE(fs::exists(folder / "Robota.az1"));
     EXPECT_EQ(PointsIn(copy), 2u);
+}
+
+// Both choose the name of their copy before either has written one.
+TEST_F(Saving, TwoProgramsThatEndTogetherKeepBothWorks)
+{
+    CTesseraDoc other(script.Questions());
+    ASSERT_FALSE(other.OpenJob(file).IsError());
+    for (const double north : {1, 2, 3, 4, 5})
+        other.Database().AddVertexPoint({north, 6'500'000});
+    QThreadPool& pool = *QThreadPool::globalInstance();
+    const int usual = pool.maxThreadCount();
+    pool.setMaxThreadCount(1);
+    QSemaphore done;
+    auto busy = QtConcurrent::run([&done] { done.acquire(); });
+    document.AutoSave();
+    other.AutoSave();
+    done.release();
+    busy.waitForFinished();
+    pool.setMaxThreadCount(usual);
+    document.SecureWork();
+    other.SecureWork();
+    EXPECT_THAT((std::vector{PointsIn(copy), PointsIn(folder / "Robota.az1")}), testing::UnorderedElementsAre(2, 6));
+}
+
+// Reads on a stick, writes on it are refused: the copy finds another place, and is found there.
+TEST_F(Saving, AFolderThatTakesNoCopyCostsNoWork)
+{
+    for (const char last : std::string_view("$123456789"))
+        fs::create_directory(fs::path(file).replace_extension(std::string("az") + last));
+    document.SecureWork();
+    CTesseraDoc next(script.Questions());
+    EXPECT_FALSE(next.FindLostWork(file)); // its program runs
+    {
+        CTesseraDoc other(script.Questions());
+        ASSERT_FALSE(other.OpenJob(file).IsError());
+        for (const double north : {1, 2, 3, 4, 5})
+            other.Database().AddVertexPoint({north, 6'500'000});
+        other.SecureWork();
+    }
+    const auto lost = next.FindLostWork(file);
+    ASSERT_TRUE(lost);
+    EXPECT_NE(lost->file.parent_path(), folder);
+    ASSERT_FALSE(next.RecoverJob(file, *lost).IsError());
+    EXPECT_EQ(next.Database().CountObjects(OBJSEL::Points, true), 6u);
+    EXPECT_FALSE(next.SaveJob().IsError());
+    EXPECT_FALSE(fs::exists(lost->file));
 }
 
 TEST_F(Saving, LostWorkIsOfferedWhateverTheDateOfTheJob)
@@ -346,9 +398,9 @@ TEST_F(Saving, LostWorkIsOfferedWhateverTheDateOfTheJob)
         other.SecureWork();
     }
     fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::hours(1)); // copied, say
-    EXPECT_EQ(document.FindLostWork(file), copy);
-    document.DeclineLostWork(copy);
-    EXPECT_EQ(document.FindLostWork(file), fs::path());
+    EXPECT_TRUE(document.FindLostWork(file));
+    qv::DeclineCopy(copy);
+    EXPECT_FALSE(document.FindLostWork(file));
     EXPECT_TRUE(fs::exists(copy));
 }
 
@@ -364,14 +416,15 @@ TEST_F(Saving, AJobThatWasNeverSavedComesBack)
     fs::copy(file, folder / "Inne");
     ASSERT_FALSE(document.OpenJob(folder / "Inne/Robota.pqf").IsError());
     CTesseraDoc next(script.Questions());
-    const fs::path lost = next.FindLostWork({});
-    ASSERT_EQ(lost.filename(), "Bez nazwy.az$");
-    ASSERT_FALSE(next.RecoverJob({}, lost).IsError());
+    const auto lost = next.FindLostWork({});
+    ASSERT_TRUE(lost);
+    EXPECT_EQ(lost->file.filename(), "Bez nazwy.az$");
+    ASSERT_FALSE(next.RecoverJob({}, *lost).IsError());
     EXPECT_TRUE(next.GetPath().empty());
     EXPECT_TRUE(next.IsModified());
     script.savePath = folder / "Nowa.pqf";
     EXPECT_FALSE(next.SaveJob().IsError());
-    EXPECT_FALSE(fs::exists(lost));
+    EXPECT_FALSE(fs::exists(lost->file));
 }
 
 TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
@@ -471,7 +524,7 @@ TEST(AutoSave, NeverTakesTheCopyOfARunningProgram)
         ASSERT_FALSE(qv::WriteWholeFile(copies.back(), "x").IsError());
         fs::last_write_time(copies.back(), fs::file_time_type() + std::chrono::hours(copies.size()));
     }
-    EXPECT_EQ(qv::NextAutoSaveName(job), copies[0]);
-    const qv::HeldFile running(copies[0]);
-    EXPECT_EQ(qv::NextAutoSaveName(job), copies[1]);
+    const auto oldest = qv::TakeCopyName(job);
+    EXPECT_EQ(oldest.value.file, copies[0]);
+    EXPECT_EQ(qv::TakeCopyName(job).value.file, copies[1]);
 }

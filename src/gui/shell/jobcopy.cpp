@@ -1,0 +1,182 @@
+#include "gui/shell/jobcopy.h"
+
+#include "core/exchange/fileformats.h"
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/files/filemessage.h"
+#include "qvcommon/files/linereader.h"
+#include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/files/settings.h"
+#include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+
+#include <QDateTime>
+#include <QSysInfo>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view noteTitle = "Kopia automatyczna";
+
+std::vector<fs::path> CopyNames(const fs::path& place, const qv::CopyKind& kind)
+{
+    std::vector<fs::path> names;
+    for (const char last : std::string_view("$123456789"))
+        names.push_back(fs::path(place).replace_extension(std::string(kind.letters) + last));
+    return names;
+}
+
+std::string ThisUser()
+{
+    return (qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME")) + u'@' + QSysInfo::machineHostName())
+        .toStdString();
+}
+
+std::string Utf8(const fs::path& path)
+{
+    return qv::PathToQt(path).toStdString();
+}
+
+fs::path FromUtf8(std::string_view text)
+{
+    return qv::PathFromQt(QString::fromUtf8(text.data(), qsizetype(text.size())));
+}
+
+constexpr std::string_view settingsSection = "Settings", declinedCopies = "DeclinedCopies";
+
+// A later copy of the same name is another one.
+std::string LineOf(const fs::path& copy)
+{
+    return Utf8(copy) + '|' + std::to_string(qv::StampOf(copy).time);
+}
+
+std::vector<std::string> DeclinedCopies()
+{
+    const std::string text = qv::Settings().GetText(settingsSection, declinedCopies).value_or("");
+    std::vector<std::string> lines;
+    qv::LineReader reader(text);
+    for (std::string_view line; reader.Next(line);)
+        lines.emplace_back(line);
+    return lines;
+}
+
+// What a copy without a note can be: it was made beside the program's own kind of file, unless there is none.
+qv::CopyOrigin GuessOrigin(const fs::path& copy, const fs::path& job)
+{
+    const fs::path own = fs::path(job).replace_extension(".pqf");
+    std::error_code unreadable;
+    const qv::FileStamp made = qv::StampOf(copy);
+    qv::CopyOrigin origin{.job = fs::exists(own, unreadable) ? own : job, .time = made.time};
+    if (const qv::FileStamp now = qv::StampOf(origin.job); now.time <= made.time)
+        origin.jobState = now;
+    return origin;
+}
+
+} // namespace
+
+const qv::CopyKind qv::JobCopies = {"az", ReadJobFileNote};
+
+qv::CopyOrigin qv::CopyOrigin::Now(const fs::path& job, const FileStamp& jobState)
+{
+    return {job, jobState, ThisUser(), QDateTime::currentMSecsSinceEpoch()};
+}
+
+std::string qv::CopyOrigin::ToNote() const
+{
+    std::string note;
+    for (const std::string& line : {std::string(noteTitle), Utf8(job), std::to_string(jobState.time),
+                                    std::to_string(jobState.size), maker, std::to_string(time)})
+        note += line + '\n';
+    return note;
+}
+
+std::optional<qv::CopyOrigin> qv::CopyOrigin::FromNote(const std::string& note)
+{
+    std::array<std::string_view, NoteLines> lines;
+    LineReader reader(note);
+    if (!std::ranges::all_of(lines, [&](std::string_view& line) { return reader.Next(line); }) || lines[0] != noteTitle)
+        return std::nullopt;
+    const auto number = [](std::string_view text) { return std::int64_t(ParseInteger(text).value_or(0)); };
+    return CopyOrigin{FromUtf8(lines[1]),
+                      {number(lines[2]), std::uint64_t(number(lines[3]))},
+                      std::string(lines[4]),
+                      number(lines[5])};
+}
+
+bool qv::LeftCopy::IsJobNewer() const
+{
+    constexpr std::int64_t coarsest = 2000; // milliseconds: some disks keep no finer times
+    const FileStamp now = StampOf(origin.job);
+    return now != FileStamp() &&
+           (now.size != origin.jobState.size || std::abs(now.time - origin.jobState.time) > coarsest);
+}
+
+bool qv::LeftCopy::IsOfSomebodyElse() const
+{
+    return !origin.maker.empty() && origin.maker != ThisUser();
+}
+
+std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path& place, const CopyKind& kind)
+{
+    const std::vector<std::string> declined = DeclinedCopies();
+    std::optional<LeftCopy> found;
+    for (const fs::path& where : {place, SecondPlace(place)})
+        for (const fs::path& name : CopyNames(where, kind)) {
+            if (StampOf(name).size == 0 || IsHeld(name) || std::ranges::count(declined, LineOf(name)) > 0)
+                continue;
+            CopyOrigin origin = CopyOrigin::FromNote(kind.readNote(name)).value_or(GuessOrigin(name, job));
+            // Folders get moved, and the same one has other paths on other machines.
+            if (origin.job.filename() != job.filename() || (found && found->origin.time >= origin.time))
+                continue;
+            origin.job = job;
+            found = {name, std::move(origin)};
+        }
+    return found;
+}
+
+void qv::DeclineCopy(const fs::path& copy)
+{
+    constexpr std::size_t mostCopies = 20;
+    std::vector<std::string> lines = DeclinedCopies();
+    lines.insert(lines.begin(), LineOf(copy));
+    lines.resize(std::min(lines.size(), mostCopies));
+    std::string text;
+    for (const std::string& line : lines)
+        text += line + '\n';
+    Settings().SetText(settingsSection, declinedCopies, text);
+}
+
+qv::Result<qv::TakenCopy> qv::TakeCopyName(const fs::path& place, const CopyKind& kind)
+{
+    std::vector<fs::path> names = CopyNames(place, kind);
+    for (const fs::path& name : names)
+        if (HeldFile held = HeldFile::TakeName(name))
+            return TakenCopy{name, std::move(held)};
+    std::ranges::sort(names, {}, [](const fs::path& name) { return StampOf(name).time; });
+    if (StampOf(names.front()) != FileStamp()) // otherwise the folder takes nothing
+        for (const fs::path& name : names)
+            if (HeldFile held(name); held)
+                return TakenCopy{name, std::move(held)};
+    const CQvError reason = SafeFile(names.front()).Open();
+    return reason.IsError() ? reason : FileError(3213, names.front());
+}
+
+fs::path qv::SecondPlace(const fs::path& place)
+{
+    CCRC32 sum; // jobs of many folders have the same name
+    sum.CalculateCRC32(Utf8(place));
+    fs::path name = place.stem();
+    name += '-' + std::to_string(sum.StopCRC32()) + ".pqf";
+    return UserSettingsFolder() / "Kopie automatyczne" / name;
+}
+
+bool qv::IsCopyName(const fs::path& file)
+{
+    const std::string ending = ToLower(TextFromPath(file.extension()));
+    return !ending.empty() && std::ranges::count(AutoSaveExtensions(), std::string_view(ending).substr(1)) > 0;
+}
