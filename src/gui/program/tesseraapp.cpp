@@ -297,7 +297,8 @@ void CTesseraApp::OfferTypedWork()
             continue;
         const QString question = u"Program zakończył się, zanim zapisano to, co wpisano w oknie „%1” (%2).\n\n"
                                  "Czy otworzyć okno z tymi danymi?"_s.arg(kind.name, TimeText(left->origin.time));
-        const QvButton answer = QvMessageBox(question, {.buttons = {QvButton::Yes, QvButton::No}});
+        const QvButton answer =
+            QvMessageBox(question, {.buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::Yes});
         if (answer == QvButton::Yes)
             Commands().Run(kind.window);
         else if (answer == QvButton::No)
