@@ -40,7 +40,10 @@ protected:
                                {soon, soon});
         program.SetVersionChooser([this](qv::VersionMerge& merge, std::size_t) {
             ++merges;
-            merge.TakeGeometry(qv::Version::Current);
+            for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i)
+                merge.TakeAttribute(i, qv::Version::Current);
+            // He may think for hours, and his work is safe meanwhile.
+            hasCopy = std::filesystem::exists(folder / "Robota.az$");
             return true;
         });
     }
@@ -140,6 +143,7 @@ protected:
     CentreJob office;
     std::vector<std::string> told, sent;
     int merges = 0;
+    bool hasCopy = false;
     CTesseraApp program;
 };
 
@@ -149,16 +153,21 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
 {
     ASSERT_TRUE(IsCurrent()) << AllTold();
     const std::vector<std::string> addresses = Addresses();
-    const std::string &moved = addresses[0], &numbered = addresses[1], &deleted = addresses[2];
+    const std::string &moved = addresses[0], &numbered = addresses[1], &deleted = addresses[2],
+                      &disputed = addresses[3];
     const std::filesystem::path package = folder / "Robota_DoOsr.zip";
     const double north = Get(moved).position.x;
 
     Move(moved);
     const std::string added = Add(moved);
+    Number(disputed, "9");
     Edit([&](CentreMap& map) {
-        return map.SetValue(moved, "_number", "77") && map.SetValue(numbered, "_number", "78") && map.Delete(deleted);
+        return map.SetValue(moved, "_number", "77") && map.SetValue(numbered, "_number", "78") &&
+               map.SetValue(disputed, "_number", "79") && map.Delete(deleted);
     });
     ASSERT_TRUE(Export()) << AllTold();
+    EXPECT_EQ(merges, 1);
+    EXPECT_TRUE(hasCopy);
     EXPECT_EQ(Get(moved).position.x, north + 1);
     EXPECT_EQ(NumberOf(moved), "77");
     EXPECT_EQ(NumberOf(numbered), "78");
@@ -175,9 +184,12 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
     std::filesystem::remove(package);
     Move(moved);
     Number(added, "5");
+    Number(disputed, "10");
     ASSERT_TRUE(Export()) << AllTold();
     ASSERT_FALSE(office.Reject("Brak szkicu nr 4").IsError());
-    Edit([&](CentreMap& map) { return map.SetValue(moved, "_number", "79"); });
+    Edit([&](CentreMap& map) {
+        return map.SetValue(moved, "_number", "80") && map.SetValue(disputed, "_number", "81");
+    });
     std::filesystem::remove(package);
     ASSERT_TRUE(Run(Command::UpdateMap, {"Czy wyświetlić listę", "Mapa aktualna"})) << AllTold();
     EXPECT_TRUE(Told("Brak szkicu nr 4"));
@@ -188,7 +200,9 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
     ASSERT_TRUE(Update()) << AllTold();
     EXPECT_TRUE(IsCurrent()) << AllTold();
     EXPECT_EQ(Get(moved).position.x, north + 2);
-    EXPECT_EQ(NumberOf(moved), "79");
+    EXPECT_EQ(NumberOf(moved), "80");
     EXPECT_EQ(NumberOf(added), "6");
+    EXPECT_EQ(NumberOf(disputed), "10");
+    EXPECT_EQ(merges, 2);
     EXPECT_EQ(Data().CountChangedObjects(), 0U);
 }
