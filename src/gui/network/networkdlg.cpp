@@ -308,7 +308,7 @@ void CAdjustmentHorizontalNetworkDlg::reject()
 
 void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
 {
-    const bool isInList = std::ranges::any_of(pages_, [](const Page& page) { return page.page->Widget().hasFocus(); });
+    const bool isInList = focusWidget() == &CurrentPage().Widget();
     if (event->key() != Qt::Key_Escape || !isInList)
         MapDialog::keyPressEvent(event);
 }

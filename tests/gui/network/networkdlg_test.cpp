@@ -247,7 +247,8 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
     Click("new");
     boxes.texts.clear();
     boxes.answer = QvButton::Yes;
-    auto* list = window->findChild<CQvListCtrlEx*>();
+    const QList<CQvListCtrlEx*> lists = window->findChildren<CQvListCtrlEx*>();
+    auto* list = *std::ranges::find_if(lists, &QWidget::isVisible);
     list->setFocus();
     QTest::keyClick(list, Qt::Key_Escape);
     EXPECT_TRUE(window->isVisible());
