@@ -1,6 +1,7 @@
 #include "core/fieldbook/completion.h"
 
 #include "core/attributes/attributes.h"
+#include "core/fieldbook/orientation.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
 
@@ -57,11 +58,23 @@ bool LacksKnownPlace(const REGISTERDATA_STC& record)
     return qv::IsKnownPoint(record) && (record.computed || record.recorded || record.x.empty() || record.y.empty());
 }
 
+// Surveyors often begin with a station at 0, 0 in the field: in the system of the job that is no place.
+void ForgetForeignPlaces(const CQvUcs& ucs, qv::Observations& records)
+{
+    if (!ucs.IsSet() || ucs.IsLocal())
+        return;
+    for (REGISTERDATA_STC& record : records)
+        if (const auto place = qv::PlaceOf(record);
+            place && qv::IsKnownPoint(record) && ucs.CheckCoordinates(*place).IsError())
+            qv::ForgetPlace(record);
+}
+
 } // namespace
 
 qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
 {
     using enum ListedPlaces::Source;
+    ForgetForeignPlaces(database.GetJob().ucs, records);
     const ListedPlaces listed(records);
     Completion result;
     for (std::size_t i = 0; i < records.size(); ++i) {

@@ -87,6 +87,7 @@ TEST_F(NumbersOfPoints, LeadBackToThem)
     ASSERT_THAT(result.stored, SizeIs(1));
     EXPECT_THAT(FindPointsByName(database, "b77"), SizeIs(1));
     records = {{.kind = RegisterKind::Station, .number = "B77"}};
+    records[0].x = records[0].y = "0"; // the instrument worked in a system of its own
     EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
     EXPECT_EQ(records[0].x, "5700001");
 }
