@@ -72,6 +72,7 @@ TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
     Press("ok");
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
+        EXPECT_FALSE(Window()->isVisible()); // a second division must not begin
         Record()->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
@@ -81,6 +82,7 @@ TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
     EXPECT_EQ(CountPoints(), points);
     EXPECT_EQ(CountParcels(), parcels);
     ASSERT_TRUE(Window());
+    EXPECT_TRUE(Window()->isVisible());
     EXPECT_TRUE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled()); // for another try
     Window()->close();
 }

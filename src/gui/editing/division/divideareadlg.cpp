@@ -426,6 +426,9 @@ void CDivideAreaDlg::accept()
         return;
     }
     division_ = std::move(division.value);
+    // Its choices hold until both parts are stored.
+    placement_ = saveGeometry();
+    hide();
     Save();
 }
 
@@ -467,6 +470,8 @@ void CDivideAreaDlg::GivenUp()
     DropNewPoints();
     Points().End();
     ShowChoices();
+    restoreGeometry(placement_); // some desktops place a window anew
+    show();
 }
 
 void CDivideAreaDlg::DropNewPoints()

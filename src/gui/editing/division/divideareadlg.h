@@ -68,6 +68,7 @@ private:
     std::vector<OBJHANDLE> newPoints_;
     qv::Colour firstColour_, secondColour_;
     QvAreaDivision division_;
+    QByteArray placement_; // while the records of the parts are open
 
     QLabel *areaCode_, *areaName_, *areaSize_, *vertexText_;
     QRadioButton *removes_, *keeps_, *bySegment_, *byPoint_;
