@@ -1,6 +1,7 @@
 // Taking a whole job at once, and binding it to another register.
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -17,6 +18,23 @@ MapObject* FindIn(Tables& tables, OBJHANDLE handle)
     return kind < tables.size() && handle.Index() < tables[kind].Size() ? &tables[kind][handle.Index()] : nullptr;
 }
 
+// On all cores. `visit` gets the record and a place for what it found; gives the places, in the order of the tables.
+template <typename Found, typename Visit>
+std::vector<Found> GatherFromRecords(Tables& tables, Visit visit)
+{
+    constexpr std::size_t blockSize = 8192;
+    std::vector<Found> all;
+    for (qv::RecordTable& table : tables) {
+        const std::size_t first = all.size();
+        all.resize(first + (table.Size() + blockSize - 1) / blockSize);
+        qv::ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                visit(table[i], all[first + begin / blockSize]);
+        });
+    }
+    return all;
+}
+
 template <typename Visit>
 void ForEachRecord(Tables& tables, Visit visit)
 {
@@ -29,13 +47,13 @@ void ForEachRecord(Tables& tables, Visit visit)
 CQvError CheckVertices(Tables& tables)
 {
     const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
-    CQvError error;
-    ForEachRecord(tables, [&](const MapObject& object) {
+    const auto errors = GatherFromRecords<CQvError>(tables, [points](const MapObject& object, CQvError& error) {
         for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
             if (std::ranges::any_of(*list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
                 error = CQvError("Obiekt nie ma wszystkich wierzchołków!"_pl, object.code->name);
     });
-    return error;
+    const auto first = std::ranges::find_if(errors, &CQvError::IsError);
+    return first == errors.end() ? CQvError() : *first;
 }
 
 // Without its original version an object only cannot go back.
@@ -67,8 +85,7 @@ struct Link
 // Older files may hold a relation on one side only, or to an object that is gone.
 void CompleteRelations(Tables& tables)
 {
-    std::vector<Link> links;
-    ForEachRecord(tables, [&](MapObject& object) {
+    const auto found = GatherFromRecords<std::vector<Link>>(tables, [&](MapObject& object, std::vector<Link>& links) {
         if (!object.IsLive() || object.Parts().relations.empty())
             return;
         std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
@@ -80,6 +97,9 @@ void CompleteRelations(Tables& tables)
             links.push_back({entry.relation, entry.otherIsFirst ? entry.other : object.handle,
                              entry.otherIsFirst ? object.handle : entry.other, object.handle});
     });
+    std::vector<Link> links;
+    for (const std::vector<Link>& ofBlock : found)
+        links.insert(links.end(), ofBlock.begin(), ofBlock.end());
     std::ranges::sort(links);
     for (std::size_t i = 0; i < links.size(); ++i) {
         const Link& link = links[i];
@@ -118,10 +138,14 @@ void LinkOriginals(Tables& tables)
 
 void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
 {
-    ForEachRecord(tables, [&](MapObject& object) {
-        if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
-            AssignNewIdentifier(database, object);
-    });
+    const auto nameless =
+        GatherFromRecords<std::vector<MapObject*>>(tables, [](MapObject& object, std::vector<MapObject*>& found) {
+            if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
+                found.push_back(&object);
+        });
+    for (const std::vector<MapObject*>& ofBlock : nameless)
+        for (MapObject* object : ofBlock)
+            AssignNewIdentifier(database, *object);
 }
 
 } // namespace

@@ -6,6 +6,17 @@
 
 #include <mutex>
 
+namespace {
+
+constexpr std::size_t blockSize = 1024;
+
+bool IsRewritten(const MapObject& object)
+{
+    return object.IsLive() && !object.IsVertexPoint() && object.Kind() != ObjectKind::Info;
+}
+
+} // namespace
+
 std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool(MapObject&)>& edit)
 {
     Content& content = *content_;
@@ -14,37 +25,45 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
     for (std::size_t kind = 1; kind < tables.size(); ++kind) {
         const qv::RecordTable& stored = content.store.Table(static_cast<ObjectKind>(kind));
         qv::RecordTable& table = tables[kind];
+        // Room first, the original versions behind all others; then all cores fill it.
         for (std::size_t i = 0; i < stored.Size(); ++i)
-            table.Append(stored[i]);
-        for (std::size_t i = 0; i < stored.Size(); ++i) {
-            MapObject& record = table[i];
-            if (record.code && !record.flags.Has(ObjectFlag::Erased))
-                records.push_back(&record);
-            if (!record.IsLive() || record.IsVertexPoint() || record.Kind() == ObjectKind::Info)
-                continue;
-            if (content.NeedsOriginal(record)) {
-                const OBJHANDLE original(record.Kind(), static_cast<std::uint32_t>(table.Size()));
-                MapObject& copy = table.Append(content.MakeVersionBefore(record));
-                copy.handle = original;
-                record.original = original;
-                records.push_back(&copy);
+            table.Append({});
+        std::vector<std::size_t> originals(stored.Size());
+        for (std::size_t i = 0; i < stored.Size(); ++i)
+            if (IsRewritten(stored[i]) && content.NeedsOriginal(stored[i])) {
+                originals[i] = table.Size();
+                table.Append({});
             }
-            record.flags = Content::Settled(record.flags | content.ChangeMark());
-        }
+        qv::ForBlocks(stored.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i) {
+                MapObject& record = table[i];
+                record = stored[i];
+                if (!IsRewritten(record))
+                    continue;
+                if (originals[i] != 0) {
+                    MapObject& original = table[originals[i]];
+                    original = content.MakeVersionBefore(record);
+                    original.handle = OBJHANDLE(record.Kind(), static_cast<std::uint32_t>(originals[i]));
+                    record.original = original.handle;
+                }
+                record.flags = Content::Settled(record.flags | content.ChangeMark());
+            }
+        });
+        for (std::size_t i = 0; i < table.Size(); ++i)
+            if (table[i].code && !table[i].flags.Has(ObjectFlag::Erased))
+                records.push_back(&table[i]);
     }
 
     const qv::PooledText now = content.texts.Add(CQvDateTime::GetCurrentDateTime());
     std::mutex guard;
     std::vector<OBJHANDLE> refused;
-    constexpr std::size_t blockSize = 1024;
     qv::ForBlocks(records.size(), blockSize, [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
             MapObject& record = *records[i];
             if (!edit(record)) {
                 const std::lock_guard lock(guard);
                 refused.push_back(record.handle);
-            } else if (content.tracksChanges && record.IsLive() && !record.IsVertexPoint() &&
-                       record.Kind() != ObjectKind::Info) {
+            } else if (content.tracksChanges && IsRewritten(record)) {
                 if (const FIELDDEFSTC* field = GetRegister().GetCodeFieldDef("_modification_date", record.code))
                     SetEntry(record.EditParts().attributes, *field, now);
             }

@@ -10,13 +10,19 @@ namespace qv {
 using ObjectChange = std::function<CQvError(const MapObject& object)>;
 using RefusalTold = std::function<bool(const CQvError& refusal)>; // false: enough, the others stay as they are
 
+using ChangeProgress = std::function<bool(double percent)>; // false: all objects stay as they were
+
 // In the given order and as one change of the job. Gives those that were changed.
 std::vector<OBJHANDLE> ChangeObjects(CGDatabase& database, const std::vector<OBJHANDLE>& objects,
-                                     const ObjectChange& change, const RefusalTold& refused);
+                                     const ObjectChange& change, const RefusalTold& refused,
+                                     const ChangeProgress& progress = {});
 
 // Points before the lines and areas that stand on them, for what comes into being; the other way round for what goes.
 std::vector<OBJHANDLE> FromPointsUp(std::vector<OBJHANDLE> objects);
 std::vector<OBJHANDLE> DownToPoints(std::vector<OBJHANDLE> objects);
+
+// Takes the changes of objects back; what went back together with another one does so only once.
+ObjectChange RevertEach(CGDatabase& database);
 
 // Only removed objects can be restored.
 CQvError RestoreRemoved(CGDatabase& database, const MapObject& object);

@@ -92,6 +92,8 @@ struct MapContent::Content
     double widestOwnPen = 0; // of the forms that objects brought with them
 
     void Reset();
+    // Those that were made are derived anew.
+    void DropLists();
     void Fill(std::span<const std::uint32_t> indexes);
     void MakeLists(std::span<const std::uint32_t> indexes);
     std::uint32_t PlaceOf(OBJHANDLE object) const;
@@ -218,6 +220,21 @@ void MapContent::Content::Reset()
         options.colourChanges);
     grid.Reserve(all.size());
     Fill(all);
+}
+
+void MapContent::Content::DropLists()
+{
+    presentations.clear();
+    withTemporaryLabels.clear();
+    std::vector<std::uint32_t> made;
+    for (std::uint32_t index = 0; index < entries.size(); ++index)
+        if (entries[index].list) {
+            entries[index].list = nullptr;
+            grid.Erase(index);
+            overview.Erase(index);
+            made.push_back(index);
+        }
+    Fill(made);
 }
 
 // Other objects may quote the changed ones in their labels.
@@ -354,8 +371,15 @@ void MapContent::SetOptions(const MapOptions& options)
 {
     if (content_->options == options)
         return;
+    MapOptions onlyLabels = content_->options;
+    onlyLabels.pointNames = options.pointNames;
+    onlyLabels.pointNameHeight = options.pointNameHeight;
+    onlyLabels.pointCoordinates = options.pointCoordinates;
     content_->options = options;
-    content_->Reset();
+    if (onlyLabels == options)
+        content_->DropLists();
+    else
+        content_->Reset();
 }
 
 void MapContent::SetTextMeasure(std::shared_ptr<const TextMeasure> measure)

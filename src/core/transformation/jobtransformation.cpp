@@ -10,7 +10,9 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
+#include <atomic>
 #include <cmath>
+#include <thread>
 
 namespace {
 
@@ -220,7 +222,8 @@ CQvError CannotMove(const CGDatabase& database, std::span<const OBJHANDLE> refus
 
 } // namespace
 
-CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change)
+CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,
+                             const PointProgress& progress)
 {
     if (const CQvError refusal = CheckRights(database); refusal.IsError())
         return refusal;
@@ -229,7 +232,19 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
     job.ucs = change.target;
     if (!transformation.places)
         return ShiftHeights(database, std::move(job), transformation.heightShift);
-    const auto refused = database.Rewrite(std::move(job), ObjectMover(database, transformation, change, oldSystem));
+    const ObjectMover mover(database, transformation, change, oldSystem);
+    const auto windowThread = std::this_thread::get_id();
+    const auto count = static_cast<double>(database.CountObjects(OBJSEL::All, true));
+    std::atomic<std::size_t> done = 0;
+    std::atomic<bool> isStopped = false;
+    const auto refused = database.Rewrite(std::move(job), [&](MapObject& object) {
+        const double percent = std::min(100.0, 100.0 * static_cast<double>(++done) / count); // originals come on top
+        if (progress && std::this_thread::get_id() == windowThread && !isStopped && !progress(percent))
+            isStopped = true;
+        return !isStopped && mover(object);
+    });
+    if (isStopped)
+        return CQvError::Cancelled();
     return refused.empty() ? CQvError() : CannotMove(database, refused).SetErrFileAndLine();
 }
 

@@ -32,8 +32,9 @@ struct SystemChange
 };
 
 // Everything of the objects goes along, their original versions too. Any point that cannot be transformed, or any
-// object that may not be edited, stops it before anything has changed.
-CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change);
+// object that may not be edited, stops it before anything has changed, and so does `progress`.
+CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,
+                         const PointProgress& progress = {});
 
 struct PointsOutside
 {

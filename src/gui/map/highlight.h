@@ -22,6 +22,8 @@ public:
 
     // Moves the view to the marks, unless some of them can be seen already.
     void BringIntoView(bool always = false);
+    // Too many for marks: the map itself shows them as they are now, also after a change.
+    bool FollowsChanges() const { return mark_ == 0; }
 
 private:
     void AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object, Colour colour);

@@ -58,7 +58,7 @@ private:
     bool Confirm() const;
     bool StaysInSystem() const;
     CQvError Transform();
-    CQvError ChangeSystem();
+    CQvError ChangeSystem(qv::OperationHost& host);
     std::string ReportHead() const;
     void WriteReport(const std::string& head) const;
     std::string Settings() const;

@@ -121,15 +121,16 @@ bool CCoordinateTrans::StaysInSystem() const
                QvButton::Yes;
 }
 
-CQvError CCoordinateTrans::ChangeSystem()
+CQvError CCoordinateTrans::ChangeSystem(qv::OperationHost& host)
 {
     const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
     if (!target)
         return CQvError("Nie wybrano układu docelowego!"_pl);
     CQvRect shown = Place().View().GetWindow(), window;
-    if (CQvError error = ChangeJobSystem(Database(), transformation_,
-                                         {*target, takesAuxiliary_->isChecked(),
-                                          replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked()});
+    if (CQvError error = ChangeJobSystem(
+            Database(), transformation_,
+            {*target, takesAuxiliary_->isChecked(), replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked()},
+            [&host](double percent) { return host.Progress(percent); });
         error.IsError() || !transformation_.places)
         return error;
     for (const CQvPoint2& corner : {CQvPoint2{shown.minX, shown.minY}, CQvPoint2{shown.maxX, shown.maxY}})
@@ -148,7 +149,7 @@ CQvError CCoordinateTrans::Transform()
     const auto host = Place().MakeHost(u"Transformacja współrzędnych"_s);
     host->BeginStep("Transformacja współrzędnych:"_pl);
     if (wholeJob_->isChecked())
-        return ChangeSystem();
+        return ChangeSystem(*host);
     return SetAuxiliaryCoordinates(Database(), chosen_, transformation_, TargetName(), replacesAuxiliary_->isChecked(),
                                    [&host](double percent) { return host->Progress(percent); });
 }

@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int patience = 1000; // milliseconds
+constexpr int patience = 500; // milliseconds
 
 } // namespace
 

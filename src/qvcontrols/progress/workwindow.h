@@ -1,5 +1,5 @@
-// Shows how far work has come whose length nobody knows beforehand: nothing during the first second, then the
-// progress window. When the user wants to stop, it asks first.
+// Shows how far work has come whose length nobody knows beforehand: nothing during the first half second, then
+// the progress window. When the user wants to stop, it asks first.
 #pragma once
 
 #include "qvcontrols/kit/busy.h"

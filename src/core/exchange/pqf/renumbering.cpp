@@ -1,10 +1,16 @@
 #include "core/exchange/pqf/renumbering.h"
 
+#include "qvcommon/base/parallel.h"
+
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <iterator>
+#include <span>
 
 namespace {
+
+constexpr std::size_t ObjectsPerBlock = 8192;
 
 // The new number of every object by its number in the file.
 class NewHandles
@@ -75,19 +81,28 @@ std::vector<MapObject> qv::RenumberObjects(std::vector<MapObject>& objects)
     for (const MapObject& object : objects)
         if (object.Kind() == ObjectKind::Point)
             points.Add(object.handle);
-    LeaveOutUnsound(objects, leftOut, [&points](const MapObject& object) {
+    const auto isWhole = [&points](const MapObject& object) {
         return HasAllPoints(object.Parts().visible, points) && HasAllPoints(object.Parts().primary, points);
+    };
+    std::atomic<bool> areWhole = true;
+    ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+        if (!std::all_of(objects.begin() + std::ptrdiff_t(first), objects.begin() + std::ptrdiff_t(last), isWhole))
+            areWhole = false;
     });
+    if (!areWhole)
+        LeaveOutUnsound(objects, leftOut, isWhole);
 
     NewHandles handles(inFile);
     for (const MapObject& object : objects)
         handles.Add(object.handle);
-    for (MapObject& object : objects) {
-        object.handle = handles.Find(object.handle);
-        object.original = handles.Find(object.original);
-        const ObjectParts& parts = object.Parts();
-        if (!parts.visible.empty() || !parts.primary.empty() || !parts.relations.empty())
-            RenumberParts(object.EditParts(), handles);
-    }
+    ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+        for (MapObject& object : std::span(objects).subspan(first, last - first)) {
+            object.handle = handles.Find(object.handle);
+            object.original = handles.Find(object.original);
+            const ObjectParts& parts = object.Parts();
+            if (!parts.visible.empty() || !parts.primary.empty() || !parts.relations.empty())
+                RenumberParts(object.EditParts(), handles);
+        }
+    });
     return leftOut;
 }

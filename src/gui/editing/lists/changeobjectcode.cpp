@@ -83,10 +83,10 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
         AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
     if (!code)
         return std::vector<OBJHANDLE>();
-    const CQvWaitCursor wait;
-    return qv::ChangeObjects(
-        database, editable, [&](const MapObject& object) { return ChangeCode(database, object, *code); },
-        qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}));
+    return qv::ChangeWithProgress(
+        u"Zmiana kodu obiektów"_s, database, editable,
+        [&](const MapObject& object) { return ChangeCode(database, object, *code); },
+        qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}), parent);
 }
 
 void qv::RegisterCodeChange(qv::Workplace& place)

@@ -282,8 +282,10 @@ void CGMultiEditObj::SelectionChanged()
 void CGMultiEditObj::ObjectsChanged()
 {
     list_->Refresh();
+    const std::vector<OBJHANDLE> before = selected_;
     TakeSelection();
-    RefreshHighlight();
+    if (!shown_ || !shown_->FollowsChanges() || selected_ != before)
+        RefreshHighlight();
 }
 
 void CGMultiEditObj::SelectAll()

@@ -134,7 +134,6 @@ void CGMultiEditObj::Remove()
 {
     if (!MayGoOn(u"Wybrane obiekty (%1) zostaną usunięte."_s.arg(selected_.size())))
         return;
-    const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
     const Objects selected = selected_;
     const auto remove = [&](const MapObject& object) {
@@ -142,7 +141,8 @@ void CGMultiEditObj::Remove()
         return refusal.IsError() ? refusal : database.RemoveObject(object.handle);
     };
     qv::ReasonCounts refusals;
-    const Objects removed = qv::ChangeObjects(database, qv::DownToPoints(selected), remove, qv::Collect(refusals));
+    const Objects removed = qv::ChangeWithProgress(u"Usuwanie obiektów"_s, database, qv::DownToPoints(selected), remove,
+                                                   qv::Collect(refusals), this);
     ShowLeft(Without(selected, removed), u"Nieusunięte obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
@@ -150,7 +150,6 @@ void CGMultiEditObj::Erase()
 {
     if (!MayGoOn(u"Wybrane obiekty (%1) zostaną bezpowrotnie skasowane."_s.arg(selected_.size())))
         return;
-    const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
     const auto erase = [&](const MapObject& object) {
         const CQvError refusal = database.CheckEraseObject(object, true);
@@ -158,7 +157,8 @@ void CGMultiEditObj::Erase()
     };
     qv::ReasonCounts refusals;
     Objects left = selected_;
-    qv::ChangeObjects(database, qv::DownToPoints(left), erase, qv::Collect(refusals));
+    qv::ChangeWithProgress(u"Kasowanie obiektów"_s, database, qv::DownToPoints(left), erase, qv::Collect(refusals),
+                           this);
     // Points go with the last line that stood on them.
     std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
     ShowLeft(left, u"Nieskasowane obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
@@ -168,13 +168,12 @@ void CGMultiEditObj::Restore()
 {
     if (!MayGoOn(u"Wybrane obiekty (%1) zostaną przywrócone."_s.arg(selected_.size())))
         return;
-    const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
     Objects removed = selected_;
     std::erase_if(removed, [&](OBJHANDLE object) { return database.GetLiveObject(object)->active; });
-    const Objects restored = qv::ChangeObjects(
-        database, qv::FromPointsUp(removed),
-        [&](const MapObject& object) { return qv::RestoreRemoved(database, object); }, qv::ShowRefusals());
+    const Objects restored = qv::ChangeWithProgress(
+        u"Przywracanie obiektów"_s, database, qv::FromPointsUp(removed),
+        [&](const MapObject& object) { return qv::RestoreRemoved(database, object); }, qv::ShowRefusals(), this);
     ShowLeft(Without(removed, restored), u"Nie przywrócono usuniętych obiektów w liczbie %1."_s);
 }
 
@@ -200,13 +199,13 @@ void CGMultiEditObj::Revert()
         QvMessageBox(u"Brak zmian obiektów do wycofania."_s, {.icon = QvIcon::Information, .parent = this});
         return;
     }
-    if (const CQvError error = database.RevertObjects(together); error.IsError()) {
-        DisplayError(error, {.parent = this});
+    const Objects reverted = qv::ChangeWithProgress(u"Wycofywanie zmian"_s, database, together,
+                                                    qv::RevertEach(database), qv::ShowRefusals(), this);
+    if (reverted.empty())
         return;
-    }
     list_->SortAgain();
     list_->SelectObjects(together);
-    QvMessageBox(u"Wycofano zmiany obiektów: %1."_s.arg(together.size()),
+    QvMessageBox(u"Wycofano zmiany obiektów: %1."_s.arg(reverted.size()),
                  {.icon = QvIcon::Information, .parent = this});
 }
 

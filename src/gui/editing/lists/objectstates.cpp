@@ -52,8 +52,8 @@ using Change = CQvError (*)(CGDatabase&, const MapObject&);
 
 Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
 {
-    return qv::ChangeObjects(
-        database, qv::FromPointsUp(std::move(objects)),
+    return qv::ChangeWithProgress(
+        u"Zmiana obiektów"_s, database, qv::FromPointsUp(std::move(objects)),
         [&](const MapObject& object) { return change(database, object); }, qv::ShowRefusals());
 }
 

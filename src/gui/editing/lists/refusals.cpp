@@ -1,6 +1,7 @@
 #include "gui/editing/lists/refusals.h"
 
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/progress/workwindow.h"
 
 using namespace Qt::StringLiterals;
 
@@ -22,4 +23,14 @@ qv::RefusalTold qv::Collect(ReasonCounts& reasons)
         reasons.Add(refusal.GetMessage());
         return true;
     };
+}
+
+std::vector<OBJHANDLE> qv::ChangeWithProgress(const QString& title, CGDatabase& database,
+                                              const std::vector<OBJHANDLE>& objects, const ObjectChange& change,
+                                              const RefusalTold& refused, QWidget* parent)
+{
+    WorkWindow window(title, parent);
+    window.BeginStep(title);
+    return ChangeObjects(database, objects, change, refused,
+                         [&window](double percent) { return window.Progress(percent); });
 }

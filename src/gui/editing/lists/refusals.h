@@ -13,4 +13,10 @@ RefusalTold ShowRefusals(std::vector<QvBoxButton> buttons = {QvButton::Ok});
 // Says nothing until the end.
 RefusalTold Collect(ReasonCounts& reasons);
 
+// Changes any number of objects. When it takes long, its progress shows, and the user may stop it: then all stay as
+// they were.
+std::vector<OBJHANDLE> ChangeWithProgress(const QString& title, CGDatabase& database,
+                                          const std::vector<OBJHANDLE>& objects, const ObjectChange& change,
+                                          const RefusalTold& refused, QWidget* parent = nullptr);
+
 } // namespace qv

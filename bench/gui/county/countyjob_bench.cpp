@@ -1,0 +1,172 @@
+// The main road of a day's work: the job of a county from its file to a sharp picture in a window of 1920 x 1080.
+#include "core/exchange/jobfiles.h"
+#include "core/operationhost.h"
+#include "county.h"
+#include "gui/map/mapsource.h"
+#include "gui/map/tilestore.h"
+#include "qvcommon/files/paths.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QEventLoop>
+#include <QTemporaryDir>
+
+#include <benchmark/benchmark.h>
+#include <cmath>
+#include <cstdlib>
+
+namespace {
+
+constexpr int county = 1'000'000; // objects, not counting plain vertex points
+
+std::shared_ptr<const qv::MapFont> Font()
+{
+    static const auto font = std::make_shared<const qv::MapFont>(QFont(QStringLiteral("Arial")));
+    return font;
+}
+
+// The map of one job in a window.
+class Screen
+{
+public:
+    explicit Screen(const CGDatabase& database) : content_(database, Font())
+    {
+        auto style = std::make_shared<qv::MapStyle>();
+        style->font = Font();
+        tiles_.SetStyle(style);
+    }
+    CQvRect WholeExtent() const { return content_.GetWholeExtent(); }
+    // Without any tile from before.
+    void Show(const CQvRect& part)
+    {
+        constexpr int width = 1920, height = 1080;
+        const double scale = std::min(width / (part.maxY - part.minY), height / (part.maxX - part.minX));
+        const double x = (part.minX + part.maxX) / 2, y = (part.minY + part.maxY) / 2;
+        const qv::PixelWindow window{scale, std::llround(y * scale) - width / 2, std::llround(-x * scale) - height / 2,
+                                     width, height};
+        QEventLoop loop;
+        QObject::connect(&tiles_, &qv::TileStore::sharp, &loop, &QEventLoop::quit);
+        tiles_.SetSource(&source_);
+        tiles_.Show(window);
+        if (!tiles_.IsSharp(window))
+            loop.exec();
+    }
+
+private:
+    qv::MapContent content_;
+    qv::ContentSource source_{content_};
+    qv::TileStore tiles_;
+};
+
+struct Job
+{
+    Job() : codes(LoadDemoRegister(qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini")), database(*codes)
+    {
+        if (codes->SetMapScale(2, 1.8).IsError())
+            std::abort();
+    }
+    std::unique_ptr<CGCodeRegister> codes;
+    CGDatabase database;
+};
+
+void OpenAndShow(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    const auto file = qv::PathFromQt(folder.path()) / "county.pqf";
+    qv::SilentHost host;
+    if (Job job; MakeCounty(job.database, static_cast<std::size_t>(state.range(0))).IsError() ||
+                 qv::SaveJobFile(job.database, file, {}, host).IsError())
+        std::abort();
+    for (auto _ : state) {
+        QElapsedTimer time;
+        time.start();
+        qv::OpenedJob job = qv::OpenJobFile(file, {}, nullptr, host);
+        state.counters["records"] = static_cast<double>(time.elapsed());
+        Screen screen(*job.database);
+        screen.Show(screen.WholeExtent());
+    }
+}
+BENCHMARK(OpenAndShow)
+    ->Arg(county / 2)
+    ->Arg(county)
+    ->Iterations(3)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+void ShowCountyAgain(benchmark::State& state)
+{
+    Job job;
+    if (MakeCounty(job.database, county).IsError())
+        std::abort();
+    Screen screen(job.database);
+    screen.Show(screen.WholeExtent());
+    for (auto _ : state)
+        screen.Show(screen.WholeExtent());
+}
+BENCHMARK(ShowCountyAgain)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// A window of 200 m in a forest of so many square kilometres, full of signs.
+void ShowForest(benchmark::State& state)
+{
+    Job job;
+    const double side = 1000 * std::sqrt(static_cast<double>(state.range(0)));
+    MapObject area(*job.codes->GetCodeByName("BOSLAS"));
+    std::vector<MapObject> objects;
+    for (const CQvPoint2& corner : {CQvPoint2{0, 0}, {0, side}, {side, side}, {side, 0}}) {
+        area.EditParts().visible.push_back({static_cast<std::uint32_t>(objects.size()), {}});
+        objects.emplace_back(*job.codes->GetCodeByName("PKTZAL"), corner);
+    }
+    area.EditParts().visible.push_back({0, {}});
+    objects.push_back(std::move(area));
+    if (job.database.Load({}, std::move(objects)).IsError())
+        std::abort();
+    Screen screen(job.database);
+    const double middle = side / 2;
+    const CQvRect window{middle, middle, middle + 110, middle + 200};
+    screen.Show(window);
+    for (auto _ : state)
+        screen.Show(window);
+}
+BENCHMARK(ShowForest)->Arg(1)->Arg(10)->Arg(50)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// An imported drawing of 250,000 elements, and one line more before each view.
+void ShowDrawing(benchmark::State& state)
+{
+    Job job;
+    constexpr int side = 500;
+    constexpr double step = 10;
+    const auto add = [&](double x, double y) {
+        CPrimPolyline line;
+        line.points = {{x, y}, {x + step, y + step / 2}};
+        job.database.Drawing().Add(std::move(line));
+    };
+    for (int i = 0; i < side * side; ++i)
+        add(i / side * step, i % side * step);
+    Screen screen(job.database);
+    const CQvRect window{1000, 1000, 1110, 1200};
+    screen.Show(window);
+    for (auto _ : state) {
+        if (state.range(0) != 0)
+            add(1050, 1050);
+        screen.Show(window);
+    }
+}
+BENCHMARK(ShowDrawing)
+    ->ArgName("edits")
+    ->Arg(0)
+    ->Arg(1)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    return 0;
+}
