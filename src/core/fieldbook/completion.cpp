@@ -11,35 +11,51 @@
 
 namespace {
 
-enum class NumberField
+// A county has many points of each number, from boundary marks to manholes. Known ones are those of the code that the
+// recorder gives, without a code those of the control network.
+enum class MapPoints
 {
-    Usual,
-    Other // where a field book stores the number of a point that gets its own one later
+    Known,
+    Others
 };
 
-std::vector<OBJHANDLE> FindPoints(const CGDatabase& database, const REGISTERDATA_STC& record, NumberField field)
+bool IsControlPoint(const CODESTC& code)
+{
+    constexpr std::string_view controlNetwork = "OSNOWA";
+    return code.table && code.table->identifier == controlNetwork;
+}
+
+std::vector<OBJHANDLE> FindPoints(const CGDatabase& database, const REGISTERDATA_STC& record, MapPoints points)
 {
     const CGCodeRegister& codes = database.GetRegister();
-    const bool byPreviousNumber = (codes.GetHeatPipeMode() == 1) == (field == NumberField::Usual);
     std::vector<OBJHANDLE> found;
-    const auto search = [&](const CODESTC* code) {
-        if (code && code->type == CodeType::Point)
-            std::ranges::copy(database.FindByNumber(*code, record.number, byPreviousNumber), std::back_inserter(found));
+    const auto search = [&](const CODESTC& code, bool byPreviousNumber) {
+        if (code.type == CodeType::Point)
+            std::ranges::copy(database.FindByNumber(code, record.number, byPreviousNumber), std::back_inserter(found));
     };
-    if (!record.code.empty())
-        search(codes.GetCodeByName(record.code, CodeRight::Insert));
-    else
+    const bool isPreviousUsual = codes.GetHeatPipeMode() == 1;
+    const CODESTC* given = codes.GetCodeByName(record.code, CodeRight::Insert);
+    if (points == MapPoints::Known) {
         for (const auto& code : codes.GetCodes())
-            search(code.get());
+            if (record.code.empty() ? IsControlPoint(*code) : code.get() == given)
+                search(*code, isPreviousUsual);
+        return found;
+    }
+    // Field books store the number of a point that gets its own one later in the other field.
+    for (const bool byPreviousNumber : {isPreviousUsual, !isPreviousUsual})
+        for (const auto& code : codes.GetCodes())
+            if (found.empty() || byPreviousNumber == isPreviousUsual)
+                if (record.code.empty() || code.get() == given)
+                    search(*code, byPreviousNumber);
     return found;
 }
 
-std::vector<qv::PointPlace> PlacesOnMap(const CGDatabase& database, const REGISTERDATA_STC& record, NumberField field)
+std::vector<qv::PointPlace> PlacesOnMap(const CGDatabase& database, const REGISTERDATA_STC& record, MapPoints points)
 {
     std::vector<qv::PointPlace> places;
     if (record.number.empty())
         return places;
-    for (const OBJHANDLE handle : FindPoints(database, record, field)) {
+    for (const OBJHANDLE handle : FindPoints(database, record, points)) {
         const MapObject* point = database.GetLiveObject(handle);
         if (!point || !point->active || point->position.IsNull())
             continue;
@@ -81,12 +97,14 @@ qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations&
         REGISTERDATA_STC& record = records[i];
         if (!LacksKnownPlace(record))
             continue;
-        std::vector<PointPlace> places = PlacesOnMap(database, record, NumberField::Usual);
+        std::vector<PointPlace> places = PlacesOnMap(database, record, MapPoints::Known);
         bool isOnMap = !places.empty();
         std::ranges::copy(isOnMap ? listed.Find(i, Known) : listed.Find(i), std::back_inserter(places));
         if (places.empty()) {
-            places = PlacesOnMap(database, record, NumberField::Other);
-            isOnMap = true;
+            places = PlacesOnMap(database, record, MapPoints::Others);
+            isOnMap = !listed.IsObserved(i); // else the computation knows better
+            if (!isOnMap && !CommonPlace(places))
+                places.clear();
         }
         const PointPlace before{record.x, record.y};
         if (record.computed || record.recorded)

@@ -73,6 +73,17 @@ std::vector<qv::PointPlace> qv::ListedPlaces::Find(std::size_t record, Source so
     return same.empty() ? fitting : same;
 }
 
+bool qv::ListedPlaces::IsObserved(std::size_t record) const
+{
+    const auto named = byNumber_.find(PointKey({}, records_[record].number));
+    return named != byNumber_.end() && std::ranges::any_of(named->second, [&](std::size_t i) {
+               const REGISTERDATA_STC& other = records_[i];
+               return other.kind == RegisterKind::Measured && setups_[i] != setups_[record] &&
+                      NumberIn(other.direction) &&
+                      (IsSamePoint(other, records_[record]) || other.code.empty() || records_[record].code.empty());
+           });
+}
+
 bool qv::ListedPlaces::IsSource(std::size_t other, std::size_t record, Source source) const
 {
     const REGISTERDATA_STC& one = records_[other];

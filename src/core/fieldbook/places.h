@@ -46,6 +46,8 @@ public:
     std::vector<PointPlace> Find(std::size_t record, Source source) const;
     // What is known counts more than what was computed.
     std::vector<PointPlace> Find(std::size_t record) const;
+    // Whether another station has measured the point of this record.
+    bool IsObserved(std::size_t record) const;
 
 private:
     bool IsSource(std::size_t other, std::size_t record, Source source) const;

@@ -89,8 +89,9 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
     std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
     std::string told;
     if (!unknown.empty())
-        told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery.\n\n"_pl,
-                           unknown.size(), Names(records, unknown));
+        told += qv::Format(
+            "Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery. Zmierzone z innego stanowiska znajdą się po obliczeniu.\n\n"_pl,
+            unknown.size(), Names(records, unknown));
     if (!result.ambiguous.empty())
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
                            "współrzędne.\n\n"_pl,

@@ -153,25 +153,36 @@ TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
     EXPECT_THAT(unclear.ambiguous, ElementsAre(2));
 }
 
-TEST_F(FieldBookStoringTest, TheMapKnowsBetterThanInstrumentsAndNamesakes)
+using KnownPoints = JobTest;
+
+TEST_F(KnownPoints, OfTheMapCountMoreThanInstrumentsAndNamesakes)
 {
-    MapObject stone(Code("STONE"), {7, 8});
-    Set(stone, "_number", "5");
-    database.AddObject(stone);
-    REGISTERDATA_STC detail = Point("TREE", "5", "50", "60");
+    const auto add = [&](const char* code, const char* number, double x) {
+        MapObject point(*codes->GetCodeByName(code), {x, 6500000});
+        SetAttrValue(database, point, "_number", number);
+        database.AddObject(std::move(point));
+    };
+    add("OSPPOM", "5", 5700007);
+    add("GEPPGD", "5", 5700300);
+    add("GEPPGD", "7", 5700400);
+    REGISTERDATA_STC detail = Point("TREE", "5", "5700050", "6500060");
     detail.computed = true;
+    REGISTERDATA_STC next = Point("", "7", "", ""); // where the next station stands, not computed yet
+    next.direction = "10";
     REGISTERDATA_STC sighted{
-        .kind = RegisterKind::Reference, .recorded = true, .number = "5", .x = "1", .y = "2", .h = "3"};
+        .kind = RegisterKind::Reference, .recorded = true, .number = "5", .x = "5700001", .y = "6500002", .h = "3"};
     REGISTERDATA_STC unknown = sighted;
     unknown.number = "6";
-    qv::Observations records{detail, {.kind = RegisterKind::Station, .number = "5"}, sighted, unknown};
+    qv::Observations records{detail,  next,    {.kind = RegisterKind::Station, .number = "5"},
+                             sighted, unknown, {.kind = RegisterKind::Station, .number = "7"}};
     const qv::Completion result = qv::CompleteCoordinates(database, records);
-    EXPECT_EQ(records[1].x, "7");
-    EXPECT_EQ(records[2].x, "7");
-    EXPECT_EQ(records[2].h, "");
-    EXPECT_EQ(records[3].x, "") << "the instrument does not know where it looked";
-    EXPECT_THAT(result.missing, ElementsAre(3));
-    EXPECT_THAT(result.elsewhere, ElementsAre(1, 2));
+    EXPECT_EQ(records[2].x, "5700007") << "a control point, no boundary mark";
+    EXPECT_EQ(records[3].x, "5700007");
+    EXPECT_EQ(records[3].h, "");
+    EXPECT_EQ(records[4].x, "") << "the instrument does not know where it looked";
+    EXPECT_TRUE(records[5].computed) << "gives way to what is computed from the station before";
+    EXPECT_THAT(result.missing, ElementsAre(4));
+    EXPECT_THAT(result.elsewhere, ElementsAre(2, 3));
 }
 
 TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
