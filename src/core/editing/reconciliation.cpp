@@ -3,11 +3,11 @@
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
+#include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 
 #include <algorithm>
 #include <map>
-#include <tuple>
 
 namespace {
 
@@ -59,96 +59,6 @@ void StayOnVertices(const CGDatabase& database, MapObject& received, const MapOb
             if (const auto there = own.find({point->position.x, point->position.y}); there != own.end())
                 (received.EditParts().*list)[i].point = there->second;
         }
-}
-
-// --- Labels and symbols
-
-auto KeyOf(const DESCPLACESTC& place)
-{
-    return std::tuple(place.scaleName.View(), place.secondName.View(), place.key.View(), place.number);
-}
-auto KeyOf(const SYMBPLACESTC& place)
-{
-    return std::tuple(place.scaleName.View(), place.key, place.kind == SYMBPLACESTC::Kind::Hidden);
-}
-
-bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
-{
-    return a.alignment == b.alignment && a.heightFactor == b.heightFactor && a.position == b.position &&
-           a.angle == b.angle && a.leader == b.leader && a.flags == b.flags;
-}
-bool IsSame(const SYMBPLACESTC& a, const SYMBPLACESTC& b)
-{
-    return a.kind == b.kind && a.position == b.position && std::ranges::equal(a.parameters, b.parameters) &&
-           a.flags == b.flags;
-}
-
-// Who edits an object loses what was drawn for it alone; that is no change of its own.
-bool IsOwnDrawing(const DESCPLACESTC&)
-{
-    return false;
-}
-bool IsOwnDrawing(const SYMBPLACESTC& place)
-{
-    return place.kind == SYMBPLACESTC::Kind::OwnPrimitives;
-}
-
-template <typename Place>
-const Place* FindPlace(const std::vector<Place>& places, const Place& wanted)
-{
-    const auto found = std::ranges::find_if(places, [&](const Place& place) {
-        return IsOwnDrawing(place) == IsOwnDrawing(wanted) && KeyOf(place) == KeyOf(wanted);
-    });
-    return found == places.end() ? nullptr : &*found;
-}
-
-template <typename Place>
-bool IsSameIn(const std::vector<Place>& places, const Place& place)
-{
-    const Place* other = FindPlace(places, place);
-    return other && IsSame(*other, place);
-}
-
-template <typename Place>
-bool HasSamePlaces(const std::vector<Place>& a, const std::vector<Place>& b)
-{
-    const auto isIn = [](const std::vector<Place>& places) {
-        return [&places](const Place& place) { return IsOwnDrawing(place) || IsSameIn(places, place); };
-    };
-    return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
-}
-
-template <typename Place>
-std::vector<Place> KeepOwnPlaces(const std::vector<Place>& original, const std::vector<Place>& received,
-                                 const std::vector<Place>& current)
-{
-    std::vector<Place> result;
-    for (const Place& place : received) {
-        const Place *before = FindPlace(original, place), *own = FindPlace(current, place);
-        const bool isOwn = !IsOwnDrawing(place) && (own ? !before || !IsSame(*before, *own) : before != nullptr);
-        if (!isOwn)
-            result.push_back(place);
-        else if (own)
-            result.push_back(*own);
-    }
-    for (const Place& place : current)
-        if (!IsOwnDrawing(place) && !FindPlace(received, place) && !IsSameIn(original, place))
-            result.push_back(place);
-    return result;
-}
-
-void KeepOwnDrawing(MapObject& result, const MapObject& original, const MapObject& received, const MapObject& current)
-{
-    const ObjectParts &before = original.Parts(), &theirs = received.Parts(), &own = current.Parts();
-    auto labels = KeepOwnPlaces(before.descriptionPlacements, theirs.descriptionPlacements, own.descriptionPlacements);
-    auto symbols = KeepOwnPlaces(before.symbolPlacements, theirs.symbolPlacements, own.symbolPlacements);
-    if (labels.empty() && symbols.empty() && result.Parts().descriptionPlacements.empty() &&
-        result.Parts().symbolPlacements.empty())
-        return;
-    ObjectParts& parts = result.EditParts();
-    parts.descriptionPlacements = std::move(labels);
-    parts.symbolPlacements = std::move(symbols);
-    parts.ownPrimitives = theirs.ownPrimitives;
 }
 
 // --- Data
@@ -214,7 +124,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
         if (original)
-            KeepOwnDrawing(result, *original, received, current);
+            result = WithOwnDrawing(std::move(result), received, *original, current);
         error = database.StoreReceived(stored, std::move(result), known);
     }
     if (error.IsError())
@@ -231,15 +141,13 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
     const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
     if (!original)
         return;
-    const ObjectParts &now = object->Parts(), &before = original->Parts();
     const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); };
-    std::vector<OBJRELSTC> known = database.GetKnownRelations(*object), relations = now.relations;
+    std::vector<OBJRELSTC> known = database.GetKnownRelations(*object), relations = object->Parts().relations;
     std::ranges::sort(known, {}, keyOf);
     std::ranges::sort(relations, {}, keyOf);
     database.SettleMarks(handle,
                          {.data = object->code != original->code || !HasSameShape(database, *original, *object) ||
                                   !CompareAttributes(database, *original, *object).empty(),
-                          .drawing = !HasSamePlaces(before.descriptionPlacements, now.descriptionPlacements) ||
-                                     !HasSamePlaces(before.symbolPlacements, now.symbolPlacements),
+                          .drawing = !HasSameDrawing(*original, *object),
                           .relations = !std::ranges::equal(known, relations, {}, keyOf, keyOf)});
 }

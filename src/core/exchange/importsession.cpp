@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/database/positioncheck.h"
+#include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
@@ -157,6 +158,23 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     return {};
 }
 
+void qv::ImportSession::KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const
+{
+    if (!policy_.holdsAllPlaces)
+        next = WithMissingPlaces(std::move(next), stored);
+    if (policy_.holdsRepetitions)
+        return;
+    const auto findField = [&](const FIELDDEFSTC* field) {
+        return field ? database_.GetRegister().GetCodeFieldDef(field->name, next.code) : nullptr;
+    };
+    for (const ATTRVALSTC& value : stored.Parts().attributes)
+        if (const FIELDDEFSTC* field = value.occurrence > 0 ? findField(value.field) : nullptr)
+            SetEntry(next.EditParts().attributes, *field, value.value, value.occurrence, value.description);
+    for (NILREASONSTC reason : stored.Parts().nilReasons) // goes again where the file has a value
+        if ((reason.field = findField(reason.field)))
+            next.EditParts().nilReasons.push_back(reason);
+}
+
 CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported)
 {
     MapObject& next = imported.object;
@@ -167,6 +185,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
     next.flags |= stored.flags & policy_.keptFlags;
+    KeepWhatFormatLacks(next, stored);
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
 

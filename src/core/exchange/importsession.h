@@ -67,6 +67,9 @@ struct ImportPolicy
     bool bringsRelations = true;
     // What a stored object keeps when a newer version takes its place.
     ObjectFlags keptFlags;
+    // What the format has no room for stays with a stored object, too.
+    bool holdsAllPlaces = true;   // of labels and symbols, in every scale
+    bool holdsRepetitions = true; // of values, and the reasons for having none
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
     // The centre's changes since the last update: versions tell what changed, and nothing may be left out.
@@ -128,6 +131,7 @@ private:
     const MapObject* FindTwin(const MapObject& point);
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
+    void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError CommitWithDrawing(MapObject next);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);

@@ -133,6 +133,35 @@ TEST_F(BatchTest, ANewerObjectTakesThePlaceOfTheStoredOne)
     EXPECT_EQ(database.CountObjects(OBJSEL::Areas), 1U);
 }
 
+TEST_F(BatchTest, WhatAFormatHasNoRoomForStaysWithTheStoredObject)
+{
+    FillJob();
+    for (const char* name : {"newer.wsd", "newer.stq"}) {
+        const std::filesystem::path path = folder / name;
+        MapObject parcel = *database.GetLiveObject(parcel_);
+        Set(parcel, "_number", "18");
+        for (const std::uint32_t occurrence : {0U, 1U})
+            SetEntry(parcel.EditParts().attributes, *codes->GetCodeFieldDef("NKW", parcel.code),
+                     database.Texts().Add("WZ1W/0001234" + std::to_string(occurrence) + "/6"), occurrence);
+        ASSERT_FALSE(database.CommitObjectChange(parcel).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+
+        parcel = *database.GetLiveObject(parcel_);
+        Set(parcel, "_number", "17");
+        Set(parcel, "_modification_date", "2001-01-01 00:00:00");
+        parcel.EditParts().descriptionPlacements = {
+            {.scaleName = database.Texts().Add("NMW1000"), .key = database.Texts().Add("_number"), .position = {1, 2}}};
+        parcel.EditParts().symbolPlacements = {{.scaleName = database.Texts().Add("NMW1000"), .key = 1}};
+        ASSERT_FALSE(database.CommitObjectChange(parcel, ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::ImportFile(database, path, host).IsError());
+        const MapObject& now = *database.GetLiveObject(parcel_);
+        EXPECT_EQ(now.ValueOf("_number"), "18") << name;
+        EXPECT_EQ(ObjGetAttrValue(now, "NKW", 1), "WZ1W/00012341/6") << name;
+        EXPECT_EQ(now.Parts().descriptionPlacements.size(), 1U) << name;
+        EXPECT_EQ(now.Parts().symbolPlacements.size(), 1U) << name;
+    }
+}
+
 TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
 {
     FillJob();

@@ -112,7 +112,7 @@ ImportPolicy PolicyFor(bool isImport)
     ImportPolicy policy;
     policy.checksRights = isImport;
     policy.addMode = {isImport, true};
-    policy.bringsRelations = false;
+    policy.bringsRelations = policy.holdsAllPlaces = policy.holdsRepetitions = false;
     return policy;
 }
 

@@ -82,10 +82,22 @@ public:
             AppendPoints(text, *object);
         }
         written_ += objects.size();
+        cut_ += static_cast<std::size_t>(std::ranges::count_if(objects, [](const MapObject* object) {
+            return std::ranges::any_of(object->Parts().attributes,
+                                       [](const ATTRVALSTC& value) { return value.occurrence > 0; });
+        }));
         return text.append("#").append(batchkey::End) += '\n';
     }
 
-    std::size_t CountWritten() const { return written_; }
+    // A line has room for one value of each field; objects with more are told of.
+    std::string Closing() const
+    {
+        const std::string done = FormatInserts(CoreText(1319), written_);
+        return cut_ == 0 ? done
+                         : done + Format("\nPlik ma miejsce na jedną wartość każdego pola. "
+                                         "Dalszych wartości nie zapisano w obiektach: %i."_pl,
+                                         static_cast<int>(cut_));
+    }
 
 private:
     static void AppendValue(std::string& text, std::string_view value)
@@ -197,7 +209,7 @@ private:
     const CGDatabase& database_;
     const SaveOptions& options_;
     std::unordered_set<OBJHANDLE> chosen_;
-    std::size_t written_ = 0;
+    std::size_t written_ = 0, cut_ = 0;
 };
 
 } // namespace
@@ -226,6 +238,6 @@ CQvError qv::WriteBatch(const CGDatabase& database, const std::filesystem::path&
         }
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
-    host.ShowMessage(CQvError(FormatInserts(CoreText(1319), writer.CountWritten()), {}, 0));
+    host.ShowMessage(CQvError(writer.Closing(), {}, 0));
     return {};
 }

@@ -216,7 +216,7 @@ qv::ImportPolicy PolicyForImport(const SortaFile& file)
                             file.header.Find(qv::SortaKey::IsUpdate));
     policy.addMode = {!isExport, true};
     policy.tracksChanges = policy.normalizesVertices = !comesFromCentre;
-    policy.trustsNames = isExport;
+    policy.trustsNames = policy.holdsAllPlaces = isExport;
     if (comesFromCentre)
         policy.keptFlags =
             ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::RelationChanged | ObjectFlag::Graphic;

@@ -1,0 +1,122 @@
+#include "core/editing/drawingchanges.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+auto KeyOf(const DESCPLACESTC& place)
+{
+    return std::tuple(place.scaleName.View(), place.secondName.View(), place.key.View(), place.number);
+}
+auto KeyOf(const SYMBPLACESTC& place)
+{
+    return std::tuple(place.scaleName.View(), place.key, place.kind == SYMBPLACESTC::Kind::Hidden);
+}
+
+bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
+{
+    return a.alignment == b.alignment && a.heightFactor == b.heightFactor && a.position == b.position &&
+           a.angle == b.angle && a.leader == b.leader && a.flags == b.flags;
+}
+bool IsSame(const SYMBPLACESTC& a, const SYMBPLACESTC& b)
+{
+    return a.kind == b.kind && a.position == b.position && std::ranges::equal(a.parameters, b.parameters) &&
+           a.flags == b.flags;
+}
+
+bool IsOwnDrawing(const DESCPLACESTC&)
+{
+    return false;
+}
+bool IsOwnDrawing(const SYMBPLACESTC& place)
+{
+    return place.kind == SYMBPLACESTC::Kind::OwnPrimitives;
+}
+
+template <typename Place>
+const Place* Find(const std::vector<Place>& places, const Place& wanted)
+{
+    const auto found = std::ranges::find_if(places, [&](const Place& place) {
+        return IsOwnDrawing(place) == IsOwnDrawing(wanted) && KeyOf(place) == KeyOf(wanted);
+    });
+    return found == places.end() ? nullptr : &*found;
+}
+
+template <typename Place>
+bool HasSame(const std::vector<Place>& a, const std::vector<Place>& b)
+{
+    const auto isIn = [](const std::vector<Place>& places) {
+        return [&places](const Place& place) {
+            const Place* other = Find(places, place);
+            return IsOwnDrawing(place) || (other && IsSame(*other, place));
+        };
+    };
+    return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
+}
+
+template <typename Place>
+std::vector<Place> WithOwn(const std::vector<Place>& received, const std::vector<Place>& original,
+                           const std::vector<Place>& current)
+{
+    const auto isOwn = [](const Place* before, const Place* now) {
+        return before && now ? !IsSame(*before, *now) : before != now;
+    };
+    std::vector<Place> result;
+    for (const Place& place : received) {
+        const Place* now = Find(current, place);
+        if (IsOwnDrawing(place) || !isOwn(Find(original, place), now))
+            result.push_back(place);
+        else if (now)
+            result.push_back(*now);
+    }
+    for (const Place& place : current)
+        if (!IsOwnDrawing(place) && !Find(received, place) && isOwn(Find(original, place), &place))
+            result.push_back(place);
+    return result;
+}
+
+template <typename Place>
+void AddMissing(std::vector<Place>& places, const std::vector<Place>& stored)
+{
+    for (const Place& place : stored)
+        if (!IsOwnDrawing(place) && !Find(places, place))
+            places.push_back(place);
+}
+
+bool HasPlaces(const MapObject& object)
+{
+    return !object.Parts().descriptionPlacements.empty() || !object.Parts().symbolPlacements.empty();
+}
+
+} // namespace
+
+bool qv::HasSameDrawing(const MapObject& a, const MapObject& b)
+{
+    return HasSame(a.Parts().descriptionPlacements, b.Parts().descriptionPlacements) &&
+           HasSame(a.Parts().symbolPlacements, b.Parts().symbolPlacements);
+}
+
+MapObject qv::WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,
+                             const MapObject& current)
+{
+    if (!HasPlaces(received) && !HasPlaces(current))
+        return merged;
+    ObjectParts& parts = merged.EditParts();
+    const ObjectParts &theirs = received.Parts(), &before = original.Parts(), &now = current.Parts();
+    parts.descriptionPlacements =
+        WithOwn(theirs.descriptionPlacements, before.descriptionPlacements, now.descriptionPlacements);
+    parts.symbolPlacements = WithOwn(theirs.symbolPlacements, before.symbolPlacements, now.symbolPlacements);
+    parts.ownPrimitives = theirs.ownPrimitives;
+    return merged;
+}
+
+MapObject qv::WithMissingPlaces(MapObject object, const MapObject& stored)
+{
+    if (!HasPlaces(stored))
+        return object;
+    ObjectParts& parts = object.EditParts();
+    AddMissing(parts.descriptionPlacements, stored.Parts().descriptionPlacements);
+    AddMissing(parts.symbolPlacements, stored.Parts().symbolPlacements);
+    return object;
+}

@@ -1,0 +1,18 @@
+// Places of labels and symbols in two or three versions of an object. Each stands for itself: a label that the surveyor
+// moved stays there, whatever became of the others.
+//
+// What was drawn for an object alone goes with every edit of it, so that is no change of its own here.
+#pragma once
+
+#include "core/database/mapobject.h"
+
+namespace qv {
+
+bool HasSameDrawing(const MapObject& a, const MapObject& b);
+// `merged` with the places of the received version, but for those that differ between the original and the current one.
+MapObject WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,
+                         const MapObject& current);
+// With the places of `stored` for which the object has none.
+MapObject WithMissingPlaces(MapObject object, const MapObject& stored);
+
+} // namespace qv
