@@ -58,7 +58,7 @@ void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
         for (const auto list : {&ObjectParts::visible, &ObjectParts::primary})
             for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().*list) {
                 const MapObject* point = database.GetVertexPoint(vertex);
-                if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
+                if (point && !point->IsVertexPoint() && point->active && point->flags.Has(ObjectFlag::Changed) &&
                     known.insert(point->handle).second)
                     objects.push_back(point->handle);
             }

@@ -209,8 +209,9 @@ public:
     std::vector<OBJRELSTC> GetKnownRelations(const MapObject& object) const;
     // After a file brought objects together with their original versions, one by one.
     void FindKnownRelations();
-    // The other objects of these relations know of them, too.
-    void SetKnownRelations(OBJHANDLE object, std::vector<OBJRELSTC> relations);
+    // The relations that the object has are stored already; `before` is what the centre had told until then. The other
+    // objects of these relations know of them, too.
+    void SetKnownRelations(OBJHANDLE object, std::vector<OBJRELSTC> before, std::vector<OBJRELSTC> relations);
     // The centre took what it was handed: later changes count from there.
     void AcceptExported();
 

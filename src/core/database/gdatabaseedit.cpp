@@ -199,11 +199,15 @@ void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObje
 {
     for (const auto list : {&ObjectParts::visible, &ObjectParts::primary}) {
         const std::vector<VERTSTC> now = live.Parts().*list, before = original.Parts().*list;
+        const auto standsOn = [](const std::vector<VERTSTC>& vertices, std::uint32_t point) {
+            return std::ranges::find(vertices, point, &VERTSTC::point) != vertices.end();
+        };
         for (std::size_t i = 0; i < now.size() && now.size() == before.size(); ++i) {
             MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, now[i].point));
             const MapObject& former = *store.Find(OBJHANDLE(ObjectKind::Point, before[i].point));
             if (!point.IsVertexPoint() || !former.IsLive() || !former.IsVertexPoint() ||
-                !IsMoved(point.position, former.position))
+                !IsMoved(point.position, former.position) || standsOn(before, now[i].point) ||
+                standsOn(now, before[i].point))
                 continue;
             const OBJHANDLE handle = former.handle;
             const MapObject* known = store.Find(point.original);

@@ -177,21 +177,26 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
 void CGDatabase::AcceptExported()
 {
     Content& content = *content_;
-    std::vector<OBJHANDLE> accepted;
+    struct Accepted
+    {
+        OBJHANDLE object;
+        std::vector<OBJRELSTC> known; // before
+    };
+    std::vector<Accepted> accepted;
     ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.flags.HasAny(qv::AnyExportedChange))
-            accepted.push_back(object.handle);
+            accepted.push_back({object.handle, GetKnownRelations(object)});
     });
     Operation operation = content.Begin();
     // What was changed since then still counts from the version before.
-    std::erase_if(accepted, [&](OBJHANDLE handle) {
-        const MapObject& object = *content.store.Find(handle);
-        content.store.SetFlags(handle, object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted);
+    std::erase_if(accepted, [&](const Accepted& one) {
+        const MapObject& object = *content.store.Find(one.object);
+        content.store.SetFlags(one.object, object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted);
         return object.flags.HasAny(AnyChange);
     });
-    for (const OBJHANDLE handle : accepted)
-        SetKnownRelations(handle, content.store.Find(handle)->Parts().relations);
-    for (const OBJHANDLE handle : accepted)
-        content.ForgetOriginal(handle);
+    for (Accepted& one : accepted)
+        SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);
+    for (const Accepted& one : accepted)
+        content.ForgetOriginal(one.object);
     operation.Commit();
 }

@@ -165,14 +165,15 @@ std::vector<OBJRELSTC> CGDatabase::GetKnownRelations(const MapObject& object) co
     return relations;
 }
 
-void CGDatabase::SetKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations)
+void CGDatabase::SetKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> before, std::vector<OBJRELSTC> relations)
 {
     Content& content = *content_;
     const MapObject* object = content.FindLive(handle);
     if (!object)
         return;
     Operation operation = content.Begin();
-    const std::vector<OBJRELSTC> before = SortedByLink(GetKnownRelations(*object)), now = SortedByLink(relations);
+    before = SortedByLink(std::move(before));
+    const std::vector<OBJRELSTC> now = SortedByLink(relations);
     std::vector<OBJRELSTC> changed;
     std::ranges::set_symmetric_difference(before, now, std::back_inserter(changed), {}, LinkKey, LinkKey);
     content.KeepKnownRelations(handle, std::move(relations));

@@ -99,10 +99,10 @@ CQvError qv::ImportSession::ReconcileRelations()
         const MapObject* stored = database_.GetLiveObject(open.owner);
         if (!stored)
             continue;
+        std::vector<OBJRELSTC> known = database_.GetKnownRelations(*stored);
         std::vector<OBJRELSTC> received = FindReceivedRelations(*stored, open.relations);
         MapObject object = *stored;
-        std::vector<OBJRELSTC> relations =
-            ReconciledRelations(database_.GetKnownRelations(object), received, object.Parts().relations);
+        std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
         bool isChanged = relations != object.Parts().relations;
         if (isChanged)
             object.EditParts().relations = std::move(relations);
@@ -112,7 +112,7 @@ CQvError qv::ImportSession::ReconcileRelations()
         if (isChanged)
             if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
                 return error.SetErrFileAndLine();
-        database_.SetKnownRelations(open.owner, std::move(received));
+        database_.SetKnownRelations(open.owner, std::move(known), std::move(received));
     }
     return {};
 }

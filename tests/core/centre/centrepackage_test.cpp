@@ -200,3 +200,45 @@ TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
     EXPECT_EQ(qv::PrepareMapUpdate(database, folder / "Robota.pqf").wish.objects,
               std::string(32, 'a') + ",2,4\nPL.8,2,5");
 }
+
+TEST_F(CentrePackage, OfACorrectedStageHoldsTheChangedPointsUnderItsLines)
+{
+    JobData job = database.GetJob();
+    job.stage = 1;
+    job.state = JobState::VerificationFailed;
+    database.SetJob(job);
+    database.SetChangeTracking(false);
+    MapObject manhole(*codes->GetCodeByName("GUPKST"), {5700100, 6500100});
+    Set(manhole, "_identifier", "PL.manhole");
+    const OBJHANDLE end = database.AddObject(std::move(manhole));
+    MapObject shape = Shape("GULKSP", {end, AddCorner(5700120, 6500100)});
+    Set(shape, "_identifier", "PL.sewer");
+    const OBJHANDLE sewer = database.AddObject(std::move(shape));
+    database.SetChangeTracking(true);
+    database.SetObjectFlags(sewer, {}, ObjectFlag::ChangedExported);
+    ASSERT_FALSE(database.MovePoint(end, {5700101, 6500100}).IsError());
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError()); // belongs to the next stage
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, ElementsAre(sewer, end));
+
+    database.SetExportState(true);
+    for (const char* name : {"job.pqf", "job.pqv"}) {
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / name, {}, host).IsError());
+        EXPECT_TRUE(Open(folder / name).database->GetExportState()) << name;
+    }
+}
+
+TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
+{
+    const OBJHANDLE point = points[0];
+    ASSERT_FALSE(database.MovePoint(point, {5700010, 6500010}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    database.AcceptExported();
+    MapObject changed = *database.GetLiveObject(point);
+    Set(changed, "_number", "7");
+    ASSERT_FALSE(database.CommitObjectChange(changed).IsError());
+    ASSERT_FALSE(database.RevertObjects({{point}}).IsError());
+    EXPECT_EQ(database.GetLiveObject(point)->position, (CQvPoint2{5700010, 6500010}));
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
+}

@@ -1,9 +1,7 @@
 // Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
 #include "core/attributes/attributes.h"
 #include "core/editing/versionmerge.h"
-#include "jobfixture.h"
-#include "qvcommon/files/crc32.h"
-#include "qvcommon/text/codepage.h"
+#include "updatefile.h"
 
 #include <gmock/gmock.h>
 
@@ -62,26 +60,9 @@ protected:
         target.SetChangeTracking(true);
     }
 
-    // What the centre has, as an update file.
     void WriteUpdate(const std::string& deleted = {}, const char* time = "2026-12-01 08:00:00")
     {
-        JobData job = centre.GetJob();
-        job.lastExport = CQvDateTime(time);
-        job.lastUpdate = {};
-        centre.SetJob(job);
-        ASSERT_FALSE(qv::SaveJobFile(centre, folder / "raw.pqv", {}, host).IsError());
-        std::string text;
-        ASSERT_FALSE(qv::ReadWholeFile(folder / "raw.pqv", text).IsError());
-        text.resize(text.rfind(qv::ChecksumMarker));
-        std::erase(text, '\r'); // comes back with the seal
-        const std::string mark = "AktualizacjaRóżnicowa=0"_pl;
-        ASSERT_NE(text.find(mark), text.npos);
-        text.replace(text.find(mark), mark.size(), "AktualizacjaRóżnicowa=1"_pl);
-        text.insert(text.find("[OBIEKTY]"), "[SKASOWANE]\n" + deleted + "\n");
-        qv::ChecksummedFile sealed(folder / "update.pqv");
-        ASSERT_FALSE(sealed.Open().IsError());
-        sealed.Write(text);
-        ASSERT_FALSE(sealed.Commit().IsError());
+        WriteUpdateFile(centre, folder / "update.pqv", time, deleted);
     }
     qv::Result<qv::ReadingReport> Import() { return qv::ImportFile(database, folder / "update.pqv", user); }
     const MapObject* Find(const char* identifier) { return database.FindByIdentifier(identifier); }
