@@ -58,7 +58,7 @@ void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
         for (const auto list : {&ObjectParts::visible, &ObjectParts::primary})
             for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().*list) {
                 const MapObject* point = database.GetVertexPoint(vertex);
-                if (point && !point->IsVertexPoint() && point->active && point->flags.Has(ObjectFlag::Changed) &&
+                if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
                     known.insert(point->handle).second)
                     objects.push_back(point->handle);
             }
@@ -178,7 +178,8 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
     });
     const std::size_t chosen = changes.objects.size();
     AddChangedPoints(database, changes.objects);
-    present.insert(present.end(), changes.objects.begin() + static_cast<std::ptrdiff_t>(chosen), changes.objects.end());
+    std::copy_if(changes.objects.begin() + static_cast<std::ptrdiff_t>(chosen), changes.objects.end(),
+                 std::back_inserter(present), [&](OBJHANDLE point) { return database.GetLiveObject(point)->active; });
     const bool isPortal = database.GetRegister().GetOffice() == PortalOffice;
     if (changes.IsEmpty())
         return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,

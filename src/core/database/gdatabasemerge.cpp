@@ -188,11 +188,11 @@ void CGDatabase::AcceptExported()
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
     Operation operation = content.Begin();
-    // What was changed since then still counts from the version before.
+    // What was changed since then still counts from the version before. Plain vertices follow their lines.
     std::erase_if(accepted, [&](const Accepted& one) {
         const MapObject& object = *content.store.Find(one.object);
         content.store.SetFlags(one.object, object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted);
-        return object.flags.HasAny(AnyChange);
+        return object.flags.HasAny(AnyChange) || object.IsVertexPoint();
     });
     for (Accepted& one : accepted)
         SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);

@@ -123,8 +123,9 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
-        if (original)
-            result = WithOwnDrawing(std::move(result), received, *original, current);
+        // Who went on after handing it in has drawn later than the version that the centre accepted.
+        if (const bool isAhead = current.flags.Has(ObjectFlag::Accepted); original)
+            result = WithOwnDrawing(std::move(result), received, isAhead ? received : *original, current);
         error = database.StoreReceived(stored, std::move(result), known);
     }
     if (error.IsError())
