@@ -120,6 +120,19 @@ TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)
     EXPECT_EQ(changed.result(), QDialog::Rejected);
 }
 
+TEST_F(MergeDialog, LetsTheSpaceBarChoose)
+{
+    qv::VersionMerge merge(database(), parcel, received);
+    CMergeObjectDlg dialog(program, merge);
+    dialog.show();
+    auto* list = dialog.findChild<CMergeAttributeList*>();
+    for (const qv::Version version : {qv::Version::Current, qv::Version::Received}) {
+        QTest::keyClick(list, Qt::Key_Space);
+        EXPECT_EQ(merge.TakenFrom(0), version);
+    }
+    dialog.accept();
+}
+
 TEST_F(MergeDialog, TellsHowManyDecisionsGoWithTheUpdate)
 {
     qv::VersionMerge merge(database(), parcel, received);

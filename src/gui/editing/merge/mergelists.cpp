@@ -3,6 +3,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/kit/readable.h"
 
+#include <QKeyEvent>
 #include <QPalette>
 
 #include <algorithm>
@@ -41,6 +42,15 @@ std::vector<int> MergeList::ClickedRows(int row)
     return GetSelected();
 }
 
+void MergeList::keyPressEvent(QKeyEvent* event)
+{
+    const int row = GetFocusedRow();
+    if (event->key() == Qt::Key_Space && event->modifiers() == Qt::NoModifier && row >= 0)
+        OnChangeCheckState(row, ColumnToTick(row));
+    else
+        CQvListCtrlEx::keyPressEvent(event);
+}
+
 // --- Attributes
 
 CMergeAttributeList::CMergeAttributeList(qv::VersionMerge& merge, QWidget* parent) : MergeList(merge, parent)
@@ -77,6 +87,11 @@ ListCell CMergeAttributeList::GetDisplayInfo(int dataRow, int column)
                            : merge_.CanTake(index, OtherVersion(version)) ? Sign::Taken
                                                                           : Sign::OnlyOne);
     return cell;
+}
+
+int CMergeAttributeList::ColumnToTick(int row) const
+{
+    return merge_.TakenFrom(static_cast<std::size_t>(GetIndex(row))) == qv::Version::Current ? 2 : 1;
 }
 
 void CMergeAttributeList::OnChangeCheckState(int row, int column)

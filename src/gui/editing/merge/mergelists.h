@@ -20,6 +20,9 @@ signals:
 protected:
     // A click on a box counts for the selected rows, too, when its own row is one of them.
     std::vector<int> ClickedRows(int row);
+    // What the space bar ticks in this row.
+    virtual int ColumnToTick(int row) const = 0;
+    void keyPressEvent(QKeyEvent* event) override;
 
     qv::VersionMerge& merge_;
 };
@@ -34,6 +37,7 @@ public:
 
 protected:
     void OnChangeCheckState(int row, int column) override;
+    int ColumnToTick(int row) const override; // the other version
 };
 
 class CMergeRelationList : public MergeList
@@ -46,4 +50,5 @@ public:
 
 protected:
     void OnChangeCheckState(int row, int column) override;
+    int ColumnToTick(int /*row*/) const override { return 0; }
 };

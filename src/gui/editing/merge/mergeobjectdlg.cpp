@@ -28,6 +28,11 @@ CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, 
     view->setAutoDefault(false);
     connect(view, &QPushButton::clicked, this, &CMergeObjectDlg::ShowResult);
     form.Buttons({view, MakeOk(u"Zapisz"_s), MakeCancel()});
+    // There the choice is made, with the space bar, too.
+    if (!merge_.GetAttributes().empty()) {
+        attributes_->SelectRow(0);
+        attributes_->setFocus();
+    }
     resize(760, 560);
 }
 
