@@ -33,8 +33,8 @@ CGQuestion::CGQuestion(const CQvError& fault, bool forAll, QWidget* parent)
     QPushButton* ignore = button("ignore", u"&Ignoruj"_s, Answer::Ignore);
     ignore->setEnabled(!fault.IsError());
     form.Buttons({abort, reject, ignore});
-    (fault.IsError() ? reject : ignore)->setDefault(true);
-    (fault.IsError() ? reject : ignore)->setFocus();
+    reject->setDefault(true); // a hasty Enter must let no fault in
+    reject->setFocus();
 }
 
 bool CGQuestion::IsForAll() const

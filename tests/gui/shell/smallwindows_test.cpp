@@ -148,7 +148,7 @@ TEST(CGQuestion, ErrorsCannotBeIgnoredAndEscapeAborts)
     CGQuestion warning(CQvError::Warning("Brak numeru."), true);
     warning.show();
     QTest::keyClick(&warning, Qt::Key_Return);
-    EXPECT_EQ(warning.GetAnswer(), CGQuestion::Answer::Ignore);
+    EXPECT_EQ(warning.GetAnswer(), CGQuestion::Answer::Reject); // lets no fault in
     EXPECT_TRUE(warning.IsForAll());
 }
 
