@@ -1,9 +1,9 @@
 #include "gui/map/getcoord.h"
 
+#include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/dialogs/placement.h"
 
-#include <QLineEdit>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -49,13 +49,15 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
     const QString name = TypedPick(view)->name;
     mayLackY_ = !name.isEmpty();
     qv::Form form(this);
-    x_ = Fields().Real(Make<QLineEdit>("x"), point_.x, {.empty = qv::NotSet});
-    y_ = Fields().Real(Make<QLineEdit>("y"), point_.y, {.empty = qv::NotSet});
+    x_ = Make<qv::CoordinateEdit>("x");
+    y_ = Make<qv::CoordinateEdit>("y");
+    Fields().Real(x_, point_.x, {.empty = qv::NotSet});
+    Fields().Real(y_, point_.y, {.empty = qv::NotSet});
     form.Row(name.isEmpty() ? u"&X:"_s : u"&X/%1:"_s.arg(name), x_);
     form.Row(u"&Y:"_s, y_);
     form.Buttons({MakeOk(), MakeCancel()});
-    x_->setText(ToQt(document.GetXEntryPrefix().value_or("")));
-    y_->setText(ToQt(document.GetYEntryPrefix().value_or("")));
+    x_->SetBeginning(ToQt(document.GetXEntryPrefix().value_or("")));
+    y_->SetBeginning(ToQt(document.GetYEntryPrefix().value_or("")));
     connect(this, &QDialog::rejected, &view, [&view] { view.Commands().End(qv::ViewModes::All); });
 }
 
@@ -65,9 +67,9 @@ CQvError CGetCoord::Apply()
         return qv::MissingField(x_, "X");
     if (!qv::IsSet(point_.y) && !mayLackY_)
         return qv::MissingField(y_, "Y");
-    document_.SetLastX(FromQt(x_->text()));
-    if (!y_->text().isEmpty())
-        document_.SetLastY(FromQt(y_->text()));
+    document_.SetLastX(FromQt(x_->Value()));
+    if (qv::IsSet(point_.y))
+        document_.SetLastY(FromQt(y_->Value()));
     view_.Commands().Click({point_, view_.GetPickRect(point_)});
     return {};
 }

@@ -5,7 +5,9 @@
 #include "gui/shell/gdialog.h"
 #include "gui/shell/tesseradoc.h"
 
-class QLineEdit;
+namespace qv {
+class CoordinateEdit;
+}
 
 class CGetCoord : public CGDialog
 {
@@ -27,5 +29,5 @@ private:
     CTesseraView& view_;
     CQvPoint2 point_;
     bool mayLackY_ = false;
-    QLineEdit *x_, *y_;
+    qv::CoordinateEdit *x_, *y_;
 };

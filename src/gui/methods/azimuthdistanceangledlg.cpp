@@ -19,6 +19,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int nameColumn = 1;
+
 std::string Text(double value, int decimals)
 {
     return qv::IsSet(value) ? qv::FormatFixed(value, decimals) : std::string();
@@ -70,7 +72,7 @@ CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     connect(remove, &QPushButton::clicked, this, &CAzimuthDistanceAngleDlg::RemoveRows);
     const auto canRemove = [this, remove] { remove->setEnabled(!list_->IsNoSelection()); };
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, canRemove);
-    connect(list_, &CQvListCtrlEx::cellEdited, this, &CAzimuthDistanceAngleDlg::Refresh, Qt::QueuedConnection);
+    connect(list_, &CQvListCtrlEx::cellEdited, this, &CAzimuthDistanceAngleDlg::Refresh);
     connect(corrects_, &QCheckBox::toggled, this, &CAzimuthDistanceAngleDlg::Refresh);
     for (QComboBox* decimals : {lengthDecimals_, angleDecimals_})
         connect(decimals, &QComboBox::currentIndexChanged, list_, [this] { list_->Refresh(); });
@@ -121,6 +123,10 @@ void CAzimuthDistanceAngleDlg::MakeList()
         column.look.sortAs = SortAs::Nothing; // each point is measured from the one above it
     list_ = new qv::TableList<CListPoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
+    list_->SetFirstColumn(nameColumn);
+    list_->SetNextCell([this](const CListPoint& row, CellPlace edited) {
+        return names_.IsAsking() ? CellPlace{-1, 0} : qv::CellAfter(edited, row, 1);
+    });
     qv::HintWhileEmpty(*list_, u"Wskaż punkty na mapie albo wpisz je w wierszach listy."_s, 1);
 }
 
@@ -173,6 +179,7 @@ bool CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code
     if (!row.code.empty())
         row.point = {}; // of an object with another code
     row.code = typed;
+    row.isCodeTyped = !typed.empty();
     Find(row, typed);
     return true;
 }
@@ -191,7 +198,15 @@ void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& nam
         return;
     list_->Rows()[row].code = object->code->name;
     list_->Rows()[row].point = object->position;
-    QMetaObject::invokeMethod(this, &CAzimuthDistanceAngleDlg::Refresh, Qt::QueuedConnection);
+    if (names_.IsAsking()) // else the cell is still being left
+        GoOnBelow(row);
+}
+
+void CAzimuthDistanceAngleDlg::GoOnBelow(std::size_t row)
+{
+    Refresh();
+    activateWindow();
+    list_->StartEditCtrl(list_->GetViewPos(static_cast<int>(row)) + 1, nameColumn, CellType::Text);
 }
 
 // A value that is only confirmed keeps the decimals that are not shown.
@@ -207,8 +222,7 @@ bool CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2:
 void CAzimuthDistanceAngleDlg::Refresh()
 {
     std::vector<CListPoint> rows = list_->Rows();
-    const auto isPoint = [](const CListPoint& row) { return qv::IsSet(row.point.x) && qv::IsSet(row.point.y); };
-    if (rows.empty() || isPoint(rows.back()))
+    if (rows.empty() || rows.back().HasPlace())
         rows.emplace_back();
     QvPoints2 points;
     for (const CListPoint& row : rows)
@@ -227,12 +241,12 @@ void CAzimuthDistanceAngleDlg::Refresh()
         list_->Refresh();
     } else {
         list_->SetRows(std::move(rows));
+        list_->SelectRow(list_->GetRowCount() - 1); // what is typed next belongs there
     }
 }
 
 void CAzimuthDistanceAngleDlg::accept()
 {
-    Refresh(); // a cell may just have been left
     const auto target =
         qv::ChooseReportTarget(toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
                                Document().GetPath().parent_path() / qv::PathFromText("Azymut odległość kąt"_pl), this);

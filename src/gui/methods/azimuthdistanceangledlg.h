@@ -22,10 +22,8 @@ public:
     void accept() override;
 
 private:
-    struct CListPoint
+    struct CListPoint : qv::ListedPoint
     {
-        std::string code, name;
-        CQvPoint2 point = {};
         qv::AzimuthRow measures = {};
     };
 
@@ -36,6 +34,7 @@ private:
     bool TakeName(CListPoint& row, const std::string& name);
     bool Find(CListPoint& row, const std::string& code);
     void TakePoint(std::size_t row, const std::string& name, OBJHANDLE point);
+    void GoOnBelow(std::size_t row);
     bool TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed);
     // After any change: values, the empty last row in which the next point is typed, the lines on the map.
     void Refresh();

@@ -3,8 +3,7 @@
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/dialogs/binder.h"
-#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/kit/readable.h"
 
 #include <QHBoxLayout>
@@ -32,6 +31,7 @@ CodeField::CodeField(CGCodeRegister& codes, int kind, QWidget* parent)
     row->addWidget(choose);
     setFocusProxy(text_);
     connect(choose, &QPushButton::clicked, this, &CodeField::Choose);
+    qv::SetChoiceFor(choose, text_);
     connect(text_, &QLineEdit::textEdited, this, [this](const QString& typed) {
         const int place = text_->cursorPosition();
         text_->setText(typed.toUpper());
@@ -77,9 +77,7 @@ const CODESTC* CodeField::Require()
         codes_.AddRecentCode(*code);
         return code;
     }
-    QvMessageBox(text_->text().isEmpty() ? u"Nie uzupełniono pola 'Kod'."_s : u"Błędny kod obiektu punktowego."_s);
-    qv::LeadTo(text_);
-    text_->selectAll();
+    qv::Refuse(text_, text_->text().isEmpty() ? u"Nie uzupełniono pola 'Kod'."_s : u"Błędny kod obiektu punktowego."_s);
     return nullptr;
 }
 

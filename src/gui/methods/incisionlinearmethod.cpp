@@ -23,8 +23,6 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
     const qv::RealRules metres{.decimals = 3, .min = 0.001};
     start_ = Fields().Real(Make<QLineEdit>("fromStart"), fromStart_, metres);
     end_ = Fields().Real(Make<QLineEdit>("fromEnd"), fromEnd_, metres);
-    start_->clear();
-    end_->clear();
     inner.Row(u"&Odległość od początku linii [m]:"_s, start_);
     inner.Row(u"Odle&głość od końca linii [m]:"_s, end_);
     auto* sides = new QButtonGroup(this);
@@ -42,13 +40,13 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
     right->setChecked(true);
     inner.Row(u"Kierunek wcięcia:"_s, right, left);
     form.Row(fields);
-    Finish(form, fields, start_);
+    Finish(form, fields, {start_, end_});
 }
 
 void CGIncisionLinearMethod::LinePicked()
 {
     length_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
-    start_->setFocus();
+    qv::LeadTo(start_);
 }
 
 qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()

@@ -42,7 +42,6 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     const auto shown = [&](const char* name, const QString& label) {
         auto* field = Make<QLineEdit>(name);
         field->setReadOnly(true);
-        field->setFocusPolicy(Qt::NoFocus);
         inner.Row(label, field);
         return field;
     };
@@ -51,23 +50,20 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     obtained_ = shown("obtained", u"Odchyłka otrzymana [m]:"_s);
     measure_ = Fields().Real(Make<QLineEdit>("measure"), reading_, metres);
     side_ = Fields().Real(Make<QLineEdit>("offset"), offset_, metres);
-    measure_->clear();
-    side_->clear();
     side_->setToolTip(u"W prawo od linii dodatni, w lewo ujemny"_s);
     inner.Row(u"&Miara po linii [m]:"_s, measure_);
     inner.Row(u"&Domiar [m]:"_s, side_);
     form.Row(fields);
     for (QLineEdit* reading : {start_, end_})
         connect(reading, &QLineEdit::textChanged, this, &CGMeasureRectangularMethod::ShowDifference);
-    Finish(form, fields, measure_);
+    Finish(form, fields, {measure_, side_});
 }
 
 void CGMeasureRectangularMethod::LinePicked()
 {
     start_->setText(u"0.00"_s);
     end_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
-    end_->setFocus();
-    end_->selectAll();
+    qv::LeadTo(end_);
 }
 
 void CGMeasureRectangularMethod::ShowDifference()

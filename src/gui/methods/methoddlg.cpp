@@ -21,10 +21,11 @@ MethodDlg::MethodDlg(qv::Workplace& place, int number, const char* name, const Q
     connect(line_, &C2PntsListCtrl::linePicked, this, &MethodDlg::Follow);
 }
 
-void MethodDlg::Finish(qv::Form& form, QWidget* fields, QLineEdit* first)
+void MethodDlg::Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured)
 {
     fields_ = fields;
-    first_ = first;
+    measured_ = std::move(measured);
+    ClearMeasured();
     code_ = Make<CodeField>("codeField", Document().Register(), 2);
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
@@ -58,8 +59,7 @@ void MethodDlg::accept()
         DisplayError(point.error);
         return;
     }
-    first_->setFocus(); // ready for the next one
-    first_->selectAll();
+    qv::LeadTo(measured_.front()); // ready for the next one
     computed_.Show({qv::MapMarks::Point(point.value, Document().GetSettings().markColour)});
     qv::RecordRequest request;
     request.mode = qv::RecordMode::Complete;
@@ -109,6 +109,14 @@ void MethodDlg::Stored(OBJHANDLE stored)
         report.Cell(value, decimals, {.across = CQvReport::Right});
     if (ReportsHeight())
         report.Cell(qv::ParseReal(object.ValueOf("_H")).value_or(qv::NotSet), decimals, {.across = CQvReport::Right});
+    ClearMeasured();
+}
+
+// A measure that is forgotten would else be that of the point before.
+void MethodDlg::ClearMeasured()
+{
+    for (QLineEdit* field : measured_)
+        field->clear();
 }
 
 void MethodDlg::ReportHead(CQvReport& report, std::initializer_list<const char*> titles)

@@ -18,8 +18,9 @@ public:
 protected:
     MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title);
 
-    // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line.
-    void Finish(qv::Form& form, QWidget* fields, QLineEdit* first);
+    // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line. What is
+    // `measured` to each point is empty for the next one, which begins at the first of them.
+    void Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured);
 
     // A line was picked. The fields get its values.
     virtual void LinePicked() = 0;
@@ -39,11 +40,12 @@ private:
     void Follow();
     MapObject NewPoint(const CODESTC& code, const CQvPoint3& point);
     void Stored(OBJHANDLE point);
+    void ClearMeasured();
 
     C2PntsListCtrl* line_;
     CodeField* code_ = nullptr;
     QWidget* fields_ = nullptr;
-    QLineEdit* first_ = nullptr;
+    std::vector<QLineEdit*> measured_;
     MapObject previous_; // the next point takes over what was typed for it
     CGMethodCommon reports_;
     qv::MapMarks computed_;

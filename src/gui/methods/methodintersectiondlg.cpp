@@ -20,6 +20,12 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr int nameColumn = 1, cellsOfEnd = 4;
+
+} // namespace
+
 CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     : MapDialog(place, 30726, "lineIntersection", u"Metoda przecięć linii"_s), reports_(place.Document()),
       marks_(place.View()), names_(place)
@@ -28,7 +34,7 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     qv::Form reference = form.Group(u"Linia odniesienia"_s);
     reference_ = Make<C2PntsListCtrl>("measuringLine", place, u"&Wskaż punkty>"_s);
     reference.Row(reference_);
-    move_ = Make<QLineEdit>("move", u"0"_s);
+    move_ = Fields().Real(Make<QLineEdit>("move"), offset_, {.decimals = 4, .dropsZeros = true});
     move_->setToolTip(u"Dodatnia wartość odsuwa linię w prawo"_s);
     reference.Row(u"&Odsuń [m]:"_s, move_);
     qv::Form cutting = form.Group(u"Linie tnące"_s);
@@ -44,13 +50,16 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel(u"&Anuluj"_s)});
 
-    connect(reference_, &C2PntsListCtrl::linePicked, this, &CMethodIntersectionDlg::Refresh);
+    connect(reference_, &C2PntsListCtrl::linePicked, this, [this] {
+        Refresh();
+        lines_->setFocus();
+    });
     connect(move_, &QLineEdit::textChanged, this, &CMethodIntersectionDlg::Refresh);
     connect(extends_, &QCheckBox::toggled, this, &CMethodIntersectionDlg::Refresh);
     connect(pick, &QPushButton::clicked, this, [this] { PickLines(); });
     connect(remove, &QPushButton::clicked, this, &CMethodIntersectionDlg::RemoveRows);
     connect(show, &QPushButton::clicked, this, [this] { LookAtMap(); });
-    connect(lines_, &CQvListCtrlEx::cellEdited, this, &CMethodIntersectionDlg::Refresh, Qt::QueuedConnection);
+    connect(lines_, &CQvListCtrlEx::cellEdited, this, &CMethodIntersectionDlg::Refresh);
     const auto canRemove = [this, remove] { remove->setEnabled(!lines_->IsNoSelection()); };
     connect(lines_, &CQvListCtrlEx::selectedRowsChanged, this, [this, canRemove] {
         canRemove();
@@ -109,6 +118,11 @@ void CMethodIntersectionDlg::MakeList()
                            {}});
     lines_ = new qv::TableList<CLineRec>(std::move(columns), this);
     lines_->setObjectName("lines"_L1);
+    lines_->SetFirstColumn(nameColumn);
+    lines_->SetNextCell([this](const CLineRec& line, CellPlace edited) {
+        const End& end = edited.column < cellsOfEnd ? line.first : line.second;
+        return names_.IsAsking() ? CellPlace{-1, 0} : qv::CellAfter(edited, end, 2);
+    });
     qv::HintWhileEmpty(*lines_, u"Wskaż linie na mapie albo wpisz ich punkty w wierszach listy."_s, 1);
 }
 
@@ -136,6 +150,7 @@ bool CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const 
     if (!typed.code.empty())
         typed.point = {}; // of an object with another code
     typed.code = capitals;
+    typed.isCodeTyped = !capitals.empty();
     Find(line, end, capitals);
     return true;
 }
@@ -148,10 +163,24 @@ bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std:
         const MapObject* object = Database().GetLiveObject(point);
         if (!object || row >= lines_->Rows().size() || (lines_->Rows()[row].*end).name != name)
             return;
-        lines_->Rows()[row].*end = {object->code->name, name, object->position};
-        QMetaObject::invokeMethod(this, &CMethodIntersectionDlg::Refresh, Qt::QueuedConnection);
+        End& found = lines_->Rows()[row].*end;
+        found.code = object->code->name;
+        found.point = object->position;
+        if (names_.IsAsking()) // else the cell is still being left
+            GoOnBehind(row, end);
     };
     return !name.empty() && names_.Find(name, code, take);
+}
+
+void CMethodIntersectionDlg::GoOnBehind(std::size_t row, End CLineRec::*end)
+{
+    Refresh();
+    activateWindow();
+    const int place = lines_->GetViewPos(static_cast<int>(row));
+    if (end == &CLineRec::first)
+        lines_->StartEditCtrl(place, cellsOfEnd + nameColumn, CellType::Text);
+    else
+        lines_->StartEditCtrl(place + 1, nameColumn, CellType::Text);
 }
 
 qv::MapSteps CMethodIntersectionDlg::PickLines()
@@ -217,6 +246,7 @@ void CMethodIntersectionDlg::Refresh()
         lines_->Refresh();
     } else {
         lines_->SetRows(std::move(rows));
+        lines_->SelectRow(lines_->GetRowCount() - 1); // what is typed next belongs there
     }
     ShowMarks();
 }
@@ -242,9 +272,8 @@ void CMethodIntersectionDlg::ShowMarks()
 
 void CMethodIntersectionDlg::accept()
 {
-    if (!code_->Require())
+    if (!Fields().Store() || !code_->Require())
         return;
-    Refresh(); // a cell may just have been left
     saved_.clear();
     std::ranges::copy_if(lines_->Rows(), std::back_inserter(saved_),
                          [](const CLineRec& line) { return line.crossing.has_value(); });

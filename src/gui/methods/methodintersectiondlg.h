@@ -23,21 +23,13 @@ public:
     void accept() override;
 
 private:
-    struct End
-    {
-        std::string code, name;
-        CQvPoint2 point = {};
-    };
+    using End = qv::ListedPoint;
     struct CLineRec
     {
         End first, second;
         std::optional<CQvPoint2> crossing = {};
 
-        bool IsComplete() const
-        {
-            return qv::IsSet(first.point.x) && qv::IsSet(first.point.y) && qv::IsSet(second.point.x) &&
-                   qv::IsSet(second.point.y);
-        }
+        bool IsComplete() const { return first.HasPlace() && second.HasPlace(); }
     };
 
     void MakeList();
@@ -46,6 +38,7 @@ private:
     bool TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code);
     bool TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
     bool Find(CLineRec& line, End CLineRec::*end, const std::string& code);
+    void GoOnBehind(std::size_t row, End CLineRec::*end);
     qv::MapSteps PickLines();
     qv::MapSteps LookAtMap();
     void RemoveRows();
@@ -64,6 +57,7 @@ private:
     C2PntsListCtrl* reference_;
     qv::TableList<CLineRec>* lines_;
     QLineEdit* move_;
+    double offset_ = 0; // to the right
     QCheckBox* extends_;
     CodeField* code_;
     std::vector<CLineRec> saved_; // what is being saved

@@ -18,7 +18,6 @@ COppositeChangePoint::COppositeChangePoint(CQvOppositePoint& point, const Rules&
     const auto shown = [&](const char* name, const QString& label, const QString& text) {
         auto* field = Make<QLineEdit>(name, text);
         field->setReadOnly(true);
-        field->setFocusPolicy(Qt::NoFocus);
         form.Row(label, field);
     };
     shown("code", u"Kod:"_s, rules.code);

@@ -45,12 +45,11 @@ protected:
     double ProposeValue(const CQvOppositePoint& reference, const CQvOppositePoint& station) const override;
 
 private:
-    // Not set: every deviation is good.
-    double Tolerance() const;
     std::string Direction(const CQvOppositePoint& point) const;
     std::string Deviation(const CQvOppositePoint& point) const;
 
     QComboBox *lengths_, *angles_;
     QLineEdit *tolerance_, *spread_, *meanError_;
+    double allowed_ = qv::NotSet; // then every deviation is good
     QvStationOrientation orientation_;
 };

@@ -38,7 +38,8 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
              {},
              {}}},
            [this](qv::Form& left, qv::Form& right) {
-               tolerance_ = Make<QLineEdit>("tolerance");
+               tolerance_ = Fields().Real(Make<QLineEdit>("tolerance"), allowed_,
+                                          {.decimals = 4, .min = 0, .empty = qv::NotSet, .dropsZeros = true});
                tolerance_->setPlaceholderText(u"bez kontroli"_s);
                left.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
                left.Row(u"Precyzja miar &liniowych:"_s, lengths_);
@@ -50,22 +51,20 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
                for (QLineEdit* field : {spread_, meanError_})
                    field->setReadOnly(true);
            });
-    connect(tolerance_, &QLineEdit::textChanged, this, [this] {
-        if (IsComputed())
-            Run();
+    connect(tolerance_, &QLineEdit::textChanged, this, [this](const QString& text) {
+        const auto typed = qv::TypedReal(*tolerance_);
+        if (!IsComputed() || (!typed && !text.isEmpty()))
+            return;
+        allowed_ = typed.value_or(qv::NotSet);
+        Run();
     });
     // Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest.
     connect(tolerance_, &QLineEdit::editingFinished, this, [this] {
-        if (!tolerance_->isModified())
+        if (!tolerance_->isModified() || !Fields().Store())
             return;
         tolerance_->setModified(false);
         WarnOfExceeded();
     });
-}
-
-double COppositePoleMethod::Tolerance() const
-{
-    return qv::TypedReal(*tolerance_).value_or(qv::NotSet);
 }
 
 // What rounds up to the full circle is 0 on the instrument.
@@ -88,8 +87,7 @@ CQvError COppositePoleMethod::Compute(Points& points)
         return orientation.error;
     orientation_ = orientation.value;
     for (CQvOppositePoint& point : points)
-        point.isExceeded = point.kind == Kind::Reference && qv::IsSet(Tolerance()) && Tolerance() >= 0 &&
-                           std::abs(point.deviation) > Tolerance();
+        point.isExceeded = point.kind == Kind::Reference && qv::IsSet(allowed_) && std::abs(point.deviation) > allowed_;
     spread_->setText(ToQt(qv::FormatFixed(orientation_.spread, 4)));
     meanError_->setText(ToQt(qv::FormatFixed(orientation_.meanError, 4)));
     std::ranges::stable_sort(points, {},
@@ -147,8 +145,8 @@ std::string COppositePoleMethod::ReportText() const
         qv::FormatReportHeader(Database(), Document().GetPath(), "Raport - elementy wyniesienia metodą biegunową"_pl);
     text += qv::Format("Błąd nawiązania: %s\nBłąd stanowiska: %s\n\n"_pl, Text(orientation_.spread, angles_),
                        Text(orientation_.meanError, angles_));
-    if (qv::IsSet(Tolerance()) && Tolerance() >= 0)
-        text += qv::Format("Dopuszczalna odchyłka kątowa kierunku [grad]: %s\n\n"_pl, Text(Tolerance(), angles_));
+    if (qv::IsSet(allowed_))
+        text += qv::Format("Dopuszczalna odchyłka kątowa kierunku [grad]: %s\n\n"_pl, Text(allowed_, angles_));
     return text + PointTable("Kierunek[grad]|Odległość[m]|  v[grad] |"_pl, [this](const CQvOppositePoint& point) {
                return qv::Format("%14s|%12s|%10s|", Direction(point), Text(point.distance, lengths_), Deviation(point));
            });

@@ -3,15 +3,51 @@
 
 #include "core/selection/areaselection.h"
 #include "gui/picks/objectchooser.h"
+#include "qvcontrols/lists/celledit.h"
 
 namespace qv {
+
+// A point in a list, whose code, name, X and Y can be typed into four cells side by side.
+struct ListedPoint
+{
+    std::string code, name;
+    CQvPoint2 point = {};
+    bool isCodeTyped = false; // else the code is that of the point found by its name
+
+    bool HasPlace() const { return IsSet(point.x) && IsSet(point.y); }
+};
+
+// Where Tab leads from one of those cells. A point that is found needs no more; the next one begins with what the user
+// typed for this one: its code, its name or its coordinates.
+inline CellPlace CellAfter(CellPlace edited, const ListedPoint& typed, int pointsInRow)
+{
+    enum Cell
+    {
+        Code,
+        Name,
+        X,
+        Y,
+        Count
+    };
+    const int cell = edited.column % Count;
+    const bool isFound = !typed.code.empty() && typed.HasPlace();
+    if (cell == X || (cell != Y && !isFound))
+        return {edited.row, edited.column + 1};
+    const int next = (edited.column / Count + 1) % pointsInRow;
+    const Cell first = typed.isCodeTyped ? Code : isFound || !typed.name.empty() ? Name : X;
+    return {edited.row + (next == 0), next * Count + first};
+}
 
 class PointByName
 {
 public:
     explicit PointByName(Workplace& place) : place_(place) {}
 
-    // Of one code when that is given. False without any such point. Otherwise `take` gets it: at once when it is the only one, else once it is chosen.
+    // Also while `take` gets the chosen one.
+    bool IsAsking() const { return chooser_.IsOpen(); }
+
+    // Of one code when that is given. False without any such point. Otherwise `take` gets it: at once when it is the
+    // only one, else once it is chosen.
     bool Find(std::string_view name, std::string_view code, const CGSelectSingleObjDlg::Chosen& take)
     {
         chooser_.Close();

@@ -25,8 +25,6 @@ GPoleMethod::GPoleMethod(qv::Workplace& place) : MethodDlg(place, 139, "polarMet
     inner.Row(u"Odległość obliczona [m]:"_s, computedLength_);
     distance_ = Fields().Real(Make<QLineEdit>("distance"), measured_.distance, metres);
     direction_ = Fields().Real(Make<QLineEdit>("direction"), measured_.direction, grads);
-    distance_->clear();
-    direction_->clear();
     horizontal_ = Make<QRadioButton>("horizontal", u"Zre&dukowana"_s);
     slope_ = Make<QRadioButton>("slope", u"&Niezredukowana"_s);
     auto* kinds = new QButtonGroup(this);
@@ -40,7 +38,7 @@ GPoleMethod::GPoleMethod(qv::Workplace& place) : MethodDlg(place, 139, "polarMet
     form.Row(fields);
     for (QRadioButton* choice : {horizontal_, slope_, byAngle_, byDifference_})
         connect(choice, &QRadioButton::toggled, this, &GPoleMethod::FollowChoices);
-    Finish(form, fields, distance_);
+    Finish(form, fields, {distance_, direction_, angle_, difference_});
 }
 
 QWidget* GPoleMethod::MakeHeights()
@@ -92,8 +90,7 @@ void GPoleMethod::LinePicked()
     reference_->setText(u"0.0000"_s);
     computedLength_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
     FollowChoices();
-    reference_->setFocus();
-    reference_->selectAll();
+    qv::LeadTo(reference_);
 }
 
 qv::Result<CQvPoint3> GPoleMethod::Compute()

@@ -50,7 +50,7 @@ std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& i
 } // namespace
 
 StakeOutDlg::StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title)
-    : MapDialog(place, number, name, title)
+    : MapDialog(place, number, name, title), textHeight_(usualTextHeight)
 {
 }
 
@@ -123,10 +123,11 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     MakeButtons(form);
     QList<qv::Form> halves = form.Columns(2);
     addFields(halves[0], halves[1]);
-    textHeight_ = Make<QLineEdit>("textHeight", QString::number(usualTextHeight));
-    halves[1].Row(u"Wys. &tekstów [mm]:"_s, textHeight_);
-    connect(textHeight_, &QLineEdit::editingFinished, this, [this] {
-        if (!sketch_.empty())
+    auto* textHeight =
+        Fields().Real(Make<QLineEdit>("textHeight"), textHeight_, {.min = 0.01, .max = 100, .dropsZeros = true});
+    halves[1].Row(u"Wys. &tekstów [mm]:"_s, textHeight);
+    connect(textHeight, &QLineEdit::editingFinished, this, [this] {
+        if (Fields().Store() && !sketch_.empty())
             KeepSketch();
     });
     auto* close = MakeCancel(u"&Zamknij"_s);
@@ -151,13 +152,20 @@ void StakeOutDlg::MakeButtons(qv::Form& form)
     change_ = button("change", u"Z&mień..."_s, [this] { ChangePoint(); });
     find_ = button("find", u"Z&najdź>"_s, [this] { FindPoint(); });
     more_ = button("more", u"W&ięcej..."_s, [this] { ShowRecord(); });
-    compute_ = button("compute", u"&Oblicz"_s, [this] {
+    // These need what stands in the fields.
+    const auto result = [&, this](const char* name, const QString& text, auto run) {
+        return button(name, text, [this, run] {
+            if (Fields().Store())
+                run();
+        });
+    };
+    compute_ = result("compute", u"&Oblicz"_s, [this] {
         Run();
         WarnOfExceeded();
     });
-    report_ = button("report", u"&Raport..."_s, [this] { WriteReport(); });
-    mark_ = button("mark", u"Z&aznacz"_s, [this] { KeepSketch(); });
-    show_ = button("show", u"&Pokaż>"_s, [this] { ShowSketch(); });
+    report_ = result("report", u"&Raport..."_s, [this] { WriteReport(); });
+    mark_ = result("mark", u"Z&aznacz"_s, [this] { KeepSketch(); });
+    show_ = result("show", u"&Pokaż>"_s, [this] { ShowSketch(); });
     form.Row(choose, remove_, change_, find_, more_);
     form.Row(compute_, report_, mark_, show_);
 }
@@ -297,9 +305,8 @@ void StakeOutDlg::Reset()
 
 double StakeOutDlg::TextHeight() const
 {
-    const double typed = qv::TypedReal(*textHeight_).value_or(0);
     const auto scale = static_cast<CQvBaseScale::QvScales>(Database().GetJob().mapScale);
-    return (typed > 0 ? typed : usualTextHeight) * CQvScale::GetScaleDenom(scale) / 1000;
+    return textHeight_ * CQvScale::GetScaleDenom(scale) / 1000;
 }
 
 void StakeOutDlg::DropSketch()

@@ -75,7 +75,7 @@ private:
 
     qv::TableList<CQvOppositePoint>* list_ = nullptr;
     QPushButton *remove_, *change_, *find_, *more_, *compute_, *report_, *mark_, *show_;
-    QLineEdit* textHeight_ = nullptr;
+    double textHeight_;              // millimetres of the map
     std::vector<PRIMHANDLE> sketch_; // "Zaznacz" leaves it in the job's drawing
     std::filesystem::path reportFile_;
     bool isComputed_ = false;

@@ -403,7 +403,7 @@ CQvError CLoadRasterDlg::CheckFields()
         return CQvError("Nie wczytano pliku rastra!"_pl);
     }
     if (description_.empty()) {
-        descriptionEdit_->setFocus();
+        qv::LeadTo(descriptionEdit_);
         return CQvError("Nie uzupełniono opisu rastra!"_pl);
     }
     return {};

@@ -170,7 +170,7 @@ void CConfigDlg::AddAutoSave(qv::Form& form)
     connect(autoSave_, &QCheckBox::clicked, this, [this](bool on) {
         minutes_->setText(on ? lastMinutes_ : QString());
         if (on)
-            minutes_->setFocus();
+            qv::LeadTo(minutes_);
     });
 }
 

@@ -35,7 +35,6 @@ QLineEdit* ShowFixed(QLineEdit* field, const QString& text)
 {
     constexpr int widest = 600, frame = 20;
     field->setReadOnly(true);
-    field->setFocusPolicy(Qt::ClickFocus); // the keys belong to what can be answered
     field->setText(text);
     field->setCursorPosition(0); // of a long path the beginning tells more
     field->setMinimumWidth(std::min(field->fontMetrics().horizontalAdvance(text) + frame, widest));

@@ -40,8 +40,10 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     auto* choose = Make<QPushButton>("choose", u"W&ybierz..."_s);
     QList<qv::Form> halves = form.Columns(2);
     halves[0].Row(u"Wybrano obiektów:"_s, count_, choose);
-    toleranceField_ = Make<QLineEdit>("tolerance", ToQt(qv::FormatGeneral(tolerance_)));
-    halves[1].Row(u"Dokładność porównania [&m]:"_s, toleranceField_);
+    auto* tolerance =
+        Fields().Real(Make<QLineEdit>("tolerance"), tolerance_,
+                      {.decimals = 8, .min = smallestTolerance, .max = largestTolerance, .dropsZeros = true});
+    halves[1].Row(u"Dokładność porównania [&m]:"_s, tolerance);
     MakeList();
     form.Row(pairs_);
     show_ = Make<QPushButton>("show", u"Po&każ>"_s);
@@ -57,9 +59,12 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     toViewer->setChecked(true);
     auto* report = Make<QPushButton>("report", u"&Raport"_s);
     form.Row(toViewer, toFile_, report);
-    form.Buttons({MakeCancel(u"Zamknij"_s)});
+    QPushButton* close = MakeCancel(u"Zamknij"_s);
+    form.Buttons({close});
+    for (QPushButton* button : {choose, show_, more_, report, close})
+        button->setAutoDefault(false); // Enter takes the tolerance
     connect(choose, &QPushButton::clicked, this, &CCompareCoordinateDlg::Choose);
-    connect(toleranceField_, &QLineEdit::editingFinished, this, &CCompareCoordinateDlg::ToleranceEntered);
+    connect(tolerance, &QLineEdit::editingFinished, this, &CCompareCoordinateDlg::ToleranceEntered);
     connect(precision_, &QComboBox::currentIndexChanged, this, [this](int decimals) {
         decimals_ = decimals;
         pairs_->Refresh();
@@ -118,6 +123,8 @@ void CCompareCoordinateDlg::MakeList()
 
 void CCompareCoordinateDlg::Choose()
 {
+    if (!Fields().Store())
+        return;
     ObjectChoice choice;
     choice.limits.kind = OBJSEL::Points;
     choice.chosen = [this](const std::vector<OBJHANDLE>& points) {
@@ -130,15 +137,9 @@ void CCompareCoordinateDlg::Choose()
 
 void CCompareCoordinateDlg::ToleranceEntered()
 {
-    const auto typed = qv::ParseReal(FromQt(toleranceField_->text().replace(u',', u'.')));
-    if (!typed || *typed < smallestTolerance || *typed > largestTolerance) {
-        toleranceField_->setText(ToQt(qv::FormatGeneral(tolerance_)));
-        return;
-    }
-    if (*typed == tolerance_)
-        return;
-    tolerance_ = *typed;
-    Search();
+    const double before = tolerance_;
+    if (Fields().Store() && tolerance_ != before)
+        Search();
 }
 
 void CCompareCoordinateDlg::Search()
@@ -199,6 +200,8 @@ qv::MapSteps CCompareCoordinateDlg::ShowSelected()
 
 void CCompareCoordinateDlg::Report()
 {
+    if (!Fields().Store())
+        return;
     const auto target = qv::ChooseReportTarget(
         toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
         Document().GetPath().parent_path() / qv::PathFromText("Porównanie współrzędnych"_pl), this);

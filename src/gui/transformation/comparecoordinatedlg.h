@@ -41,7 +41,6 @@ private:
     int decimals_;
 
     QLineEdit* count_ = nullptr;
-    QLineEdit* toleranceField_ = nullptr;
     QComboBox* precision_ = nullptr;
     qv::TableList<Row>* pairs_ = nullptr;
     QPushButton* show_ = nullptr;

@@ -41,20 +41,25 @@ inline QWindow* WindowWithKeyboard()
     return window->windowHandle();
 }
 
-// Names of keys stand in braces, as in "{Tab}" or "{Ctrl+Enter}".
+// Names of keys stand in braces, as in "{Tab}" or "{Ctrl+Enter}". Presses the first one and gives the others.
+inline std::string_view TypeFirst(std::string_view keys)
+{
+    const std::size_t end = keys.front() == '{' ? keys.find('}') : 0;
+    if (end > 0) {
+        const QString name = QString::fromUtf8(keys.data() + 1, qsizetype(end) - 1);
+        const QKeyCombination key = QKeySequence(name, QKeySequence::PortableText)[0];
+        QTest::keyClick(WindowWithKeyboard(), key.key(), key.keyboardModifiers());
+    } else {
+        QTest::keyClick(WindowWithKeyboard(), keys.front());
+    }
+    return keys.substr(end + 1);
+}
+
 inline void Type(std::string_view keys)
 {
     while (!keys.empty()) {
-        const std::size_t end = keys.front() == '{' ? keys.find('}') : 0;
-        if (end > 0) {
-            const QString name = QString::fromUtf8(keys.data() + 1, qsizetype(end) - 1);
-            const QKeyCombination key = QKeySequence(name, QKeySequence::PortableText)[0];
-            QTest::keyClick(WindowWithKeyboard(), key.key(), key.keyboardModifiers());
-        } else {
-            QTest::keyClick(WindowWithKeyboard(), keys.front());
-        }
+        keys = TypeFirst(keys);
         QApplication::processEvents();
-        keys.remove_prefix(end + 1);
     }
 }
 

@@ -2,9 +2,9 @@
 
 #include "core/attributes/nilreasons.h"
 #include "core/attributes/units.h"
-#include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/taborder.h"
 
 #include <QApplication>
@@ -30,11 +30,6 @@ enum Column
 };
 
 constexpr int markSize = 16;
-
-bool IsCoordinate(const FIELDDEFSTC& field)
-{
-    return qv::EqualNoCase(field.name, "_X") || qv::EqualNoCase(field.name, "_Y");
-}
 
 QLabel* MakeMark(const QString& icon, const QString& meaning)
 {
@@ -181,11 +176,13 @@ void qv::AttributeFields::ShowValue(std::size_t row)
     if (!line.value || line.isTyped)
         return;
     const NILREASON reason = form_.ReasonOf(row);
-    std::string text = form_.TextOf(row);
+    const std::string text = form_.TextOf(row);
     if (reason != NILREASON::None)
         line.value->SetNilReason(reason);
     else
-        line.value->SetText(text.empty() && shown_[row].isEditable ? beginning_(*shown_[row].field) : text);
+        line.value->SetText(text);
+    if (text.empty() && shown_[row].isEditable)
+        line.value->SetBeginning(beginning_(*shown_[row].field));
     if (line.reasons)
         line.reasons->setEnabled(text.empty() || reason != NILREASON::None);
 }
@@ -244,14 +241,11 @@ void qv::AttributeFields::FocusFault()
     const std::optional<Fault> fault = std::exchange(fault_, std::nullopt);
     if (!fault)
         return;
-    if (fault->error.IsError()) {
-        DisplayError(fault->error, {.icon = QvIcon::Warning, .parent = window()});
-        FocusRow(fault->row);
-        return;
-    }
+    QWidget* value = lines_[fault->row].value;
+    if (fault->error.IsError())
+        return Refuse(value, fault->error);
     FocusRow(fault->row);
     QApplication::beep();
-    QWidget* value = lines_[fault->row].value;
     QToolTip::showText(value->mapToGlobal(QPoint(0, value->height())), u"To pole jest wymagane."_s, value);
 }
 
@@ -293,7 +287,7 @@ void qv::AttributeFields::Enter(std::size_t row)
         return;
     if (form_.ReasonOf(row) == NILREASON::None && !form_.TextOf(row).empty())
         line.value->SetText(form_.TextOf(row, true));
-    line.value->Enter(!IsCoordinate(*shown_[row].field));
+    line.value->Enter();
 }
 
 void qv::AttributeFields::Leave(std::size_t row)
@@ -317,8 +311,10 @@ void qv::AttributeFields::FocusRow(std::size_t row)
 {
     if (row >= lines_.size() || !lines_[row].value)
         return;
-    ensureWidgetVisible(lines_[row].value, 0, lines_[row].value->height());
-    lines_[row].value->setFocus();
+    const bool isThere = row == current_;
+    LeadTo(lines_[row].value);
+    if (isThere)
+        Enter(row); // the keyboard did not move
 }
 
 void qv::AttributeFields::FocusFirst()
@@ -329,6 +325,11 @@ void qv::AttributeFields::FocusFirst()
             first = row;
     if (first)
         FocusRow(*first);
+}
+
+bool qv::AttributeFields::IsTyped() const
+{
+    return std::ranges::any_of(lines_, &Line::isTyped);
 }
 
 // --- Commands of a row

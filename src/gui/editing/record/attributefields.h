@@ -38,6 +38,8 @@ public:
     void FocusRow(std::size_t row);
     // The first field that the user would fill.
     void FocusFirst();
+    // There is something that did not go into the object yet.
+    bool IsTyped() const;
 
 protected:
     void hideEvent(QHideEvent* event) override;

@@ -69,7 +69,6 @@ void CRecordAttributesDlg::MakeControls()
     code_ = new QLineEdit(this);
     code_->setObjectName(u"code"_s);
     code_->setReadOnly(true);
-    code_->setFocusPolicy(Qt::ClickFocus);
     fields_ = new qv::AttributeFields(
         form_, [this](const FIELDDEFSTC& field) { return Beginning(field); }, this);
     fields_->setObjectName(u"fields"_s);
@@ -173,6 +172,11 @@ bool CRecordAttributesDlg::CommitFields()
 void CRecordAttributesDlg::FocusFault()
 {
     fields_->FocusFault();
+}
+
+bool CRecordAttributesDlg::IsTyped() const
+{
+    return fields_->IsTyped();
 }
 
 void CRecordAttributesDlg::ShowFault(const qv::EditFinding&)

@@ -23,6 +23,7 @@ public:
 
     bool CommitFields() override;
     void FocusFault() override;
+    bool IsTyped() const override;
     void ShowFault(const qv::EditFinding& finding) override;
 
 protected:

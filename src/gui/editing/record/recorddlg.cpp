@@ -16,7 +16,8 @@
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QCheckBox>
-#include <QEvent>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
@@ -104,10 +105,8 @@ void CRecordDlg::LayOut()
     auto_ = Make<QCheckBox>("auto", u"Auto"_s);
     auto_->setToolTip(u"Po zapisaniu punktu od razu wskazuje się następny"_s);
     ok_ = MakeOk(mode_.button.toString());
-    ok_->setShortcut(Qt::CTRL | Qt::Key_Return); // Enter alone only ends the typing in a field
     ok_->setToolTip(u"Ctrl+Enter"_s);
     QPushButton* cancel = MakeCancel();
-    cancel->setFocusPolicy(Qt::TabFocus); // a press must not make the field check what is to be given up
 
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(newCode_);
@@ -395,6 +394,22 @@ void CRecordDlg::TakeOut(qv::Removal how)
         DisplayError(error, {.parent = this});
     else
         GoOn();
+}
+
+// Enter in a line stores a new point, since one follows the other in the notebook. An object that is there already
+// takes more, so that nothing is stored half corrected, and nothing empty is stored by an Enter too many.
+void CRecordDlg::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        MapDialog::keyPressEvent(event);
+    else if (mode_.IsNew() && IsPoint(edit_.Object()) && qobject_cast<QLineEdit*>(focusWidget()) && IsTyped())
+        ok_->click();
+}
+
+bool CRecordDlg::IsTyped() const
+{
+    return sinceFirstChange_.isValid() ||
+           std::ranges::any_of(pages_, [](const auto& page) { return page.second->IsTyped(); });
 }
 
 // --- Checks

@@ -50,6 +50,9 @@ private:
         Information
     };
 
+    void keyPressEvent(QKeyEvent* event) override;
+    bool IsTyped() const;
+
     void MakePages();
     void LayOut();
     void AddPage(Page which, qv::RecordPage* page, const QString& title);

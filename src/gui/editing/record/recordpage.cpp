@@ -1,6 +1,5 @@
 #include "gui/editing/record/recordpage.h"
 
-#include <QKeyEvent>
 #include <QPushButton>
 
 qv::RecordPage::RecordPage(RecordFrame& record, QWidget* parent)
@@ -37,11 +36,4 @@ void qv::RecordPage::showEvent(QShowEvent* event)
 {
     CatchUp();
     QWidget::showEvent(event);
-}
-
-// Enter in a field must not store the object.
-void qv::RecordPage::keyPressEvent(QKeyEvent* event)
-{
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        QWidget::keyPressEvent(event);
 }

@@ -37,6 +37,8 @@ public:
     // False: nothing is stored; the record shows the page and has it lead the user to the place.
     virtual bool CommitFields() { return true; }
     virtual void FocusFault() {}
+    // Something stands in fields but not yet in the copy.
+    virtual bool IsTyped() const { return false; }
     // Leads to what a check found, by the position that it gave.
     virtual void ShowFault(const EditFinding& /*finding*/) {}
 
@@ -51,7 +53,7 @@ protected:
     const MapObject& Object() const { return record_.Edit().Object(); }
     bool IsEditable() const { return record_.IsEditable(); }
     MapAsker Map() const { return record_.Map(); }
-    // The default button of the record stays what Enter stands for.
+    // The default button of the record stays the one that Enter presses.
     QPushButton* MakeButton(const char* name, const QString& text);
     // The page itself is not refreshed by it.
     template <typename Change>
@@ -66,7 +68,6 @@ protected:
     void CatchUp();
 
     void showEvent(QShowEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void Hear(EditedParts parts);

@@ -20,7 +20,6 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     const auto show = [this](const char* name) {
         auto* edit = Make<QLineEdit>(name);
         edit->setReadOnly(true);
-        edit->setFocusPolicy(Qt::NoFocus);
         return edit;
     };
     name_ = Make<QLineEdit>("name");
@@ -50,8 +49,10 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     delay_.setSingleShot(true);
     delay_.setInterval(pauseInTyping);
     connect(&delay_, &QTimer::timeout, this, &CRecordVertsAddDlg::Search);
-    connect(name_, &QLineEdit::textChanged, &delay_, qOverload<>(&QTimer::start));
-    connect(name_, &QLineEdit::returnPressed, this, &CRecordVertsAddDlg::accept);
+    connect(name_, &QLineEdit::textChanged, this, [this] {
+        delay_.start();
+        ok_->setEnabled(true); // Enter may come faster than the search
+    });
     connect(newOnly_, &QCheckBox::toggled, this, &CRecordVertsAddDlg::Search);
     connect(step_, &QSpinBox::valueChanged, this, &CRecordVertsAddDlg::ShowPoint);
     Search();
@@ -99,7 +100,7 @@ void CRecordVertsAddDlg::ShowPoint()
 
 void CRecordVertsAddDlg::accept()
 {
-    if (delay_.isActive()) // Enter came faster than the search
+    if (delay_.isActive())
         Search();
     const MapObject* point = Point();
     if (!point)
@@ -107,5 +108,5 @@ void CRecordVertsAddDlg::accept()
     chosen_(point->handle);
     name_->clear();
     Search();
-    name_->setFocus();
+    qv::LeadTo(name_);
 }

@@ -241,8 +241,7 @@ bool CFilterDlg::AddCondition()
     if (condition.nilReason == NILREASON::None) {
         std::optional<std::string> value = ReadValue(*field);
         if (!value) {
-            DisplayError(CQvError("Wartość pola "_pl + field->label + " musi być liczbą."_pl));
-            value_->setFocus();
+            qv::Refuse(value_, CQvError("Wartość pola "_pl + field->label + " musi być liczbą."_pl));
             return false;
         }
         condition.value = std::move(*value);

@@ -33,24 +33,39 @@ CSelectObjsCodesDlg::CSelectObjsCodesDlg(const CGCodeRegister& codes, std::vecto
     qv::Form form(this);
     form.Row(u"&Wybrane kody:"_s, list_);
     form.Row(u"&Kod:"_s, name, add, remove);
-    form.Buttons({MakeOk(), MakeCancel()});
+    QPushButton* ok = MakeOk();
+    form.Buttons({ok, MakeCancel()});
+    // Enter takes the typed code, and ends the window when there is none.
+    connect(name, &QLineEdit::textChanged, this,
+            [=](const QString& typed) { (typed.isEmpty() ? ok : add)->setDefault(true); });
     FillList();
 }
 
 void CSelectObjsCodesDlg::AddCode()
 {
-    if (!Fields().Store())
-        return;
+    if (Fields().Store())
+        TakeTyped();
+}
+
+CQvError CSelectObjsCodesDlg::Apply()
+{
+    return typedName_.empty() || TakeTyped() ? CQvError() : CQvError::Cancelled();
+}
+
+// False when the user gave up.
+bool CSelectObjsCodesDlg::TakeTyped()
+{
     const CODESTC* code = codes_.GetCodeByName(typedName_);
     typedName_.clear();
     Fields().Load();
 
     if (!code || !Contains(allowed_, code->number))
         code = choose_(allowed_, this);
-    if (!code || Contains(chosen_, code->number))
-        return;
-    chosen_.push_back(code->number);
-    FillList();
+    if (code && !Contains(chosen_, code->number)) {
+        chosen_.push_back(code->number);
+        FillList();
+    }
+    return code;
 }
 
 void CSelectObjsCodesDlg::RemoveCode()

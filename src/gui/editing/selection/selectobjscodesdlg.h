@@ -24,8 +24,13 @@ public:
     // As the user left them; of use only after OK.
     const std::vector<int>& GetCodes() const { return chosen_; }
 
+protected:
+    // What was typed is taken along.
+    CQvError Apply() override;
+
 private:
     void AddCode();
+    bool TakeTyped();
     void RemoveCode();
     void FillList();
 

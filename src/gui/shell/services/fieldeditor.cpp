@@ -2,8 +2,10 @@
 
 #include "core/attributes/nilreasons.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/controls/qvcombobox.h"
+#include "qvcontrols/dialogs/leading.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -81,10 +83,10 @@ Control* qv::FieldEditor::Make(const char* name, Arguments&&... arguments)
     return control;
 }
 
-QLineEdit* qv::FieldEditor::Edit()
+qv::CoordinateEdit* qv::FieldEditor::Edit()
 {
     if (!edit_) {
-        edit_ = Make<QLineEdit>("valueEdit");
+        edit_ = Make<CoordinateEdit>("valueEdit");
         edit_->setMaxLength(longestValue);
         connect(edit_, &QLineEdit::textEdited, this, &FieldEditor::edited);
     }
@@ -145,6 +147,8 @@ void qv::FieldEditor::ShowControl()
         Show(list_);
     } else {
         Edit()->setReadOnly(isText);
+        if (!isReadOnly_)
+            edit_->setFocusPolicy(Qt::StrongFocus); // a reason makes room for a value
         Show(edit_);
     }
 }
@@ -164,6 +168,12 @@ void qv::FieldEditor::Show(QWidget* control)
     if (shown_)
         shown_->hide();
     shown_ = control;
+}
+
+void qv::FieldEditor::SetBeginning(std::string_view digits)
+{
+    if (edit_ && shown_ == edit_)
+        edit_->SetBeginning(ToQt(digits));
 }
 
 void qv::FieldEditor::SetText(std::string_view text)
@@ -189,7 +199,7 @@ std::string qv::FieldEditor::GetText() const
 {
     if (shown_ == date_ && date_)
         return date_->GetDateTime().ToText();
-    return FromQt(shown_ == list_ && list_ ? list_->currentText() : edit_->text());
+    return FromQt(shown_ == list_ && list_ ? list_->currentText() : edit_->Value());
 }
 
 void qv::FieldEditor::SetNilReason(NILREASON reason)
@@ -207,19 +217,13 @@ void qv::FieldEditor::Chosen()
     emit chosen();
 }
 
-void qv::FieldEditor::Enter(bool selectsText)
+void qv::FieldEditor::Enter()
 {
     if (isReadOnly_)
         return;
     if (reason_ != NILREASON::None)
         SetText({});
-    QLineEdit* line = shown_ == list_ && list_ ? list_->lineEdit() : shown_ == edit_ ? edit_ : nullptr;
-    if (!line)
-        return;
-    if (selectsText)
-        line->selectAll();
-    else
-        line->end(false);
+    LeadTo(shown_);
 }
 
 bool qv::FieldEditor::eventFilter(QObject* receiver, QEvent* event)

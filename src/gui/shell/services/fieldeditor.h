@@ -17,9 +17,10 @@
 
 class CQvDateTimeCtrl;
 class QHBoxLayout;
-class QLineEdit;
 
 namespace qv {
+
+class CoordinateEdit;
 
 class FieldEditor : public QWidget
 {
@@ -37,6 +38,8 @@ public:
     // Fills the list now and proposes what begins like the typed text.
     void Complete();
 
+    // Offered in an empty field for the user to go on with; no value yet.
+    void SetBeginning(std::string_view digits);
     // As lists show values; dates begin with the year.
     void SetText(std::string_view text);
     std::string GetText() const;
@@ -45,7 +48,7 @@ public:
     NILREASON GetNilReason() const { return reason_; }
 
     // The user comes to the value: a nil reason makes room for one, and typing replaces the old text.
-    void Enter(bool selectsText = true);
+    void Enter();
 
 signals:
     void edited(); // by the user
@@ -59,7 +62,7 @@ private:
 
     template <typename Control, typename... Arguments>
     Control* Make(const char* name, Arguments&&... arguments);
-    QLineEdit* Edit();
+    CoordinateEdit* Edit();
     void ShowControl();
     void Show(QWidget* control);
     void Chosen();
@@ -69,7 +72,7 @@ private:
     bool isReadOnly_ = false;
     NILREASON reason_ = NILREASON::None;
     // Made when first needed: a form has hundreds of them.
-    QLineEdit* edit_ = nullptr;
+    CoordinateEdit* edit_ = nullptr;
     List* list_ = nullptr;
     CQvDateTimeCtrl* date_ = nullptr;
     QWidget* shown_ = nullptr;

@@ -1,0 +1,7 @@
+#include "qvcontrols/test/application.h"
+
+namespace {
+
+const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
+
+} // namespace

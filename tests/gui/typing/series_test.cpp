@@ -1,0 +1,240 @@
+// What a surveyor types from his notebook, key by key, and what the job holds afterwards. A new window with numbers
+// gets its rows in the table below.
+#include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
+#include "gui/editing/record/record.h"
+#include "gui/picks/selectsingleobjdlg.h"
+#include "gui/program/tesseraapp.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/format.h"
+#include "qvcommon/text/qttext.h"
+#include "qvcontrols/lists/qvlistctrlex.h"
+#include "typist.h"
+
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAreArray;
+
+namespace {
+
+// The job has the points A, B (100 m to the east of A) and those from 9003 on; two have the number 9007. Their code is
+// the one last used.
+class Notebook : public testing::Test
+{
+protected:
+    Notebook()
+    {
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        DocumentSettings settings = program.Document().GetSettings();
+        settings.jobsFolder = std::filesystem::path(reports.path().toStdString());
+        program.Document().SetSettings(settings);
+        program.Frame().resize(1000, 800);
+        program.Frame().show();
+        program.Document().Register().AddRecentCode(Code());
+        a = Add({5705000, 6495000}, "A");
+        b = Add({5705000, 6495100}, "B");
+        Add({5705020, 6495030}, "9003");
+        Add({5704980, 6495030}, "9004");
+        Add({5705020, 6495060}, "9005");
+        Add({5704980, 6495060}, "9006");
+        Add({5705020, 6495020}, "9007");
+        last = Add({5705030, 6495020}, "9007");
+        program.View().ZoomToRect({5704940, 6494990, 5705060, 6495110});
+    }
+
+public:
+    const CODESTC& Code() { return *program.Document().Register().GetCodeByName("GUPGZA"); }
+    OBJHANDLE Add(const CQvPoint2& place, const char* number)
+    {
+        MapObject made(Code(), place);
+        SetAttrValue(program.Database(), made, "_number", number);
+        return program.Database().AddObject(made);
+    }
+    void Click(OBJHANDLE point)
+    {
+        const CQvPoint2 place = program.Database().GetObjectByHandle(point)->position;
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(place));
+    }
+    template <typename Window = QDialog>
+    Window& Open(Command command, const char* name)
+    {
+        program.Commands().Run(command);
+        return *program.Frame().findChild<Window*>(QLatin1StringView(name));
+    }
+
+    // --- Where series begin
+
+    void NewPoints() { OpenRecord(program, {.mode = qv::RecordMode::Enter, .prepared = MapObject(Code())}); }
+    void NewPointsNearby() // of coordinates only the last three digits before the point differ
+    {
+        DocumentSettings settings = program.Document().GetSettings();
+        settings.erasedDigitsX = settings.erasedDigitsY = 3;
+        program.Document().SetSettings(settings);
+        NewPoints();
+    }
+    void Correction() // of the point 7
+    {
+        OpenRecord(program, {.mode = qv::RecordMode::Edit, .object = Add({5705000, 6495100}, "7")});
+    }
+    void PolarMethod() { OpenWithLine(Command::PolarMethod, "polarMethod"); }
+    void Offsets() { OpenWithLine(Command::RectangularMethod, "rectangularMethod"); }
+    void Lengths() { OpenWithLine(Command::LinearIntersection, "linearIntersection"); }
+    void Crossings() { OpenWithLine(Command::LineIntersection, "lineIntersection"); }
+    void Azimuths() { Open(Command::AzimuthDistanceAngle, "azimuths"); }
+
+    // --- What is there afterwards
+
+    std::vector<std::string> Points()
+    {
+        std::vector<std::string> texts;
+        for (const OBJHANDLE handle : program.Database().GetObjectsOfCode(Code()))
+            if (const MapObject& point = *program.Database().GetObjectByHandle(handle); last < handle)
+                texts.push_back(
+                    qv::Format("%s %.1lf %.1lf", point.ValueOf("_number"), point.position.x, point.position.y));
+        return texts;
+    }
+    std::vector<std::string> Distances()
+    {
+        auto& list = *program.Frame().findChild<CQvListCtrlEx*>(u"points"_s);
+        std::vector<std::string> texts;
+        for (int row = 0; row + 1 < list.GetRowCount(); ++row)
+            texts.push_back(list.GetDisplayInfo(row, 1).text + ' ' + list.GetDisplayInfo(row, 5).text);
+        return texts;
+    }
+
+    qv::test::OwnSettings settings;
+    QTemporaryDir reports;
+    CTesseraApp program;
+    OBJHANDLE a, b, last;
+
+private:
+    void OpenWithLine(Command command, const char* name)
+    {
+        auto& window = Open(command, name);
+        window.template findChild<QPushButton*>(u"pickLine"_s)->click();
+        Click(a);
+        Click(b);
+    }
+};
+
+struct Series
+{
+    const char* name;
+    void (Notebook::*begin)();
+    std::string keys;
+    std::vector<std::string> result;
+    std::vector<std::string> (Notebook::*read)() = &Notebook::Points;
+    int mostStrokes = 1000;
+
+    friend void PrintTo(const Series& series, std::ostream* out) { *out << series.name; }
+};
+
+// Numbers of a notebook: 20 points with other values each.
+Series TwentyByCoordinates()
+{
+    Series series{"twenty by coordinates", &Notebook::NewPointsNearby, {}, {}};
+    for (int i = 0; i < 20; ++i) {
+        const int number = 501 + i, x = 102 + 7 * i, y = 305 + 11 * i;
+        const bool isFirst = i == 0;
+        series.keys +=
+            qv::Format("%d{Tab}%s%d.11{Tab}%s%d.24{Enter}", number, isFirst ? "5701" : "", x, isFirst ? "6498" : "", y);
+        series.result.push_back(qv::Format("%d 5701%d.1 6498%d.2", number, x, y));
+    }
+    series.mostStrokes = 380;
+    return series;
+}
+
+Series TwentyPolar()
+{
+    Series series{"twenty polar", &Notebook::PolarMethod, "{Tab}", {}};
+    for (int i = 0; i < 20; ++i) {
+        const double distance = 20.09 + 1.36 * i, direction = 7.1234 + 4.5 * i;
+        series.keys += qv::Format("%.2lf{Tab}%.4lf{Enter}%d{Enter}", distance, direction, 501 + i);
+        const double azimuth = (100 + direction) * qv::Pi / 200;
+        series.result.push_back(qv::Format("%d %.1lf %.1lf", 501 + i, 5705000 + distance * std::cos(azimuth),
+                                           6495000 + distance * std::sin(azimuth)));
+    }
+    series.mostStrokes = 380;
+    return series;
+}
+
+const Series AllSeries[] = {
+    {"correction of a point", &Notebook::Correction, "{Tab}5701102{Tab}6498105{Ctrl+Enter}", {"7 5701102.0 6498105.0"}},
+    {"Enter does not store a correction", &Notebook::Correction, "8{Enter}", {"7 5705000.0 6495100.0"}},
+    {"points by coordinates",
+     &Notebook::NewPoints,
+     "501{Tab}5701102{Tab}6498105{Enter}502{Tab}5701110{Tab}6498120{Ctrl+Enter}{Enter}",
+     {"501 5701102.0 6498105.0", "502 5701110.0 6498120.0"}},
+    {"a wrong coordinate is typed again",
+     &Notebook::NewPoints,
+     "501{Tab}57o1102{Tab}{Enter}5701102{Tab}6498105{Enter}",
+     {"501 5701102.0 6498105.0"}},
+    {"polar points",
+     &Notebook::PolarMethod,
+     "{Tab}50{Tab}100{Enter}501{Enter}20{Tab}300{Enter}502{Enter}",
+     {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
+    {"a forgotten direction is asked for",
+     &Notebook::PolarMethod,
+     "{Tab}50{Tab}100{Enter}501{Enter}20{Enter}{Enter}300{Enter}502{Enter}",
+     {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
+    {"crossings of lines between known points",
+     &Notebook::Crossings,
+     "9003{Tab}9004{Tab}9005{Tab}9006{Ctrl+Enter}501{Enter}502{Enter}",
+     {"501 5705000.0 6495030.0", "502 5705000.0 6495060.0"}},
+    {"polar points over a slope",
+     &Notebook::PolarMethod,
+     "{Tab}{Alt+N}50{Tab}100{Tab}1,5{Tab}1,5{Tab}100{Enter}501{Enter}",
+     {"501 5704950.0 6495000.0"}},
+    {"a wrong code is typed again",
+     &Notebook::PolarMethod,
+     "{Tab}50{Tab}100{Tab}XX{Enter}{Enter}GUPGZA{Enter}501{Enter}",
+     {"501 5704950.0 6495000.0"}},
+    {"offsets",
+     &Notebook::Offsets,
+     "{Tab}30{Tab}5{Enter}501{Enter}40{Tab}-5{Enter}502{Enter}",
+     {"501 5704995.0 6495030.0", "502 5705005.0 6495040.0"}},
+    {"lengths from both ends",
+     &Notebook::Lengths,
+     "60{Tab}80{Enter}501{Enter}80{Tab}60{Enter}502{Enter}",
+     {"501 5704952.0 6495036.0", "502 5704952.0 6495064.0"}},
+    {"a line is moved by a number only",
+     &Notebook::Crossings,
+     "9003{Tab}9004{Tab}{Alt+O}2 m{Ctrl+Enter}{Enter}2{Ctrl+Enter}501{Enter}",
+     {"501 5704998.0 6495030.0"}},
+    {"one of two points of a name",
+     &Notebook::Azimuths,
+     "9003{Tab}9007{Tab}{Enter}9006{Tab}",
+     {"9003 ", "9007 10.00", "9006 56.57"},
+     &Notebook::Distances},
+    {"azimuths between known points",
+     &Notebook::Azimuths,
+     "9003{Tab}9004{Tab}9006{Tab}",
+     {"9003 ", "9004 40.00", "9006 30.00"},
+     &Notebook::Distances},
+    TwentyByCoordinates(),
+    TwentyPolar(),
+};
+
+class Typed : public Notebook, public testing::WithParamInterface<Series>
+{
+};
+
+} // namespace
+
+TEST_P(Typed, ArrivesWhereItBelongs)
+{
+    const Series& series = GetParam();
+    (this->*series.begin)();
+    qv::test::Typist typist;
+    typist.Type(series.keys);
+    EXPECT_THAT((this->*series.read)(), ElementsAreArray(series.result)) << typist.Trail();
+    EXPECT_EQ(typist.Unanswered(), "") << typist.Trail();
+    EXPECT_LE(typist.Strokes(), series.mostStrokes);
+}
+
+INSTANTIATE_TEST_SUITE_P(Notebook, Typed, testing::ValuesIn(AllSeries), [](const auto& series) {
+    std::string name = series.param.name;
+    std::ranges::replace(name, ' ', '_');
+    return name;
+});
