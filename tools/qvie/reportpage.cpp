@@ -4,6 +4,8 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/printing/printjob.h"
+#include "qvcontrols/progress/workwindow.h"
 #include "tableborders.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -185,11 +187,13 @@ bool ReportPage::IsWide() const
     return document()->size().width() > lineWrapColumnOrWidth();
 }
 
-bool ReportPage::Print(QPrinter& printer) const
+CQvError ReportPage::Print(QPrinter& printer) const
 {
     QPainter painter;
     if (!painter.begin(&printer))
-        return false;
+        return qv::PrinterNotReady();
+    qv::WorkWindow work(u"Drukowanie raportu"_s, window());
+    work.BeginStep(u"Układanie stron..."_s);
     QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size();
     const QFontMetricsF letters(font(), &printer);
     const QRectF foot(0, paper.height() - letters.height(), paper.width(), letters.height());
@@ -208,9 +212,14 @@ bool ReportPage::Print(QPrinter& printer) const
     const qreal shrink = std::min<qreal>(1, paper.width() / pages->size().width());
     if (shrink < 1)
         pages->setPageSize(paper /= shrink);
+    work.BeginStep(u"Drukowanie stron..."_s);
     for (int page = 0; page < pages->pageCount(); ++page) {
+        if (!work.Progress(100.0 * page / pages->pageCount())) {
+            qv::StopPrinting(printer);
+            return CQvError::Cancelled();
+        }
         if (page > 0 && !printer.newPage())
-            return false;
+            return qv::PrinterNotReady();
         const QRectF part(0, page * paper.height(), paper.width(), paper.height());
         painter.save();
         painter.scale(shrink, shrink);
@@ -226,5 +235,5 @@ bool ReportPage::Print(QPrinter& printer) const
             painter.drawText(foot, Qt::AlignRight, u"Strona %1 z %2"_s.arg(page + 1).arg(pages->pageCount()));
         }
     }
-    return true;
+    return {};
 }

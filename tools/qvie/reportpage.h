@@ -30,8 +30,8 @@ public:
     void SetTextSize(TextSize size);
     // Does it need the paper's long side?
     bool IsWide() const;
-    // Pages that are too wide for the paper are made smaller. False when the printer could not start.
-    bool Print(QPrinter& printer) const;
+    // Pages that are too wide for the paper are made smaller. Long reports show how far they are and can be stopped.
+    CQvError Print(QPrinter& printer) const;
 
 protected:
     QVariant loadResource(int type, const QUrl& address) override;

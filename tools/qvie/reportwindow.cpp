@@ -144,15 +144,11 @@ qv::PrintOptions ReportWindow::PrintOptions() const
 void ReportWindow::Print()
 {
     qv::Print(
-        this, windowTitle(),
-        [this](QPrinter& printer) { return page_->Print(printer) ? CQvError() : qv::PrinterNotReady(); },
-        PrintOptions());
+        this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); }, PrintOptions());
 }
 
 void ReportWindow::PreviewPrint()
 {
     qv::PreviewPrint(
-        this, windowTitle(),
-        [this](QPrinter& printer) { return page_->Print(printer) ? CQvError() : qv::PrinterNotReady(); },
-        PrintOptions());
+        this, windowTitle(), [this](QPrinter& printer) { return page_->Print(printer); }, PrintOptions());
 }

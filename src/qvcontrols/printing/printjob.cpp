@@ -6,10 +6,12 @@
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/printing/wholepdf.h"
 
+#include <QCoreApplication>
 #include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
+#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
@@ -67,8 +69,11 @@ void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& p
     QPrintDialog dialog(&printer, ParentFor(parent));
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, options.hasSelection);
-    if (dialog.exec() == QDialog::Accepted)
-        RunPrint(parent, printer, print);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    // Otherwise the closed dialog stands there until the first page is done.
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    RunPrint(parent, printer, print);
 }
 
 void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print,
@@ -85,6 +90,7 @@ void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintP
         if (const bool isPreview = IsPreview(*pages); !RunPrint(&dialog, *pages, print) && isPreview)
             QMetaObject::invokeMethod(&dialog, &QDialog::reject, Qt::QueuedConnection);
     });
-    dialog.resize(900, 1000);
+    const QSize titleAndFrame(20, 60);
+    dialog.resize(QSize(900, 1000).boundedTo(dialog.screen()->availableSize() - titleAndFrame));
     dialog.exec();
 }

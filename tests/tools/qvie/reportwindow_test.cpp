@@ -50,7 +50,7 @@ protected:
     {
         QPrinter printer(QPrinter::HighResolution);
         printer.setOutputFileName(file);
-        EXPECT_TRUE(page.Print(printer));
+        EXPECT_FALSE(page.Print(printer).IsError());
     }
 };
 
