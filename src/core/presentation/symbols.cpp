@@ -14,6 +14,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
+#include <span>
 
 namespace qv {
 
@@ -309,14 +311,21 @@ std::vector<OBJSYMBSTC> BuildCodePresentation(const CGDatabase& database, const 
 
 std::string GetMissingSymbolsText(const CGDatabase& database)
 {
-    std::vector<std::string> names;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        for (const CODEPRIMITIVESTC& primitive : object.code->presentation.primitives) {
-            std::string name = FindSymbol(database, object, primitive).missing;
-            if (!name.empty() && std::ranges::find(names, name) == names.end())
-                names.push_back(std::move(name));
+    // Most codes have one symbol for all objects, and the first one tells for the others.
+    const auto isSameForAll = [](const std::string& format) {
+        return format.size() > 2 && format.front() == '\'' && format.find('\'', 1) == format.size() - 1;
+    };
+    std::set<std::string> names;
+    for (const auto& code : database.GetRegister().GetCodes())
+        for (const CODEPRIMITIVESTC& primitive : code->presentation.primitives) {
+            std::span<const OBJHANDLE> objects = database.GetObjectsOfCode(*code);
+            if (isSameForAll(primitive.symbol.GetText()))
+                objects = objects.first(std::min<std::size_t>(objects.size(), 1));
+            for (const OBJHANDLE object : objects)
+                if (std::string name = FindSymbol(database, *database.GetObjectByHandle(object), primitive).missing;
+                    !name.empty())
+                    names.insert(std::move(name));
         }
-    });
     std::string text;
     for (const std::string& name : names)
         text += (text.empty() ? "" : ", ") + name;

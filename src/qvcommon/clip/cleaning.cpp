@@ -3,8 +3,10 @@
 #include "qvcommon/clip/grid.h"
 #include "qvcommon/clip/placenumbers.h"
 #include "qvcommon/geometry/tolerances.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 namespace qv::clip {
@@ -15,6 +17,25 @@ bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
 {
     constexpr double limit = SamePlace / GridStep;
     return std::abs(a.x - b.x) < limit && std::abs(a.y - b.y) < limit;
+}
+
+// A speck, or a sliver: its sides lie less than a millimetre apart, though its vertices may not. Those of a triangle
+// have their ends in common, and so never touch.
+bool IsTooThin(std::span<const CQvPoint2> contour)
+{
+    constexpr double smallest = 2 * SmallestArea / (GridStep * GridStep);
+    constexpr double thinnest = SamePlace / GridStep;
+    double twiceArea = 0;
+    double length = 0;
+    CQvPoint2 before = Difference(contour.front(), contour.back());
+    for (const CQvPoint2& vertex : contour) {
+        const CQvPoint2 here = Difference(contour.front(), vertex);
+        const CQvPoint2 edge = Difference(before, here);
+        twiceArea += before.y * here.x - before.x * here.y;
+        length += std::sqrt(Dot(edge, edge));
+        before = here;
+    }
+    return std::abs(twiceArea) < std::max(smallest, contour.size() > 3 ? thinnest * length : 0);
 }
 
 struct Replacement
@@ -142,10 +163,11 @@ bool Clean(Contours& contours)
         std::erase_if(contours.all, [&](Contour& contour) {
             const std::size_t before = replacements.size();
             isChanged |= cleaner.Clean(contour);
-            const bool isTooThin = contour.Size() < 3;
-            if (isTooThin)
+            const bool isGone = contour.Size() < 3 || IsTooThin({contours.points.data() + contour.first,
+                                                                 contours.points.data() + contour.last});
+            if (isGone)
                 replacements.resize(before); // nobody can touch it any more
-            return isTooThin;
+            return isGone;
         });
         if (replacements.empty() || contours.all.size() < 2)
             return isChanged;

@@ -5,7 +5,10 @@
 
 namespace qv::clip {
 
-// Vertices less than a millimetre apart become one, and spikes vanish. Returns whether that changed anything: narrow
+// Square metres. What covers less is no area.
+constexpr double SmallestArea = 1e-5;
+
+// Vertices less than a millimetre apart become one, and spikes and specks vanish. Returns whether that changed anything: narrow
 // parts may overlap then.
 bool Clean(Contours& contours);
 

@@ -1,5 +1,6 @@
 #include "qvcommon/clip/polydef.h"
 
+#include "qvcommon/clip/cleaning.h"
 #include "qvcommon/clip/edgetree.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -18,7 +19,6 @@ using Fault = std::optional<GMPolyDefinition>;
 
 // Shares of an area that only rounding explains.
 constexpr double RoundingOfArea = 1e-5;
-constexpr double SmallestArea = 1e-5;
 
 struct Ring
 {
@@ -93,7 +93,7 @@ Fault CheckRing(const Ring& ring, std::size_t pointCount)
         return at(GMPolyFault::WrongKind, 0);
     if (pointCount <= 2)
         return at(GMPolyFault::TooFewPoints, 0);
-    if (ring.area < SmallestArea)
+    if (ring.area < qv::clip::SmallestArea)
         return at(GMPolyFault::NoArea, 0);
     const std::optional<std::size_t> contact = FirstSelfContact(ring);
     // Only a contour that meets itself can wind around some place more than once or the other way.

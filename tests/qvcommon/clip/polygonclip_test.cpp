@@ -1,5 +1,8 @@
+#include "qvcommon/clip/polydef.h"
 #include "qvcommon/clip/polygonclip.h"
+#include "qvcommon/clip/polygonpoints.h"
 #include "qvcommon/geometry/measures.h"
+#include "randomareas.h"
 #include "shapes.h"
 
 #include <algorithm>
@@ -130,6 +133,16 @@ TEST(PolygonClipCleaning, AThinWallKeepsItsRoundEnd)
     }
     const double area = GMPolyArea(wall);
     EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, wall, Box(-1, -1, 30, 1))), area, 1e-4 * area);
+}
+
+// Two surveys of one boundary. What is left between them are specks and slivers.
+TEST(PolygonClipCleaning, AreasAMillimetreApartLeaveNoFault)
+{
+    for (const unsigned seed : {3u, 15u}) {
+        const QvPoints3 first = POGetPointArr(RandomAreas(seed).Area({5'650'000, 7'500'000}, 1000, 10'000));
+        const QvPoints3 second = Moved(first, {0.001, 0.001});
+        EXPECT_EQ(GMCheckPolyDef(POPolygonClip(QvPoOp::Difference, first, second)).fault, GMPolyFault::None) << seed;
+    }
 }
 
 TEST(PolygonClipOrder, TheContourThatBeginsFarthestEastComesFirst)
