@@ -45,7 +45,7 @@ const CODESTC* FindCode(const CGCodeRegister& codes, std::string_view typed)
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                QWidget* parent)
     : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document), record_(record),
-      offered_(offered), checkedCode_(record.code)
+      offered_(offered), givenCode_(record.code), checkedCode_(record.code)
 {
     LayOut();
 }
@@ -175,6 +175,16 @@ void CGDataRegister::ChooseCode()
 
 CQvError CGDataRegister::Apply()
 {
+    // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
+    if (record_.code != givenCode_ && !record_.code.empty()) {
+        const CODESTC* code = FindCode(document_.Register(), record_.code);
+        if (!code || code->type != CodeType::Point) {
+            checkedCode_ = record_.code;
+            qv::LeadTo(code_);
+            return CQvError("Błędny kod obiektu punktowego."_pl).SetErrFileAndLine();
+        }
+        record_.code = code->name;
+    }
     if (!record_.x.empty())
         document_.SetLastX(record_.x);
     if (!record_.y.empty())

@@ -58,6 +58,7 @@ private:
     CTesseraDoc& document_;
     REGISTERDATA_STC record_; // a copy: giving up changes nothing
     const REGISTERFIELDMASK_STC offered_;
+    const std::string givenCode_;
     QLineEdit* code_ = nullptr;
     QLineEdit* x_ = nullptr;
     QLineEdit* y_ = nullptr;

@@ -169,7 +169,19 @@ TEST_F(FieldBookWindow, NothingIsStoredThatWasNotAskedFor)
     auto* list = window.findChild<ObservationList*>();
     auto* store = window.findChild<QPushButton*>(u"ok"_s);
     list->SetSelected({0});
-    Edit(window, "change", {{"code", u"GUPGZA"_s}});
+    QTimer::singleShot(0, &window, [&] {
+        auto* dialog = qobject_cast<CGDataRegister*>(QApplication::activeModalWidget());
+        auto* code = dialog->findChild<QLineEdit*>(u"code"_s);
+        code->setText(u"NOCODE"_s);
+        dialog->accept();
+        EXPECT_TRUE(dialog->isVisible());
+        EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Błędny kod")));
+        boxes.texts.clear();
+        code->setText(u"gupgza"_s);
+        dialog->accept();
+    });
+    Press(window, "change");
+    EXPECT_EQ(Cell(window, 0, 1), "GUPGZA");
     EXPECT_TRUE(store->isEnabled()) << "codes do not touch the computation";
 
     auto* file = window.findChild<QLineEdit*>(u"file"_s);
