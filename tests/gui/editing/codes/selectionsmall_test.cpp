@@ -4,6 +4,7 @@
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/test/application.h"
+#include "qvcontrols/test/typing.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QLineEdit>
@@ -59,6 +60,19 @@ protected:
 };
 
 } // namespace
+
+TEST_F(SelectionCodes, EnterTakesTheTypedCodeAndThenEndsTheWindow)
+{
+    const auto dialog = Open({});
+    dialog->show();
+    QApplication::setActiveWindow(dialog.get());
+    dialog->findChild<QLineEdit*>(u"name"_s)->setFocus();
+    qv::test::Type(code[0]->name + "{Enter}" + code[1]->name + "{Enter}");
+    EXPECT_TRUE(dialog->isVisible());
+    qv::test::Type(code[2]->name + "{Ctrl+Enter}");
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_THAT(dialog->GetCodes(), ElementsAre(code[0]->number, code[1]->number, code[2]->number));
+}
 
 TEST_F(SelectionCodes, TypedNamesAreAddedOnce)
 {
