@@ -17,6 +17,7 @@ qv::WaitForCentre::WaitForCentre(const QString& title, QWidget* parent) : CQvDia
     form.Row(step_);
     form.Row(motion);
     form.Buttons({MakeCancel()});
+    setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the map, where work goes on
 }
 
 void qv::WaitForCentre::ShowStep(const std::string& step)

@@ -90,18 +90,11 @@ void CMapInfoDlg::ShowDisplay(qv::Form& form)
 void CMapInfoDlg::ShowCentre(qv::Form& form)
 {
     const JobData& job = Database().GetJob();
-    const bool isPortal = Document().Register().GetOffice() == qv::PortalOffice, isBound = IsBoundToJob(job);
-    const bool wasUpdated = !job.lastUpdate.IsNull() && job.lastUpdate != job.lastExport;
+    const bool isPortal = Document().Register().GetOffice() == qv::PortalOffice;
     Field(form, "jobIdentifier", u"Id zgłoszenia:"_s,
           ToQt(job.jobIdentifier) + (job.state == JobState::Closed ? u" (zakończony)"_s : QString()));
-    Field(form, "updated", u"Data aktualizacji:"_s,
-          !isBound     ? QString()
-          : wasUpdated ? ToQt(job.lastUpdate.ToText())
-                       : u"Nie aktualizowano"_s);
-    Field(form, "submitted", isPortal ? u"Data eksportu do PRX:"_s : u"Data eksportu dla ODGiK:"_s,
-          !isBound                      ? QString()
-          : job.lastSubmission.IsNull() ? u"Nie eksportowano"_s
-                                        : ToQt(job.lastSubmission.ToText()));
+    updated_ = Field(form, "updated", u"Data aktualizacji:"_s, {});
+    submitted_ = Field(form, "submitted", isPortal ? u"Data eksportu do PRX:"_s : u"Data eksportu dla ODGiK:"_s, {});
     state_ = Field(form, "state", isPortal ? u"Status w PRX:"_s : u"Status w ODGiK:"_s, {});
     stage_ = Field(form, "stage", isPortal ? u"Etap pracy geodezyjnej w PRX:"_s : u"Etap pracy geod. w ODGiK:"_s, {});
     RefreshCentre();
@@ -123,7 +116,12 @@ void CMapInfoDlg::ShowCentre(qv::Form& form)
 void CMapInfoDlg::RefreshCentre()
 {
     const JobData& job = Database().GetJob();
-    const bool isKnown = IsBoundToJob(job) && job.state != JobState::Unknown;
+    const bool isBound = IsBoundToJob(job), isKnown = isBound && job.state != JobState::Unknown;
+    const bool wasUpdated = !job.lastUpdate.IsNull() && job.lastUpdate != job.lastExport;
+    updated_->setText(!isBound ? QString() : wasUpdated ? ToQt(job.lastUpdate.ToText()) : u"Nie aktualizowano"_s);
+    submitted_->setText(!isBound                      ? QString()
+                        : job.lastSubmission.IsNull() ? u"Nie eksportowano"_s
+                                                      : ToQt(job.lastSubmission.ToText()));
     state_->setText(isKnown ? ToQt(qv::GetKergStateName(job.state)) : QString());
     stage_->setText(!isKnown ? QString() : job.stage == -1 ? u"nieetapowany"_s : QString::number(job.stage));
 }

@@ -23,6 +23,6 @@ private:
     qv::MapSteps ShowWorkArea();
     QLineEdit* Field(qv::Form& form, const char* name, const QString& label, const QString& text);
 
-    QLineEdit *state_ = nullptr, *stage_ = nullptr;
+    QLineEdit *updated_ = nullptr, *submitted_ = nullptr, *state_ = nullptr, *stage_ = nullptr;
     QLabel* remark_ = nullptr; // of the centre, or why it did not answer
 };
