@@ -177,6 +177,10 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
 void CGDatabase::AcceptExported()
 {
     Content& content = *content_;
+    Operation operation = content.Begin();
+    // What was tied since the delivery is known only from the partners' versions.
+    content.EditRelationsBefore();
+    content.FindRelationsBefore();
     struct Accepted
     {
         OBJHANDLE object;
@@ -187,7 +191,6 @@ void CGDatabase::AcceptExported()
         if (object.flags.HasAny(qv::AnyExportedChange))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
-    Operation operation = content.Begin();
     // What was changed since then still counts from the version before. Plain vertices follow their lines.
     std::erase_if(accepted, [&](const Accepted& one) {
         const MapObject& object = *content.store.Find(one.object);

@@ -107,7 +107,8 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
     const MapObject current = *database.GetLiveObject(stored);
     const std::string identifier(current.ValueOf("_identifier"));
     const MapObject* original = database.GetLiveObject(current.original);
-    const bool isChanged = original || current.flags.HasAny(AnyChange | AnyExportedChange);
+    constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+    const bool isChanged = original || current.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
     StayOnVertices(database, received, current);
     received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
     MapObject known = received; // the version to go back to
