@@ -3,6 +3,7 @@
 #include "../shell/shellfixture.h"
 #include "core/database/jobbinding.h"
 #include "gui/centre/centreexchange.h"
+#include "gui/centre/updatequestion.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/crc32.h"
@@ -50,16 +51,22 @@ protected:
     {
         ASSERT_FALSE(qv::WriteWholeFile(folder / "GK.1.2026" / name, text).IsError());
     }
-    void PutChanges()
+    void WriteUpdate(const std::string& deleted = {})
     {
         qv::ChecksummedFile file(folder / "Zmiany.pqv");
         ASSERT_FALSE(file.Open().IsError());
         file.Write("[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład="_pl +
                    std::string(program.Database().GetJob().ucs.GetName()) +
                    "\nAktualizacjaRóżnicowa=1\nAdresDoAktualizacji=x\nNumerKERG=GK.1.2026\nKodMateriału=7\n"
-                   "DataEksportu=2026-12-30 08:00:00\n[OBIEKTY]\nA,GEPADR,1,PL.N,,,\nB,,5700500,6500500,,\n"
-                   "C,_identifier=PL.N\nC,_version_number=1\nC,_counter=1\nC,_number=9\n"_pl);
+                   "DataEksportu=2026-12-30 08:00:00\n[SKASOWANE]\n"_pl +
+                   deleted +
+                   "[OBIEKTY]\nA,GEPADR,1,PL.N,,,\nB,,5700500,6500500,,\n"
+                   "C,_identifier=PL.N\nC,_version_number=1\nC,_counter=1\nC,_number=9\n");
         ASSERT_FALSE(file.Commit().IsError());
+    }
+    void PutChanges()
+    {
+        WriteUpdate();
         CQvZip zip;
         ASSERT_FALSE(zip.Create(folder / "GK.1.2026/changes.zip").IsError());
         ASSERT_FALSE(zip.AddFile("Zmiany.pqv", folder / "Zmiany.pqv").IsError());
@@ -239,6 +246,23 @@ TEST_F(Centre, IsAskedAgainWhetherTheJobIsClosed)
     EXPECT_EQ(program.Database().GetJob().state, 7);
 }
 
+TEST_F(Centre, EmptiesNoJobAtAPlainEnter)
+{
+    std::string deleted;
+    program.Database().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        deleted += "I=" + std::string(object.ValueOf("_identifier")) + "\n";
+    });
+    WriteUpdate(deleted);
+    const std::size_t present = program.Database().CountObjects(OBJSEL::All);
+    qv::Program().answerBoxes = [&](const QString& text, const QvBoxOptions& options) {
+        boxes.texts.push_back(text.toStdString());
+        return options.defaultButton;
+    };
+    EXPECT_TRUE(qv::ImportIntoJob(program, folder / "Zmiany.pqv").IsCancelled());
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("usuwane: " + std::to_string(present))));
+    EXPECT_EQ(program.Database().CountObjects(OBJSEL::All), present);
+}
+
 TEST_F(Centre, WaitsForOtherCommandsBeforeAnExport)
 {
     ChangeSomething();
@@ -273,6 +297,7 @@ TEST_F(Centre, IsMissedOnlyWhenItIsAskedFor)
     ASSERT_TRUE(QTest::qWaitFor(isAsking)); // the state, by itself
     ASSERT_TRUE(QTest::qWaitFor([&] { return !isAsking(); }, 10000));
     QTest::qWait(200);
+    EXPECT_TRUE(Told("z którym program jeszcze się nie łączył:\nosrodek.invalid"));
     EXPECT_FALSE(Told("Brak połączenia"));
     Run(Command::UpdateMap);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Told("Brak połączenia z internetem."); }, 10000));
