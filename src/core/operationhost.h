@@ -39,8 +39,8 @@ public:
     virtual void Log(std::string_view line) = 0;
     // A file was read, but not without faults: the user may want to see what this text file says of them.
     virtual void OfferLog(const std::filesystem::path& log) = 0;
-    // The surveyor changed an object that the centre changed, too: what of both is kept. The centre's version holds
-    // wherever nothing is chosen. False: he gives the whole operation up.
+    // The surveyor changed an object that the centre changed, too: what of both is kept. Where nothing is chosen, the
+    // centre's version holds, but for what only he changed. False: he gives the whole operation up.
     [[nodiscard]] virtual bool ChooseVersions(VersionMerge& /*merge*/) { return true; }
 };
 
