@@ -391,8 +391,12 @@ void Monkey::ChangeJobBehindTheWindows()
 void Monkey::ImportBehindTheWindows()
 {
     QStringList files = QDir(files_).entryList({u"*.pqv"_s, u"*.stq"_s, u"*.wsd"_s, u"*.eks"_s}, QDir::Files);
-    if (files.isEmpty())
+    if (files.isEmpty()) { // the job as it is now is as good as any other
+        const std::filesystem::path file = qv::PathFromQt(files_ + u"/wymiana.pqv"_s);
+        const auto host = program_.MakeHost(u"Eksport"_s);
+        (void)qv::SaveJobFile(program_.Database(), file, {}, *host);
         return;
+    }
     const QString file = Any(files);
     Tell(u"import behind the windows: "_s + file);
     (void)program_.Document().Import(qv::PathFromQt(files_ + u'/' + file));
