@@ -3,6 +3,7 @@
 #include "core/database/gdatabase.h"
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
+#include "core/exchange/sorta/header.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/files/folders.h"
@@ -117,12 +118,25 @@ bool LacksRoom(const std::filesystem::path& archive)
     return !unknown && entry.unpackedSize <= UnpackedSizeLimitOf(entry) && disk.available < entry.unpackedSize;
 }
 
-std::filesystem::path FreeName(const std::filesystem::path& folder, const std::string& name)
+// Each update holds all that is newer than the job, so the last one has had its day.
+bool IsEarlierUpdate(const std::filesystem::path& file, const qv::JobAtCentre& job)
+{
+    std::string text;
+    std::error_code unreadable;
+    if (!is_regular_file(symlink_status(file, unreadable)) || qv::ReadWholeFile(file, text).IsError())
+        return false;
+    const qv::Result<qv::SortaHeader> header = qv::ParseSortaHeader(text);
+    return !header.IsError() && header.value.Number(qv::SortaKey::IsUpdate, 0) != 0 &&
+           header.value.Value(qv::SortaKey::JobNumber) == job.number;
+}
+
+std::filesystem::path PlaceFor(const std::filesystem::path& folder, const std::string& name, const qv::JobAtCentre& job)
 {
     const std::filesystem::path wanted = folder / qv::PathFromText(name);
     std::filesystem::path path = wanted;
     std::error_code unreadable; // shows itself when the file is written
-    for (int i = 2; std::filesystem::exists(std::filesystem::symlink_status(path, unreadable)); ++i)
+    for (int i = 2;
+         std::filesystem::exists(std::filesystem::symlink_status(path, unreadable)) && !IsEarlierUpdate(path, job); ++i)
         path = folder / (wanted.stem().string() + " (" + std::to_string(i) + ")" + wanted.extension().string());
     return path;
 }
@@ -235,7 +249,7 @@ void qv::MapUpdate::Fetch()
             Answered(answer, answer.date);
             return;
         }
-        const auto changes = UnpackChanges(archive_, job_.file.parent_path());
+        const auto changes = UnpackChanges(archive_, job_.file.parent_path(), job_.centre);
         if (changes.IsError()) {
             if (!LacksRoom(archive_))
                 ForgetTask(job_.file);
@@ -280,7 +294,7 @@ void qv::MapUpdate::End(MapUpdateOutcome outcome)
 }
 
 qv::Result<std::filesystem::path> qv::UnpackChanges(const std::filesystem::path& archive,
-                                                    const std::filesystem::path& folder)
+                                                    const std::filesystem::path& folder, const JobAtCentre& job)
 {
     CQvZip zip;
     if (CQvError error = zip.Open(archive); error.IsError())
@@ -289,7 +303,7 @@ qv::Result<std::filesystem::path> qv::UnpackChanges(const std::filesystem::path&
     if (!item)
         return CQvError("Archiwum z ośrodka nie zawiera pliku aktualizacji."_pl).SetErrFileAndLine();
     const auto entry = zip.GetZipItemData(*item).value;
-    const std::filesystem::path target = FreeName(folder, PlainFileName(entry.name));
+    const std::filesystem::path target = PlaceFor(folder, PlainFileName(entry.name), job);
     if (CQvError error = zip.UnzipItem(*item, target, UnpackedSizeLimitOf(entry)); error.IsError())
         return error;
     return target;

@@ -92,8 +92,9 @@ private:
     std::filesystem::path archive_; // as the centre sends it
 };
 
-// The update file of an archive from the centre, under a new name in the folder. Names, sizes and kinds in the archive
-// are not trusted.
-Result<std::filesystem::path> UnpackChanges(const std::filesystem::path& archive, const std::filesystem::path& folder);
+// The update file of an archive from the centre. In the folder it replaces nothing but an earlier update of the same
+// job. Names, sizes and kinds in the archive are not trusted.
+Result<std::filesystem::path> UnpackChanges(const std::filesystem::path& archive, const std::filesystem::path& folder,
+                                            const JobAtCentre& job);
 
 } // namespace qv

@@ -112,11 +112,13 @@ qv::CodeCheck qv::CheckMeasuredCodes(const CGDatabase& database, const Observati
     return check;
 }
 
-bool qv::AreThereSimilarPoints(const CGDatabase& database, const Observations& records)
+std::vector<std::string> qv::FindSimilarPoints(const CGDatabase& database, const Observations& records)
 {
-    return std::ranges::any_of(records, [&](const REGISTERDATA_STC& record) {
-        return IsToStore(record) && CheckPointExists(database, PlaceOf(record)).IsError();
-    });
+    std::vector<std::string> found;
+    for (const REGISTERDATA_STC& record : records)
+        if (IsToStore(record) && CheckPointExists(database, PlaceOf(record)).IsError())
+            found.push_back(record.number.empty() ? record.code : record.number);
+    return found;
 }
 
 qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& records,

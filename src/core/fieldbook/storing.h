@@ -15,8 +15,8 @@ struct CodeCheck
 };
 CodeCheck CheckMeasuredCodes(const CGDatabase& database, const Observations& records);
 
-// Whether objects lie already where some of the points would.
-bool AreThereSimilarPoints(const CGDatabase& database, const Observations& records);
+// The numbers of points that would lie where the map has some already.
+std::vector<std::string> FindSimilarPoints(const CGDatabase& database, const Observations& records);
 
 struct FieldBookStoring
 {

@@ -70,7 +70,6 @@ private:
     void ListChanged(const std::vector<int>& selected, bool isComputed);
     void UpdateButtons();
 
-    std::optional<bool> AsksToStoreSimilar();
     void Report(const std::vector<std::size_t>& stored);
 
     CTesseraDoc& document_;

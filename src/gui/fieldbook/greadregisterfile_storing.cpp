@@ -1,6 +1,7 @@
 // The measured points on their way into the job and the day's report.
 #include "core/fieldbook/fieldbookreport.h"
 #include "gui/fieldbook/greadregisterfile.h"
+#include "gui/methods/similarpoints.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -35,24 +36,6 @@ CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& res
 
 } // namespace
 
-std::optional<bool> CGReadRegisterFile::AsksToStoreSimilar()
-{
-    if (!qv::AreThereSimilarPoints(document_.Database(), records_))
-        return true;
-    switch (QvMessageBox(u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
-                         {.icon = QvIcon::Question,
-                          .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                          .defaultButton = QvButton::No,
-                          .parent = this})) {
-    case QvButton::Yes:
-        return true;
-    case QvButton::No:
-        return false;
-    default:
-        return std::nullopt;
-    }
-}
-
 CQvError CGReadRegisterFile::Apply()
 {
     if (file_->text() != fileName_) {
@@ -77,7 +60,7 @@ CQvError CGReadRegisterFile::Apply()
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open),
                     QvButton::Yes))
         return CQvError::Cancelled();
-    const std::optional<bool> storesSimilar = AsksToStoreSimilar();
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::FindSimilarPoints(database, records_), this);
     if (!storesSimilar)
         return CQvError::Cancelled();
 

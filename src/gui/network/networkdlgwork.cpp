@@ -6,6 +6,7 @@
 #include "core/network/networkimport.h"
 #include "core/network/networkreport.h"
 #include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/methods/similarpoints.h"
 #include "gui/network/adjustedlist.h"
 #include "gui/network/networkdlg.h"
 #include "gui/network/networkreportdlg.h"
@@ -107,15 +108,6 @@ qv::NetworkTable FirstGrown(const qv::NetworkImport& import)
            : import.angles     ? Angles
            : import.edges      ? Edges
                                : ComputedPoints;
-}
-
-QString Names(const std::vector<std::string>& numbers)
-{
-    constexpr std::size_t most = 20;
-    QStringList names;
-    for (std::size_t i = 0; i < std::min(most, numbers.size()); ++i)
-        names.append(ToQt(numbers[i]));
-    return names.join(u", "_s) + (numbers.size() > most ? u", ..."_s : QString());
 }
 
 } // namespace
@@ -389,24 +381,14 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
-    const bool hasSimilar = std::ranges::any_of(points, [this](const qv::PointToStore& point) {
-        return CheckPointExists(Database(), point.position).IsError();
-    });
-    qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text())};
-    if (hasSimilar)
-        switch (QvMessageBox(u"Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?"_s,
-                             {.icon = QvIcon::Question,
-                              .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                              .defaultButton = QvButton::No,
-                              .parent = this})) {
-        case QvButton::Yes:
-            break;
-        case QvButton::No:
-            storing.skipSimilar = true;
-            break;
-        default:
-            return;
-        }
+    std::vector<std::string> similar;
+    for (const qv::PointToStore& point : points)
+        if (CheckPointExists(Database(), point.position).IsError())
+            similar.push_back(point.number);
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(similar, this);
+    if (!storesSimilar)
+        return;
+    const qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar};
     const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
     if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size()) {
         areResultsSaved_ = true;
@@ -416,7 +398,7 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
 
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
     if (!result.skipped.empty())
-        text += u"\nPominięto, bo leżą tam już punkty: %1."_s.arg(Names(result.skipped));
+        text += u"\nPominięto, bo leżą tam już punkty: %1."_s.arg(qv::FirstNames(result.skipped));
     if (!result.refused.empty())
         text += u"\n\nNie zapisano:"_s;
     for (const qv::StoredPoints::Refusal& refusal : result.refused)

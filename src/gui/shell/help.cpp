@@ -14,6 +14,8 @@
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
+#include <ranges>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -90,6 +92,20 @@ void OpenPage(const std::filesystem::path& page)
     browser->window()->activateWindow();
 }
 
+// The window that asks for a click is hidden meanwhile, but it is what the user wants to know about.
+std::filesystem::path PageOfPick(const qv::ViewCommandStack& commands)
+{
+    for (const qv::VIEW_COMMAND& command : commands.Commands() | std::views::reverse) {
+        if (!qv::Includes(qv::ViewModes::Picks, command.mode))
+            continue;
+        for (const QObject* asker = command.owner.object; asker; asker = asker->parent())
+            if (const auto* dialog = qobject_cast<const CQvDialog*>(asker); dialog && dialog->GetHelpPage() != 0)
+                return qv::HelpPage(dialog->GetHelpPage());
+        return HelpFolder() / "wskazywanie.html";
+    }
+    return qv::HelpPage(0);
+}
+
 } // namespace
 
 void qv::OpenHelp(int window)
@@ -101,7 +117,7 @@ void qv::RegisterHelp(qv::Workplace& place)
 {
     Program().openHelp = OpenHelp;
     CommandTable& commands = place.Commands();
-    commands.SetHandler(Command::HelpTopics, {[] { OpenHelp(0); }});
+    commands.SetHandler(Command::HelpTopics, {[&place] { OpenPage(PageOfPick(place.View().Commands())); }});
     commands.SetHandler(Command::About, {[&place] {
                             CAboutDlg(ToQt(GetOffice(place.Document().Register().GetOffice()).phrase)).exec();
                         }});

@@ -2,6 +2,7 @@
 #include "core/centre/mapupdate.h"
 #include "qvcommon/files/qvzip.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -117,7 +118,34 @@ TEST_F(Update, WaitsForTheChangesAndUnpacksThem)
     EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7", "file zadanie 7", "file zadanie 7"));
 
     centre.fetchCodes = {CentreCode::Done};
-    EXPECT_EQ(Run().changes, folder / "Zmiany (2).PQV"); // never over a file
+    EXPECT_EQ(Run().changes, folder / "Zmiany (2).PQV"); // never over a file of the surveyor's
+}
+
+// They would pile up beside the job.
+TEST_F(Update, ReplacesTheLastOneOfItsJob)
+{
+    job.centre.number = "GK.1.2026";
+    const struct
+    {
+        std::string there; // says the file that has the name already
+        const char* name;
+    } cases[] = {{"AktualizacjaRóżnicowa=1\nNumerKERG=GK.1.2026"_pl, "Zmiany.pqv"},
+                 {"AktualizacjaRóżnicowa=1\nNumerKERG=GK.2.2026"_pl, "Zmiany (2).pqv"},
+                 {"AktualizacjaRóżnicowa=0\nNumerKERG=GK.1.2026"_pl, "Zmiany (2).pqv"}};
+    for (const auto& one : cases) {
+        ASSERT_FALSE(qv::WriteWholeFile(folder / "Zmiany.pqv",
+                                        "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=1992\n"_pl + one.there +
+                                            "\n[OBIEKTY]\n")
+                         .IsError());
+        Pack("Zmiany.pqv", "new");
+        centre.fetchCodes = {CentreCode::Done};
+        const auto changes = Run().changes;
+        EXPECT_EQ(changes, folder / one.name) << one.there;
+        std::string text;
+        EXPECT_FALSE(qv::ReadWholeFile(changes, text).IsError());
+        EXPECT_EQ(text, "new");
+        std::filesystem::remove(changes);
+    }
 }
 
 TEST_F(Update, KeepsItsRequestUntilTheCentreHasAnsweredIt)

@@ -56,7 +56,7 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
     EXPECT_FALSE(records[0].stored);
 
     qv::Observations near{Point("STONE", "3", "5700000", "6500000")};
-    EXPECT_TRUE(qv::AreThereSimilarPoints(database, near));
+    EXPECT_THAT(qv::FindSimilarPoints(database, near), ElementsAre("3"));
     EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
 }
 

@@ -1,14 +1,18 @@
 #include "../shell/shellfixture.h"
 #include "gui/printing/printparamdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/files/processes.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPrintDialog>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -25,6 +29,10 @@ protected:
         program.Frame().resize(900, 700);
         program.Frame().show();
         middle = program.View().ScreenToMap({300, 300});
+        Open();
+    }
+    void Open()
+    {
         dialog = qv::OpenModeless<CPrintParamDlg>(nullptr, program);
         for (const QString& usual : {u"inScale"_s, u"window"_s}) // the last test may have left others
             Click(usual);
@@ -81,6 +89,39 @@ TEST_F(PrintDialog, PutsThePictureIntoTheClipboard)
     EXPECT_EQ(QApplication::clipboard()->image().size(), QSize(2362, 1181));
     EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_FALSE(dialog && dialog->isVisible());
+}
+
+// Some centres take a print for an official one unless it says that it is a trial.
+TEST_F(PrintDialog, PutsTheStampOfTheJobOnPaper)
+{
+    const auto stampedDots = [&](const std::string& stamp) {
+        JobData job = program.Database().GetJob();
+        job.printStamp = stamp;
+        program.Database().SetJob(job);
+        const QString file = settings.folder.filePath(u"mapa.pdf"_s), picture = settings.folder.filePath(u"mapa"_s);
+        QTimer::singleShot(0, dialog, [file] {
+            auto* printing = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(printing);
+            auto* printers = printing->findChild<QComboBox*>(u"printers"_s);
+            printers->setCurrentIndex(printers->count() - 1); // into a file
+            printing->findChild<QLineEdit*>(u"filename"_s)->setText(file);
+            printing->accept();
+        });
+        Click(u"print"_s);
+        EXPECT_FALSE(ExecuteCommand("pdftoppm", {u"-r"_s, u"50"_s, u"-aa"_s, u"no"_s, u"-aaVector"_s, u"no"_s,
+                                                 u"-png"_s, u"-singlefile"_s, file, picture})
+                         .IsError());
+        const QImage paper(picture + u".png"_s);
+        EXPECT_FALSE(paper.isNull());
+        int pale = 0;
+        for (int y = 0; y < paper.height(); ++y)
+            for (int x = 0; x < paper.width(); ++x)
+                pale += qGray(paper.pixel(x, y)) > 200 && qGray(paper.pixel(x, y)) < 250;
+        return pale;
+    };
+    EXPECT_GT(stampedDots("Wydruk próbny"_pl), 1000);
+    Open(); // the first one has closed
+    EXPECT_EQ(stampedDots(""), 0);
 }
 
 TEST_F(PrintDialog, ClosesWithTheJob)

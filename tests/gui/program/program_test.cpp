@@ -21,6 +21,7 @@
 #include <QSignalSpy>
 #include <QStatusBar>
 #include <QTest>
+#include <QTextBrowser>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -509,6 +510,26 @@ TEST_F(ProgramTest, EachLetterLeadsToOneCommandOfItsMenu)
         menu->close();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !program.View().findChild<QMenu*>(); }));
         QTest::keyClick(&program.View(), Qt::Key_Escape);
+    }
+}
+
+// The window that asks is hidden then.
+TEST_F(ProgramTest, HelpTellsOfWhatIsBeingPicked)
+{
+    const auto ask = [](qv::MapAsker map) -> qv::MapSteps { co_await map.PickPoint({.prompt = u"Wskaż punkt:"_s}); };
+    CGDialog window(205, "measuring", u"Pomiary"_s, &program.Frame());
+    const struct
+    {
+        QObject* asker;
+        const char* page;
+    } cases[] = {{&program, "wskazywanie.html"}, {&window, "okno-205.html"}, {nullptr, "index.html"}};
+    for (const auto& one : cases) {
+        program.View().Commands().End(qv::ViewModes::All);
+        ask(qv::MapAsker(program, one.asker));
+        program.Commands().Run(Command::HelpTopics);
+        const auto* help = program.Frame().findChild<QTextBrowser*>();
+        ASSERT_TRUE(help);
+        EXPECT_EQ(help->source().fileName().toStdString(), one.page);
     }
 }
 
