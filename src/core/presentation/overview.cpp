@@ -5,6 +5,7 @@
 #include "qvcommon/geometry/contours.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <tuple>
 
@@ -19,6 +20,8 @@ using Shape = OverviewPart::Shape;
 // Metres, as a power of two. Larger objects lie in squares that are as large as they are.
 constexpr int FinestLevel = 8;
 constexpr int CoarsestLevel = 40;
+
+constexpr std::chrono::milliseconds LongestStep(50);
 
 // Level and place of the square in which the lowest corner lies.
 std::uint64_t KeyOf(const CQvRect& extent)
@@ -189,12 +192,20 @@ std::optional<Overview> OverviewSquares::Query(const CQvRect& window, std::size_
             missing.push_back(i);
         count += square.objects.size();
     }
-    ForBlocks(missing.size(), 1, [&](std::size_t i, std::size_t) {
+    const auto pack = [&](std::size_t i, std::size_t) {
         Square& square = squares_[missing[i]];
         square.objects = Members(missing[i]);
         square.part = std::make_shared<const OverviewPart>(make(square.objects));
-    });
-    if (!isComplete)
+    };
+    // Other programs may keep the processors busy, and the window waits for this.
+    constexpr std::size_t packedAtOnce = 10'000;
+    BlockProgress isInTime;
+    if (count > packedAtOnce)
+        isInTime = [start = std::chrono::steady_clock::now()](double) {
+            return std::chrono::steady_clock::now() - start < LongestStep;
+        };
+    const bool areAllPacked = ForBlocks(missing.size(), 1, pack, isInTime);
+    if (!isComplete || !areAllPacked)
         return {};
     Overview overview;
     for (const std::uint32_t i : found)

@@ -18,6 +18,7 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <atomic>
 #include <unordered_map>
 #include <utility>
 
@@ -111,6 +112,7 @@ private:
     qv::ReadNames ReadNames();
     std::vector<qv::ByteReader> FindRecords();
     CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
+    void ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects, const qv::BlockProgress& progress);
     CQvError BindObjects(JobData job, std::vector<MapObject> objects);
     void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
@@ -239,14 +241,28 @@ std::vector<qv::ByteReader> JobFileReader::FindRecords()
     return records;
 }
 
+// Beside the window, which would stand still between two blocks of a county.
 CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects)
+{
+    host_.BeginStep("Czytanie obiektów..."_pl);
+    std::atomic<double> done = 0;
+    std::atomic<bool> isWanted = host_.Progress(0);
+    const auto progress = [&](double percent) {
+        done = percent;
+        return isWanted.load();
+    };
+    qv::RunAside([&] { ReadObjects(names, objects, progress); }, [&] { return isWanted = host_.Progress(done); });
+    return isWanted ? CQvError() : qv::StoppedByUser();
+}
+
+void JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects,
+                                const qv::BlockProgress& progress)
 {
     constexpr std::size_t blockSize = 20'000; // each begins with the fields of every code
     const std::vector<qv::ByteReader> records = FindRecords();
     objects.resize(records.size());
     std::vector<std::vector<CQvError>> errors((records.size() + blockSize - 1) / blockSize);
     std::vector<qv::LostValues> lost(errors.size());
-    host_.BeginStep("Czytanie obiektów..."_pl);
     const bool finished = qv::ForBlocks(
         records.size(), blockSize,
         [&](std::size_t first, std::size_t last) {
@@ -259,9 +275,9 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
             }
             lost[first / blockSize] = reader.TakeLostValues();
         },
-        [this](double percent) { return host_.Progress(percent); });
+        progress);
     if (!finished)
-        return qv::StoppedByUser();
+        return;
 
     // As the user counts them: a changed object and its former version are one.
     const auto countObjects = [&objects] {
@@ -280,7 +296,6 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
     for (const CQvError& error : faults.List())
         Keep(error);
     TellOfLostValues(lost);
-    return {};
 }
 
 // Saved with this code set, the job would lose them for good.
@@ -369,7 +384,9 @@ qv::OpenedJob qv::ReadJobFile(const std::filesystem::path& path, const DatabaseS
                               const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log)
 {
     std::string file;
-    CQvError error = ReadWholeFile(path, file);
+    CQvError error;
+    if (!RunAside([&] { error = ReadWholeFile(path, file); }, [&host] { return host.Progress(0); }))
+        error = StoppedByUser();
     JobFileReader reader(file, path, host, log);
     if (!error.IsError())
         error = reader.Read(settings, chooseCodeSet);
