@@ -406,6 +406,11 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
 
     QTest::keyClick(window->findChild<QLineEdit*>(u"tolerance"_s), Qt::Key_Return);
     EXPECT_TRUE(window->isVisible());
+
+    boxes.texts.clear();
+    Type(*window, "tolerance", u"x"_s);
+    Press(*window, "compute"); // would compute without any control
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("kątowa")));
 }
 
 TEST_F(Methods, AzimuthsOfTypedPoints)
