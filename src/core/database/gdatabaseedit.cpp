@@ -194,30 +194,35 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
         content_->draftPoints.erase(point);
 }
 
-// Exchange files have no records for plain vertices: those that were moved are known by their place in the list.
+// Exchange files have no records for plain vertices: those that only one version has are the same ones, moved.
 void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObject& original)
 {
+    const auto onlyIn = [this](const std::vector<VERTSTC>& vertices, const std::vector<VERTSTC>& others) {
+        std::vector<OBJHANDLE> points;
+        for (const VERTSTC& vertex : vertices) {
+            const OBJHANDLE point(ObjectKind::Point, vertex.point);
+            const bool isShared = std::ranges::find(others, vertex.point, &VERTSTC::point) != others.end();
+            if (!isShared && store.Find(point)->IsVertexPoint() && std::ranges::find(points, point) == points.end())
+                points.push_back(point);
+        }
+        return points;
+    };
     for (const auto list : {&ObjectParts::visible, &ObjectParts::primary}) {
-        const std::vector<VERTSTC> now = live.Parts().*list, before = original.Parts().*list;
-        const auto standsOn = [](const std::vector<VERTSTC>& vertices, std::uint32_t point) {
-            return std::ranges::find(vertices, point, &VERTSTC::point) != vertices.end();
-        };
+        const std::vector<OBJHANDLE> now = onlyIn(live.Parts().*list, original.Parts().*list),
+                                     before = onlyIn(original.Parts().*list, live.Parts().*list);
         for (std::size_t i = 0; i < now.size() && now.size() == before.size(); ++i) {
-            MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, now[i].point));
-            const MapObject& former = *store.Find(OBJHANDLE(ObjectKind::Point, before[i].point));
-            if (!point.IsVertexPoint() || !former.IsLive() || !former.IsVertexPoint() ||
-                !IsMoved(point.position, former.position) || standsOn(before, now[i].point) ||
-                standsOn(now, before[i].point))
+            MapObject point = *store.Find(now[i]);
+            const MapObject& former = *store.Find(before[i]);
+            if (!former.IsLive() || !IsMoved(point.position, former.position))
                 continue;
-            const OBJHANDLE handle = former.handle;
             const MapObject* known = store.Find(point.original);
             if (known && known->position == former.position) {
-                ReplaceVertex(original.handle, handle.Index(), known->handle.Index());
-                EraseIfUnused(handle);
-            } else if (!known && std::ranges::none_of(store.UsersOfPoint(handle.Index()),
+                ReplaceVertex(original.handle, before[i].Index(), known->handle.Index());
+                EraseIfUnused(before[i]);
+            } else if (!known && std::ranges::none_of(store.UsersOfPoint(before[i].Index()),
                                                       [this](OBJHANDLE user) { return store.Find(user)->IsLive(); })) {
-                store.SetFlags(handle, former.flags | ObjectFlag::Original);
-                point.original = handle;
+                store.SetFlags(before[i], former.flags | ObjectFlag::Original);
+                point.original = before[i];
                 store.Replace(std::move(point));
             }
         }
