@@ -31,6 +31,17 @@ CQvRect WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
     return window;
 }
 
+// Who clicks where nothing is to be found would else believe that the program hangs.
+void TellWhetherFound(qv::ViewCommandStack& commands, bool isFound)
+{
+    const QString missed = u"Puste wskazanie! "_s;
+    const qv::VIEW_COMMAND& top = *commands.Top();
+    if (!isFound)
+        QApplication::beep();
+    if (top.prompt.startsWith(missed) == isFound)
+        commands.SetPrompt(top.owner.object, isFound ? top.prompt.sliced(missed.size()) : missed + top.prompt);
+}
+
 } // namespace
 
 void CTesseraView::ModesChanged()
@@ -142,8 +153,12 @@ void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
         const qv::ViewClick click{place, GetPickRect(place)};
         if (!qv::PicksPoint(mode) || !snapping_)
             commands_.Click(click);
-        else if (const auto exact = snapping_(mode, click))
-            commands_.Click({*exact, GetPickRect(*exact)});
+        else {
+            const auto exact = snapping_(mode, click);
+            TellWhetherFound(commands_, exact.has_value());
+            if (exact)
+                commands_.Click({*exact, GetPickRect(*exact)});
+        }
         break;
     }
     }

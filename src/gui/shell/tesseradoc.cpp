@@ -210,7 +210,7 @@ CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const qv::Le
 
 CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::filesystem::path& path)
 {
-    const auto host = questions_.host(u"Otwieranie roboty"_s);
+    auto host = questions_.host(u"Otwieranie roboty"_s);
     const qv::FileStamp stamp = qv::StampOf(path); // before reading: whoever writes meanwhile shall be noticed
     // A copy that lies elsewhere stands on the register beside its job.
     const auto codeSet = [&](const qv::CodeSetWish& wish) {
@@ -231,14 +231,16 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
             job.error = OfNamelessPart(job.error);
     }
     changesGivenUp_ = false;
+    host.reset(); // its progress is over when others tell the outcome
     emit fileRead(job.report);
     return job.error;
 }
 
 CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 {
-    const auto host = questions_.host(u"Import"_s);
+    auto host = questions_.host(u"Import"_s);
     const auto [report, error] = qv::ImportFile(*database_, path, *host);
+    host.reset();
     emit fileRead(report);
     return error;
 }
@@ -248,7 +250,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     // Replacing a file needs no right to write into it, so a protected one would go without a word.
     if (IsReadOnly(path))
         return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
-    const auto host = questions_.host(u"Zapisywanie roboty"_s);
+    auto host = questions_.host(u"Zapisywanie roboty"_s);
     const bool isWhole = qv::FindLosses(*database_, path).empty();
     if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(*database_, path, *host); refused.IsError())
         return refused;
@@ -275,6 +277,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
         emit stateChanged(); // the name may be new
         emit jobFileUsed(path);
     }
+    host.reset();
     emit fileWritten(database_->CountObjects(OBJSEL::All));
     return saved;
 }

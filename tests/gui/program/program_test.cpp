@@ -88,6 +88,10 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
 {
     CTesseraDoc& document = program.Document();
     ASSERT_EQ(document.GetPath(), job) << boxes.join(u'\n').toStdString();
+    const auto* progress = program.Frame().findChild<QWidget*>(u"progress"_s);
+    QObject::connect(program.Frame().statusBar(), &QStatusBar::messageChanged, progress, [=](const QString& message) {
+        EXPECT_FALSE(message.startsWith(u"Gotowe!"_s) && !progress->isHidden()) << message.toStdString();
+    });
     WhenAsked<QDialog>([](QDialog& configuration) {
         configuration.findChild<QComboBox*>(u"codeSet"_s)->setCurrentIndex(0);
         configuration.findChild<QComboBox*>(u"office"_s)->setCurrentIndex(1);
