@@ -537,6 +537,20 @@ TEST_F(ProgramTest, HelpTellsOfWhatIsBeingPicked)
     }
 }
 
+// Whoever draws takes his points back when the job goes; the map still shows them then.
+TEST_F(ProgramTest, AnUnfinishedEditEndsBeforeItsJob)
+{
+    CTesseraDoc& document = program.Document();
+    const std::vector<OBJHANDLE> drawn = document.Database().CollectDraftPoints([&] {
+        document.Database().AddVertexPoint({5'701'400, 6'498'700});
+    });
+    ASSERT_EQ(drawn.size(), 1U);
+    QObject::connect(&document, &CTesseraDoc::aboutToReplaceJob, &document,
+                     [&] { document.Database().SettleDraftPoints(drawn); });
+    document.NewJob();
+    EXPECT_EQ(document.Database().CountObjects(OBJSEL::All, true), 0U);
+}
+
 TEST_F(ProgramTest, EndsWhileTheMapIsAsked)
 {
     const auto ask = [](qv::MapAsker map, OBJHANDLE object) -> qv::MapSteps {
