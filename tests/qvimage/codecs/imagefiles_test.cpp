@@ -1,4 +1,5 @@
 #include "qvimage/codecs/imagefiles.h"
+#include "qvimage/codecs/pngwriter.h"
 #include "samplepicture.h"
 #include "scratch.h"
 
@@ -88,6 +89,17 @@ TEST_F(ImageFilesTest, TransparentPartsShowPaper)
     ASSERT_FALSE(image.IsNull());
     EXPECT_EQ(image.ColourAt(0, 0), Colour{0xFFFFFF});
     EXPECT_EQ(image.ColourAt(1, 1), Colour{0x0000FF});
+}
+
+// Unpacked it would take six gigabytes, which shows only in the head of the file.
+TEST_F(ImageFilesTest, TooLargeAPictureIsRefusedBeforeItTakesMemory)
+{
+    constexpr int side = 30'000;
+    PngWriter writer(Path("duzy.png"), side, side, 11811);
+    ASSERT_FALSE(writer.Open().IsError());
+    writer.AddRow(std::vector<std::uint8_t>(3 * side));
+    ASSERT_FALSE(writer.Commit().IsError());
+    EXPECT_THAT(IMGLoadImage(Path("duzy.png")).error.GetMessageExt(), testing::HasSubstr("30000 x 30000"));
 }
 
 TEST_F(ImageFilesTest, WhatCannotBeSavedLeavesTheOldFile)
