@@ -84,8 +84,8 @@ QString QuestionAbout(const qv::LeftCopy& copy)
         return u"Ostatnia nowa robota nie została zapisana.\n\n%1\n\nCzy otworzyć kopię?"_s.arg(copyLine);
     const QString name = qv::PathToQt(job.filename()), saved = TimeText(qv::StampOf(job).time);
     if (copy.IsJobNewer())
-        return u"Praca z robotą %1 skończyła się kiedyś bez zapisania, ale od jej rozpoczęcia plik roboty zapisano na "
-               "nowo. Kopia nie ma tych późniejszych zmian.\n\n%2\nZapisana robota: %3\n\n"
+        return u"Praca z robotą %1 skończyła się bez zapisania, a plik roboty zapisano na nowo już po jej "
+               "rozpoczęciu. Kopia nie ma tych późniejszych zmian.\n\n%2\nZapisana robota: %3\n\n"
                "Czy mimo to otworzyć kopię?"_s.arg(name, copyLine, saved);
     return u"Ostatnia praca z robotą %1 nie została zapisana.\n\n%2\nZapisana robota: %3\n\n"
            "Czy otworzyć kopię?"_s.arg(name, copyLine, saved);
