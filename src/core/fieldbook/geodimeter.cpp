@@ -183,5 +183,5 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadGeodimeterFile(std::string_view bytes)
 {
-    return GeodimeterLines().Read(bytes);
+    return GeodimeterLines().ReadWhole(bytes);
 }

@@ -220,5 +220,5 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadGsiFile(std::string_view bytes)
 {
-    return GsiLines().Read(bytes);
+    return GsiLines().ReadWhole(bytes);
 }

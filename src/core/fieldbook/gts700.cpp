@@ -212,5 +212,5 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadGts700File(std::string_view bytes)
 {
-    return Gts700Lines().Read(bytes);
+    return Gts700Lines().ReadWhole(bytes);
 }

@@ -101,5 +101,5 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadMGeoFile(std::string_view bytes)
 {
-    return MGeoLines().Read(bytes);
+    return MGeoLines().ReadWhole(bytes);
 }

@@ -192,10 +192,10 @@ class Nikon400Lines : public NikonLines
 
 qv::Result<qv::FieldBook> qv::ReadNikon300File(std::string_view bytes)
 {
-    return Nikon300Lines().Read(bytes);
+    return Nikon300Lines().ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadNikon400File(std::string_view bytes)
 {
-    return Nikon400Lines().Read(bytes);
+    return Nikon400Lines().ReadWhole(bytes);
 }

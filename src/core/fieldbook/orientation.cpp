@@ -36,7 +36,6 @@ std::vector<Reference> ReferencesOf(const CQvPoint2& station, std::span<REGISTER
 
 // Instruments and known points err by less. A wrong number or a mistyped coordinate is far beyond.
 constexpr double DoubtfulAngle = 0.1; // grads
-constexpr double DoubtfulLength = 0.5;
 
 void CheckLengths(const CQvPoint2& station, std::span<const Reference> references, const CQvUcs& ucs,
                   std::vector<std::string>& doubts)
@@ -45,7 +44,7 @@ void CheckLengths(const CQvPoint2& station, std::span<const Reference> reference
         if (!reference.sight.length)
             continue;
         const double measured = qv::LengthOnMap(ucs, station, GMGrad2Rad(reference.azimuth), *reference.sight.length);
-        if (std::abs(measured - reference.distance) > DoubtfulLength)
+        if (std::abs(measured - reference.distance) > qv::DoubtfulLength)
             doubts.push_back(
                 qv::Format("Do punktu nawiązania '%s' '%s' zmierzono %.2lf m, a ze współrzędnych wynika %.2lf m."_pl,
                            reference.record->code, reference.record->number, measured, reference.distance));

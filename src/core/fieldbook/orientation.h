@@ -9,6 +9,9 @@
 
 namespace qv {
 
+// Two places of one known point are never that far apart, metres.
+inline constexpr double DoubtfulLength = 0.5;
+
 std::optional<CQvPoint2> PlaceOf(const REGISTERDATA_STC& record);
 
 // Lengths on the map differ from those in the field, as the projection has it halfway.

@@ -104,5 +104,5 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadPentaxFile(std::string_view bytes)
 {
-    return PentaxLines().Read(bytes);
+    return PentaxLines().ReadWhole(bytes);
 }

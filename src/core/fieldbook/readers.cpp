@@ -1,5 +1,6 @@
 #include "core/fieldbook/readers.h"
 
+#include "core/fieldbook/unfinishedline.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
@@ -19,6 +20,14 @@ qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
         return refusal_;
     End();
     book.records = std::move(records_);
+    return book;
+}
+
+qv::Result<qv::FieldBook> qv::FieldBookLines::ReadWhole(std::string_view bytes)
+{
+    const std::string_view unfinished = UnfinishedLine(bytes);
+    Result<FieldBook> book = Read(bytes.substr(0, bytes.size() - unfinished.size()));
+    book.value.linesSkipped += !unfinished.empty();
     return book;
 }
 

@@ -32,6 +32,8 @@ public:
 
     // Line by line, without empty ones.
     Result<FieldBook> Read(std::string_view bytes);
+    // For recorders whose values have no fixed width: the line in which the transfer broke off counts as skipped.
+    Result<FieldBook> ReadWhole(std::string_view bytes);
 
 protected:
     // False for a line that cannot be used.

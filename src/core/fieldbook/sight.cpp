@@ -38,7 +38,11 @@ void SetLength(qv::Sight& sight, const REGISTERDATA_STC& record)
     if (record.distKind == RegisterDistance::Horizontal) {
         sight.length = *distance;
     } else if (record.distKind == RegisterDistance::Slope && sight.zenith) {
-        sight.length = *distance * std::sin(GMGrad2Rad(*sight.zenith));
+        // Where no angle was measured instruments write 0, as if the sight went straight up.
+        const double sine = std::sin(GMGrad2Rad(*sight.zenith));
+        sight.isImpossible = sine < qv::Plumb;
+        if (!sight.isImpossible)
+            sight.length = *distance * sine;
     } else if (record.distKind == RegisterDistance::Slope && record.vertKind == RegisterVertical::HeightDifference) {
         sight.isImpossible = std::abs(*vertical) > *distance;
         if (!sight.isImpossible)

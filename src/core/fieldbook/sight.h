@@ -6,13 +6,16 @@
 
 namespace qv {
 
+// Sine of the angle from the zenith. A steeper sight shows no direction.
+inline constexpr double Plumb = 1e-7;
+
 struct Sight
 {
     std::optional<double> direction; // reading of the horizontal circle in grads
     std::optional<double> zenith;    // angle from the zenith in grads, up to the half circle
     std::optional<double> length;    // horizontal, as it is in the field
     bool isSecondPosition = false;   // was read with the telescope turned over
-    bool isImpossible = false;       // the slope is shorter than the height difference
+    bool isImpossible = false;       // the slope is shorter than the height difference, or goes straight up
 };
 
 // A length is missing when a slope lacks its vertical value.

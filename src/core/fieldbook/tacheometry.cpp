@@ -6,13 +6,16 @@
 #include "core/fieldbook/sight.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 #include <span>
+#include <unordered_map>
 
 namespace {
 
@@ -47,6 +50,15 @@ public:
             record.mp = qv::AccuracyText(*orientation_.meanError);
     }
 
+    // How much higher a known point is than its sighting says.
+    std::optional<double> HeightDifference(const REGISTERDATA_STC& reference) const
+    {
+        const qv::Sight sight = qv::SightOf(reference);
+        const auto known = NumberIn(reference.h);
+        const auto measured = sight.length ? NumberIn(Height(reference, sight)) : std::nullopt;
+        return known && measured ? std::optional(*known - *measured) : std::nullopt;
+    }
+
 private:
     static constexpr int Decimals = 6;
 
@@ -64,8 +76,7 @@ private:
         if (!instrument || !target)
             return {};
         const double zenith = GMGrad2Rad(*sight.zenith);
-        constexpr double plumb = 1e-7;
-        if (std::sin(zenith) < plumb)
+        if (std::sin(zenith) < qv::Plumb)
             return std::string(NotComputable);
         return qv::FormatFixed(*stationHeight + *instrument - *target + *sight.length / std::tan(zenith), Decimals);
     }
@@ -122,6 +133,7 @@ public:
             ;
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
+        CheckKnownPoints();
         for (const Setup& setup : SetupsOf(records_))
             if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
                 for (REGISTERDATA_STC& record : Observed(setup))
@@ -225,6 +237,8 @@ private:
         if (!isOverLimit)
             std::ranges::copy(orientation->doubts, std::back_inserter(result_.messages));
         const StationComputation computation(station, *orientation, ucs_);
+        if (!isOverLimit)
+            CheckHeights(observed, computation);
         for (REGISTERDATA_STC& record : observed) {
             if (record.kind != RegisterKind::Measured || (qv::HasCoordinates(record) && !record.recorded))
                 continue;
@@ -235,6 +249,58 @@ private:
         }
     }
 
+    // Only the worst one: a wrong height of the station speaks against every reference point.
+    void CheckHeights(std::span<const REGISTERDATA_STC> observed, const StationComputation& computation)
+    {
+        const auto hasHeight = [](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Reference && NumberIn(record.h) && NumberIn(record.vert);
+        };
+        if (!NumberIn(observed.front().h) && std::ranges::any_of(observed, hasHeight))
+            result_.messages.push_back(
+                qv::Format("Stanowisko '%s' '%s' nie ma wysokości, więc nie obliczono wysokości jego punktów."_pl,
+                           observed.front().code, observed.front().number));
+        const REGISTERDATA_STC* worst = nullptr;
+        double greatest = DoubtfulHeight;
+        for (const REGISTERDATA_STC& record : observed) {
+            if (record.kind != RegisterKind::Reference)
+                continue;
+            const double difference = std::abs(computation.HeightDifference(record).value_or(0));
+            if (difference > greatest) {
+                greatest = difference;
+                worst = &record;
+            }
+        }
+        if (worst)
+            result_.messages.push_back(qv::Format(
+                "Wysokość stanowiska '%s' '%s' różni się o %.2lf m od zmierzonej do punktu nawiązania '%s' '%s'."_pl,
+                observed.front().code, observed.front().number, greatest, worst->code, worst->number));
+    }
+
+    // Somebody sighted a known point once more, or gave its number to another one.
+    void CheckKnownPoints()
+    {
+        std::unordered_multimap<std::string, const REGISTERDATA_STC*> known;
+        for (const REGISTERDATA_STC& record : records_)
+            if (qv::IsKnownPoint(record) && !record.computed && !record.number.empty() && qv::HasCoordinates(record))
+                known.emplace(qv::PointKey(record.code, record.number), &record);
+        for (const Setup& setup : SetupsOf(records_))
+            for (const REGISTERDATA_STC& record : Observed(setup)) {
+                if (record.kind != RegisterKind::Measured || !record.computed || !qv::HasCoordinates(record) ||
+                    qv::IsSamePoint(record, records_[setup.begin]))
+                    continue;
+                const auto [first, last] = known.equal_range(qv::PointKey(record.code, record.number));
+                double nearest = first == last ? 0 : std::numeric_limits<double>::infinity();
+                for (auto point = first; point != last; ++point)
+                    nearest = std::min(nearest, GMVectLen(*qv::PlaceOf(record), *qv::PlaceOf(*point->second)));
+                if (nearest > qv::DoubtfulLength)
+                    result_.messages.push_back(
+                        qv::Format("Punkt '%s' '%s' zmierzono %.2lf m od znanego punktu o tym samym numerze."_pl,
+                                   record.code, record.number, nearest));
+            }
+    }
+
+    // Instruments and known points err by less; systems of heights differ by more.
+    static constexpr double DoubtfulHeight = 0.1;
     static constexpr int TextStationWithoutPlace = 1455;
     static constexpr int TextIncompleteReference = 1456;
 

@@ -305,20 +305,20 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadRecEM5File(std::string_view bytes)
 {
-    return ZeissLines(M5).Read(bytes);
+    return ZeissLines(M5).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadRec500File(std::string_view bytes)
 {
-    return ZeissLines(Rec500).Read(bytes);
+    return ZeissLines(Rec500).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadZeissR5File(std::string_view bytes)
 {
-    return ZeissLines(R5).Read(bytes);
+    return ZeissLines(R5).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadZeissR4File(std::string_view bytes)
 {
-    return ZeissLines(R4).Read(bytes);
+    return ZeissLines(R4).ReadWhole(bytes);
 }

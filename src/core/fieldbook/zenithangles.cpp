@@ -2,12 +2,48 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace {
+
+constexpr double Circle = 400; // grads
 
 double DistanceToMultipleOf200(double grads)
 {
     return std::abs(std::remainder(grads, 200));
+}
+
+// Exactly 0 is what instruments write where they measured no angle.
+std::optional<double> MeasuredAngle(const REGISTERDATA_STC& record)
+{
+    const auto angle = qv::NumberIn(record.vert);
+    return record.vertKind == RegisterVertical::Elevation && angle != 0 ? angle : std::nullopt;
+}
+
+// Both positions of the telescope add up to a whole circle, or to half of one when counted from the horizon.
+int SightsInBothPositions(const qv::Observations& records)
+{
+    constexpr double tolerance = 0.1;
+    const auto isNear = [](double grads, double wanted) {
+        return std::abs(std::remainder(grads - wanted, Circle)) < tolerance;
+    };
+    std::unordered_map<std::string, const REGISTERDATA_STC*> lastSights;
+    int balance = 0;
+    for (const REGISTERDATA_STC& record : records) {
+        if (record.kind == RegisterKind::Station)
+            lastSights.clear();
+        const auto angle = MeasuredAngle(record);
+        const auto direction = qv::NumberIn(record.direction);
+        if (!angle || !direction)
+            continue;
+        const REGISTERDATA_STC*& last = lastSights[qv::PointKey(record.code, record.number)];
+        if (last && isNear(*direction - *qv::NumberIn(last->direction), Circle / 2)) {
+            const double sum = *angle + *MeasuredAngle(*last);
+            balance += static_cast<int>(isNear(sum, 0)) - static_cast<int>(isNear(sum, Circle / 2));
+        }
+        last = &record;
+    }
+    return balance;
 }
 
 // Nobody measures a length straight up or down: a reading that would mean this is counted from the other side. One
@@ -17,8 +53,8 @@ int LevelSights(const qv::Observations& records)
     constexpr double nearby = 10;
     int balance = 0;
     for (const REGISTERDATA_STC& record : records) {
-        const auto angle = qv::NumberIn(record.vert);
-        if (record.vertKind != RegisterVertical::Elevation || !angle || record.dist.empty())
+        const auto angle = MeasuredAngle(record);
+        if (!angle || record.dist.empty())
             continue;
         const double distance = DistanceToMultipleOf200(*angle);
         balance += static_cast<int>(distance > 100 - nearby) - static_cast<int>(distance < nearby);
@@ -26,14 +62,16 @@ int LevelSights(const qv::Observations& records)
     return balance;
 }
 
-// Where all sights are steep, or have no length, the more level meaning is the likelier one.
+// Where all sights are steep, or have no length, the more level meaning is the likelier one. Counted from the horizon,
+// no sight of the first position is beyond a right angle.
 int FlatterSights(const qv::Observations& records)
 {
     int balance = 0;
     for (const REGISTERDATA_STC& record : records)
-        if (record.vertKind == RegisterVertical::Elevation)
-            if (const auto angle = qv::NumberIn(record.vert))
-                balance += DistanceToMultipleOf200(*angle) > 50 ? 1 : -1;
+        if (const auto angle = MeasuredAngle(record)) {
+            const bool isBelowHorizon = *angle > Circle / 4 && *angle < Circle / 2;
+            balance += isBelowHorizon || DistanceToMultipleOf200(*angle) > 50 ? 1 : -1;
+        }
     return balance;
 }
 
@@ -41,8 +79,12 @@ int FlatterSights(const qv::Observations& records)
 
 void qv::RecogniseZenithAngles(Observations& records)
 {
-    const int level = LevelSights(records);
-    if (level < 0 || (level == 0 && FlatterSights(records) <= 0))
+    int balance = SightsInBothPositions(records);
+    if (balance == 0)
+        balance = LevelSights(records);
+    if (balance == 0)
+        balance = FlatterSights(records);
+    if (balance < 0)
         return;
     for (REGISTERDATA_STC& record : records)
         if (record.vertKind == RegisterVertical::Elevation)

@@ -284,6 +284,22 @@ TEST(ZenithAngles, OneLevelSightProvesThem)
     EXPECT_EQ(Read(14, text).records.back().vertKind, RegisterVertical::Elevation);
 }
 
+TEST(ZenithAngles, SteepSightsAreToldByBothPositionsOrByLookingDown)
+{
+    struct
+    {
+        const char* sights;
+        RegisterVertical kind;
+    } const cases[] = {
+        {"1,0,MG,1,9,10,165,1.5\n1,0,MG,1,9,210,235,1.5\n", RegisterVertical::Zenith},
+        {"1,0,MG,1,9,10,65,1.5\n1,0,MG,1,9,210,135,1.5\n", RegisterVertical::Elevation},
+        {"1,0,MG,1,9,10,165,1.5\n1,0,MG,2,9,30,172,1.5\n", RegisterVertical::Zenith},
+        {"1,0,MG,1,9,10,0.0000,1.5\n1,0,MG,2,9,30,0.0000,1.5\n", RegisterVertical::Zenith}, // not measured
+    };
+    for (const auto& [sights, kind] : cases)
+        EXPECT_EQ(Read(14, sights).records.back().vertKind, kind) << sights;
+}
+
 TEST(Geodimeter, UnitsHoldForWhatFollowsAndUnknownOnesEndTheReading)
 {
     const qv::FieldBook book = Read(16, "23=3323\n2=S1\n5=101\n7=90\n9=100\n5=102\n5=103\n7=1\n");
@@ -363,6 +379,37 @@ TEST(FieldBooks, TheFileOfAnotherRecorderNamesIt)
                 EXPECT_THAT(book.error.GetMessage(), HasSubstr(qv::FindFieldBookFormat(recorder.format)->Name()))
                     << format.Name();
             }
+}
+
+// A number without its last digits would be a wrong one.
+TEST(FieldBooks, ABrokenTransferGivesNoWrongValue)
+{
+    const Station station{"S1",
+                          5000,
+                          6000,
+                          100,
+                          1.55,
+                          {{"1001", true, 10.1234, 99.8765, 50.123, 1.5},
+                           {"101", false, 30.3456, 97.6543, 30.345, 1.55},
+                           {"102", false, 40.4567, 96.5432, 20.456, 1.35},
+                           {"103", false, 60.5678, 95.4321, 60.567, 1.75}}};
+    constexpr int heightBehindSighting = 9; // a break between them cannot be seen
+    for (const Recorder& recorder : Recorders()) {
+        const auto values = [&](const REGISTERDATA_STC& record) {
+            return std::vector{record.dist, record.direction, record.vert,
+                               recorder.format == heightBehindSighting ? "" : record.targetHeight};
+        };
+        const std::string text = recorder.write({station});
+        const qv::Observations whole = Read(recorder.format, text).records;
+        for (std::size_t size = text.size() * 2 / 3; size < text.size(); ++size)
+            for (const REGISTERDATA_STC& record : Read(recorder.format, text.substr(0, size)).records) {
+                if (record.dist.empty() || record.direction.empty() || record.vert.empty())
+                    continue;
+                const auto same = std::ranges::find(whole, record.number, &REGISTERDATA_STC::number);
+                ASSERT_NE(same, whole.end()) << recorder.name << " " << size;
+                EXPECT_EQ(values(record), values(*same)) << recorder.name << " " << size;
+            }
+    }
 }
 
 TEST(FieldBooks, ALargeFileOfAnotherKindIsRefusedByItsStart)

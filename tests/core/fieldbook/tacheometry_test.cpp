@@ -86,10 +86,15 @@ TEST(Tacheometry, WhatCannotBeComputedStaysEmpty)
     records[4].y = "8";
     records[5].vertKind = RegisterVertical::HeightDifference;
     records[5].vert = "-2.5";
+    records.push_back(Point("5", "50", "10"));
+    records[6].distKind = RegisterDistance::Slope;
+    records[6].vertKind = RegisterVertical::Zenith;
+    records[6].vert = "0.0000";
     (void)qv::ComputeTacheometry(records, {});
     EXPECT_EQ(records[2].x, "") << "no distance: not on the station";
     EXPECT_EQ(records[3].x, "*") << "shorter than it is high";
     EXPECT_EQ(records[4].x, "7") << "typed";
+    EXPECT_EQ(records[6].x, "*") << "no vertical angle: not on the station";
     EXPECT_EQ(records[5].h, "97.500000");
     EXPECT_NEAR(Y(records[5]), 7.071068, 1e-6);
 }
@@ -161,6 +166,28 @@ TEST(Tacheometry, ContradictionsAreToldWithoutALimit)
     EXPECT_EQ(messages("100.15", "100.2"), 1u);
     EXPECT_EQ(messages("100.05", "112"), 1u) << "another point than the one that was sighted";
     EXPECT_EQ(messages("100.15", "100.2", 0.01), 0u) << "the limit tells";
+}
+
+TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)
+{
+    const auto messages = [](const char* stationHeight, const char* referenceHeight, const char* number) {
+        qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"),
+                                 Reference("B", "0", "100", "100"), Point(number, "50", "100")};
+        records[0].h = stationHeight;
+        records[1].distKind = RegisterDistance::Horizontal;
+        records[1].dist = "100";
+        records[1].vertKind = RegisterVertical::Zenith;
+        records[1].vert = "100";
+        records[1].h = referenceHeight;
+        records[1].instrHeight = records[1].targetHeight = "1.5";
+        return qv::ComputeTacheometry(records, {}).messages.size();
+    };
+    EXPECT_EQ(messages("100", "100.05", "1"), 0u);
+    EXPECT_EQ(messages("100", "", "1"), 0u);
+    EXPECT_EQ(messages("100", "100.17", "1"), 1u) << "another system of heights";
+    EXPECT_EQ(messages("", "100", "1"), 1u) << "no point gets a height";
+    EXPECT_EQ(messages("100", "100", "B"), 1u) << "B lies elsewhere";
+    EXPECT_EQ(messages("100", "100", "S"), 0u) << "nobody sights the point that he stands on";
 }
 
 TEST(Tacheometry, LengthsFollowTheProjectionAndHeightsDoNot)
