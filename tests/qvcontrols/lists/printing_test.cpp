@@ -12,9 +12,12 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
-#include <csignal>
 #include <gmock/gmock.h>
+
+#ifdef __unix__
+#include <csignal>
 #include <sys/resource.h>
+#endif
 
 using testing::Each;
 using testing::ElementsAre;
@@ -101,6 +104,7 @@ TEST(ListPrinting, ColumnsThatDoNotFitFollowOnFurtherPages)
     EXPECT_TRUE(pages[1].contains(u"tekst3"_s) && pages[1].contains(u"Strona 2"_s));
 }
 
+#ifdef __unix__
 // Printers are not told of a full disk.
 TEST(ListPrinting, APdfFileIsReplacedOnlyByAWholeOne)
 {
@@ -144,6 +148,7 @@ TEST(ListPrinting, APdfFileIsReplacedOnlyByAWholeOne)
         EXPECT_EQ(content == "old", !one.isReplaced);
     }
 }
+#endif
 
 TEST(ListPrinting, PreviewShowsThePages)
 {
