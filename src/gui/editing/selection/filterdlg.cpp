@@ -119,6 +119,7 @@ void CFilterDlg::MakeControls()
 
     valueLabel_ = Make<QLabel>("valueLabel", u"&Wartość:"_s);
     value_ = Make<qv::FieldEditor>("value");
+    value_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed); // codes come with their names
     unit_ = Make<QLabel>("unit");
     nilReasons_ = Make<CQvMenuButton>("nilReasons", CQvMenuButton::DropDown);
     nilReasons_->setText(u"V"_s);
