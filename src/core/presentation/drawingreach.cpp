@@ -11,6 +11,8 @@ namespace qv {
 namespace {
 
 constexpr double LargestSymbol = 20; // millimetres of paper
+// Likewise. A code set without labels has its symbols and crosses all the same.
+constexpr double UsualLabel = 1.8;
 
 double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 {
@@ -26,6 +28,7 @@ double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measure)
 {
     const double ground = GroundPerMillimetre(database.GetJob().mapScale);
+    tallestLabel_ = UsualLabel * ground;
     for (const auto& code : database.GetRegister().GetCodes()) {
         ofCode_[code.get()] = ReachOf(*code, ground, measure);
         widestPen_ = std::max(widestPen_, code->width);

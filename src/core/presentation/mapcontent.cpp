@@ -5,6 +5,7 @@
 #include "core/presentation/itemextent.h"
 #include "core/presentation/objectdrawing.h"
 #include "core/presentation/symbols.h"
+#include "core/register/presentation.h"
 #include "qvcommon/base/parallel.h"
 
 #include <algorithm>
@@ -501,7 +502,9 @@ std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::si
 
 double MapContent::GetTallestLabel() const
 {
-    return content_->reach.GetTallestLabel();
+    const double ground = GroundPerMillimetre(content_->database.GetJob().mapScale);
+    const MapOptions& options = content_->options;
+    return std::max(content_->reach.GetTallestLabel(), options.pointNames ? options.pointNameHeight * ground : 0);
 }
 
 CQvRect MapContent::GetWholeExtent() const

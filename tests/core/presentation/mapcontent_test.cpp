@@ -184,3 +184,23 @@ TEST_F(PresentationTest, TheOverviewFollowsChanges)
     EXPECT_THAT(ObjectsIn(*content.QueryOverview(here, all)), ElementsAre(tree));
     EXPECT_THAT(ObjectsIn(before), ElementsAre(tree, house)) << "a worker may still draw it";
 }
+
+namespace {
+
+struct WithoutLabels : PresentationTest
+{
+    WithoutLabels()
+        : PresentationTest("[TABLICE]\nWERSJA=V.9\nSYSTEM=PLANORIS V\nKATEGORIA=EGiB,Ewidencja\n"
+                           "GRUPA=Signs,SIGNS,Signs\nPOLE=_code,1,2,8,0,0,Kod\n"
+                           "KOD=401,SIGN,,1,0,,255,0.18,2060,,100\nSYMBOL=2,1,'LAKA',1,1,0,0\n")
+    {
+    }
+};
+
+} // namespace
+
+// The overview has no symbols, so it must wait until nobody could tell them.
+TEST_F(WithoutLabels, SymbolsCountAsLegible)
+{
+    EXPECT_GT(MapContent(database, measure).GetTallestLabel(), 0.5);
+}
