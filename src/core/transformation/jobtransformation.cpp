@@ -127,7 +127,9 @@ private:
         if (change_.takesAuxiliary && isKnown &&
             qv::EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), change_.target.GetName())) {
             point.position = {*x, *y};
-            SetAttrValue(database_, point, "_H", std::string(point.ValueOf("_aux_H")));
+            // Who knows only the place there knows nothing against the height.
+            if (const std::string height(point.ValueOf("_aux_H")); !height.empty())
+                SetAttrValue(database_, point, "_H", height);
         }
         if (isKnown && !change_.replacesAuxiliary)
             return;
@@ -262,6 +264,26 @@ qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTra
             outside.reason = refusal.GetMessage();
     });
     return outside;
+}
+
+qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const JobTransformation& transformation,
+                                              const CQvUcs& target)
+{
+    AuxiliaryOffsets offsets;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        const auto x = ParseReal(point.ValueOf("_aux_X")), y = ParseReal(point.ValueOf("_aux_Y"));
+        if (!x || !y || point.position.IsNull() || !EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), target.GetName()))
+            return;
+        ++offsets.of;
+        const Result<CQvPoint2> computed = transformation.places(point.position);
+        const double offset = computed.IsError() ? 0 : std::hypot(computed.value.x - *x, computed.value.y - *y);
+        offsets.count += offset > database.GetSettings().checkPrecision;
+        if (offset > offsets.farthest) {
+            offsets.farthest = offset;
+            offsets.point = point.handle;
+        }
+    });
+    return offsets;
 }
 
 CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,

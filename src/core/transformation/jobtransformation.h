@@ -45,6 +45,17 @@ struct PointsOutside
 PointsOutside FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
                                 const CQvUcs& target);
 
+struct AuxiliaryOffsets
+{
+    std::size_t count = 0, of = 0;
+    double farthest = 0; // metres
+    OBJHANDLE point;     // that one
+};
+// Points whose auxiliary coordinates in the target system lie elsewhere than the computed ones: a point that was moved
+// since keeps its former place there.
+AuxiliaryOffsets FindAuxiliaryOffsets(const CGDatabase& database, const JobTransformation& transformation,
+                                      const CQvUcs& target);
+
 // The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them. Warns of
 // points whose codes have no fields for them.
 CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,

@@ -57,6 +57,7 @@ private:
     CQvError Prepare();
     bool Confirm() const;
     bool StaysInSystem() const;
+    bool TakesAuxiliaryAsTheyAre() const;
     CQvError Transform();
     CQvError ChangeSystem(qv::OperationHost& host);
     std::string ReportHead() const;

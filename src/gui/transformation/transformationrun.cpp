@@ -94,7 +94,7 @@ bool CCoordinateTrans::Confirm() const
             !goesOn(u"Rastry i rysunki, które nie należą do obiektów, pozostaną w dotychczasowym miejscu.\n"
                     "Kontynuować?"_s))
             return false;
-        if (!StaysInSystem())
+        if (!StaysInSystem() || !TakesAuxiliaryAsTheyAre())
             return false;
     }
     const bool storesAuxiliary =
@@ -119,6 +119,27 @@ bool CCoordinateTrans::StaysInSystem() const
                    .arg(ToQt(outside.reason), UsesTies() ? u"Sprawdź punkty łączne.\n"_s : QString()),
                {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::No}) ==
                QvButton::Yes;
+}
+
+bool CCoordinateTrans::TakesAuxiliaryAsTheyAre() const
+{
+    const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
+    if (!transformation_.places || !target || !takesAuxiliary_->isChecked())
+        return true;
+    const qv::AuxiliaryOffsets offsets = FindAuxiliaryOffsets(Database(), transformation_, *target);
+    if (offsets.count == 0)
+        return true;
+    const MapObject& farthest = *Database().GetLiveObject(offsets.point);
+    return QvMessageBox(
+               u"Współrzędne dodatkowe w układzie docelowym leżą gdzie indziej niż przeliczone. Punktów: %1 "
+               "z %2, najdalej %3 m: %4 %5.\nPunkt przesunięty po poprzedniej transformacji wróci na dawne "
+               "miejsce. Aby przeliczyć wszystkie, wyłącz „Przejmij współrzędne dodatkowe”.\nKontynuować?"_s
+                   .arg(offsets.count)
+                   .arg(offsets.of)
+                   .arg(ToQt(qv::FormatFixed(offsets.farthest, 2)), ToQt(farthest.code->name),
+                        ToQt(Database().GetObjectName(farthest))),
+               {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::No}) ==
+           QvButton::Yes;
 }
 
 CQvError CCoordinateTrans::ChangeSystem(qv::OperationHost& host)

@@ -235,6 +235,42 @@ TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
     EXPECT_EQ(qv::ParseReal(now(2).ValueOf("_aux_X")), points[2].position.x);
 }
 
+// There, moved, and back: the place noted on the way there is no longer that of the point.
+TEST_F(Coordinates, OfPointsMovedSinceAreNotTakenOverWithoutAWord)
+{
+    boxes.answer = QvButton::Yes;
+    CGDatabase& database = program.Database();
+    program.Document().SetFoundation(database.GetJob().ucs, 0);
+    const std::string home(database.GetJob().ucs.GetName());
+    const auto go = [&](const std::string& way) {
+        boxes.texts.clear();
+        auto& window = Open<CCoordinateTrans>();
+        auto* method = window.findChild<QComboBox*>(u"method"_s);
+        method->setCurrentIndex(method->findText(QString::fromStdString(way)));
+        Press(window, "wholeJob");
+        window.accept();
+        const auto asked = std::ranges::find_if(
+            boxes.texts, [](const std::string& text) { return text.find("wróci na dawne miejsce") != text.npos; });
+        if (window.isVisible())
+            window.reject();
+        return asked == boxes.texts.end() ? std::string() : *asked;
+    };
+    EXPECT_EQ(go(home + "-1992"), "");
+    MapObject moved;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (!point.ValueOf("_aux_X").empty())
+            moved = point;
+        return !moved.code;
+    });
+    ASSERT_TRUE(moved.code);
+    moved.position.x += 3;
+    SetAttrValue(database, moved, "_H", "101.5"); // known since
+    SetAttrValue(database, moved, "_aux_H", "");
+    ASSERT_FALSE(database.CommitObjectChange(moved).IsError());
+    EXPECT_THAT(go("1992-" + home), testing::AllOf(testing::HasSubstr("Punktów: 1 z"), testing::HasSubstr("3.00 m")));
+    EXPECT_EQ(database.GetLiveObject(moved.handle)->ValueOf("_H"), "101.5");
+}
+
 TEST_F(Coordinates, PointsWithoutRoomForAnotherSystemAreTold)
 {
     CGDatabase& database = program.Database();
