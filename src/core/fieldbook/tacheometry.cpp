@@ -134,6 +134,7 @@ public:
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
         CheckKnownPoints();
+        TellMissingHeights();
         for (const Setup& setup : SetupsOf(records_))
             if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
                 for (REGISTERDATA_STC& record : Observed(setup))
@@ -252,13 +253,6 @@ private:
     // Only the worst one: a wrong height of the station speaks against every reference point.
     void CheckHeights(std::span<const REGISTERDATA_STC> observed, const StationComputation& computation)
     {
-        const auto hasHeight = [](const REGISTERDATA_STC& record) {
-            return record.kind == RegisterKind::Reference && NumberIn(record.h) && NumberIn(record.vert);
-        };
-        if (!NumberIn(observed.front().h) && std::ranges::any_of(observed, hasHeight))
-            result_.messages.push_back(
-                qv::Format("Stanowisko '%s' '%s' nie ma wysokości, więc nie obliczono wysokości jego punktów."_pl,
-                           observed.front().code, observed.front().number));
         const REGISTERDATA_STC* worst = nullptr;
         double greatest = DoubtfulHeight;
         for (const REGISTERDATA_STC& record : observed) {
@@ -274,6 +268,21 @@ private:
             result_.messages.push_back(qv::Format(
                 "Wysokość stanowiska '%s' '%s' różni się o %.2lf m od zmierzonej do punktu nawiązania '%s' '%s'."_pl,
                 observed.front().code, observed.front().number, greatest, worst->code, worst->number));
+    }
+
+    // Who knows no height at all wants none.
+    void TellMissingHeights()
+    {
+        const auto isKnown = [](const REGISTERDATA_STC& r) { return qv::IsKnownPoint(r) && NumberIn(r.h); };
+        const auto lacksHeight = [](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Measured && record.computed && record.h.empty() &&
+                   NumberIn(record.vert);
+        };
+        const auto count = std::ranges::count_if(records_, lacksHeight);
+        if (count > 0 && std::ranges::any_of(records_, isKnown))
+            result_.messages.push_back(qv::Format(
+                "Nie obliczono wysokości punktów: %i. Brakuje wysokości stanowiska, instrumentu lub lustra."_pl,
+                count));
     }
 
     // Somebody sighted a known point once more, or gave its number to another one.

@@ -90,7 +90,7 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
     std::string told;
     if (!unknown.empty())
         told += qv::Format(
-            "Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery. Zmierzone z innego stanowiska znajdą się po obliczeniu.\n\n"_pl,
+            "Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody. Zmierzone z innego stanowiska znajdą się po obliczeniu.\n\n"_pl,
             unknown.size(), Names(records, unknown));
     if (!result.ambiguous.empty())
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "

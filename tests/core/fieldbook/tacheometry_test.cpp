@@ -176,10 +176,12 @@ TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)
         records[0].h = stationHeight;
         records[1].distKind = RegisterDistance::Horizontal;
         records[1].dist = "100";
-        records[1].vertKind = RegisterVertical::Zenith;
-        records[1].vert = "100";
         records[1].h = referenceHeight;
-        records[1].instrHeight = records[1].targetHeight = "1.5";
+        for (const std::size_t i : {1, 3}) {
+            records[i].vertKind = RegisterVertical::Zenith;
+            records[i].vert = "100";
+            records[i].instrHeight = records[i].targetHeight = "1.5";
+        }
         return qv::ComputeTacheometry(records, {}).messages.size();
     };
     EXPECT_EQ(messages("100", "100.05", "1"), 0u);

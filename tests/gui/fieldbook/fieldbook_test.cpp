@@ -122,7 +122,11 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     EXPECT_FALSE(window.isVisible());
 
     const CODESTC& code = *document.Register().GetCodeByName("GUPGZA");
-    EXPECT_THAT(document.Database().FindByNumber(code, "101"), SizeIs(1));
+    const std::vector<OBJHANDLE> stored = document.Database().FindByNumber(code, "101");
+    ASSERT_THAT(stored, SizeIs(1));
+    const MapObject& point = *document.Database().GetLiveObject(stored[0]);
+    EXPECT_NEAR(point.position.x, 5700964.647, 0.001);
+    EXPECT_NEAR(point.position.y, 6498035.353, 0.001);
     EXPECT_THAT(document.Database().FindByNumber(code, "102"), SizeIs(1));
     EXPECT_TRUE(document.IsModified());
 
