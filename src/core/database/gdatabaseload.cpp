@@ -1,4 +1,5 @@
 // Taking a whole job at once, and binding it to another register.
+#include "core/database/blocksymbols.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
@@ -241,6 +242,7 @@ CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
             tables[kind].Append(std::move(bound.value));
         }
     }
+    qv::MoveBlocksTo(codeRegister, content_->drawing);
     content_->codeRegister = &codeRegister;
     content_->TakeTables(std::move(tables));
     ChangeNotice notice;

@@ -18,6 +18,7 @@ struct CGCodeRegister::Content
     bool hasNameDescriptions = false;
     qv::LinePatterns patterns;
     qv::SymbolSet scaleSymbols;
+    qv::SymbolSet symbolsOfOtherScales; // those that this one lacks
     qv::SymbolSet commonSymbols;
 
     std::filesystem::path registerFile;

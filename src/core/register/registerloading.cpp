@@ -55,6 +55,19 @@ CQvError Copy(const fs::path& source, qv::FileSet& copies)
         .SetErrFileAndLine();
 }
 
+// Blocks of a drawing point to symbols, so these stay where they are; in another scale they only look different.
+void ReplaceSymbols(qv::SymbolSet& symbols, qv::SymbolSet& others, qv::SymbolSet made)
+{
+    others.merge(symbols);
+    for (auto& [name, symbol] : made)
+        if (auto known = others.extract(name)) {
+            known.mapped() = std::move(symbol);
+            symbols.insert(std::move(known));
+        } else {
+            symbols.emplace(name, std::move(symbol));
+        }
+}
+
 std::vector<fs::path> RequiredFiles(const fs::path& registerFile)
 {
     std::vector<fs::path> names = {registerFile.filename(), commonSymbolsFile, linesFile};
@@ -146,7 +159,7 @@ CQvError CGCodeRegister::SetMapScale(int scaleBit, double nameHeight)
     qv::ScalePresentation made =
         content_->presentationLines.Read(scaleBit, nameHeight, content_->catalogue, patterns.value);
     content_->patterns = std::move(patterns.value);
-    content_->scaleSymbols = std::move(symbols);
+    ReplaceSymbols(content_->scaleSymbols, content_->symbolsOfOtherScales, std::move(symbols));
     content_->hasNameDescriptions = made.hasNameDescriptions;
     content_->mapScale = scaleBit;
     for (std::size_t i = 0; i < made.codes.size(); ++i) {

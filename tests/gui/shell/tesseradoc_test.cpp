@@ -444,6 +444,22 @@ TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
     EXPECT_EQ(document.GetPath(), file);
 }
 
+// The register drops its symbols with the scale, and goes itself with another code set.
+TEST_F(Saving, BlocksOfTheDrawingOutliveTheSymbolsOfAScale)
+{
+    CPrimBlock corner;
+    corner.position = {5'700'000, 6'500'000};
+    corner.block = document.Register().GetScaleSymbolDef("NAROZNIK");
+    ASSERT_TRUE(corner.block);
+    const PRIMHANDLE handle = document.Database().Drawing().Add(corner);
+    const auto shown = [&] { return std::get<CPrimBlock>(*document.Database().Drawing().Find(handle)).block; };
+    EXPECT_FALSE(document.ChangeMapScale(16).IsError());
+    EXPECT_EQ(shown()->name, "NAROZNIK");
+    auto codes = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {.officeIndex = 1}, silent);
+    EXPECT_FALSE(document.ChangeRegister(std::move(codes.value), 2).IsError());
+    EXPECT_EQ(shown(), document.Register().GetScaleSymbolDef("NAROZNIK"));
+}
+
 TEST_F(Saving, ACopyIsNoPlaceToSaveIn)
 {
     const fs::path old = folder / "Dawna.az3";

@@ -1,5 +1,6 @@
 #include "core/exchange/pqf/drawingrecord.h"
 
+#include "core/database/blocksymbols.h"
 #include "core/database/place.h"
 #include "core/presentation/maptexts.h"
 #include "core/register/symbolrecord.h"
@@ -308,10 +309,7 @@ private:
         auto block = MakeElement<CPrimBlock>(head);
         std::string_view name;
         TransferBlockBody(body, block, name);
-        for (const def_symbol* found : {register_.GetScaleSymbolDef(name), register_.GetCommonSymbolDef(name),
-                                        drawing_.FindBlockDef(name), register_.GetCommonSymbolDef("PUNKT")})
-            if (!block.block)
-                block.block = found;
+        block.block = qv::FindBlockSymbol(register_, drawing_, name);
         Add(body, block);
     }
 
