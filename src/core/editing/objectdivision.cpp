@@ -16,12 +16,14 @@
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <set>
 
 namespace {
 
+constexpr double SmallestArea = 0.01;                                     // square metres
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
 
 // On a straight side, and not at one of its ends.
@@ -112,9 +114,14 @@ std::vector<QvPoints2> qv::ObjectDivision::GetContours() const
 
 // --- The dividing line
 
-// The vertex becomes the one that stands there, or a new one on the side where it lies: in every contour, since parts
-// share their sides.
-bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const
+// The side that ends at the vertex.
+bool qv::ObjectDivision::IsOnArc(const Contour& contour, std::size_t end)
+{
+    return contour.vertices[end - 1].flags.Has(VertexFlag::ArcStart) ||
+           (end > 1 && contour.vertices[end - 2].flags.Has(VertexFlag::ArcStart));
+}
+
+bool qv::ObjectDivision::TakeVertexThere(const std::vector<Contour>& contours, Vertex& vertex)
 {
     for (const Contour& contour : contours)
         if (const auto index = IndexOf(contour, vertex)) {
@@ -122,27 +129,59 @@ bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& 
             vertex.flags = {};
             return true;
         }
-    bool isOnBoundary = false;
+    return false;
+}
+
+std::optional<qv::ObjectDivision::Side> qv::ObjectDivision::FindSideAt(const std::vector<Contour>& contours,
+                                                                       const CQvPoint2& place) const
+{
+    std::optional<Side> nearest;
+    double distance = 0;
+    for (const Contour& contour : contours)
+        for (std::size_t i = 1; i < contour.vertices.size(); ++i) {
+            const Vertex &from = contour.vertices[i - 1], &to = contour.vertices[i];
+            if (IsOnArc(contour, i) ||
+                !GMCheckPntInLineSect(from.place, to.place, place, database_.GetSettings().checkPrecision))
+                continue;
+            const CQvPoint2 foot = GMPointProjectionOnSegment(from.place, to.place, place, false).point;
+            if (!nearest || GMVectLen(foot, place) < distance) {
+                nearest = {from, to, foot};
+                distance = GMVectLen(foot, place);
+            }
+        }
+    return nearest;
+}
+
+// The vertex becomes the one that stands there, or a new one on the nearest side: in every contour that has it, since
+// parts share their sides.
+bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const
+{
+    if (TakeVertexThere(contours, vertex))
+        return true;
+    const std::optional<Side> side = FindSideAt(contours, vertex.place);
+    if (!side)
+        return false;
+    // A place beside the side would bend it; a point of the job stays where it is. Near a corner it may fall on that.
+    if (vertex.point < 0) {
+        vertex.place = side->foot;
+        if (TakeVertexThere(contours, vertex))
+            return true;
+    }
     for (Contour& contour : contours) {
         std::vector<Vertex>& vertices = contour.vertices;
         for (std::size_t i = 1; i < vertices.size(); ++i) {
-            const bool isOnArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) ||
-                                 (i > 1 && vertices[i - 2].flags.Has(VertexFlag::ArcStart));
-            const CQvPoint2 &from = vertices[i - 1].place, &to = vertices[i].place;
-            if (isOnArc || !GMCheckPntInLineSect(from, to, vertex.place, database_.GetSettings().checkPrecision))
+            const Vertex &from = vertices[i - 1], &to = vertices[i];
+            const bool isSame = (Coincide(from, side->from) && Coincide(to, side->to)) ||
+                                (Coincide(from, side->to) && Coincide(to, side->from));
+            if (IsOnArc(contour, i) || !isSame)
                 continue;
-            // A place beside the side would bend it; a point of the job stays where it is.
-            if (vertex.point < 0)
-                vertex.place = GMPointProjectionOnSegment(from, to, vertex.place, false).point;
             Vertex inserted = vertex;
-            inserted.flags =
-                (vertices[i - 1].flags & VertexFlag::Gap) | (vertices[i - 1].flags & vertices[i].flags & AnyEdge);
+            inserted.flags = (from.flags & VertexFlag::Gap) | (from.flags & to.flags & AnyEdge);
             vertices.insert(vertices.begin() + static_cast<std::ptrdiff_t>(i), inserted);
-            isOnBoundary = true;
             break;
         }
     }
-    return isOnBoundary;
+    return true;
 }
 
 bool qv::ObjectDivision::CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
@@ -238,6 +277,8 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
         if (index && *index > 0 && contour.vertices[*index - 1].flags.Has(VertexFlag::ArcStart))
             return CQvError("Łuku nie można podzielić. Wskaż jego początek lub koniec."_pl);
     }
+    if (IsArea() && cut && LeavesNothing(contours[*cut], line))
+        return CQvError("Linia podziału biegnie po granicy dzielonego obiektu!"_pl);
     if (!IsArea() && (Coincide(vertex, contours[0].vertices.front()) || Coincide(vertex, contours[0].vertices.back())))
         return CQvError("Błędnie wybrany punkt!"_pl);
     contours_ = std::move(contours);
@@ -294,6 +335,31 @@ struct qv::ObjectDivision::Cutter
     }
 };
 
+qv::ObjectDivision::Cutter qv::ObjectDivision::CutAlong(const Contour& contour, std::vector<Vertex> line) const
+{
+    Cutter cutter;
+    std::size_t from = *IndexOf(contour, line.front()), to = *IndexOf(contour, line.back());
+    if (!IsArea()) {
+        cutter.CutLine(contour.vertices, from);
+        return cutter;
+    }
+    if (to < from) {
+        std::swap(from, to);
+        std::ranges::reverse(line);
+    }
+    cutter.CutRing(contour.vertices, from, to, std::move(line));
+    return cutter;
+}
+
+// From one point of a straight side to another, past a third.
+bool qv::ObjectDivision::LeavesNothing(const Contour& contour, const std::vector<Vertex>& line) const
+{
+    const Cutter cutter = CutAlong(contour, line);
+    return std::ranges::any_of(std::array{&cutter.a, &cutter.b}, [](const std::vector<Vertex>* part) {
+        return std::abs(GMPolyArea(GMArcPoly2Poly(ToPoints({*part}), UsualArcStep))) < SmallestArea;
+    });
+}
+
 CQvError qv::ObjectDivision::Cut()
 {
     if (!cutContour_)
@@ -301,18 +367,7 @@ CQvError qv::ObjectDivision::Cut()
     std::vector<Contour> contours = contours_;
     const Contour cut = contours[*cutContour_];
     contours.erase(contours.begin() + static_cast<std::ptrdiff_t>(*cutContour_));
-    Cutter cutter;
-    std::size_t from = *IndexOf(cut, line_.front()), to = *IndexOf(cut, line_.back());
-    if (IsArea()) {
-        std::vector<Vertex> line = line_;
-        if (to < from) {
-            std::swap(from, to);
-            std::ranges::reverse(line);
-        }
-        cutter.CutRing(cut.vertices, from, to, std::move(line));
-    } else {
-        cutter.CutLine(cut.vertices, from);
-    }
+    Cutter cutter = CutAlong(cut, line_);
     int nextPart = nextPart_;
     Contour a{std::move(cutter.a), nextPart++}, b{std::move(cutter.b), nextPart++};
     if (IsArea())
@@ -338,7 +393,6 @@ CQvError qv::ObjectDivision::Cut()
 CQvError qv::ObjectDivision::PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a,
                                                 Contour& b) const
 {
-    constexpr double SmallestArea = 0.01;
     for (std::size_t i = contours.size(); i-- > 0;) {
         if (contours[i].part != formerPart)
             continue;

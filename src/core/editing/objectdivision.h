@@ -47,6 +47,11 @@ private:
         std::vector<Vertex> vertices; // of an area with the first one again at the end
         int part = 0;
     };
+    struct Side
+    {
+        Vertex from, to;
+        CQvPoint2 foot; // the place on it
+    };
     struct Cutter;
 
     static bool Coincide(const Vertex& a, const Vertex& b);
@@ -54,6 +59,9 @@ private:
     static QvPoints3 ToPoints(const Contour& contour);
 
     bool IsArea() const { return kind_ == ObjectKind::Area; }
+    static bool TakeVertexThere(const std::vector<Contour>& contours, Vertex& vertex);
+    static bool IsOnArc(const Contour& contour, std::size_t end);
+    std::optional<Side> FindSideAt(const std::vector<Contour>& contours, const CQvPoint2& place) const;
     bool SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const;
     CQvError CheckLine(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
     bool CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
@@ -61,6 +69,8 @@ private:
     bool ReturnsToContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
     std::optional<std::size_t> FindCutContour(const std::vector<Contour>& contours,
                                               const std::vector<Vertex>& line) const;
+    Cutter CutAlong(const Contour& contour, std::vector<Vertex> line) const;
+    bool LeavesNothing(const Contour& contour, const std::vector<Vertex>& line) const;
     CQvError PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a, Contour& b) const;
 
     const CGDatabase& database_;

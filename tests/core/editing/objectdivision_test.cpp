@@ -100,6 +100,26 @@ TEST_F(ObjectDivisionTest, HolesGoWithTheirPartOrBecomeItsBoundary)
     }
 }
 
+// Clicks a few centimetres from a corner, where sides of other parts are near, too.
+TEST_F(ObjectDivisionTest, PointsNearACornerBendNoSide)
+{
+    ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0");
+    for (const std::initializer_list<CQvPoint2> line :
+         {std::initializer_list<CQvPoint2>{{0, 50}, {100, 50}}, {{0, 50.05}, {100, 80}}, {{0.05, 50.08}, {100, 70}}}) {
+        EXPECT_EQ(Draw(division, line), "");
+        EXPECT_FALSE(division.Cut().IsError());
+    }
+    double sum = 0;
+    for (const MapObject& part : Parts(division)) {
+        sum += GetObjectArea(database, part).value;
+        const auto isTwice = [&](const VERTSTC& a, const VERTSTC& b) {
+            return ArePointsAtSamePosition(database, a, b);
+        };
+        EXPECT_EQ(std::ranges::adjacent_find(part.Parts().visible, isTwice), part.Parts().visible.end());
+    }
+    EXPECT_NEAR(sum, 10000, 1e-6);
+}
+
 TEST_F(ObjectDivisionTest, PointsThatDoNotFitAreRefused)
 {
     struct Case
@@ -109,12 +129,14 @@ TEST_F(ObjectDivisionTest, PointsThatDoNotFitAreRefused)
         const char* refusal;
     };
     constexpr const char* WithHole = "0+ 1 2 3 0 4- 5 6 7 4";
+    AddCorner(0, 50); // 8
     for (const Case& c :
          {Case{WithHole, {{20, 20}}, "zbyt daleko"}, Case{WithHole, {{0, 50}, {100, 50}}, "krzy"},
           Case{WithHole, {{0, 0}, {0, 100}}, "kolejno"}, Case{WithHole, {{0, 0}, {20, 10}, {20, 10}}, "Powt"},
           Case{WithHole, {{0, 0}, {20, 10}, {30, 30}, {20, 10}}, "wybrany punkt"},
           Case{WithHole, {{0, 0}, {40, 40}, {30, 50}, {40, 60}}, "wybrany punkt"},
-          Case{WithHole, {{0, 0}, {-20, 50}}, "poza obszarem"}, Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}}) {
+          Case{WithHole, {{0, 0}, {-20, 50}}, "poza obszarem"}, Case{"0+ 8 1 2 3 0", {{0, 0}, {0, 100}}, "po granicy"},
+          Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}}) {
         ObjectDivision division = Begin("PARCEL", c.vertices);
         const QvPoints2 before = division.GetLine();
         EXPECT_THAT(Draw(division, c.line), HasSubstr(c.refusal));
