@@ -130,7 +130,8 @@ void CGDataRegister::LayOut()
 
     x_->installEventFilter(this);
     y_->installEventFilter(this);
-    connect(code_, &QLineEdit::editingFinished, this, &CGDataRegister::CheckCode);
+    // Later, since it may ask: the field is also left while windows change places, and none may open then.
+    connect(code_, &QLineEdit::editingFinished, this, &CGDataRegister::CheckCode, Qt::QueuedConnection);
     connect(choose, &QPushButton::clicked, this, &CGDataRegister::ChooseCode);
 }
 

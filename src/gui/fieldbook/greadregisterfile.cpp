@@ -208,7 +208,8 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     auto* choose = Make<QPushButton>("chooseFile", u"&Wybierz"_s);
     choose->setAutoDefault(false);
     form.Row(u"N&azwa pliku:"_s, file_, choose);
-    connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped);
+    // Later, since it may ask: the field is also left while windows change places, and none may open then.
+    connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped, Qt::QueuedConnection);
     // Enter reads a file again that has changed, or that looked sensible in the wrong format, too.
     connect(file_, &QLineEdit::returnPressed, this, [this] {
         if (readAs_ && file_->text() == fileName_ && (readAs_ != format_ || FileTime() != readTime_))

@@ -57,6 +57,7 @@ protected:
         auto* file = window.findChild<QLineEdit*>(u"file"_s);
         file->setText(folder.filePath(QString::fromLatin1(name)));
         emit file->editingFinished();
+        QCoreApplication::processEvents();
     }
 
     static void Press(CGReadRegisterFile& window, const char* button)
