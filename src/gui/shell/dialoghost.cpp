@@ -78,6 +78,8 @@ qv::Answer qv::DialogHost::Ask(std::string_view question, Choices choices, Answe
 
 void qv::DialogHost::ShowMessage(const CQvError& message)
 {
+    if (status_)
+        status_->EndProgress(); // most messages tell the outcome; a step that goes on shows itself again
     DisplayError(message);
 }
 

@@ -118,8 +118,10 @@ void StatusPanes::BeginProgress(const QString& text)
 void StatusPanes::StepProgress(double percent)
 {
     const int whole = static_cast<int>(percent);
-    if (whole > progress_->value())
-        progress_->setValue(whole);
+    if (whole <= progress_->value())
+        return;
+    progress_->setValue(whole);
+    progress_->show();
 }
 
 void StatusPanes::EndProgress()

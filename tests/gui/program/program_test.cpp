@@ -8,6 +8,7 @@
 #include "gui/shell/services/objectlist.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
@@ -515,6 +516,24 @@ TEST_F(ProgramTest, EachLetterLeadsToOneCommandOfItsMenu)
         EXPECT_TRUE(QTest::qWaitFor([&] { return !program.View().findChild<QMenu*>(); }));
         QTest::keyClick(&program.View(), Qt::Key_Escape);
     }
+}
+
+TEST_F(ProgramTest, NoProgressStandsBesideAMessage)
+{
+    const auto* progress = program.Frame().findChild<QWidget*>(u"progress"_s);
+    bool isBesideMessage = true;
+    qv::Program().answerBoxes = [&](const QString&, const QvBoxOptions&) {
+        isBesideMessage = !progress->isHidden();
+        return QvButton::Ok;
+    };
+    const auto host = program.MakeHost(u"Zapis"_s);
+    host->BeginStep("Zapis punktów"_pl);
+    host->Progress(10);
+    EXPECT_FALSE(progress->isHidden());
+    host->ShowMessage(CQvError::Warning("Gotowe!"));
+    EXPECT_FALSE(isBesideMessage);
+    host->Progress(50);
+    EXPECT_FALSE(progress->isHidden());
 }
 
 // The window that asks is hidden then.
