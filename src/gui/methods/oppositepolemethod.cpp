@@ -58,13 +58,15 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
         allowed_ = typed.value_or(qv::NotSet);
         Run();
     });
-    // Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest.
-    connect(tolerance_, &QLineEdit::editingFinished, this, [this] {
+    // Once the tolerance is typed: a box in the middle of a number would keep the user from typing the rest. The field
+    // is also left while windows change places, and none may open then.
+    const auto take = [this] {
         if (!tolerance_->isModified() || !Fields().Store())
             return;
         tolerance_->setModified(false);
         WarnOfExceeded();
-    });
+    };
+    connect(tolerance_, &QLineEdit::editingFinished, this, take, Qt::QueuedConnection);
 }
 
 // What rounds up to the full circle is 0 on the instrument.

@@ -126,10 +126,12 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     auto* textHeight =
         Fields().Real(Make<QLineEdit>("textHeight"), textHeight_, {.min = 0.01, .max = 100, .dropsZeros = true});
     halves[1].Row(u"Wys. &tekstów [mm]:"_s, textHeight);
-    connect(textHeight, &QLineEdit::editingFinished, this, [this] {
+    // Later, since it may ask: the field is also left while windows change places, and none may open then.
+    const auto take = [this] {
         if (Fields().Store() && !sketch_.empty())
             KeepSketch();
-    });
+    };
+    connect(textHeight, &QLineEdit::editingFinished, this, take, Qt::QueuedConnection);
     auto* close = MakeCancel(u"&Zamknij"_s);
     close->setAutoDefault(false); // Enter in a field is no reason to lose the list
     form.Buttons({close});

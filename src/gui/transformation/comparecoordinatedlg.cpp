@@ -64,7 +64,9 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     for (QPushButton* button : {choose, show_, more_, report, close})
         button->setAutoDefault(false); // Enter takes the tolerance
     connect(choose, &QPushButton::clicked, this, &CCompareCoordinateDlg::Choose);
-    connect(tolerance, &QLineEdit::editingFinished, this, &CCompareCoordinateDlg::ToleranceEntered);
+    // Later, since it may ask: the field is also left while windows change places, and none may open then.
+    connect(tolerance, &QLineEdit::editingFinished, this, &CCompareCoordinateDlg::ToleranceEntered,
+            Qt::QueuedConnection);
     connect(precision_, &QComboBox::currentIndexChanged, this, [this](int decimals) {
         decimals_ = decimals;
         pairs_->Refresh();
