@@ -266,6 +266,19 @@ qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTra
     return outside;
 }
 
+qv::Distortion qv::FindDistortion(const PointTransformation& places, const CQvPoint2& place)
+{
+    constexpr double side = 1000; // metres
+    const Result<CQvPoint2> corner = places(place), north = places({place.x + side, place.y}),
+                            east = places({place.x, place.y + side});
+    if (corner.IsError() || north.IsError() || east.IsError())
+        return {};
+    const CQvPoint2 a{(north.value.x - corner.value.x) / side, (north.value.y - corner.value.y) / side};
+    const CQvPoint2 b{(east.value.x - corner.value.x) / side, (east.value.y - corner.value.y) / side};
+    const double alongNorth = std::hypot(a.x, a.y), alongEast = std::hypot(b.x, b.y);
+    return {std::abs(alongNorth - 1) > std::abs(alongEast - 1) ? alongNorth : alongEast, a.x * b.y - a.y * b.x < 0};
+}
+
 qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const JobTransformation& transformation,
                                               const CQvUcs& target)
 {

@@ -45,6 +45,14 @@ struct PointsOutside
 PointsOutside FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
                                 const CQvUcs& target);
 
+struct Distortion
+{
+    double scale = 1; // of the direction that changes most
+    bool isMirrored = false;
+};
+// Two tie points leave no residuals, whatever is wrong with them; the size of things around `place` tells.
+Distortion FindDistortion(const PointTransformation& places, const CQvPoint2& place);
+
 struct AuxiliaryOffsets
 {
     std::size_t count = 0, of = 0;

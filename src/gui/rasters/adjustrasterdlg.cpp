@@ -2,6 +2,7 @@
 
 #include "core/exchange/filehead.h"
 #include "core/rasters/resampling.h"
+#include "core/transformation/jobtransformation.h"
 #include "core/transformation/tiereport.h"
 #include "gui/rasters/rasterlist.h"
 #include "qvcommon/text/codepage.h"
@@ -167,6 +168,10 @@ CQvError CAdjustRasterDlg::Apply()
 {
     if (!points_->GetResult())
         return CQvError("Najpierw oblicz współczynniki transformacji!"_pl);
+    const auto place = [this](const CQvPoint2& point) { return points_->GetResult()->transformation.TransXY(point); };
+    if (qv::FindDistortion(place, points_->Points().front().primary).isMirrored &&
+        !QvAskYesNo(u"Raster zostanie odbity lustrzanie. Sprawdź, czy punkty nie są zamienione.\nKontynuować?"_s))
+        return CQvError::Cancelled();
     auto fitted = [&] {
         const auto host = Place().MakeHost(u"Wpasowywanie rastra"_s);
         host->BeginStep("Proszę czekać..."_pl);

@@ -56,6 +56,7 @@ private:
     CQvError Check() const;
     CQvError Prepare();
     bool Confirm() const;
+    bool KeepsSizes() const;
     bool StaysInSystem() const;
     bool TakesAuxiliaryAsTheyAre() const;
     CQvError Transform();

@@ -84,6 +84,8 @@ bool CCoordinateTrans::Confirm() const
         return QvMessageBox(warning, {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}}) ==
                QvButton::Yes;
     };
+    if (!KeepsSizes())
+        return false;
     if (wholeJob_->isChecked()) {
         const JobData& job = Database().GetJob();
         if (ChosenWay() == Way::Heights && !qv::EqualNoCase(TargetName(), job.ucs.GetName()) &&
@@ -102,6 +104,24 @@ bool CCoordinateTrans::Confirm() const
     return !storesAuxiliary ||
            goesOn(u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane do "
                   "programu PLANORIS Vedra.\nKontynuować?"_s);
+}
+
+// Every system in use keeps lengths to a metre in a kilometre.
+bool CCoordinateTrans::KeepsSizes() const
+{
+    constexpr double tolerance = 0.002;
+    if (!UsesTies())
+        return true;
+    const qv::Distortion distortion = FindDistortion(transformation_.places, ties_->Points().front().primary);
+    if (!distortion.isMirrored && std::abs(distortion.scale - 1) < tolerance)
+        return true;
+    return QvMessageBox(
+               u"%1\nSprawdź punkty łączne.\nKontynuować?"_s.arg(
+                   distortion.isMirrored
+                       ? u"Transformacja odbija mapę lustrzanie."_s
+                       : u"Transformacja zmienia długości: 100 m da %1 m."_s.arg(100 * distortion.scale, 0, 'f', 2)),
+               {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::No}) ==
+           QvButton::Yes;
 }
 
 // Wrong tie points carry a job anywhere, and there no object could be changed any more.

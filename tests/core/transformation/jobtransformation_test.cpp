@@ -118,4 +118,21 @@ TEST_F(JobTransformationTest, PointsThatWouldLeaveTheSystemAreCountedBefore)
     EXPECT_FALSE(outside.reason.empty());
 }
 
+TEST_F(JobTransformationTest, WhatTiePointsDoToSizesIsKnownBefore)
+{
+    struct Case
+    {
+        double north, east, scale;
+        bool isMirrored;
+    };
+    for (const Case& c : {Case{1, 1, 1, false}, {1, 1.1, 1.1, false}, {0.9, 1.01, 0.9, false}, {-1, 1, 1, true}}) {
+        const auto places = [&](const CQvPoint2& at) -> qv::Result<CQvPoint2> {
+            return CQvPoint2{c.north * at.x + 7, c.east * at.y - 3};
+        };
+        const qv::Distortion distortion = qv::FindDistortion(places, {100, 200});
+        EXPECT_NEAR(distortion.scale, c.scale, 1e-9);
+        EXPECT_EQ(distortion.isMirrored, c.isMirrored);
+    }
+}
+
 } // namespace
