@@ -6,6 +6,7 @@
 #include "core/register/coderegister.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -58,18 +59,25 @@ void TakeNumbers(const CGDatabase& database, MapObject& object, const Numbers& o
         set(numberField, old.hasPrevious && !now.hasPrevious ? old.previous : old.number);
 }
 
+// The value as the object's code holds it; nothing when it has no place for it.
+std::optional<ATTRVALSTC> Converted(const CGDatabase& database, const MapObject& object, const ATTRVALSTC& value)
+{
+    const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(value.field->name, object.code);
+    if (!field)
+        return {};
+    const StoredText stored = LookupDictValue(database, &object, *field, value.value);
+    if (!stored.isAccepted || stored.value.empty())
+        return {};
+    qv::TextPool& texts = database.Texts();
+    return ATTRVALSTC{field, texts.Add(stored.value), texts.Add(stored.description), value.occurrence};
+}
+
 void ConvertValues(const CGDatabase& database, MapObject& object)
 {
-    qv::TextPool& texts = database.Texts();
     std::vector<ATTRVALSTC> kept;
-    for (const ATTRVALSTC& value : object.Parts().attributes) {
-        const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(value.field->name, object.code);
-        if (!field)
-            continue;
-        const StoredText stored = LookupDictValue(database, &object, *field, value.value);
-        if (stored.isAccepted && !stored.value.empty())
-            kept.push_back({field, texts.Add(stored.value), texts.Add(stored.description), value.occurrence});
-    }
+    for (const ATTRVALSTC& value : object.Parts().attributes)
+        if (const auto converted = Converted(database, object, value))
+            kept.push_back(*converted);
     object.EditParts().attributes = std::move(kept);
 }
 
@@ -110,4 +118,30 @@ qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, c
         return failure.SetErrFileAndLine();
     transaction.Commit();
     return object;
+}
+
+std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHANDLE> objects, const CODESTC& newCode)
+{
+    std::vector<std::pair<std::string, std::size_t>> lost;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* stored = database.GetLiveObject(handle);
+        if (!stored || stored->code == &newCode || stored->Kind() != CodeTypeToKind(newCode.type))
+            continue;
+        MapObject object = *stored;
+        object.code = &newCode;
+        for (const ATTRVALSTC& value : stored->Parts().attributes) {
+            const FIELDDEFSTC& field = *value.field;
+            if (value.value.IsEmpty() || field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) ||
+                field.name == numberField || field.name == previousField || Converted(database, object, value))
+                continue;
+            auto known = std::ranges::find(lost, field.label, &std::pair<std::string, std::size_t>::first);
+            if (known == lost.end())
+                known = lost.insert(known, {field.label, 0});
+            ++known->second;
+        }
+    }
+    std::string text;
+    for (const auto& [label, count] : lost)
+        text += (text.empty() ? "" : ", ") + label + " (" + std::to_string(count) + ")";
+    return text;
 }

@@ -6,6 +6,8 @@
 #include "qvcommon/base/result.h"
 
 #include <functional>
+#include <span>
+#include <string>
 
 // The analysis that the object must pass with its new code.
 using ObjectCheck = std::function<CQvError(const MapObject& object)>;
@@ -14,3 +16,7 @@ using ObjectCheck = std::function<CQvError(const MapObject& object)>;
 // database; a refused change leaves none behind.
 qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, const CODESTC& newCode,
                                        const ObjectCheck& check);
+
+// "Floors (12), Use (3)": values of the objects, by their fields, for which the new code has no place. What the program
+// keeps itself does not count.
+std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHANDLE> objects, const CODESTC& newCode);

@@ -38,6 +38,15 @@ TEST_F(AttributesTest, ValuesFollowToAnotherCode)
     EXPECT_EQ(Value(ChangeObjectCode(database, entered, Code("HOUSE"), Pass).value, "_number"), "7");
 }
 
+TEST_F(AttributesTest, ValuesWithoutAPlaceInTheNewCodeAreKnownBefore)
+{
+    const std::array houses = {Add(Make("HOUSE", {{"_number", "7"}, {"KIND", "01"}, {"NOTE", "x"}, {"FLOORS", "2"}})),
+                               Add(Make("HOUSE", {{"KIND", "02"}, {"FLOORS", "3"}})),
+                               Add(Make("MARK", {{"KIND", "01"}}))};
+    EXPECT_EQ(DescribeLostValues(database, houses, Code("MARK")), "Floors (2), Kind (1)");
+    EXPECT_EQ(DescribeLostValues(database, houses, Code("HOUSE")), "");
+}
+
 TEST_F(AttributesTest, CodesOfOtherKindsAndSpacesAreRefused)
 {
     MapObject mark = Make("MARK");

@@ -48,6 +48,14 @@ const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC*
     return catalogue.exec() == QDialog::Accepted ? catalogue.GetSelectedCode() : nullptr;
 }
 
+bool AcceptsLosses(const CGDatabase& database, const std::vector<OBJHANDLE>& objects, const CODESTC& code)
+{
+    const std::string lost = DescribeLostValues(database, objects, code);
+    return lost.empty() ||
+           QvAskYesNo(u"Kod %1 nie ma miejsca na te wartości, zostaną usunięte:\n%2\nKontynuować?"_s.arg(
+               ToQt(code.name), ToQt(lost)));
+}
+
 void ChangeChosen(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects)
 {
     if (objects.empty())
@@ -81,7 +89,7 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
         return std::vector<OBJHANDLE>();
     const CODESTC* code =
         AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
-    if (!code)
+    if (!code || !AcceptsLosses(database, editable, *code))
         return std::vector<OBJHANDLE>();
     return qv::ChangeWithProgress(
         u"Zmiana kodu obiektów"_s, database, editable,
