@@ -61,6 +61,49 @@ void StayOnVertices(const CGDatabase& database, MapObject& received, const MapOb
         }
 }
 
+// --- Reasons for missing relations
+
+using Reasons = std::map<const RELATIONSTC*, NILREASON>;
+
+Reasons ReasonsOf(const MapObject& object)
+{
+    Reasons reasons;
+    for (const NILREASONSTC& entry : object.Parts().nilReasons)
+        if (entry.relation)
+            reasons[entry.relation] = entry.reason;
+    return reasons;
+}
+
+void SetReasons(MapObject& object, const Reasons& reasons)
+{
+    if (ReasonsOf(object) == reasons)
+        return;
+    std::vector<NILREASONSTC>& entries = object.EditParts().nilReasons;
+    std::erase_if(entries, [](const NILREASONSTC& entry) { return entry.relation != nullptr; });
+    for (const auto& [relation, reason] : reasons)
+        entries.push_back({nullptr, relation, 0, reason});
+}
+
+// What he said of a relation stays; in everything else the centre is right.
+Reasons ReconciledReasons(const MapObject& original, const MapObject& received, const MapObject& current)
+{
+    const Reasons known = ReasonsOf(original), own = ReasonsOf(current);
+    Reasons result = ReasonsOf(received);
+    const auto reasonIn = [](const Reasons& reasons, const RELATIONSTC* relation) {
+        const auto found = reasons.find(relation);
+        return found == reasons.end() ? NILREASON::None : found->second;
+    };
+    for (const Reasons* some : {&known, &own})
+        for (const auto& [relation, unused] : *some)
+            if (const NILREASON reason = reasonIn(own, relation); reason == reasonIn(known, relation))
+                continue;
+            else if (reason == NILREASON::None)
+                result.erase(relation);
+            else
+                result[relation] = reason;
+    return result;
+}
+
 // --- Data
 
 bool Names(const std::vector<AttributeDifference>& differences, const AttributeDifference& wanted)
@@ -110,7 +153,9 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
     constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
     const bool isChanged = original || current.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
     StayOnVertices(database, received, current);
+    const Reasons reasons = ReasonsOf(received);
     received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
+    SetReasons(received, reasons);
     MapObject known = received; // the version to go back to
     if (!known.Parts().relations.empty() || !database.GetKnownRelations(current).empty())
         known.EditParts().relations = database.GetKnownRelations(current);
@@ -124,6 +169,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
+        SetReasons(result, original ? ReconciledReasons(*original, received, current) : reasons);
         // Who went on after handing it in has drawn later than the version that the centre accepted.
         if (const bool isAhead = current.flags.Has(ObjectFlag::Accepted); original)
             result = WithOwnDrawing(std::move(result), received, isAhead ? received : *original, current);
@@ -149,7 +195,8 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
     std::ranges::sort(relations, {}, keyOf);
     database.SettleMarks(handle,
                          {.data = object->code != original->code || !HasSameShape(database, *original, *object) ||
-                                  !CompareAttributes(database, *original, *object).empty(),
+                                  !CompareAttributes(database, *original, *object).empty() ||
+                                  ReasonsOf(*original) != ReasonsOf(*object),
                           .drawing = !HasSameDrawing(*original, *object),
                           .relations = !std::ranges::equal(known, relations, {}, keyOf, keyOf)});
 }

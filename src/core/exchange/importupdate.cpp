@@ -39,6 +39,23 @@ std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, 
     return result;
 }
 
+bool IsReason(const qv::ImportedRelation& relation)
+{
+    return relation.nilReason != NILREASON::None;
+}
+
+// Other objects have no part in the reasons for missing relations, so these come with the object's own data.
+void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const MapObject& known)
+{
+    for (const NILREASONSTC& entry : known.Parts().nilReasons)
+        if (entry.relation && !IsRelationReplacedOnUpdate(known.code->name, entry.relation->name))
+            imported.object.EditParts().nilReasons.push_back(entry);
+    for (const qv::ImportedRelation& missing : imported.relations)
+        if (IsReason(missing) && IsRelationReplacedOnUpdate(imported.object.code->name, missing.name))
+            SetNilReason(database, imported.object, missing.name, missing.nilReason);
+    std::erase_if(imported.relations, IsReason);
+}
+
 } // namespace
 
 bool qv::ImportSession::IsVersionOf(const MapObject& received, const MapObject& stored)
@@ -52,7 +69,10 @@ bool qv::ImportSession::IsVersionOf(const MapObject& received, const MapObject& 
 
 CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedObject& imported)
 {
-    KeepHiddenNumbers(imported.object, stored);
+    const MapObject* original = database_.GetLiveObject(stored.original);
+    const MapObject& known = original ? *original : stored;
+    KeepHiddenNumbers(imported.object, known);
+    TakeReasons(database_, imported, known);
     bool isAsked = false;
     const Result<OBJHANDLE> there =
         Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
@@ -107,7 +127,7 @@ CQvError qv::ImportSession::ReconcileRelations()
         if (isChanged)
             object.EditParts().relations = std::move(relations);
         for (const ImportedRelation& missing : open.relations)
-            if (missing.nilReason != NILREASON::None)
+            if (IsReason(missing))
                 isChanged |= SetNilReason(database_, object, missing.name, missing.nilReason) != SetResult::Refused;
         if (isChanged)
             if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())

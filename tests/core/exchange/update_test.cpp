@@ -1,5 +1,6 @@
 // Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
 #include "core/attributes/attributes.h"
+#include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
 #include "updatefile.h"
 
@@ -205,4 +206,49 @@ TEST_F(UpdateImport, KeepsWhatTheCentreHides)
     EXPECT_EQ(Find("PL.P")->ValueOf("_version_number"), "2");
     EXPECT_EQ(Find("PL.P")->ValueOf("NKW"), "KR1P/00012345/6");
     EXPECT_EQ(corner(), (CQvPoint2{5700730, 6500030}));
+
+    // What the surveyor wrote there is still his change.
+    MapObject changed = *Find("PL.P");
+    Set(changed, "NKW", "KR1P/00054321/0");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    ASSERT_TRUE(Find("PL.P")->flags.Has(ObjectFlag::Changed));
+    MapObject newer = *centre.FindByIdentifier("PL.P");
+    for (const char* field : {"_version_number", "_counter"})
+        Set(newer, field, "3");
+    centre.SetChangeTracking(false);
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(newer)).IsError());
+    WriteUpdate("", "2026-12-03 08:00:00");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.P")->ValueOf("_counter"), "3");
+    EXPECT_EQ(Find("PL.P")->ValueOf("NKW"), "KR1P/00054321/0");
+    EXPECT_TRUE(Find("PL.P")->flags.Has(ObjectFlag::Changed));
+}
+
+TEST_F(UpdateImport, KeepsTheSurveyorsReasonsForMissingRelations)
+{
+    const std::string street = "Adresy przy ulicy"_pl;
+    const auto setReason = [&](CGDatabase& target, const char* identifier, NILREASON reason) {
+        MapObject object = *target.FindByIdentifier(identifier);
+        ASSERT_EQ(SetNilReason(target, object, street, reason), SetResult::Stored);
+        ASSERT_FALSE(target.CommitObjectChange(std::move(object)).IsError());
+    };
+    const auto reasonOf = [&](const char* identifier) { return ObjGetNilReason(*Find(identifier), street); };
+    database.SetChangeTracking(false);
+    setReason(database, "PL.C", NILREASON::Template);
+    database.SetChangeTracking(true);
+    setReason(database, "PL.A", NILREASON::Unknown);
+    for (const char* name : {"A", "B", "C"})
+        AddFromCentre(centre, name, "2", 5700500 + name[0]);
+    setReason(centre, "PL.B", NILREASON::Withheld);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 0);
+    EXPECT_EQ(reasonOf("PL.A"), NILREASON::Unknown);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+    EXPECT_EQ(reasonOf("PL.B"), NILREASON::Withheld);
+    EXPECT_EQ(reasonOf("PL.C"), NILREASON::None);
+    EXPECT_EQ(database.CountChangedObjects(), 1U);
+    ASSERT_FALSE(database.RevertObjects(database.CollectRevertSet(Find("PL.A")->handle)).IsError());
+    EXPECT_EQ(reasonOf("PL.A"), NILREASON::None);
+    EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
 }
