@@ -201,7 +201,7 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
     const CQvError unavailable = CanAutoUpdate(database.GetJob());
     if (IsBoundToJob(database.GetJob()) && unavailable.IsError())
         return unavailable;
-    const QTemporaryDir made; // the parts must stay until the archive is closed
+    const QTemporaryDir made;
     if (!made.isValid())
         return CQvError("Nie można utworzyć folderu tymczasowego."_pl, FromQt(made.errorString())).SetErrFileAndLine();
     const std::filesystem::path folder = PathFromQt(made.path());

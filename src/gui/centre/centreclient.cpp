@@ -2,6 +2,7 @@
 
 #include "core/database/jobbinding.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvzipbuffer.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 
@@ -155,14 +156,18 @@ void qv::CentreClient::AskState(const JobAtCentre& job, std::function<void(const
 void qv::CentreClient::RequestChanges(const JobAtCentre& job, const ChangesWish& wish,
                                       std::function<void(const TaskAnswer&)> answered)
 {
-    constexpr int lengthPrefix = 4; // Qt's own, which a zlib stream does not have
-    const QByteArray packed =
-        qCompress(reinterpret_cast<const uchar*>(wish.objects.data()), qsizetype(wish.objects.size()))
-            .sliced(lengthPrefix);
+    CQvZipBuffer packed;
+    if (const CQvError error = packed.Compress(wish.objects); error.IsError()) {
+        QTimer::singleShot(0, this, [answered, reason = error.GetMessage()] {
+            answered({{CentreCode::Failed, reason}, {}, {}});
+        });
+        return;
+    }
+    const QByteArray objects = QByteArray::fromStdString(packed.GetResultBuff()).toBase64();
     QNetworkReply* reply = Post(job, u"/changes"_s,
                                 {{u"material"_s, job.materialCode},
                                  {u"since"_s, ToQt(wish.since)},
-                                 {u"objects"_s, QString::fromLatin1(packed.toBase64())}},
+                                 {u"objects"_s, QString::fromLatin1(objects)}},
                                 [answered](const CentreAnswer& refusal) {
                                     answered({refusal, {}, {}});
                                 });

@@ -1,5 +1,7 @@
 #include "qvcommon/files/qvzip.h"
 
+#include "qvcommon/files/crc32.h"
+#include "qvcommon/files/deflate.h"
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
@@ -12,6 +14,8 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
+#include <cstring>
 #include <vector>
 #include <zip.h>
 
@@ -55,6 +59,73 @@ std::string HarmlessFileName(std::string_view entryName)
                           ("/" + path + "/").find("/../") != std::string::npos;
     const std::string name = path.substr(path.rfind('/') + 1);
     return leadsOut || name.empty() ? std::string() : Convert2FileName(name);
+}
+
+// An entry as the archive will hold it.
+struct PackedEntry
+{
+    std::string bytes;
+    std::uint64_t unpackedSize = 0;
+    std::uint32_t checksum = 0;
+    std::time_t modificationTime = 0;
+    std::size_t position = 0;
+};
+
+qv::Result<PackedEntry> PackEntry(const fs::path& file)
+{
+    std::string content;
+    if (CQvError error = qv::ReadWholeFile(file, content, CQvZip::UnpackedSizeLimit); error.IsError())
+        return error;
+    auto [bytes, error] = qv::Deflate(content);
+    if (error.IsError())
+        return error;
+    CCRC32 sum;
+    sum.StartCRC32();
+    sum.CalculateCRC32(content);
+    std::error_code unknown;
+    const fs::file_time_type time = fs::last_write_time(file, unknown);
+    return PackedEntry{std::move(bytes), content.size(), sum.StopCRC32(),
+                       unknown ? std::time(nullptr)
+                               : std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(time))};
+}
+
+zip_int64_t Describe(const PackedEntry& entry, void* target)
+{
+    zip_stat_t stat;
+    zip_stat_init(&stat);
+    stat.comp_method = ZIP_CM_DEFLATE;
+    stat.comp_size = entry.bytes.size();
+    stat.size = entry.unpackedSize;
+    stat.crc = entry.checksum;
+    stat.mtime = entry.modificationTime;
+    stat.valid = ZIP_STAT_COMP_METHOD | ZIP_STAT_COMP_SIZE | ZIP_STAT_SIZE | ZIP_STAT_CRC | ZIP_STAT_MTIME;
+    std::memcpy(target, &stat, sizeof stat);
+    return sizeof stat;
+}
+
+// How the library asks for an entry that is packed already.
+zip_int64_t GivePackedEntry(void* given, void* target, zip_uint64_t size, zip_source_cmd_t command)
+{
+    auto* entry = static_cast<PackedEntry*>(given);
+    switch (command) {
+    case ZIP_SOURCE_OPEN:
+        entry->position = 0;
+        return 0;
+    case ZIP_SOURCE_READ: {
+        const std::size_t count = entry->bytes.copy(static_cast<char*>(target), size, entry->position);
+        entry->position += count;
+        return static_cast<zip_int64_t>(count);
+    }
+    case ZIP_SOURCE_STAT:
+        return Describe(*entry, target);
+    case ZIP_SOURCE_CLOSE:
+        return 0;
+    case ZIP_SOURCE_FREE:
+        delete entry;
+        return 0;
+    default:
+        return -1;
+    }
 }
 
 CQvError NotOpen()
@@ -125,13 +196,14 @@ CQvError CQvZip::AddFile(std::string_view name, const fs::path& file)
 {
     if (!archive_)
         return NotOpen().SetErrFileAndLine();
-    zip_source* source = zip_source_file(archive_.get(), Utf8(file).c_str(), 0, -1);
-    // Opened here once, so that a missing file is reported now and not when the archive is closed.
-    if (!source || zip_source_open(source) != 0) {
-        zip_source_free(source);
-        return qv::FileError(3200, file);
-    }
-    zip_source_close(source);
+    auto [packed, unreadable] = PackEntry(file);
+    if (unreadable.IsError())
+        return unreadable;
+    auto owned = std::make_unique<PackedEntry>(std::move(packed));
+    zip_source* source = zip_source_function(archive_.get(), GivePackedEntry, owned.get());
+    if (!source)
+        return GetError().SetErrFileAndLine();
+    static_cast<void>(owned.release()); // freed with the source
     const QByteArray entry = ToQt(name).replace(u'\\', u'/').toUtf8();
     if (zip_file_add(archive_.get(), entry.constData(), source, ZIP_FL_ENC_UTF_8) < 0) {
         const CQvError failure = GetError();

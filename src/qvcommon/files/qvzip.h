@@ -39,7 +39,6 @@ public:
     // An archive with entries takes the place of an older file when it is closed.
     CQvError Create(const std::filesystem::path& file);
     CQvError CreateInMemory();
-    // The file is read when the archive is closed: it must stay as it is until then.
     CQvError AddFile(std::string_view name, const std::filesystem::path& file);
     // Every file of the folder that matches a pattern with "*" and "?".
     CQvError AddFiles(const std::filesystem::path& folder, std::string_view pattern);

@@ -55,6 +55,25 @@ TEST_F(ZipTest, OtherProgramsReadOurArchives)
     EXPECT_TRUE(read.GetZipItemData(-1).IsError());
 }
 
+TEST_F(ZipTest, FilesOfAnySizeComeBackAsTheyWere)
+{
+    std::string mixed; // identifiers, then a text that repeats itself
+    for (std::uint32_t i = 0, random = 1; mixed.size() < (5 << 20); ++i, random = random * 1664525 + 1013904223)
+        mixed += (mixed.size() < (2 << 20) ? std::to_string(random) : std::to_string(i % 1000)) + "\n";
+    const std::pair<const char*, std::string> files[] = {{"empty", ""}, {"short", "x"}, {"long", mixed}};
+    CQvZip archive;
+    ASSERT_FALSE(archive.Create(Path("a.zip")).IsError());
+    for (const auto& [name, content] : files) {
+        Put(name, content);
+        EXPECT_FALSE(archive.AddFile(name, Path(name)).IsError());
+        fs::remove(Path(name));
+    }
+    ASSERT_FALSE(archive.Close().IsError());
+    EXPECT_THAT(Output("unzip a.zip"), testing::HasSubstr("inflating: long"));
+    for (const auto& [name, content] : files)
+        EXPECT_TRUE(ContentOf(Path(name)) == content) << name;
+}
+
 TEST_F(ZipTest, NothingIsWrittenOutsideTheFolder)
 {
     Put("x", "evil");

@@ -10,6 +10,7 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <functional>
 #include <mutex>
 
 namespace {
@@ -40,20 +41,6 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database, qv::Sor
     return objects;
 }
 
-// Whoever reads a part of a job learns here which objects the rest of it has.
-std::string IdentifierSection(const CGDatabase& database)
-{
-    std::string text = "\n[IDENTYFIKATORY_OB]\n";
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        const std::string_view identifier = object.IsVertexPoint() ? std::string_view() : object.ValueOf("_identifier");
-        if (identifier.empty())
-            return;
-        qv::AppendOnLine(text, identifier);
-        text += '\n';
-    });
-    return text;
-}
-
 // The centre and the job must agree on when the results were handed in.
 void StampSubmission(CGDatabase& database)
 {
@@ -64,9 +51,12 @@ void StampSubmission(CGDatabase& database)
     database.SetJob(std::move(job));
 }
 
+// What a file says about an object, added to its text.
+using Append = std::function<CQvError(std::string&, const MapObject&)>;
+
 // In portions, so that a large job is never in memory twice.
-CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObject*>& objects,
-                      const qv::SortaObjectWriter& writer, qv::OperationHost& host)
+CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObject*>& objects, const Append& append,
+                      qv::OperationHost& host)
 {
     constexpr std::size_t blockSize = 1000, blocks = 64, portionSize = blockSize * blocks;
     std::vector<std::string> texts(blocks);
@@ -81,7 +71,7 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
             std::string& text = texts[first / blockSize];
             text.clear();
             for (std::size_t i = first; i < last; ++i)
-                if (CQvError error = writer.Append(text, *objects[start + i]); error.IsError() || error.IsWarning()) {
+                if (CQvError error = append(text, *objects[start + i]); error.IsError() || error.IsWarning()) {
                     const std::scoped_lock guard(lock);
                     if (error.IsError())
                         failure = std::move(error);
@@ -98,6 +88,25 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
             file.Write(texts[i]);
     }
     return {};
+}
+
+// Whoever reads a part of a job learns here which objects the rest of it has.
+CQvError WriteIdentifiers(qv::ChecksummedFile& file, const CGDatabase& database, qv::OperationHost& host)
+{
+    std::vector<const MapObject*> objects;
+    database.ForEachObject(OBJSEL::All, [&objects](const MapObject& object) {
+        if (!object.IsVertexPoint())
+            objects.push_back(&object);
+    });
+    file.Write("\n[IDENTYFIKATORY_OB]\n");
+    const auto append = [](std::string& text, const MapObject& object) {
+        if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty()) {
+            qv::AppendOnLine(text, identifier);
+            text += '\n';
+        }
+        return CQvError();
+    };
+    return WriteObjects(file, objects, append, host);
 }
 
 } // namespace
@@ -117,10 +126,12 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
     const FieldNamesOfCodes names(database.GetRegister());
     const SortaObjectWriter writer(database, names, {kind, options.fullPrecision});
     const std::vector<const MapObject*> objects = ObjectsToWrite(database, kind, options.selection);
-    if (CQvError error = WriteObjects(file, objects, writer, host); error.IsError())
+    const auto append = [&writer](std::string& text, const MapObject& object) { return writer.Append(text, object); };
+    if (CQvError error = WriteObjects(file, objects, append, host); error.IsError())
         return error.SetErrFileAndLine();
     if (options.selection)
-        file.Write(IdentifierSection(database));
+        if (CQvError error = WriteIdentifiers(file, database, host); error.IsError())
+            return error.SetErrFileAndLine();
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     submission.Commit();
