@@ -119,6 +119,11 @@ qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations&
                 result.elsewhere.push_back(i);
             continue;
         }
+        if (places.empty() && listed.IsObserved(i)) {
+            record.computed = true;
+            ++result.awaited;
+            continue;
+        }
         result.missing.push_back(i);
         if (!places.empty())
             result.ambiguous.push_back(i);

@@ -33,6 +33,7 @@ private:
     // What the words of one line speak of, whatever their order.
     struct Contents
     {
+        bool isCode = false;
         bool isSighting = false;
         bool isStation = false;
         bool isInstrumentHeight = false;
@@ -107,6 +108,9 @@ private:
     void AddStation(REGISTERDATA_STC record)
     {
         record.kind = RegisterKind::Station;
+        // The code that holds on is that of the details before.
+        if (!contents_.isCode)
+            record.code.clear();
         const std::size_t previous = LastStation();
         const bool isResult = contents_.isOrientation && previous < records_.size() && records_[previous].x.empty() &&
                               qv::IsSamePoint(records_[previous], record);
@@ -183,6 +187,7 @@ private:
             record.vertKind = RegisterVertical::HeightDifference;
             return;
         case 41:
+            contents_.isCode = true;
             record.code = code_ = StrTrimLeftChar(word.data, '0');
             return;
         case 81:

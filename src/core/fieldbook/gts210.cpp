@@ -205,6 +205,7 @@ public:
             return SetHeight(targetHeight_, field);
         case '*':
             record_.code = code_ = qv::PointCode(text);
+            hasOwnCode_ = true;
             return true;
         case ' ':
             return StrTrim(field).empty() || TakeMeasurement(field[1], field.substr(2));
@@ -219,10 +220,14 @@ public:
             record_.targetHeight = targetHeight_;
             record_.instrHeight = instrHeight_;
         }
+        // The code that holds on is that of the details before.
+        if (record_.kind == RegisterKind::Station && !hasOwnCode_)
+            record_.code.clear();
         if (record_.kind != RegisterKind::Empty)
             records.push_back(std::move(record_));
         record_ = {.heightSource = RegisterHeight::H, .code = code_};
         hasNumber_ = false;
+        hasOwnCode_ = false;
         isMeasured_ = false;
     }
 
@@ -267,6 +272,7 @@ private:
 
     REGISTERDATA_STC record_{.heightSource = RegisterHeight::H};
     bool hasNumber_ = false;
+    bool hasOwnCode_ = false;
     bool isMeasured_ = false;
     std::string code_;
     std::string targetHeight_;

@@ -16,6 +16,7 @@
 #include <limits>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -134,6 +135,7 @@ public:
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
         CheckKnownPoints();
+        CheckNewStations();
         TellMissingHeights();
         for (const Setup& setup : SetupsOf(records_))
             if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
@@ -238,7 +240,7 @@ private:
         if (!isOverLimit)
             std::ranges::copy(orientation->doubts, std::back_inserter(result_.messages));
         const StationComputation computation(station, *orientation, ucs_);
-        if (!isOverLimit)
+        if (!isOverLimit && orientation->doubts.empty())
             CheckHeights(observed, computation);
         for (REGISTERDATA_STC& record : observed) {
             if (record.kind != RegisterKind::Measured || (qv::HasCoordinates(record) && !record.recorded))
@@ -268,6 +270,23 @@ private:
             result_.messages.push_back(qv::Format(
                 "Wysokość stanowiska '%s' '%s' różni się o %.2lf m od zmierzonej do punktu nawiązania '%s' '%s'."_pl,
                 observed.front().code, observed.front().number, greatest, worst->code, worst->number));
+    }
+
+    // A traverse that comes back to one of its points, or two points of one number: the first place was taken.
+    void CheckNewStations()
+    {
+        std::unordered_set<std::string> told;
+        for (std::size_t i = 0; i < records_.size(); ++i) {
+            const REGISTERDATA_STC& record = records_[i];
+            if (!qv::IsKnownPoint(record) || !record.computed)
+                continue;
+            const std::vector<qv::PointPlace> places = listed_.Find(i);
+            if (places.empty() || qv::CommonPlace(places) || !told.insert(qv::PointKey({}, record.number)).second)
+                continue;
+            result_.messages.push_back(
+                qv::Format("Punkt '%s' '%s' zmierzono z różnych stanowisk w różnych miejscach. Przyjęto pierwsze."_pl,
+                           record.code, record.number));
+        }
     }
 
     // Who knows no height at all wants none.

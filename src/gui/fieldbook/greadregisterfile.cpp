@@ -89,9 +89,8 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
     std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
     std::string told;
     if (!unknown.empty())
-        told += qv::Format(
-            "Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody. Zmierzone z innego stanowiska znajdą się po obliczeniu.\n\n"_pl,
-            unknown.size(), Names(records, unknown));
+        told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody.\n\n"_pl,
+                           unknown.size(), Names(records, unknown));
     if (!result.ambiguous.empty())
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
                            "współrzędne.\n\n"_pl,
@@ -381,10 +380,14 @@ qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const
 void CGReadRegisterFile::CompleteCoordinates()
 {
     const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
-    if (result.completed > 0 || !result.missing.empty())
+    if (result.completed > 0 || result.awaited > 0 || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
     if (const std::string told = Troubles(records_, result); !told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
+    else if (result.awaited > 0)
+        QvMessageBox(
+            u"Miejsca punktów zmierzonych z innych stanowisk (%1) znajdzie przycisk 'Oblicz'."_s.arg(result.awaited),
+            {.icon = QvIcon::Information, .parent = this});
     else if (result.completed == 0)
         QvMessageBox(u"Wszystkie stanowiska i punkty nawiązania mają współrzędne."_s,
                      {.icon = QvIcon::Information, .parent = this});

@@ -141,6 +141,24 @@ TEST(Gsi, WhatWasMeasuredComesBeforeWhatFollowsFromIt)
     EXPECT_EQ(Read(8, "110001+00000001 21.322+01000000 22.322+10100000 31..00+00000000 \n").records.at(0).dist, "");
 }
 
+// Instruments keep the code until another one is chosen.
+TEST(FieldBooks, AStationHasNotTheCodeOfTheDetailsBeforeIt)
+{
+    const std::pair<int, std::string_view> books[] = {
+        {8, "41....+00000BUD \n110001+00000001 21.322+01000000 22.322+10000000 31..00+00050000 \n"
+            "110002+000000S2 84..10+05000000 85..10+06000000 88..10+00001500 \n"
+            "110003+00000002 21.322+01000000 22.322+10000000 31..00+00050000 \n"},
+        {9, "_+1_ ?+00050000m0990000+15050000g+00049994t**+00_*BUD_,1.5_'S2_)1.5_+2_ "
+            "?+00050000m0990000+15050000g+00049994t**+00_,1.5"}};
+    for (const auto& [format, text] : books) {
+        const qv::FieldBook book = Read(format, text);
+        ASSERT_THAT(Numbers(book), ElementsAre("1", "S2", "2")) << format;
+        EXPECT_EQ(book.records[0].code, "BUD") << format;
+        EXPECT_EQ(book.records[1].code, "") << format;
+        EXPECT_EQ(book.records[2].code, "BUD") << format;
+    }
+}
+
 TEST(Gts210, FieldsRunOverLineEnds)
 {
     const qv::FieldBook book =

@@ -203,18 +203,25 @@ TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
                              sight(Measured, "1", "300")};
     records[1].x = "1110";
     records[1].y = "0";
-    const auto compute = [&] {
-        (void)qv::CompleteCoordinates(database, records);
-        (void)qv::ComputeTacheometry(records, {});
-    };
-    compute();
-    compute();
+    const qv::Completion completion = qv::CompleteCoordinates(database, records);
+    EXPECT_THAT(completion.missing, IsEmpty());
+    EXPECT_EQ(completion.awaited, 1u) << "the computation finds the next station";
+    EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, IsEmpty());
     EXPECT_EQ(records[5].x, "910.000000");
     records[0].x = "1000";
     records[1].x = "1100";
     (void)qv::ComputeTacheometry(records, {});
     EXPECT_EQ(records[5].x, "900.000000");
     EXPECT_EQ(records[5].y, "100.000000");
+
+    // It comes back to its point, but not quite.
+    records.push_back(sight(Measured, "C", "250"));
+    records.push_back({.kind = Station, .number = "C"});
+    records.push_back(sight(Reference, "B", "0"));
+    records.push_back(sight(Measured, "B", "0.5"));
+    (void)qv::CompleteCoordinates(database, records);
+    EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, SizeIs(1));
+    records.resize(6);
 
     // Nothing is known of a point that only the station itself has measured.
     records[2].kind = Reference;
