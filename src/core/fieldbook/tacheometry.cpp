@@ -106,6 +106,12 @@ std::vector<Setup> SetupsOf(const qv::Observations& records)
     return setups;
 }
 
+bool LacksLength(const REGISTERDATA_STC& record)
+{
+    const qv::Sight sight = qv::SightOf(record);
+    return NumberIn(record.dist) && !sight.length && !sight.isImpossible;
+}
+
 bool HasOnlyInstrumentPlace(const REGISTERDATA_STC& record)
 {
     return record.kind == RegisterKind::Measured && record.recorded;
@@ -247,6 +253,8 @@ private:
                 continue;
             if (isOverLimit)
                 qv::ForgetPlace(record);
+            else if (LacksLength(record))
+                result_.withoutLength.push_back(static_cast<std::size_t>(&record - records_.data()));
             else
                 computation.Compute(record);
         }

@@ -15,6 +15,8 @@ struct TacheometryResult
     std::size_t stationsOverLimit = 0;
     std::vector<std::string> messages; // stations and reference points that lack something or contradict each other
     bool isPlaceMissing = false;       // some of the messages tell of it
+    // Measured points whose distance says nothing: its kind is missing, or the slope of one that is not reduced.
+    std::vector<std::size_t> withoutLength;
 };
 
 // What becomes of the places that an instrument computed itself, where the book does not orient its station. They are

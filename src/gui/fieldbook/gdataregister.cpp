@@ -7,14 +7,14 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcommon/text/trim.h"
 #include "qvcommon/text/valuetests.h"
-#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/controls/coordinateedit.h"
 
 #include <QComboBox>
-#include <QEvent>
 #include <QLineEdit>
 #include <QPushButton>
 
 #include <algorithm>
+#include <array>
 
 using namespace Qt::StringLiterals;
 
@@ -24,9 +24,10 @@ constexpr int DialogNumber = 158;
 constexpr std::size_t NumberLength = 16;
 
 // The comma of the numeric keypad is as good as a point.
-std::string NumberText(const QString& typed)
+std::string NumberText(const QLineEdit& edit)
 {
-    std::string text(StrTrim(FromQt(typed)));
+    const auto* coordinate = qobject_cast<const qv::CoordinateEdit*>(&edit);
+    std::string text(StrTrim(FromQt(coordinate ? coordinate->Value() : edit.text())));
     if (!qv::NumberIn(text))
         std::ranges::replace(text, ',', '.');
     return text;
@@ -40,14 +41,37 @@ const CODESTC* FindCode(const CGCodeRegister& codes, std::string_view typed)
     return codes.GetCodeByName(typed, CodeRight::Insert);
 }
 
+// What was only chosen is no observation.
+bool IsTyped(const REGISTERDATA_STC& record)
+{
+    return std::ranges::any_of(std::array{&REGISTERDATA_STC::code, &REGISTERDATA_STC::number, &REGISTERDATA_STC::dist,
+                                          &REGISTERDATA_STC::direction, &REGISTERDATA_STC::vert, &REGISTERDATA_STC::x,
+                                          &REGISTERDATA_STC::y, &REGISTERDATA_STC::h, &REGISTERDATA_STC::targetHeight,
+                                          &REGISTERDATA_STC::instrHeight},
+                               [&](std::string REGISTERDATA_STC::*text) { return !(record.*text).empty(); });
+}
+
 } // namespace
 
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                QWidget* parent)
+    : CGDataRegister(document, record, offered, {}, parent)
+{
+}
+
+CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& first, Enter enter, QWidget* parent)
+    : CGDataRegister(document, first, RegisterField::All, std::move(enter), parent)
+{
+}
+
+CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
+                               Enter enter, QWidget* parent)
     : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document), record_(record),
-      offered_(offered), givenCode_(record.code), checkedCode_(record.code)
+      offered_(offered), givenCode_(record.code), enter_(std::move(enter)), checkedCode_(record.code)
 {
     LayOut();
+    if (enter_)
+        number_->setFocus(); // where a line of the notebook begins
 }
 
 QLineEdit* CGDataRegister::MakeText(const char* name, std::string& value, RegisterField field, std::size_t length)
@@ -57,16 +81,27 @@ QLineEdit* CGDataRegister::MakeText(const char* name, std::string& value, Regist
     return Fields().Text(edit, value, {.maxLength = static_cast<int>(length)});
 }
 
-// Kept as it was typed. An empty one is a missing value.
 QLineEdit* CGDataRegister::MakeNumber(const char* name, std::string& value, RegisterField field)
 {
-    auto* edit = Make<QLineEdit>(name);
+    return AddNumber(Make<QLineEdit>(name), value, field);
+}
+
+qv::CoordinateEdit* CGDataRegister::MakeCoordinate(const char* name, std::string& value, RegisterField field)
+{
+    auto* edit = Make<qv::CoordinateEdit>(name);
+    AddNumber(edit, value, field);
+    return edit;
+}
+
+// Kept as it was typed. An empty one is a missing value.
+QLineEdit* CGDataRegister::AddNumber(QLineEdit* edit, std::string& value, RegisterField field)
+{
     edit->setEnabled(offered_.Has(field));
     edit->setMaxLength(NumberLength);
     Fields().Add(
         edit, [edit, &value] { edit->setText(ToQt(StrTrim(value))); },
         [edit, &value]() -> qv::Binder::Reading {
-            std::string text = NumberText(edit->text());
+            std::string text = NumberText(*edit);
             if (!text.empty() && text != value && !qv::NumberIn(text))
                 return {u"To nie jest liczba."_s};
             return {{}, [text, &value] { value = text; }};
@@ -80,6 +115,7 @@ QComboBox* CGDataRegister::MakeChoice(const char* name, Kind& value, RegisterFie
 {
     auto* list = Make<QComboBox>(name);
     list->setEnabled(offered_.Has(field));
+    list->setFocusPolicy(Qt::ClickFocus);    // says how numbers are meant; its letter leads there, Tab to the numbers
     list->addItem({}, qv::ItemData(Kind())); // none
     return Fields().Choice(list, value, items);
 }
@@ -98,9 +134,9 @@ void CGDataRegister::LayOut()
     code_ = MakeText("code", record_.code, Code, REGISTERDATA_STC::CodeLength);
     auto* choose = Make<QPushButton>("chooseCode", u"&Kod..."_s);
     choose->setEnabled(offered_.Has(Code));
-    choose->setAutoDefault(false);
     left.Row(u"Ko&d:"_s, code_, choose);
-    left.Row(u"&Numer:"_s, MakeText("number", record_.number, Number, REGISTERDATA_STC::NumberLength));
+    number_ = MakeText("number", record_.number, Number, REGISTERDATA_STC::NumberLength);
+    left.Row(u"&Numer:"_s, number_);
     left.Row(u"&Rodzaj odległości:"_s,
              MakeChoice<RegisterDistance>("distKind", record_.distKind, DistKind,
                                           {{u"Odległość zredukowana"_s, RegisterDistance::Horizontal},
@@ -115,8 +151,8 @@ void CGDataRegister::LayOut()
 
     right.Row(u"Wys. l&ustra [m]:"_s, MakeNumber("targetHeight", record_.targetHeight, TargetHeight));
     right.Row(u"Wys. in&strum. [m]:"_s, MakeNumber("instrHeight", record_.instrHeight, InstrHeight));
-    x_ = MakeNumber("x", record_.x, X);
-    y_ = MakeNumber("y", record_.y, Y);
+    x_ = MakeCoordinate("x", record_.x, X);
+    y_ = MakeCoordinate("y", record_.y, Y);
     right.Row(u"&X:"_s, x_);
     right.Row(u"&Y:"_s, y_);
     right.Row(u"&Wysokość:"_s, MakeNumber("h", record_.h, H));
@@ -126,39 +162,34 @@ void CGDataRegister::LayOut()
                                           {u"współrzędnej H"_s, RegisterHeight::H},
                                           {u"Rzędnej górnej"_s, RegisterHeight::Upper},
                                           {u"Rzędnej dolnej"_s, RegisterHeight::Lower}}));
-    form.Buttons({MakeOk(), MakeCancel()});
+    form.Buttons({MakeOk(), MakeCancel(enter_ ? u"Zamknij"_s : u"Anuluj"_s)});
 
-    x_->installEventFilter(this);
-    y_->installEventFilter(this);
+    BeginCoordinates();
     // Later, since it may ask: the field is also left while windows change places, and none may open then.
     connect(code_, &QLineEdit::editingFinished, this, &CGDataRegister::CheckCode, Qt::QueuedConnection);
     connect(choose, &QPushButton::clicked, this, &CGDataRegister::ChooseCode);
 }
 
 // An empty coordinate begins like the last one that was typed.
-bool CGDataRegister::eventFilter(QObject* control, QEvent* event)
+void CGDataRegister::BeginCoordinates()
 {
-    auto* edit = control == x_ ? x_ : y_;
-    if (event->type() == QEvent::FocusIn && edit->text().isEmpty())
-        edit->setText(ToQt((edit == x_ ? document_.GetXEntryPrefix() : document_.GetYEntryPrefix()).value_or("")));
-    return CGDialog::eventFilter(control, event);
+    if (x_->isEnabled())
+        x_->SetBeginning(ToQt(document_.GetXEntryPrefix().value_or("")));
+    if (y_->isEnabled())
+        y_->SetBeginning(ToQt(document_.GetYEntryPrefix().value_or("")));
 }
 
 void CGDataRegister::CheckCode()
 {
     const std::string typed = FromQt(code_->text().trimmed());
-    if (typed.empty() || typed == checkedCode_ || findChild<QPushButton*>(u"cancel"_s)->hasFocus())
+    if (typed.empty() || typed == checkedCode_ || !isVisible())
         return;
     checkedCode_ = typed;
     const CODESTC* code = FindCode(document_.Register(), typed);
-    if (code && code->type == CodeType::Point) {
-        checkedCode_ = code->name;
-        code_->setText(ToQt(code->name));
-        return;
-    }
-    QvMessageBox(u"Błędny kod obiektu punktowego."_s, {.icon = QvIcon::Warning, .parent = this});
-    code_->setFocus();
-    code_->selectAll();
+    if (!code || code->type != CodeType::Point)
+        return qv::Refuse(code_, u"Błędny kod obiektu punktowego."_s);
+    checkedCode_ = code->name;
+    code_->setText(ToQt(code->name));
 }
 
 void CGDataRegister::ChooseCode()
@@ -176,6 +207,28 @@ void CGDataRegister::ChooseCode()
 
 CQvError CGDataRegister::Apply()
 {
+    if (enter_ && !IsTyped(record_)) {
+        qv::LeadTo(number_); // an Enter too many
+        return CQvError::Cancelled();
+    }
+    CQvError error = CheckCodeAndPlace();
+    if (error.IsError() || !enter_)
+        return error;
+    EnterAndGoOn();
+    return CQvError::Cancelled(); // the window stays for the next one
+}
+
+void CGDataRegister::EnterAndGoOn()
+{
+    record_ = enter_(record_);
+    Fields().Load();
+    BeginCoordinates();
+    checkedCode_ = record_.code;
+    qv::LeadTo(number_);
+}
+
+CQvError CGDataRegister::CheckCodeAndPlace()
+{
     // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
     if (record_.code != givenCode_ && !record_.code.empty()) {
         const CODESTC* code = FindCode(document_.Register(), record_.code);
@@ -186,10 +239,6 @@ CQvError CGDataRegister::Apply()
         }
         record_.code = code->name;
     }
-    if (!record_.x.empty())
-        document_.SetLastX(record_.x);
-    if (!record_.y.empty())
-        document_.SetLastY(record_.y);
     const auto x = qv::NumberIn(record_.x);
     const auto y = qv::NumberIn(record_.y);
     const bool isPlaceTyped = offered_.Has(RegisterField::X) && x && y;
@@ -198,5 +247,9 @@ CQvError CGDataRegister::Apply()
         qv::LeadTo(x_);
         return CQvError(error).SetErrFileAndLine();
     }
+    if (!record_.x.empty())
+        document_.SetLastX(record_.x);
+    if (!record_.y.empty())
+        document_.SetLastY(record_.y);
     return {};
 }

@@ -1,4 +1,5 @@
-// One observation of a field book, or what several of them share, to be typed and changed.
+// One observation of a field book, or what several of them share, to be typed and changed. New ones are typed one after
+// the other, without opening the window again.
 #pragma once
 
 #include "core/fieldbook/observation.h"
@@ -6,8 +7,14 @@
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/base/flags.h"
 
+#include <functional>
+
 class QComboBox;
 class QLineEdit;
+
+namespace qv {
+class CoordinateEdit;
+}
 
 enum class RegisterField : std::uint16_t
 {
@@ -35,32 +42,46 @@ class CGDataRegister : public CGDialog
     Q_OBJECT
 
 public:
+    // Takes a new observation over and gives what the next one begins with.
+    using Enter = std::function<REGISTERDATA_STC(const REGISTERDATA_STC& entered)>;
+
     // Only the offered fields can be changed; the others stay as they are.
     CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                    QWidget* parent = nullptr);
+    // New observations, until the user closes the window.
+    CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& first, Enter enter, QWidget* parent = nullptr);
 
     const REGISTERDATA_STC& GetRecord() const { return record_; }
 
 protected:
     CQvError Apply() override;
-    bool eventFilter(QObject* control, QEvent* event) override;
 
 private:
+    CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered, Enter enter,
+                   QWidget* parent);
+
     QLineEdit* MakeText(const char* name, std::string& value, RegisterField field, std::size_t length);
     QLineEdit* MakeNumber(const char* name, std::string& value, RegisterField field);
+    qv::CoordinateEdit* MakeCoordinate(const char* name, std::string& value, RegisterField field);
+    QLineEdit* AddNumber(QLineEdit* edit, std::string& value, RegisterField field);
     template <typename Kind>
     QComboBox* MakeChoice(const char* name, Kind& value, RegisterField field,
                           const std::vector<std::pair<QString, Kind>>& items);
     void LayOut();
+    void BeginCoordinates();
     void CheckCode();
     void ChooseCode();
+    CQvError CheckCodeAndPlace();
+    void EnterAndGoOn();
 
     CTesseraDoc& document_;
     REGISTERDATA_STC record_; // a copy: giving up changes nothing
     const REGISTERFIELDMASK_STC offered_;
     const std::string givenCode_;
+    const Enter enter_;
     QLineEdit* code_ = nullptr;
-    QLineEdit* x_ = nullptr;
-    QLineEdit* y_ = nullptr;
+    QLineEdit* number_ = nullptr;
+    qv::CoordinateEdit* x_ = nullptr;
+    qv::CoordinateEdit* y_ = nullptr;
     std::string checkedCode_; // known, or told to be wrong already
 };

@@ -104,7 +104,7 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
 }
 
 // What the user has to know of a computation; empty when all went well.
-std::string Troubles(const qv::TacheometryResult& result, bool isReady)
+std::string Troubles(const qv::Observations& records, const qv::TacheometryResult& result, bool isReady)
 {
     constexpr std::size_t mostMessages = 15;
     std::string told;
@@ -114,6 +114,11 @@ std::string Troubles(const qv::TacheometryResult& result, bool isReady)
         told += "...\n";
     if (result.isPlaceMissing)
         told += "Przycisk 'Uzup. współ.' znajduje współrzędne na liście lub na mapie.\n"_pl;
+    if (!result.withoutLength.empty())
+        told += qv::Format("Punkty bez rodzaju odległości albo bez kąta lub przewyższenia, którego wymaga odległość "
+                           "niezredukowana: %i.\n%s\nSą zaznaczone na liście: przycisk 'Zmień' poprawia wszystkie "
+                           "naraz.\n"_pl,
+                           result.withoutLength.size(), Names(records, result.withoutLength));
     if (result.stationsOverLimit > 0)
         told += qv::Format(qv::CoreText(1215), result.stationsOverLimit);
     if (told.empty() && !isReady)
@@ -289,8 +294,7 @@ void CGReadRegisterFile::LoadFile(const QString& name)
         ListChanged({}, isReady);
         return;
     }
-    file_->setFocus();
-    file_->selectAll();
+    qv::LeadTo(file_);
 }
 
 void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book) const
@@ -343,12 +347,9 @@ void CGReadRegisterFile::LimitTyped()
 
 void CGReadRegisterFile::Compute()
 {
-    if (!limit_->text().trimmed().isEmpty() && !Limit()) {
-        DisplayError(CQvError("Maksymalny błąd nie jest liczbą."_pl), {.parent = this});
-        qv::LeadTo(limit_);
-        return;
-    }
-    if (format_->isCoordinates && !HasStations(records_)) {
+    if (!limit_->text().trimmed().isEmpty() && !Limit())
+        return qv::Refuse(limit_, u"Maksymalny błąd nie jest liczbą."_s);
+    if (IsCoordinateList() && !HasStations(records_)) {
         ListChanged(SelectedRecords(), true); // points that need no computation
         return;
     }
@@ -358,11 +359,15 @@ void CGReadRegisterFile::Compute()
         return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit(), unoriented);
     }();
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
-    ListChanged(SelectedRecords(), false);
-    const std::string told = Troubles(result, isReady);
+    // Ready for "Zmień".
+    const std::vector<int> selected = result.withoutLength.empty()
+                                          ? SelectedRecords()
+                                          : std::vector<int>(result.withoutLength.begin(), result.withoutLength.end());
+    ListChanged(selected, false);
+    const std::string told = Troubles(records_, result, isReady);
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
-    ListChanged(SelectedRecords(), isReady);
+    ListChanged(selected, isReady);
 }
 
 qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const

@@ -66,6 +66,7 @@ private:
     void DeleteRecords();
     // The observations that are selected, without the empty row.
     std::vector<int> SelectedRecords() const;
+    bool IsCoordinateList() const;
 
     void ListChanged(const std::vector<int>& selected, bool isComputed);
     void UpdateButtons();

@@ -53,6 +53,24 @@ void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
         qv::ForgetPlace(record);
 }
 
+// The notebook tells once for all how its distances and heights are meant.
+REGISTERDATA_STC NextAfter(const REGISTERDATA_STC& before)
+{
+    return {.kind = RegisterKind::Measured,
+            .distKind = before.distKind,
+            .vertKind = before.vertKind,
+            .heightSource =
+                before.heightSource == RegisterHeight::None ? RegisterHeight::HAndUpper : before.heightSource};
+}
+
+// Without its value the kind would say that one is missing.
+REGISTERDATA_STC WithoutIdleKinds(REGISTERDATA_STC record)
+{
+    if (record.vert.empty())
+        record.vertKind = RegisterVertical::None;
+    return record;
+}
+
 // Codes, and where a height is stored, do not touch the computation.
 bool IsSameObservation(REGISTERDATA_STC record, const REGISTERDATA_STC& before)
 {
@@ -63,21 +81,33 @@ bool IsSameObservation(REGISTERDATA_STC record, const REGISTERDATA_STC& before)
 
 } // namespace
 
+// Whatever was read last, observations may have been typed since.
+bool CGReadRegisterFile::IsCoordinateList() const
+{
+    return format_->isCoordinates && std::ranges::all_of(records_, [](const REGISTERDATA_STC& record) {
+               return record.dist.empty() && record.direction.empty();
+           });
+}
+
 void CGReadRegisterFile::AddRecord()
 {
+    list_->setFocus(); // the keyboard comes back there, not to a button or to the formats
     const std::vector<int> selected = list_->GetSelected();
-    const int place = records_.empty() || selected.empty() ? static_cast<int>(records_.size()) : selected.front();
-    const REGISTERDATA_STC empty{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::HAndUpper};
-    CGDataRegister dialog(document_, empty, RegisterField::All, this);
-    if (dialog.exec() != Accepted)
-        return;
-    records_.insert(records_.begin() + place, dialog.GetRecord());
-    isListTyped_ = true;
-    ListChanged({place + 1}, false);
+    auto place = static_cast<std::size_t>(records_.empty() || selected.empty() ? static_cast<int>(records_.size())
+                                                                               : selected.front());
+    const auto enter = [&](const REGISTERDATA_STC& entered) {
+        records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(place), WithoutIdleKinds(entered));
+        ++place;
+        isListTyped_ = true;
+        ListChanged({static_cast<int>(place)}, false);
+        return NextAfter(entered);
+    };
+    CGDataRegister(document_, NextAfter(place > 0 ? records_[place - 1] : REGISTERDATA_STC()), enter, this).exec();
 }
 
 void CGReadRegisterFile::ChangeRecords()
 {
+    list_->setFocus();
     const std::vector<int> selected = SelectedRecords();
     // Storing passes them over, so that a change would get lost.
     if (std::ranges::any_of(selected, [&](int i) { return records_[static_cast<std::size_t>(i)].stored; })) {
@@ -112,7 +142,7 @@ void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
 {
     using enum RegisterField;
     REGISTERFIELDMASK_STC offered = Kind | Code | HeightSource;
-    if (!format_->isCoordinates)
+    if (!IsCoordinateList())
         offered |= DistKind | VertKind | TargetHeight | InstrHeight;
     CGDataRegister dialog(document_, SharedValues(records_, selected), offered, this);
     if (dialog.exec() != Accepted)
@@ -132,7 +162,7 @@ void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
         const REGISTERDATA_STC before = record;
         TakeGiven(record, given);
         ForgetOwnPlace(record, before);
-        isComputed &= format_->isCoordinates || IsSameObservation(record, before);
+        isComputed &= IsCoordinateList() || IsSameObservation(record, before);
     }
     isListTyped_ = true;
     ListChanged(selected, isComputed);

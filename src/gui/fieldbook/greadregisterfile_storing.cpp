@@ -57,8 +57,7 @@ CQvError CGReadRegisterFile::Apply()
     };
     const auto open = std::ranges::count_if(records_, isOpen);
     if (open > 0 &&
-        !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open),
-                    QvButton::Yes))
+        !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
     const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::FindSimilarPoints(database, records_), this);
     if (!storesSimilar)

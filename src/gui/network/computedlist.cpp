@@ -127,11 +127,8 @@ bool ComputedList::Take(std::size_t index, int column, const std::string& text)
 {
     RESULT_STC row = desk_.model.ComputedPoints()[index];
     if (column == Code) {
-        if (!qv::EqualNoCase(text, row.code) && !qv::IsPointCode(desk_.Database(), text)) {
-            QvMessageBox(qv::Format("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %s"_pl, row.number),
-                         {.icon = QvIcon::Warning, .parent = this});
+        if (!qv::EqualNoCase(text, row.code) && !qv::CheckPointCode(desk_, text, row.number))
             return false;
-        }
         row.code = text;
     } else if (column == Number) {
         if (text == row.number)

@@ -5,6 +5,7 @@
 #include "gui/network/adjustedlist.h"
 #include "gui/network/computedlist.h"
 #include "gui/network/observationlist.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
 
 #include <QButtonGroup>

@@ -1,7 +1,11 @@
 #include "gui/network/networkpage.h"
 
+#include "core/database/positioncheck.h"
+#include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
 namespace qv {
@@ -26,6 +30,26 @@ bool TellRefusal(const NetworkChange& change)
         return true;
     QvMessageBox(change.text, {.icon = QvIcon::Warning});
     return false;
+}
+
+bool CheckPointCode(const NetworkDesk& desk, const std::string& code, const std::string& number)
+{
+    if (IsPointCode(desk.Database(), code))
+        return true;
+    QvMessageBox(Format("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %s"_pl, number),
+                 {.icon = QvIcon::Warning});
+    return false;
+}
+
+bool CheckPlace(const NetworkDesk& desk, const CQvPoint2& place)
+{
+    if (const CQvError error = CheckPointInUcs(desk.Database(), place); error.IsError()) {
+        DisplayError(error, {.icon = QvIcon::Warning});
+        return false;
+    }
+    desk.Document().SetLastX(FormatGeneral(place.x));
+    desk.Document().SetLastY(FormatGeneral(place.y));
+    return true;
 }
 
 NetworkChange CleanTypedNumber(std::string& number)

@@ -59,6 +59,11 @@ ConflictAnswer AskAboutConflict(const std::string& question);
 // Shows why a change was refused; false then.
 bool TellRefusal(const NetworkChange& change);
 
+// False, once the user knows, for a code that no point can be stored under.
+bool CheckPointCode(const NetworkDesk& desk, const std::string& code, const std::string& number);
+// The same for a place where no point of the job can lie. The next coordinates begin like those of a good one.
+bool CheckPlace(const NetworkDesk& desk, const CQvPoint2& place);
+
 // Typed numbers: without blanks, and without the signs that separate fields in files.
 NetworkChange CleanTypedNumber(std::string& number);
 

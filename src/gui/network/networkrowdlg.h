@@ -2,22 +2,18 @@
 // of several rows at once only the mean errors can be changed.
 #pragma once
 
-#include "core/database/positioncheck.h"
 #include "gui/network/networkpage.h"
 #include "gui/register/gselectcode.h"
 #include "gui/shell/gdialog.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
-#include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/controls/coordinateedit.h"
 
 #include <QCheckBox>
 #include <QKeySequence>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QToolButton>
 
 template <typename Row>
 class NetworkRowDlg : public CGDialog
@@ -116,9 +112,8 @@ private:
             edit->setText(ToQt(qv::ToUpper(FromQt(typed))));
             edit->setCursorPosition(caret);
         });
-        auto* choose = Make<QToolButton>("chooseCode");
-        choose->setText(QStringLiteral("..."));
-        connect(choose, &QToolButton::clicked, this, [this, edit] {
+        auto* choose = Make<QPushButton>("chooseCode", QStringLiteral("&Kod..."));
+        connect(choose, &QPushButton::clicked, this, [this, edit] {
             if (const auto code = qv::ChoosePointCode(desk_.Document().Register(), FromQt(edit->text()), this))
                 edit->setText(ToQt(*code));
         });
@@ -136,9 +131,10 @@ private:
         return label;
     }
 
-    QLineEdit* MakeEdit(const Field& field)
+    template <typename Control = QLineEdit>
+    Control* MakeEdit(const Field& field)
     {
-        auto* edit = new QLineEdit(this);
+        auto* edit = new Control(this);
         edit->setObjectName(ToQt(field.inFile));
         return edit;
     }
@@ -146,26 +142,26 @@ private:
     QLineEdit* MakeValue(const Field& field)
     {
         const qv::NetworkDecimals& decimals = desk_.model.GetDecimals();
-        QLineEdit* edit =
-            Fields().Real(MakeEdit(field), row_.*field.Value(),
-                          {.decimals = field.kind == qv::NetworkValue::Grads ? decimals.angles : decimals.lengths,
-                           .empty = qv::NotSet});
+        using Control = std::conditional_t<isPoint, qv::CoordinateEdit, QLineEdit>;
+        auto* edit = MakeEdit<Control>(field);
+        Fields().Real(edit, row_.*field.Value(),
+                      {.decimals = field.kind == qv::NetworkValue::Grads ? decimals.angles : decimals.lengths,
+                       .empty = qv::NotSet});
         edit->setPlaceholderText(ToQt(field.hint));
         edits_.push_back({field, edit});
         if constexpr (isPoint)
-            BeginCoordinate(edit, field);
+            BeginCoordinate(*edit, field);
         return edit;
     }
 
     // Neighbouring points differ in their last digits only.
-    void BeginCoordinate(QLineEdit* edit, const Field& field)
+    void BeginCoordinate(qv::CoordinateEdit& edit, const Field& field)
     {
-        if (task_ == Task::ChangeSeveral || isApproximate_ || qv::IsSet(row_.*field.Value()))
+        if (task_ == Task::ChangeSeveral || isApproximate_)
             return;
         const auto beginning =
             field.Value() == &CONSTPNT_STC::x ? desk_.Document().GetXEntryPrefix() : desk_.Document().GetYEntryPrefix();
-        if (beginning)
-            edit->setText(ToQt(*beginning));
+        edit.SetBeginning(ToQt(beginning.value_or("")));
     }
 
     void AddFirstMark(qv::Form& form)
@@ -197,7 +193,7 @@ private:
                 continue;
             std::string& number = row_.*field.Text();
             if (number.empty()) {
-                DisplayError(qv::MissingField(edit, "Numer"), {.parent = this});
+                qv::Refuse(edit, QStringLiteral("Nie uzupełniono pola 'Numer'."));
                 return false;
             }
             // One that was read with blanks keeps them: without, it would be another point.
@@ -217,14 +213,10 @@ private:
         if constexpr (isPoint) {
             if (isApproximate_ && (!qv::IsSet(row_.x) || !qv::IsSet(row_.y)))
                 return true;
-            const CQvError error = CheckPointInUcs(desk_.Database(), {row_.x, row_.y});
-            if (error.IsError()) {
-                DisplayError(error, {.parent = this});
-                LeadToValue(&CONSTPNT_STC::x);
+            if (!qv::CheckPlace(desk_, {row_.x, row_.y})) {
+                qv::LeadTo(EditOf(&CONSTPNT_STC::x));
                 return false;
             }
-            desk_.Document().SetLastX(TextOf(&CONSTPNT_STC::x));
-            desk_.Document().SetLastY(TextOf(&CONSTPNT_STC::y));
         }
         return true;
     }
@@ -232,9 +224,7 @@ private:
     bool CheckCode()
     {
         if constexpr (isPoint)
-            if (!qv::IsPointCode(desk_.Database(), row_.code)) {
-                QvMessageBox(qv::Format("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %s"_pl, row_.number),
-                             {.icon = QvIcon::Warning, .parent = this});
+            if (!qv::CheckPointCode(desk_, row_.code, row_.number)) {
                 qv::LeadTo(edits_.front().edit);
                 return false;
             }
@@ -249,8 +239,6 @@ private:
                 return edit;
         return nullptr;
     }
-    std::string TextOf(double Row::*member) const { return FromQt(EditOf(member)->text()); }
-    void LeadToValue(double Row::*member) const { qv::LeadTo(EditOf(member)); }
 
     // Mean errors and codes are mostly the same in the next row.
     void ClearForNext()
@@ -265,12 +253,12 @@ private:
         if constexpr (isPoint)
             for (const auto& [field, edit] : edits_)
                 if (!field.IsText())
-                    BeginCoordinate(edit, field);
+                    BeginCoordinate(*qobject_cast<qv::CoordinateEdit*>(edit), field);
         if (mark_)
             mark_->setChecked(false);
         for (const auto& [field, edit] : edits_)
             if (field.IsNumber())
-                return edit->setFocus();
+                return qv::LeadTo(edit);
     }
 
     struct Edit

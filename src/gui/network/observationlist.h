@@ -1,10 +1,13 @@
 // A page of entered rows: fixed points, directions, traverses, angles or sides. Any cell can be edited in place. Below
-// the last row stands an empty one: when it is selected, new rows are added at the end.
+// the last row stands an empty one: what is typed there becomes a row of the network as soon as the user goes on behind
+// it, and while it is selected, new rows are added at the end.
 #pragma once
 
 #include "gui/network/networkrowdlg.h"
 #include "gui/register/gselectcode.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/lists/emptyhint.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
@@ -96,15 +99,13 @@ public:
 
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
-        if (static_cast<std::size_t>(dataRow) >= Rows().size())
-            return {};
-        const Row& row = Rows()[static_cast<std::size_t>(dataRow)];
+        const Row& row = RowAt(dataRow);
         const Field& field = FieldAt(column);
         ListCell cell{.text = field.IsText()
                                   ? row.*field.Text()
                                   : qv::WriteNetworkValue(row.*field.Value(), field.kind, desk_.model.GetDecimals())};
         if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            if (column == 0)
+            if (column == 0 && !IsTypedRow(dataRow))
                 cell.icon = row.isFirst ? first_ : point_;
         return cell;
     }
@@ -112,7 +113,7 @@ public:
     // All digits, also those that the list does not show.
     CellEditText GetDisplayInfo4Edit(int dataRow, int column) override
     {
-        const Row& row = Rows()[static_cast<std::size_t>(dataRow)];
+        const Row& row = RowAt(dataRow);
         const Field& field = FieldAt(column);
         if (field.IsText())
             return {row.*field.Text()};
@@ -135,8 +136,6 @@ public:
 protected:
     void OnCellEdit(int row, int column, bool /*byKey*/) override
     {
-        if (static_cast<std::size_t>(GetIndex(row)) >= Rows().size())
-            return;
         const Field& field = FieldAt(column);
         if (IsCode(field))
             StartEditExtCtrl(row, column);
@@ -148,18 +147,20 @@ protected:
     {
         if (!edit.IsAccepted())
             return;
-        const auto index = static_cast<std::size_t>(GetIndex(edit.row));
-        Row row = Rows()[index];
-        const Field& field = FieldAt(edit.column);
-        qv::NetworkChange check;
-        if (!field.IsText())
-            row.*field.Value() = qv::ParseReal(edit.text).value_or(qv::NotSet);
-        else
-            row.*field.Text() = edit.text;
-        if (field.IsNumber() && edit.text != Rows()[index].*field.Text())
-            check = qv::CleanTypedNumber(row.*field.Text());
-        if (!qv::TellRefusal(check) || !Store(index, row))
-            RefuseCell();
+        const int dataRow = GetIndex(edit.row);
+        Row row = RowAt(dataRow);
+        if (!Take(edit, row))
+            return RefuseCell();
+        if (!IsTypedRow(dataRow)) {
+            if (!Store(static_cast<std::size_t>(dataRow), row))
+                RefuseCell();
+            return;
+        }
+        typed_ = row;
+        const bool staysInRow = edit.end == CellEdit::AcceptedByBackTab ||
+                                (edit.end == CellEdit::AcceptedByTab && edit.column + 1 < GetColumnCount());
+        if (!staysInRow)
+            EnterTyped(edit.end);
     }
 
 private:
@@ -177,6 +178,94 @@ private:
             return desk_.model.FixedPoints();
         else
             return desk_.model.template Rows<Row>();
+    }
+
+    // The last row of the list is none of the network yet.
+    bool IsTypedRow(int dataRow) const { return static_cast<std::size_t>(dataRow) >= Rows().size(); }
+    const Row& RowAt(int dataRow) const
+    {
+        return IsTypedRow(dataRow) ? typed_ : Rows()[static_cast<std::size_t>(dataRow)];
+    }
+
+    bool Take(const CellEdit& edit, Row& row)
+    {
+        const Field& field = FieldAt(edit.column);
+        if (!field.IsText()) {
+            row.*field.Value() = qv::ParseReal(edit.text).value_or(qv::NotSet);
+            return true;
+        }
+        std::string& text = row.*field.Text();
+        if (edit.text == text)
+            return true;
+        text = edit.text;
+        if constexpr (isPoint)
+            if (IsCode(field))
+                return text.empty() || qv::CheckPointCode(desk_, text, row.number);
+        return !field.IsNumber() || qv::TellRefusal(qv::CleanTypedNumber(text));
+    }
+
+    // Whoever goes on with Tab, Down or Enter wants the next row. A click elsewhere leaves behind what is not complete.
+    void EnterTyped(CellEdit::End end)
+    {
+        const bool isLeftByClick = !hasFocus();
+        const auto open = [this](int column) {
+            const int last = GetViewPos(static_cast<int>(Rows().size()));
+            SelectRow(last);
+            if (column >= 0)
+                OnCellEdit(last, column, true);
+        };
+        if (typed_ == Row() || (isLeftByClick && MissingNumber()))
+            return;
+        if (const std::optional<int> faulty = TellFault())
+            return open(*faulty);
+        Row row = typed_;
+        // A sight without values shows where the others begin.
+        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
+            row.isFirst = !qv::IsSet(row.angle) && !qv::IsSet(row.length);
+        std::optional<std::size_t> atEnd;
+        if (!Enter(row, atEnd))
+            return open(LastNumber());
+        typed_ = {};
+        if (!isLeftByClick)
+            open(end == CellEdit::Accepted ? -1 : 0);
+    }
+
+    std::optional<int> MissingNumber() const
+    {
+        for (int column = 0; column < GetColumnCount(); ++column)
+            if (FieldAt(column).IsNumber() && (typed_.*FieldAt(column).Text()).empty())
+                return column;
+        return {};
+    }
+
+    int LastNumber() const
+    {
+        int last = 0;
+        for (int column = 0; column < GetColumnCount(); ++column)
+            if (FieldAt(column).IsNumber())
+                last = column;
+        return last;
+    }
+
+    // The cell that the user has to fill or correct before the row can be entered, once he knows.
+    std::optional<int> TellFault()
+    {
+        if (const std::optional<int> missing = MissingNumber()) {
+            QvMessageBox(qv::Format("Nie uzupełniono pola '%s'."_pl, FieldAt(*missing).title),
+                         {.icon = QvIcon::Warning});
+            return missing;
+        }
+        if constexpr (isPoint) {
+            constexpr int code = 0, x = 2;
+            if (!qv::CheckPointCode(desk_, typed_.code, typed_.number))
+                return code;
+            // Coordinates may come from the map later.
+            if (!qv::IsSet(typed_.x) && !qv::IsSet(typed_.y))
+                return {};
+            if (!qv::CheckPlace(desk_, {typed_.x, typed_.y}))
+                return x;
+        }
+        return {};
     }
 
     // Rows entered one after the other stay in that order.
@@ -245,6 +334,7 @@ private:
     }
 
     NetworkDesk& desk_;
+    Row typed_; // in the last row of the list
     const QIcon point_{QStringLiteral(":/icons/network-point.svg")};
     const QIcon first_{std::is_same_v<Row, DIRECTIONDATA_STC> ? QStringLiteral(":/icons/network-station.svg")
                                                               : QStringLiteral(":/icons/network-start.svg")};

@@ -5,6 +5,7 @@
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/program.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QApplication>
@@ -17,6 +18,7 @@
 #include <QValidator>
 
 #include <algorithm>
+#include <memory>
 
 using namespace Qt::StringLiterals;
 
@@ -103,8 +105,26 @@ bool CellEditor::eventFilter(QObject* receiver, QEvent* event)
         }
         if (IsOurs(receiver, key))
             return HandleKey(key.key());
+        if (event->type() == QEvent::KeyPress && qobject_cast<QToolButton*>(receiver) && TypeIntoNext(key))
+            return true;
     }
     return QWidget::eventFilter(receiver, event);
+}
+
+// Tab has led to the button, which has no use for signs: they are the value of the next cell.
+bool CellEditor::TypeIntoNext(const QKeyEvent& key)
+{
+    if (key.text().isEmpty() || !key.text().front().isPrint() || key.text().front().isSpace())
+        return false;
+    const QPointer<QWidget> cells(parentWidget());
+    const int openedBefore = Program().openedWindows;
+    End(CellEdit::AcceptedByTab);
+    QWidget* next = QApplication::focusWidget();
+    if (cells && next && cells->isAncestorOf(next) && openedBefore == Program().openedWindows) {
+        const std::unique_ptr<QKeyEvent> typed(key.clone());
+        QApplication::sendEvent(next, typed.get());
+    }
+    return true;
 }
 
 bool CellEditor::HandleKey(int key)

@@ -77,6 +77,7 @@ protected:
 private:
     bool IsOurs(const QObject* receiver, const QKeyEvent& key) const;
     bool HandleKey(int key);
+    bool TypeIntoNext(const QKeyEvent& key);
     void OnFocusChanged(const QWidget* now);
 
     bool stayOpen_ = false;

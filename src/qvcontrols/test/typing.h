@@ -32,6 +32,8 @@ inline QWindow* WindowWithKeyboard()
     QWidget* window = QApplication::activePopupWidget();
     if (!window)
         window = QApplication::activeModalWidget();
+    if (window && !QApplication::activeWindow())
+        QApplication::setActiveWindow(window);
     if (!window)
         window = QApplication::activeWindow();
     if (!window)

@@ -81,6 +81,8 @@ protected:
             for (const auto& [name, text] : fields)
                 dialog->findChild<QLineEdit*>(QString::fromLatin1(name))->setText(text);
             dialog->accept();
+            if (dialog->isVisible())
+                dialog->reject(); // a new one is followed by the next
         });
         Press(window, button);
     }

@@ -12,6 +12,8 @@
 #include "typist.h"
 
 #include <QPushButton>
+#include <QTabWidget>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAreArray;
@@ -82,6 +84,12 @@ public:
     void Lengths() { OpenWithLine(Command::LinearIntersection, "linearIntersection"); }
     void Crossings() { OpenWithLine(Command::LineIntersection, "lineIntersection"); }
     void Azimuths() { Open(Command::AzimuthDistanceAngle, "azimuths"); }
+    void FieldBook() // which holds up whoever opens it
+    {
+        QTimer::singleShot(0, &program.Frame(), [this] { program.Commands().Run(Command::FieldBook); });
+    }
+    void FixedPoints() { OpenNetwork(0); }
+    void Directions() { OpenNetwork(1); }
 
     // --- What is there afterwards
 
@@ -103,12 +111,37 @@ public:
         return texts;
     }
 
+    std::vector<std::string> NetworkRows() // with what stands in the last one
+    {
+        std::vector<std::string> texts;
+        for (int row = 0; row < NetworkList().GetRowCount(); ++row) {
+            std::string text;
+            for (int column = 0; column < NetworkList().GetColumnCount(); ++column)
+                text += (column > 0 ? "|" : "") + NetworkList().GetDisplayInfo(row, column).text;
+            texts.push_back(text);
+        }
+        return texts;
+    }
+
     qv::test::OwnSettings settings;
     QTemporaryDir reports;
     CTesseraApp program;
     OBJHANDLE a, b, last;
 
 private:
+    CQvListCtrlEx& NetworkList()
+    {
+        auto& pages = *program.Frame().findChild<QTabWidget*>(u"pages"_s);
+        auto* page = pages.currentWidget();
+        auto* list = qobject_cast<CQvListCtrlEx*>(page);
+        return list ? *list : *page->findChild<CQvListCtrlEx*>();
+    }
+    void OpenNetwork(int page) // and click into the empty row
+    {
+        Open(Command::NetworkAdjustment, "network").findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(page);
+        CQvListCtrlEx& list = NetworkList();
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(0, 0)).center());
+    }
     void OpenWithLine(Command command, const char* name)
     {
         auto& window = Open(command, name);
@@ -156,6 +189,26 @@ Series TwentyPolar()
                                            6495000 + distance * std::sin(azimuth)));
     }
     series.mostStrokes = 380;
+    return series;
+}
+
+// The kind of distance once, the codes for all at the end: storing selects the points that lack one.
+Series TwentyOfAFieldBook()
+{
+    Series series{"twenty of a field book",
+                  &Notebook::FieldBook,
+                  "{Alt+D}9003{Alt+O}{Down}{Enter}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}",
+                  {}};
+    for (int i = 0; i < 20; ++i) {
+        const double distance = 20.09 + 1.36 * i, direction = 7.1234 + 4.5 * i;
+        series.keys +=
+            qv::Format("%d{Tab}%.2lf{Tab}%.4lf%s{Enter}", 501 + i, distance, direction, i == 0 ? "{Alt+R}{Down}" : "");
+        const double azimuth = (200 + direction) * qv::Pi / 200;
+        series.result.push_back(qv::Format("%d %.1lf %.1lf", 501 + i, 5705020 + distance * std::cos(azimuth),
+                                           6495030 + distance * std::sin(azimuth)));
+    }
+    series.keys += "{Esc}{Alt+S}{Alt+O}{Alt+Z}{Enter}{Alt+M}GUPGZA{Enter}{Alt+Z}";
+    series.mostStrokes = 480;
     return series;
 }
 
@@ -212,8 +265,30 @@ const Series AllSeries[] = {
      "9003{Tab}9004{Tab}9006{Tab}",
      {"9003 ", "9004 40.00", "9006 30.00"},
      &Notebook::Distances},
+    {"a field book without kinds of distance",
+     &Notebook::FieldBook,
+     "{Alt+D}9003{Alt+O}{Down}{Enter}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}"
+     "501{Tab}50{Tab}100{Enter}502{Tab}20{Tab}300{Enter}{Enter}{Esc}"
+     "{Alt+S}{Alt+O}{Enter}{Alt+M}GUPGZA{Alt+R}{Down}{Enter}{Alt+O}{Alt+Z}",
+     {"501 5705020.0 6494980.0", "502 5705020.0 6495050.0"}},
+    {"places in a field book",
+     &Notebook::FieldBook,
+     "{Alt+D}501{Alt+D}XX{Enter}{Enter}GUPGZA{Alt+X}5701102{Tab}64981o5{Enter}{Enter}6498105{Enter}{Esc}"
+     "{Up}{Alt+M}{Alt+X}5701110{Enter}{Alt+O}{Alt+Z}",
+     {"501 5701110.0 6498105.0"}},
+    {"fixed points typed into the list",
+     &Notebook::FixedPoints,
+     "GUPGZA{Tab}K1{Tab}5701102{Tab}6498105{Tab}XX{Tab}{Tab}{Enter}GUPGZA{Tab}K2{Tab}5701110{Tab}6498120{Enter}",
+     {"GUPGZA|K1|5701102.000|6498105.000", "GUPGZA|K2|5701110.000|6498120.000", "|||"},
+     &Notebook::NetworkRows},
+    {"directions typed into the list",
+     &Notebook::Directions,
+     "1{Down}2{Tab}0{Tab}{Tab}57,5{Enter}3{Tab}33,25{Tab}{Tab}41{Tab}{Tab}",
+     {"1||||", "2|0.0000||57.500|", "3|33.2500||41.000|", "||||"},
+     &Notebook::NetworkRows},
     TwentyByCoordinates(),
     TwentyPolar(),
+    TwentyOfAFieldBook(),
 };
 
 class Typed : public Notebook, public testing::WithParamInterface<Series>

@@ -47,7 +47,10 @@ private:
         if (rest_.empty()) {
             for (const QLabel* text : question->findChildren<QLabel*>())
                 unanswered_ += text->text().toStdString() + '\n';
-            question->close();
+            if (auto* window = qobject_cast<QDialog*>(question))
+                window->QDialog::done(QDialog::Rejected); // it may ask before it closes itself
+            else
+                question->close();
             return;
         }
         const std::string_view key = rest_.substr(0, rest_.front() == '{' ? rest_.find('}') + 1 : 1);
