@@ -4,6 +4,7 @@
 #include "core/fieldbook/orientation.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <iterator>
@@ -85,6 +86,22 @@ void ForgetForeignPlaces(const CQvUcs& ucs, qv::Observations& records)
             qv::ForgetPlace(record);
 }
 
+// The last sight before a move often goes to the next station. Some recorders call it a known point, too, though nobody
+// knows it yet: it was not spoken of before, and the instrument stands there later.
+bool IsNextStation(const qv::Observations& records, std::size_t sighting)
+{
+    const REGISTERDATA_STC& record = records[sighting];
+    if (record.kind != RegisterKind::Reference || record.number.empty() || !qv::NumberIn(record.dist) ||
+        !qv::NumberIn(record.direction))
+        return false;
+    const auto isStation = [](const REGISTERDATA_STC& other) { return other.kind == RegisterKind::Station; };
+    const auto isIt = [&](const REGISTERDATA_STC& other) { return qv::EqualNoCase(other.number, record.number); };
+    const auto place = records.begin() + static_cast<std::ptrdiff_t>(sighting);
+    const auto setup = std::find_if(std::make_reverse_iterator(place), records.rend(), isStation).base();
+    return std::none_of(records.begin(), setup, isIt) &&
+           std::any_of(place, records.end(), [&](const auto& other) { return isStation(other) && isIt(other); });
+}
+
 } // namespace
 
 qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
@@ -122,6 +139,10 @@ qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations&
         if (places.empty() && listed.IsObserved(i)) {
             record.computed = true;
             ++result.awaited;
+            continue;
+        }
+        if (places.empty() && IsNextStation(records, i)) {
+            record.kind = RegisterKind::Measured;
             continue;
         }
         result.missing.push_back(i);

@@ -197,7 +197,7 @@ TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
     using enum RegisterKind;
     qv::Observations records{{.kind = Station, .number = "A", .x = "1010", .y = "0"},
                              sight(Reference, "R", "0"),
-                             sight(Measured, "B", "100"),
+                             sight(Reference, "B", "100"), // so some recorders call the sight to the next station
                              {.kind = Station, .number = "B"},
                              sight(Reference, "A", "0"),
                              sight(Measured, "1", "300")};
@@ -206,6 +206,7 @@ TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
     const qv::Completion completion = qv::CompleteCoordinates(database, records);
     EXPECT_THAT(completion.missing, IsEmpty());
     EXPECT_EQ(completion.awaited, 1u) << "the computation finds the next station";
+    EXPECT_EQ(records[2].kind, Measured);
     EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, IsEmpty());
     EXPECT_EQ(records[5].x, "910.000000");
     records[0].x = "1000";
