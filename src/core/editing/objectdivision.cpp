@@ -1,6 +1,7 @@
 #include "core/editing/objectdivision.h"
 
 #include "core/database/geometry.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/vertexlists.h"
@@ -465,6 +466,10 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
     if (removes && object->active) {
         if (CQvError refusal = database.CheckRemoveObject(*object); refusal.IsError())
             return refusal;
+        MapObject rest = WithoutHandedOnRelations(*object, parts);
+        if (rest.Parts().relations.size() < object->Parts().relations.size())
+            if (CQvError error = database.CommitObjectChange(std::move(rest)); error.IsError())
+                return error;
         if (CQvError error = database.RemoveObject(divided); error.IsError())
             return error;
     }

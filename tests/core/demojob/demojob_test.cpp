@@ -2,12 +2,14 @@
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
 #include "core/editing/attributeform.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectdivision.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "qvcommon/clip/polydef.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -101,6 +103,44 @@ TEST_F(DemoJobTest, PartsOfAParcelHaveNothingThatBelongsToTheWhole)
     type("IDD", "029902_2.0002.7"); // what the user typed himself stays
     type("_number", "48/3");
     EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0002.7");
+}
+
+// An address lies at one piece of the street, a building stands on one of the new parcels.
+TEST_F(DemoJobTest, PartsShareTheRelationsOfTheWhole)
+{
+    ASSERT_TRUE(job.complete);
+    CGDatabase& database = *job.database;
+    job.codeRegister->ResetCodeRights(true);
+    for (const auto& [code, partners] : {std::pair("GELULI", "GEPADR"), {"GESDZI", "GESBUD"}}) {
+        const auto countOf = [&, name = std::string_view(partners)](const MapObject& object) {
+            return std::ranges::count_if(object.Parts().relations, [&](const OBJRELSTC& entry) {
+                return database.GetLiveObject(entry.other)->code->name == name;
+            });
+        };
+        const auto objects = database.GetObjectsOfCode(*job.codeRegister->GetCodeByName(code));
+        const MapObject whole = *database.GetLiveObject(*std::ranges::max_element(
+            objects, {}, [&](OBJHANDLE object) { return countOf(*database.GetLiveObject(object)); }));
+        qv::ObjectDivision division(database, whole.handle);
+        const QvPoints2 outline = division.GetContours().front();
+        const bool isArea = whole.Kind() == ObjectKind::Area;
+        for (const std::size_t side : isArea ? std::vector<std::size_t>{0, 2} : std::vector{outline.size() / 2 - 1})
+            ASSERT_FALSE(division.AddPoint(qv::Middle(outline[side], outline[side + 1])).IsError());
+        ASSERT_FALSE(division.Cut().IsError());
+        const auto lists = division.MakeParts([&](const CQvPoint2& at) { return database.AddVertexPoint(at); });
+        std::vector<MapObject> parts;
+        for (const std::vector<VERTSTC>& list : lists.value()) {
+            parts.push_back(qv::MakeDividedPart(database, parts.empty() ? whole : parts.back(), list));
+            qv::ShareRelations(database, whole, false, *lists, parts.size() - 1, parts.back());
+        }
+        ASSERT_GT(countOf(whole), 1);
+        const auto onBoundary = isArea ? 1 : 0; // one building stands on both parcels
+        EXPECT_EQ(countOf(parts[0]) + countOf(parts[1]), countOf(whole) + onBoundary) << code;
+        ASSERT_FALSE(qv::StoreDivision(database, whole.handle, true, parts).IsError());
+        for (const OBJRELSTC& entry : whole.Parts().relations)
+            EXPECT_EQ(CheckObjectDefinition(database, *database.GetLiveObject(entry.other), AnalysisPart::Relations)
+                          .error.GetMessage(),
+                      "");
+    }
 }
 
 } // namespace

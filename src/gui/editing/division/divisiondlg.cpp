@@ -1,5 +1,6 @@
 #include "gui/editing/division/divisiondlg.h"
 
+#include "core/editing/dividedrelations.h"
 #include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "qvcommon/text/codepage.h"
@@ -62,7 +63,8 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
             all.push_back(part);
             return qv::StoreDivision(Database(), divided, removes, all);
         };
-        const MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
+        MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
+        qv::ShareRelations(Database(), whole, !removes, lists, parts.size(), prepared);
         const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
         const auto part = co_await Complete(prepared, store, false, removes ? divided : OBJHANDLE());
         if (!part) {

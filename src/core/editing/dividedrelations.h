@@ -1,0 +1,20 @@
+// Which part of a divided object keeps which of its relations: a building stands on one of the new parcels, an address
+// lies at one piece of the street.
+#pragma once
+
+#include "core/database/gdatabase.h"
+
+#include <span>
+#include <vector>
+
+namespace qv {
+
+// `part` was made from the whole, or from the part before it, and is the one with the vertices `lists[index]`. What the
+// user added to the part before stays. A whole that stays keeps the partners that may have one such relation only.
+void ShareRelations(const CGDatabase& database, const MapObject& whole, bool wholeStays,
+                    std::span<const std::vector<VERTSTC>> lists, std::size_t index, MapObject& part);
+
+// Partners that may have one such relation only have it with a part now. The others still know what there was.
+MapObject WithoutHandedOnRelations(const MapObject& whole, std::span<const MapObject> parts);
+
+} // namespace qv
