@@ -138,7 +138,7 @@ qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations&
         }
         if (places.empty() && listed.IsObserved(i)) {
             record.computed = true;
-            ++result.awaited;
+            result.awaited.push_back(i);
             continue;
         }
         if (places.empty() && IsNextStation(records, i)) {

@@ -9,7 +9,7 @@ namespace qv {
 struct Completion
 {
     std::size_t completed = 0;
-    std::size_t awaited = 0; // measured from other stations: the computation finds them
+    std::vector<std::size_t> awaited;   // not known, but measured from other stations: the computation finds them
     std::vector<std::size_t> missing;   // records that still lack coordinates
     std::vector<std::size_t> ambiguous; // those of them whose number stands for several places
     // Records that took the map's place, though a computed point of the same number lies elsewhere.

@@ -95,6 +95,10 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
                            "współrzędne.\n\n"_pl,
                            result.ambiguous.size(), Names(records, result.ambiguous));
+    if (!result.awaited.empty())
+        told += qv::Format("Nie ma na mapie, ale zmierzono z innych stanowisk: %i.\n%s\nIch miejsca znajdzie przycisk "
+                           "'Oblicz'.\n\n"_pl,
+                           result.awaited.size(), Names(records, result.awaited));
     if (!result.elsewhere.empty())
         told += qv::Format("Wzięto z mapy, choć pod tym samym numerem pomierzono punkt w innym miejscu: %i.\n%s\n\n"_pl,
                            result.elsewhere.size(), Names(records, result.elsewhere));
@@ -385,14 +389,11 @@ qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const
 void CGReadRegisterFile::CompleteCoordinates()
 {
     const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
-    if (result.completed > 0 || result.awaited > 0 || !result.missing.empty())
+    if (result.completed > 0 || !result.awaited.empty() || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
+    const bool isSound = result.missing.empty() && result.elsewhere.empty();
     if (const std::string told = Troubles(records_, result); !told.empty())
-        QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
-    else if (result.awaited > 0)
-        QvMessageBox(
-            u"Miejsca punktów zmierzonych z innych stanowisk (%1) znajdzie przycisk 'Oblicz'."_s.arg(result.awaited),
-            {.icon = QvIcon::Information, .parent = this});
+        QvMessageBox(told, {.icon = isSound ? QvIcon::Information : QvIcon::Warning, .parent = this});
     else if (result.completed == 0)
         QvMessageBox(u"Wszystkie stanowiska i punkty nawiązania mają współrzędne."_s,
                      {.icon = QvIcon::Information, .parent = this});

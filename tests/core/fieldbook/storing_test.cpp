@@ -205,7 +205,7 @@ TEST_F(FieldBookStoringTest, ATraverseFollowsItsCorrectedFirstStation)
     records[1].y = "0";
     const qv::Completion completion = qv::CompleteCoordinates(database, records);
     EXPECT_THAT(completion.missing, IsEmpty());
-    EXPECT_EQ(completion.awaited, 1u) << "the computation finds the next station";
+    EXPECT_THAT(completion.awaited, ElementsAre(3)) << "the computation finds the next station";
     EXPECT_EQ(records[2].kind, Measured);
     EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, IsEmpty());
     EXPECT_EQ(records[5].x, "910.000000");

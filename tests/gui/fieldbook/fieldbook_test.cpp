@@ -142,6 +142,32 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     EXPECT_THAT(report, HasSubstr("5700964.65"));
 }
 
+// The recorder calls the forward sight a known point, and gives the next station no coordinates.
+TEST_F(FieldBookWindow, ATraverseIsComputedInOneGo)
+{
+    Write("traverse.gts7", Book() + "FS 9202,1.500,\nSD 110.0000,100.0000,40.000\nSTN 9202,1.600,\nFS S1,1.600,\n"
+                                    "SD 0.0000,100.0000,40.000\nSS 103,1.600,GUPGZA\nSD 100.0000,100.0000,30.000\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "traverse.gts7");
+    Press(window, "complete");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("9202")));
+    boxes.texts.clear();
+    Press(window, "compute");
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    window.findChild<ObservationList*>()->SetSelected({3, 4});
+    Edit(window, "change", {{"code", u"GUPGZA"_s}});
+    Press(window, "ok");
+    EXPECT_THAT(boxes.texts, IsEmpty());
+
+    const std::vector<OBJHANDLE> stored =
+        document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "103");
+    ASSERT_THAT(stored, SizeIs(1));
+    const CQvPoint2& place = document.Database().GetLiveObject(stored[0])->position;
+    EXPECT_NEAR(place.x, 5700960, 0.01);
+    EXPECT_NEAR(place.y, 6498030, 0.01);
+}
+
 TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
 {
     Write("survey.gts7", Book());
