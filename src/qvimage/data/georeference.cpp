@@ -21,6 +21,20 @@ fs::path qv::FindBeside(const fs::path& raster, const char* extension)
     return FindWithoutCase(fs::path(raster).replace_extension(extension));
 }
 
+fs::path qv::FindWorldFile(const fs::path& raster)
+{
+    const fs::path usual = FindBeside(raster, ".tfw");
+    std::error_code ignored;
+    const std::string extension = raster.extension().string(); // with its dot
+    if (fs::is_regular_file(usual, ignored) || extension.size() < 3)
+        return usual;
+    const std::string initials{'.', extension[1], extension.back(), 'w'};
+    for (const std::string& name : {initials, extension + 'w', std::string(".wld")})
+        if (fs::path file = FindBeside(raster, name.c_str()); fs::is_regular_file(file, ignored))
+            return file;
+    return usual;
+}
+
 CQvError qv::UnusableGeoreference(const fs::path& file, std::string_view reason, std::source_location where)
 {
     return CQvError(Format("Nie można użyć położenia rastra z pliku:\n%s"_pl, TextFromPath(file)), reason)
@@ -32,7 +46,7 @@ bool qv::HasGeoreferenceFile(const fs::path& raster, GeoreferenceFile kind)
     std::error_code ignored;
     switch (kind) {
     case GeoreferenceFile::Tfw:
-        return fs::is_regular_file(FindBeside(raster, ".tfw"), ignored);
+        return fs::is_regular_file(FindWorldFile(raster), ignored);
     case GeoreferenceFile::Taf:
         return fs::is_regular_file(FindBeside(raster, ".taf"), ignored);
     case GeoreferenceFile::Pqg: {

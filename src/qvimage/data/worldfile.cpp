@@ -63,7 +63,7 @@ std::optional<WorldFile> Parse(std::string_view text)
 
 qv::Result<std::optional<IMGGeoreference>> IMGLoadTFWParameterFile(const fs::path& raster, const qv::RasterSize& size)
 {
-    const fs::path file = qv::FindBeside(raster, ".tfw");
+    const fs::path file = qv::FindWorldFile(raster);
     std::error_code ignored;
     if (!fs::is_regular_file(file, ignored))
         return std::optional<IMGGeoreference>();
@@ -91,5 +91,5 @@ CQvError IMGSaveTFWParameterFile(const fs::path& raster, int rows, const IMGGeor
     const std::string text = number(place.pixelWidth) + "\n0.0\n0.0\n" + number(-place.pixelHeight) + "\n" +
                              number(place.left + place.pixelWidth / 2) + "\n" +
                              number(place.bottom + (rows - 0.5) * place.pixelHeight);
-    return qv::WriteTextFile(qv::FindBeside(raster, ".tfw"), text).SetErrFileAndLine();
+    return qv::WriteTextFile(qv::FindWorldFile(raster), text).SetErrFileAndLine();
 }

@@ -61,6 +61,20 @@ TEST_F(GeoreferenceTest, WorldFilesOfOtherPrograms)
     }
 }
 
+// "map.png" comes with "map.pgw", and what is written later must not leave that one behind with the old place.
+TEST_F(GeoreferenceTest, WorldFilesAreNamedAfterTheirPicture)
+{
+    for (const auto& [picture, world] : {std::pair("a.png", "a.pgw"), {"b.jpeg", "b.JGW"}, {"c.bmp", "c.wld"}}) {
+        Put(world, "2\n0\n0\n-2\n101\n259\n");
+        EXPECT_TRUE(HasGeoreferenceFile(Path(picture), GeoreferenceFile::Tfw)) << picture;
+        ASSERT_FALSE(IMGSaveTFWParameterFile(Path(picture), size.rows, place).IsError());
+        const auto read = IMGLoadTFWParameterFile(Path(picture), size);
+        ASSERT_TRUE(read.value) << picture;
+        ExpectNear(*read.value, place);
+        EXPECT_TRUE(ContentOf(Path(world)).starts_with("0.1"));
+    }
+}
+
 TEST_F(GeoreferenceTest, TheDescriptionOfACadastralRaster)
 {
     const CQvUcs ucs = CQvUcs::GetQvUcs("2000/18").value;
