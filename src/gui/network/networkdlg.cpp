@@ -289,6 +289,12 @@ void CAdjustmentHorizontalNetworkDlg::Delete()
     CurrentPage().Delete();
 }
 
+// Before anything is done with the network.
+bool CAdjustmentHorizontalNetworkDlg::EnterTyped()
+{
+    return std::ranges::all_of(pages_, [](const Page& page) { return page.page->EnterTyped(); });
+}
+
 void CAdjustmentHorizontalNetworkDlg::accept() {}
 
 bool CAdjustmentHorizontalNetworkDlg::MayDropData()

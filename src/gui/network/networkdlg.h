@@ -66,6 +66,7 @@ private:
     void Change();
     void Delete();
 
+    bool EnterTyped();
     void ComputeApproximate();
     void ComputeAdjusted();
     bool RunApproximate(bool isQuiet);

@@ -246,13 +246,13 @@ bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
 
 void CAdjustmentHorizontalNetworkDlg::ComputeApproximate()
 {
-    if (Fields().Store())
+    if (Fields().Store() && EnterTyped())
         RunApproximate(false);
 }
 
 void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
 {
-    if (!Fields().Store() || (GetKind() != qv::NetworkKind::Adjustment && !RunApproximate(true)))
+    if (!Fields().Store() || !EnterTyped() || (GetKind() != qv::NetworkKind::Adjustment && !RunApproximate(true)))
         return;
     auto host = Place().MakeHost(u"Wyrównanie sieci"_s);
     const qv::NetworkOutcome outcome = qv::ComputeAdjustedCoordinates(desk_.model, MakeTask(*host), desk_.results);
@@ -278,7 +278,8 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
 
 void CAdjustmentHorizontalNetworkDlg::Report()
 {
-    CHNetworkReportDlg(desk_, this).exec();
+    if (EnterTyped())
+        CHNetworkReportDlg(desk_, this).exec();
 }
 
 bool CAdjustmentHorizontalNetworkDlg::CanSave() const
@@ -292,6 +293,8 @@ bool CAdjustmentHorizontalNetworkDlg::CanSave() const
 
 void CAdjustmentHorizontalNetworkDlg::Save()
 {
+    if (!EnterTyped())
+        return;
     const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
     const bool hasComputed = areResultsComputed_ && !areResultsSaved_;
     CHNetworkSave2BaseDlg dialog(

@@ -50,6 +50,8 @@ public:
     virtual void New() {}
     virtual void Change() {}
     virtual void Delete() {}
+    // Takes along what stands in the last row and belongs to the network. False, once the user knows, when it cannot.
+    virtual bool EnterTyped() { return true; }
 };
 
 namespace qv {

@@ -97,6 +97,28 @@ public:
         SelectRows({selected.front()});
     }
 
+    bool EnterTyped() override
+    {
+        if (typed_ == Row())
+            return true;
+        if (const std::optional<int> faulty = TellFault()) {
+            SelectLast(faulty);
+            return false;
+        }
+        Row row = typed_;
+        // A sight without values shows where the others begin.
+        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
+            row.isFirst = !qv::IsSet(row.angle) && !qv::IsSet(row.length);
+        std::optional<std::size_t> atEnd;
+        if (!Enter(row, atEnd)) {
+            SelectLast(LastNumber());
+            return false;
+        }
+        typed_ = {};
+        Refresh();
+        return true;
+    }
+
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
         const Row& row = RowAt(dataRow);
@@ -160,7 +182,7 @@ protected:
         const bool staysInRow = edit.end == CellEdit::AcceptedByBackTab ||
                                 (edit.end == CellEdit::AcceptedByTab && edit.column + 1 < GetColumnCount());
         if (!staysInRow)
-            EnterTyped(edit.end);
+            GoOnBehindTyped(edit.end);
     }
 
 private:
@@ -205,29 +227,22 @@ private:
     }
 
     // Whoever goes on with Tab, Down or Enter wants the next row. A click elsewhere leaves behind what is not complete.
-    void EnterTyped(CellEdit::End end)
+    void GoOnBehindTyped(CellEdit::End end)
     {
         const bool isLeftByClick = !hasFocus();
-        const auto open = [this](int column) {
-            const int last = GetViewPos(static_cast<int>(Rows().size()));
-            SelectRow(last);
-            if (column >= 0)
-                OnCellEdit(last, column, true);
-        };
         if (typed_ == Row() || (isLeftByClick && MissingNumber()))
             return;
-        if (const std::optional<int> faulty = TellFault())
-            return open(*faulty);
-        Row row = typed_;
-        // A sight without values shows where the others begin.
-        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            row.isFirst = !qv::IsSet(row.angle) && !qv::IsSet(row.length);
-        std::optional<std::size_t> atEnd;
-        if (!Enter(row, atEnd))
-            return open(LastNumber());
-        typed_ = {};
-        if (!isLeftByClick)
-            open(end == CellEdit::Accepted ? -1 : 0);
+        if (EnterTyped() && !isLeftByClick)
+            SelectLast(end == CellEdit::Accepted ? std::nullopt : std::optional(0));
+    }
+
+    void SelectLast(std::optional<int> editedColumn)
+    {
+        const int last = GetViewPos(static_cast<int>(Rows().size()));
+        qv::LeadTo(this);
+        SelectRow(last);
+        if (editedColumn)
+            OnCellEdit(last, *editedColumn, true);
     }
 
     std::optional<int> MissingNumber() const
