@@ -1,6 +1,7 @@
 #include "core/fieldbook/tacheometry.h"
 
 #include "core/coretext.h"
+#include "core/fieldbook/contradictions.h"
 #include "core/fieldbook/orientation.h"
 #include "core/fieldbook/places.h"
 #include "core/fieldbook/sight.h"
@@ -13,10 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <limits>
 #include <span>
-#include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -140,9 +138,7 @@ public:
             ;
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
-        CheckKnownPoints();
-        CheckNewStations();
-        TellMissingHeights();
+        std::ranges::move(qv::FindContradictions(records_), std::back_inserter(result_.messages));
         for (const Setup& setup : SetupsOf(records_))
             if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
                 for (REGISTERDATA_STC& record : Observed(setup))
@@ -264,7 +260,7 @@ private:
     void CheckHeights(std::span<const REGISTERDATA_STC> observed, const StationComputation& computation)
     {
         const REGISTERDATA_STC* worst = nullptr;
-        double greatest = DoubtfulHeight;
+        double greatest = qv::DoubtfulHeight;
         for (const REGISTERDATA_STC& record : observed) {
             if (record.kind != RegisterKind::Reference)
                 continue;
@@ -280,63 +276,6 @@ private:
                 observed.front().code, observed.front().number, greatest, worst->code, worst->number));
     }
 
-    // A traverse that comes back to one of its points, or two points of one number: the first place was taken.
-    void CheckNewStations()
-    {
-        std::unordered_set<std::string> told;
-        for (std::size_t i = 0; i < records_.size(); ++i) {
-            const REGISTERDATA_STC& record = records_[i];
-            if (!qv::IsKnownPoint(record) || !record.computed)
-                continue;
-            const std::vector<qv::PointPlace> places = listed_.Find(i);
-            if (places.empty() || qv::CommonPlace(places) || !told.insert(qv::PointKey({}, record.number)).second)
-                continue;
-            result_.messages.push_back(
-                qv::Format("Punkt '%s' '%s' zmierzono z różnych stanowisk w różnych miejscach. Przyjęto pierwsze."_pl,
-                           record.code, record.number));
-        }
-    }
-
-    // Who knows no height at all wants none.
-    void TellMissingHeights()
-    {
-        const auto isKnown = [](const REGISTERDATA_STC& r) { return qv::IsKnownPoint(r) && NumberIn(r.h); };
-        const auto lacksHeight = [](const REGISTERDATA_STC& record) {
-            return record.kind == RegisterKind::Measured && record.computed && record.h.empty() &&
-                   NumberIn(record.vert);
-        };
-        const auto count = std::ranges::count_if(records_, lacksHeight);
-        if (count > 0 && std::ranges::any_of(records_, isKnown))
-            result_.messages.push_back(qv::Format(
-                "Nie obliczono wysokości punktów: %i. Brakuje wysokości stanowiska, instrumentu lub lustra."_pl,
-                count));
-    }
-
-    // Somebody sighted a known point once more, or gave its number to another one.
-    void CheckKnownPoints()
-    {
-        std::unordered_multimap<std::string, const REGISTERDATA_STC*> known;
-        for (const REGISTERDATA_STC& record : records_)
-            if (qv::IsKnownPoint(record) && !record.computed && !record.number.empty() && qv::HasCoordinates(record))
-                known.emplace(qv::PointKey(record.code, record.number), &record);
-        for (const Setup& setup : SetupsOf(records_))
-            for (const REGISTERDATA_STC& record : Observed(setup)) {
-                if (record.kind != RegisterKind::Measured || !record.computed || !qv::HasCoordinates(record) ||
-                    qv::IsSamePoint(record, records_[setup.begin]))
-                    continue;
-                const auto [first, last] = known.equal_range(qv::PointKey(record.code, record.number));
-                double nearest = first == last ? 0 : std::numeric_limits<double>::infinity();
-                for (auto point = first; point != last; ++point)
-                    nearest = std::min(nearest, GMVectLen(*qv::PlaceOf(record), *qv::PlaceOf(*point->second)));
-                if (nearest > qv::DoubtfulLength)
-                    result_.messages.push_back(
-                        qv::Format("Punkt '%s' '%s' zmierzono %.2lf m od znanego punktu o tym samym numerze."_pl,
-                                   record.code, record.number, nearest));
-            }
-    }
-
-    // Instruments and known points err by less; systems of heights differ by more.
-    static constexpr double DoubtfulHeight = 0.1;
     static constexpr int TextStationWithoutPlace = 1455;
     static constexpr int TextIncompleteReference = 1456;
 

@@ -190,6 +190,15 @@ TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)
     EXPECT_EQ(messages("", "100", "1"), 1u) << "no point gets a height";
     EXPECT_EQ(messages("100", "100", "B"), 1u) << "B lies elsewhere";
     EXPECT_EQ(messages("100", "100", "S"), 0u) << "nobody sights the point that he stands on";
+
+    // A known point sighted as a detail, to be sure.
+    qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"), Point("A", "0", "100")};
+    records[2].vertKind = RegisterVertical::HeightDifference;
+    records[2].vert = "5";
+    for (const auto& [height, count] : {std::pair{"105", 0u}, std::pair{"104", 1u}, std::pair{"", 0u}}) {
+        records[1].h = height;
+        EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, SizeIs(count)) << height;
+    }
 }
 
 TEST(Tacheometry, LengthsFollowTheProjectionAndHeightsDoNot)

@@ -1,0 +1,114 @@
+#include "core/fieldbook/contradictions.h"
+
+#include "core/fieldbook/orientation.h"
+#include "core/fieldbook/places.h"
+#include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+using Messages = std::vector<std::string>;
+
+// Of points that were not computed themselves. A number may stand for several.
+class KnownPoints
+{
+public:
+    explicit KnownPoints(const qv::Observations& records)
+    {
+        for (const REGISTERDATA_STC& record : records)
+            if (qv::IsKnownPoint(record) && !record.computed && !record.number.empty() && qv::HasCoordinates(record))
+                points_.emplace(qv::PointKey(record.code, record.number), &record);
+    }
+
+    // Null when no known point has the number.
+    const REGISTERDATA_STC* FindNearest(const REGISTERDATA_STC& measured) const
+    {
+        const auto distance = [&](const auto& point) { return DistanceOf(measured, *point.second); };
+        const auto [first, last] = points_.equal_range(qv::PointKey(measured.code, measured.number));
+        const auto nearest =
+            std::min_element(first, last, [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
+        return nearest == last ? nullptr : nearest->second;
+    }
+
+    static double DistanceOf(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
+    {
+        return GMVectLen(*qv::PlaceOf(a), *qv::PlaceOf(b));
+    }
+
+private:
+    std::unordered_multimap<std::string, const REGISTERDATA_STC*> points_;
+};
+
+// Somebody sighted a known point once more, or gave its number to another one.
+void CompareWithKnownPoints(const qv::Observations& records, Messages& messages)
+{
+    const KnownPoints known(records);
+    const REGISTERDATA_STC* station = nullptr;
+    for (const REGISTERDATA_STC& record : records) {
+        if (record.kind == RegisterKind::Station)
+            station = &record;
+        // Nobody sights the point that he stands on.
+        if (record.kind != RegisterKind::Measured || !record.computed || !qv::HasCoordinates(record) ||
+            (station && qv::IsSamePoint(record, *station)))
+            continue;
+        const REGISTERDATA_STC* point = known.FindNearest(record);
+        if (!point)
+            continue;
+        const double distance = KnownPoints::DistanceOf(record, *point);
+        const auto height = qv::NumberIn(record.h);
+        const double rise = height ? std::abs(*height - qv::NumberIn(point->h).value_or(*height)) : 0;
+        if (distance > qv::DoubtfulLength)
+            messages.push_back(qv::Format("Punkt '%s' '%s' zmierzono %.2lf m od znanego punktu o tym samym numerze."_pl,
+                                          record.code, record.number, distance));
+        else if (rise > qv::DoubtfulHeight)
+            messages.push_back(qv::Format("Wysokość znanego punktu '%s' '%s' różni się o %.2lf m od zmierzonej."_pl,
+                                          record.code, record.number, rise));
+    }
+}
+
+// A traverse that comes back to one of its points, or two points of one number: the first place was taken.
+void CompareNewStations(const qv::Observations& records, Messages& messages)
+{
+    const qv::ListedPlaces listed(records);
+    std::unordered_set<std::string> told;
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        const REGISTERDATA_STC& record = records[i];
+        if (!qv::IsKnownPoint(record) || !record.computed)
+            continue;
+        const std::vector<qv::PointPlace> places = listed.Find(i);
+        if (!places.empty() && !qv::CommonPlace(places) && told.insert(qv::PointKey({}, record.number)).second)
+            messages.push_back(
+                qv::Format("Punkt '%s' '%s' zmierzono z różnych stanowisk w różnych miejscach. Przyjęto pierwsze."_pl,
+                           record.code, record.number));
+    }
+}
+
+// Who knows no height at all wants none.
+void CountMissingHeights(const qv::Observations& records, Messages& messages)
+{
+    const auto isKnown = [](const REGISTERDATA_STC& r) { return qv::IsKnownPoint(r) && qv::NumberIn(r.h); };
+    const auto lacksHeight = [](const REGISTERDATA_STC& r) {
+        return r.kind == RegisterKind::Measured && r.computed && r.h.empty() && qv::NumberIn(r.vert);
+    };
+    const auto count = std::ranges::count_if(records, lacksHeight);
+    if (count > 0 && std::ranges::any_of(records, isKnown))
+        messages.push_back(qv::Format(
+            "Nie obliczono wysokości punktów: %i. Brakuje wysokości stanowiska, instrumentu lub lustra."_pl, count));
+}
+
+} // namespace
+
+std::vector<std::string> qv::FindContradictions(const Observations& records)
+{
+    Messages messages;
+    CompareWithKnownPoints(records, messages);
+    CompareNewStations(records, messages);
+    CountMissingHeights(records, messages);
+    return messages;
+}
