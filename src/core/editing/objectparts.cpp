@@ -168,6 +168,16 @@ void CopyGeometry(CGDatabase& database, MapObject& target, const MapObject& sour
     target = ReplaceForeignVertexPoints(database, MoveAreaVertexLists(std::move(target), *source.code));
 }
 
+// A parcel that has another number than its pattern must not go by the identifier of that one.
+void KeepOwnIdentifier(const CGDatabase& database, MapObject& target, const MapObject& source)
+{
+    constexpr std::string_view number = "_number";
+    const FIELDDEFSTC* field = FindParcelIdentifierField(*target.code);
+    if (field && !target.ValueOf(field->name).empty() && target.ValueOf(field->name) == source.ValueOf(field->name) &&
+        target.ValueOf(number) != source.ValueOf(number))
+        SetAttrValue(database, target, field->name, MakeParcelIdentifier(target));
+}
+
 bool IsAdmitted(const CODESTC& code, const MapObject& point)
 {
     return std::ranges::find(code.vertexCodes, point.code->number) != code.vertexCodes.end();
@@ -196,6 +206,8 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
         copier.CopyValues();
     if (parts.Has(ObjectPart::Number))
         copier.CopyNumber();
+    if (parts.Has(ObjectPart::Values))
+        KeepOwnIdentifier(database, target, source);
     if (parts.Has(ObjectPart::JobNumber))
         StampJobNumber(database, target);
     RefreshMeasures(database, target);

@@ -1,9 +1,11 @@
 // The demonstration job is the first thing that a new user opens: it must open by itself and be free of faults.
+#include "core/attributes/attributes.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
 #include "core/editing/attributeform.h"
 #include "core/editing/dividedrelations.h"
 #include "core/editing/objectdivision.h"
+#include "core/editing/objectparts.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "qvcommon/clip/polydef.h"
@@ -103,6 +105,21 @@ TEST_F(DemoJobTest, PartsOfAParcelHaveNothingThatBelongsToTheWhole)
     type("IDD", "029902_2.0002.7"); // what the user typed himself stays
     type("_number", "48/3");
     EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0002.7");
+}
+
+TEST_F(DemoJobTest, AParcelThatCopiesAnotherOneKeepsItsOwnIdentifier)
+{
+    ASSERT_TRUE(job.complete);
+    CGDatabase& database = *job.database;
+    const CODESTC& parcels = *job.codeRegister->GetCodeByName("GESDZI");
+    const MapObject pattern = *database.GetLiveObject(database.GetObjectsOfCode(parcels).front());
+    constexpr auto all = ObjectPart::Number | ObjectPart::Values | ObjectPart::Geometry;
+    MapObject parcel(parcels);
+    EXPECT_EQ(CopyObjectParts(database, parcel, pattern, all).ValueOf("IDD"), pattern.ValueOf("IDD"));
+    SetAttrValue(database, parcel, "_number", "901");
+    const MapObject copy = CopyObjectParts(database, parcel, pattern, all);
+    EXPECT_EQ(copy.ValueOf("_number"), "901");
+    EXPECT_EQ(copy.ValueOf("IDD"), "029902_2.0001.901");
 }
 
 // An address lies at one piece of the street, a building stands on one of the new parcels.
