@@ -164,6 +164,12 @@ CQvError CAdjustRasterDlg::WriteReport() const
         .SetErrFileAndLine();
 }
 
+void CAdjustRasterDlg::reject()
+{
+    if (points_->MayDropPoints())
+        MapDialog::reject();
+}
+
 CQvError CAdjustRasterDlg::Apply()
 {
     if (!points_->GetResult())

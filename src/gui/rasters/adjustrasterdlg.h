@@ -14,6 +14,8 @@ class CAdjustRasterDlg : public MapDialog
 public:
     CAdjustRasterDlg(qv::Workplace& place, std::size_t raster);
 
+    void reject() override;
+
 protected:
     CQvError Apply() override;
 

@@ -20,6 +20,8 @@ class CCoordinateTrans : public MapDialog
 public:
     explicit CCoordinateTrans(qv::Workplace& place);
 
+    void reject() override;
+
 protected:
     CQvError Apply() override;
 

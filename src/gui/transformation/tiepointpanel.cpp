@@ -132,7 +132,15 @@ std::vector<qv::TiePoint> TiePointPanel::Points() const
 void TiePointPanel::AddPoint(qv::TiePoint point)
 {
     table_->AddRow({std::move(point)});
+    ++unsavedPoints_;
     Reset();
+}
+
+bool TiePointPanel::MayDropPoints() const
+{
+    constexpr int minuteOfWork = 3;
+    return unsavedPoints_ < minuteOfWork || table_->Rows().empty() ||
+           QvAskYesNo(u"Punkty łączne nie zostały zapisane do pliku i zostaną utracone.\nKontynuować?"_s);
 }
 
 void TiePointPanel::SetMethod(Method method, bool useHausbrandt)
@@ -190,8 +198,10 @@ void TiePointPanel::Add()
 void TiePointPanel::Edit()
 {
     Row* row = table_->SelectedRow();
-    if (row && CSecondCoordinateDlg(row->point, place_.Document(), hasData_, this).exec() == QDialog::Accepted)
-        Reset();
+    if (!row || CSecondCoordinateDlg(row->point, place_.Document(), hasData_, this).exec() != QDialog::Accepted)
+        return;
+    ++unsavedPoints_;
+    Reset();
 }
 
 void TiePointPanel::Remove()
@@ -252,6 +262,8 @@ void TiePointPanel::Save()
     text += qv::FormatTiePoints(Points());
     if (const CQvError error = qv::WriteTextFile(answer->file, text); error.IsError())
         DisplayError(error);
+    else
+        unsavedPoints_ = 0;
 }
 
 bool TiePointPanel::CheckPoints(const std::vector<qv::TiePoint>& points)

@@ -39,6 +39,8 @@ public:
     qv::TableList<Row>& Table() { return *table_; }
     std::vector<qv::TiePoint> Points() const;
     void AddPoint(qv::TiePoint point);
+    // Before the window closes without them: asks once there is more than a minute's work in points that no file holds.
+    bool MayDropPoints() const;
     // After a change of the points from outside.
     void Reset();
     void SetMethod(Method method, bool useHausbrandt = false);
@@ -67,6 +69,7 @@ private:
     Method method_ = Method::Conformal;
     bool useHausbrandt_ = false;
     std::optional<Result> result_;
+    int unsavedPoints_ = 0; // entered or corrected
     qv::MapMarks ways_;
 
     qv::TableList<Row>* table_ = nullptr;

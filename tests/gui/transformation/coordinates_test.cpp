@@ -135,6 +135,11 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     Press(window, "compute");
     EXPECT_FALSE(panel.GetResult());
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("zaznaczonych punktów"));
+    boxes.answer = QvButton::No;
+    window.reject(); // an Esc too many
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("zostaną utracone"));
+    boxes.answer = QvButton::Yes;
     window.reject();
 }
 
