@@ -106,3 +106,19 @@ void StampJobNumber(const CGDatabase& database, MapObject& object)
     if (const std::string& number = database.GetJob().jobIdentifier; !number.empty())
         SetJobNumberAttr(database, object, number);
 }
+
+MapObject qv::WithJobData(const CGDatabase& database, MapObject object, std::optional<std::string_view> jobNumber)
+{
+    const JobData& job = database.GetJob();
+    for (const auto& [field, value] :
+         {std::pair<std::string_view, const std::string&>("_s.Arkusz_ewidencyjny.n", job.cadastralSheet),
+          {"_s.Obręb.n"_pl, job.cadastralPrecinct},
+          {"_s.Jednostka_ewidencyjna.n", job.cadastralUnit}})
+        if (!value.empty() && object.ValueOf(field).empty())
+            SetAttrValue(database, object, field, value); // codes without the field refuse it
+    if (jobNumber)
+        SetJobNumberAttr(database, object, *jobNumber);
+    else if (object.ValueOf("KRG.n").empty())
+        StampJobNumber(database, object);
+    return object;
+}

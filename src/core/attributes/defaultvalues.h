@@ -5,6 +5,7 @@
 #include "qvcommon/report/qvdefaultattributevalue.h"
 
 #include <filesystem>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -43,3 +44,11 @@ private:
 void SetJobNumberAttr(const CGDatabase& database, MapObject& object, std::string_view jobNumber);
 // Of the open job. Without a number nothing happens.
 void StampJobNumber(const CGDatabase& database, MapObject& object);
+
+namespace qv {
+
+// The place and number of the job that an object is made for. Values that are there already stay. `jobNumber` is one
+// that the user gave in place of the job's.
+MapObject WithJobData(const CGDatabase& database, MapObject object, std::optional<std::string_view> jobNumber = {});
+
+} // namespace qv

@@ -1,26 +1,13 @@
 #include "core/editing/newobject.h"
 
 #include "core/attributes/attributes.h"
+#include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-
-MapObject qv::WithJobData(const CGDatabase& database, MapObject object)
-{
-    const JobData& job = database.GetJob();
-    for (const auto& [field, value] :
-         {std::pair<std::string_view, const std::string&>("_s.Arkusz_ewidencyjny.n", job.cadastralSheet),
-          {"_s.Obręb.n"_pl, job.cadastralPrecinct},
-          {"_s.Jednostka_ewidencyjna.n", job.cadastralUnit}})
-        if (!value.empty() && object.ValueOf(field).empty())
-            SetAttrValue(database, object, field, value); // codes without the field refuse it
-    if (object.ValueOf("KRG.n").empty())
-        StampJobNumber(database, object);
-    return object;
-}
 
 MapObject qv::PreparedNew(const CGDatabase& database, MapObject object, const CAttributeConfigInterface& config,
                           const DefaultAttrValues& defaults)
@@ -44,6 +31,18 @@ MapObject qv::NextAfter(const MapObject& stored, const CAttributeConfigInterface
     std::ranges::copy_if(stored.Parts().nilReasons, std::back_inserter(parts.nilReasons),
                          [&](const NILREASONSTC& reason) { return isKept(reason.field); });
     return next;
+}
+
+MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObject& before)
+{
+    MapObject point(code);
+    if (!before.code)
+        return point;
+    point = CopyObjectParts(database, std::move(point), before,
+                            ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    for (const std::string_view field : {"_H", "_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"})
+        RemoveAttrValue(point, field);
+    return point;
 }
 
 MapObject qv::WithOfficeData(const CGDatabase& database, MapObject object)

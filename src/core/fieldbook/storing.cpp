@@ -53,12 +53,7 @@ public:
         const char* number = codes.GetCodeFieldDef("NRI", &code) ? "NRI" : "_number";
         isWhole = SetHeight(object, record);
         isWhole &= Set(object, number, record.number);
-        const JobData& job = database_.GetJob();
-        Set(object, "_s.Jednostka_ewidencyjna.n", job.cadastralUnit);
-        Set(object, "_s.Obręb.n"_pl, job.cadastralPrecinct);
-        Set(object, "_s.Arkusz_ewidencyjny.n", job.cadastralSheet);
-        SetJobNumberAttr(database_, object, jobNumber_);
-        return object;
+        return qv::WithJobData(database_, std::move(object), jobNumber_);
     }
 
 private:

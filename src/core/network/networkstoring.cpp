@@ -66,12 +66,7 @@ MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointT
         if (const auto value = AccuracyClass(*accuracy, point.error))
             SetAttrValue(database, object, accuracyClass, *value);
     SetAttrValue(database, object, NumberField(database, code, PointNumber::OtherOrOwn), point.number);
-    SetJobNumberAttr(database, object, jobNumber);
-    const JobData& job = database.GetJob();
-    SetAttrValue(database, object, "_s.Jednostka_ewidencyjna.n", job.cadastralUnit);
-    SetAttrValue(database, object, "_s.Obręb.n"_pl, job.cadastralPrecinct);
-    SetAttrValue(database, object, "_s.Arkusz_ewidencyjny.n", job.cadastralSheet);
-    return object;
+    return WithJobData(database, std::move(object), jobNumber);
 }
 
 } // namespace

@@ -2,7 +2,6 @@
 
 #include "core/attributes/attributes.h"
 #include "core/editing/newobject.h"
-#include "core/editing/objectparts.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -82,12 +81,8 @@ void MethodDlg::accept()
 
 MapObject MethodDlg::NewPoint(const CODESTC& code, const CQvPoint3& point)
 {
-    MapObject object(code);
-    if (previous_.code)
-        object = CopyObjectParts(Database(), std::move(object), previous_,
-                                 ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    MapObject object = qv::NextPoint(Database(), code, previous_);
     object.position = point;
-    RemoveAttrValue(object, "_H");
     if (qv::IsSet(point.z))
         static_cast<void>(SetAttrNumber(Database(), object, "_H", point.z)); // a code may know no height
     return qv::WithJobData(Database(), std::move(object));

@@ -1,9 +1,7 @@
 #include "gui/methods/methodintersectiondlg.h"
 
-#include "core/attributes/attributes.h"
 #include "core/editing/newobject.h"
 #include "core/editing/objectedit.h"
-#include "core/editing/objectparts.h"
 #include "gui/editing/record/record.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/geometry/vectors.h"
@@ -289,11 +287,7 @@ void CMethodIntersectionDlg::accept()
 
 MapObject CMethodIntersectionDlg::Prepared() const
 {
-    MapObject object(*code_->Get());
-    if (previous_.code)
-        object = CopyObjectParts(Database(), std::move(object), previous_,
-                                 ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
-    RemoveAttrValue(object, "_H");
+    MapObject object = qv::NextPoint(Database(), *code_->Get(), previous_);
     object.position = *saved_[next_].crossing;
     return qv::WithJobData(Database(), std::move(object));
 }

@@ -1,9 +1,7 @@
 #include "gui/methods/outlinemethoddlg.h"
 
-#include "core/attributes/attributes.h"
 #include "core/editing/newobject.h"
 #include "core/editing/objectedit.h"
-#include "core/editing/objectparts.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -115,10 +113,7 @@ void COutlineMethodDlg::accept()
 
 MapObject COutlineMethodDlg::Prepared() const
 {
-    MapObject object(*code_->Get());
-    if (pattern_.code)
-        object = CopyObjectParts(Database(), std::move(object), pattern_,
-                                 ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    MapObject object = qv::NextPoint(Database(), *code_->Get(), pattern_);
     object.position = outline_[next_];
     return qv::WithJobData(Database(), std::move(object));
 }

@@ -387,11 +387,8 @@ MapObject CDivideAreaDlg::NewPoint(const CQvPoint2& place, const CODESTC& code, 
 {
     MapObject point(code);
     if (previous.code == &code) {
-        point = CopyObjectParts(Database(), std::move(point), previous, ObjectPart::Values | ObjectPart::Relations);
+        point = qv::NextPoint(Database(), code, previous);
         RemoveSystemAttrs(point);
-        // What was measured at one place is wrong at the next.
-        for (const std::string_view field : {"_H", "_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"})
-            SetAttrValue(Database(), point, field, {});
     }
     point.position = place;
     constexpr std::string_view places[] = {"_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n"};
