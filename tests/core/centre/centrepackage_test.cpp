@@ -242,3 +242,19 @@ TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
     EXPECT_EQ(database.GetLiveObject(point)->position, (CQvPoint2{5700010, 6500010}));
     EXPECT_EQ(database.CountChangedObjects(), 0U);
 }
+
+TEST_F(CentrePackage, HoldsWhatGotOrLostARelation)
+{
+    database.SetChangeTracking(false);
+    MapObject made = Shape("GELULI", {AddCorner(5700000, 6500100), AddCorner(5700000, 6500200)});
+    Set(made, "_identifier", "PL.street");
+    const OBJHANDLE street = database.AddObject(std::move(made));
+    database.SetChangeTracking(true);
+    MapObject address = *database.GetObjectByHandle(points[0]);
+    address.EditParts().relations.push_back({codes->GetRelation("Adresy przy ulicy"), street, true});
+    ASSERT_FALSE(database.CommitObjectChange(std::move(address)).IsError());
+    EXPECT_FALSE(database.GetObjectByHandle(street)->flags.Has(ObjectFlag::Changed));
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, testing::UnorderedElementsAre(points[0], street));
+}

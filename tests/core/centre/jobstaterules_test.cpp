@@ -37,6 +37,8 @@ TEST(JobStateRules, ReactToEveryStateOnce)
         {{1, 3}, {1, 2}, none, "asks answered"},
         {{1, 2}, {1, 2}, fresh, "asks"}, // again, until it is corrected
         {{1, 2}, {-1, 2}, none, "asks answered corrected"},
+        {{1, 6}, {1, 4}, old, "accepted answered corrected"}, // the whole control
+        {{1, 6}, {1, 5}, old, "asks answered"},
         {{1, 7}, {1, 6}, old, "answered corrected"},
         {{1, 7}, {1, 7}, fresh, "corrected"},
         {{1, 7}, {1, 7}, old, "late corrected"},

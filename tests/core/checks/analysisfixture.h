@@ -114,6 +114,9 @@ KOD=401,DEED,Deed,8,0,,0,0,0
 RELACJA=Deeds,Deed,Subject,,25
 OBIEKTY1=DEED
 OBIEKTY2=PARCELS
+RELACJA=Plans,Deed,Subject,,17
+OBIEKTY1=DEED
+OBIEKTY2=PARCELS
 )";
         return LoadSmallRegister(Text);
     }

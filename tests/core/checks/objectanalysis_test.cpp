@@ -49,7 +49,8 @@ TEST_F(ObjectAnalysisTest, RelationsLeadToLiveObjectsOfTheirCodes)
 {
     MapObject parcel = Make(Code("GESDZI"), square);
     const OBJHANDLE deed = database.AddObject(MapObject(Code("DEED"))),
-                    next = database.AddObject(MapObject(Code("DEED")));
+                    next = database.AddObject(MapObject(Code("DEED"))),
+                    other = database.AddObject(MapObject(Code("DEED")));
     const RELATIONSTC* deeds = codes->GetRelation("Deeds");
     auto& relations = parcel.EditParts().relations;
     const auto check = [&](std::vector<OBJRELSTC> entries) {
@@ -63,6 +64,9 @@ TEST_F(ObjectAnalysisTest, RelationsLeadToLiveObjectsOfTheirCodes)
     EXPECT_EQ(check({{nullptr, deed, true}}), 203);
     ASSERT_FALSE(database.EraseObject(deed).IsError());
     EXPECT_EQ(check({{deeds, next, true}, {deeds, deed, true}}), 202);
+    const RELATIONSTC* plans = codes->GetRelation("Plans"); // one or none
+    EXPECT_EQ(check({{deeds, next, true}, {plans, next, true}}), 0);
+    EXPECT_EQ(check({{deeds, next, true}, {plans, next, true}, {plans, other, true}}), 235);
     relations.clear();
     parcel.EditParts().nilReasons = {{nullptr, deeds, 0, NILREASON::Unknown}};
     EXPECT_EQ(Check(parcel, AnalysisPart::Relations), 0);
@@ -85,8 +89,11 @@ TEST_F(ObjectAnalysisTest, FreePointsAreWarnings)
     EXPECT_FALSE(check(device));
     MapObject parcel = Make(Code("GESDZI"), square);
     parcel.EditParts().visible.front().point = parcel.EditParts().visible.back().point = stone.Index();
-    database.AddObject(parcel);
+    const OBJHANDLE user = database.AddObject(parcel);
     EXPECT_FALSE(check(stone));
+    database.SetObjectFlags(user, ObjectFlag::Entered, {}); // the centre knows it, so it stays as a removed one
+    ASSERT_FALSE(database.RemoveObject(user).IsError());
+    EXPECT_TRUE(check(stone));
 }
 
 TEST_F(ObjectAnalysisTest, ManyObjectsAreAnalysedInTheirOrder)
@@ -140,6 +147,8 @@ TEST_F(ObjectAnalysisTest, DuplicatesAreFoundByNumberPlaceAndShape)
     EXPECT_TRUE(kindsOf(pipe).IsEmpty());
     Set(pipe, "_number", "9");
     EXPECT_EQ(kindsOf(pipe), Duplicate::Shape);
+    pipe.EditParts().primary = Vertices("3,3 4,5");
+    EXPECT_TRUE(kindsOf(pipe).IsEmpty()) << "another one, drawn at the same place";
 }
 
 TEST_F(ObjectAnalysisTest, APointMovesOnlyWhereItsLinesAndAreasStaySound)

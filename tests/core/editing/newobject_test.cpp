@@ -29,6 +29,8 @@ TEST_F(AttributesTest, TheNextObjectTakesOverOnlyWhatTheUserKeeps)
     EXPECT_EQ(ObjGetNilReason(next, "KIND"), NILREASON::Unknown);
     EXPECT_EQ(next.ValueOf("_s.Arkusz_ewidencyjny.n"), "12");
     EXPECT_EQ(next.ValueOf("KRG.n"), "P.1");
+    const MapObject own = Make("MARK", {{"_s.Arkusz_ewidencyjny.n", "7"}});
+    EXPECT_EQ(qv::WithJobData(database, own).ValueOf("_s.Arkusz_ewidencyjny.n"), "7");
     for (const char* cleared : {"_number", "NRI", "_identifier", "_creation_date"})
         EXPECT_EQ(next.ValueOf(cleared), "") << cleared;
 }

@@ -68,6 +68,21 @@ TEST_F(ObjectEditTest, TheSecondOfTwoEditsHearsOfTheFirst)
     EXPECT_TRUE(second.Commit(ObjectEdit::Outdated::Overwrite).IsError());
 }
 
+TEST_F(ObjectEditTest, ALabelThatWasMovedMeanwhileStaysThere)
+{
+    ObjectEdit record(database), map(database);
+    ASSERT_TRUE(record.Begin(stone));
+    ASSERT_TRUE(map.Begin(stone));
+    map.Change(EditedPart::Placements, [](MapObject& object) {
+        object.EditParts().descriptionPlacements.emplace_back().position = {5, 6};
+    });
+    ASSERT_FALSE(map.Commit().IsError());
+    Rename(record, "7");
+    ASSERT_FALSE(record.Commit().IsError());
+    ASSERT_EQ(Get(stone).Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(Get(stone).Parts().descriptionPlacements[0].position, (CQvPoint2{5, 6}));
+}
+
 TEST_F(ObjectEditTest, PointsThatNobodyNeedsGoWithoutATrace)
 {
     const std::size_t before = database.CountObjects(OBJSEL::Points, true);

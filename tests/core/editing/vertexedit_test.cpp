@@ -2,7 +2,9 @@
 #include "../database/vertextext.h"
 #include "core/database/geometry.h"
 #include "core/editing/vertexedit.h"
+#include "core/editing/vertexlists.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
 
 #include <functional>
 #include <gmock/gmock.h>
@@ -278,4 +280,17 @@ TEST_F(VertexEditTest, UndoAndRedoGiveEqualListsWhateverWasDone)
             }
         }
     }
+}
+
+// One letter each: reports and lists have no room for more.
+TEST_F(VertexEditTest, LettersTellVerticesApart)
+{
+    const CODESTC& parcel = Code("PARCEL");
+    using enum VertexGeometry;
+    const auto letter = [&](VertexGeometry geometry) {
+        return std::string(VertexGeometryName(geometry, parcel, true));
+    };
+    EXPECT_EQ(letter(Primary) + letter(Visible) + letter(Plain), "PWZ");
+    EXPECT_EQ(VertexEdgeFlagsName(VertexFlag::ArcStart | VertexFlag::SecondEdge, true), "Ł2"_pl);
+    EXPECT_EQ(VertexEdgeFlagsName({}, true), "O");
 }

@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "core/exchange/dxf/dxfexport.h"
 #include "core/exchange/dxf/dxfimport.h"
+#include "core/exchange/dxf/dxfitems.h"
 #include "core/exchange/jobfiles.h"
 #include "jobfixture.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
@@ -91,6 +92,7 @@ protected:
 TEST_F(DxfTest, EveryCodeHasItsLayers)
 {
     const std::vector<OBJHANDLE> objects = FillJob();
+    codes->GetSettings(codes->GetCodeByName("GEPPGD"))->visible = false;
     ASSERT_FALSE(Export(objects).IsError());
     LayerCounter drawing(path);
     ASSERT_EQ(drawing.LoadDxf().GetCode(), 0);
@@ -99,6 +101,8 @@ TEST_F(DxfTest, EveryCodeHasItsLayers)
     EXPECT_EQ(drawing.texts.count("GESDZI_O"), 1U);
     EXPECT_EQ(drawing.fills.count("GESDZI_O"), 1U); // hides what lies below the label
     EXPECT_EQ(drawing.Definitions().layers.Find("GESDZI")->colour, codes->GetCodeByName("GESDZI")->settings.colour);
+    EXPECT_FALSE(drawing.Definitions().layers.Find("GESDZI")->isOff);
+    EXPECT_TRUE(drawing.Definitions().layers.Find("GEPPGD")->isOff);
 
     qv::DxfExportOptions official;
     official.usesRegulationNames = official.transparentObjects = official.transparentLabels = true;
@@ -126,7 +130,7 @@ TEST_F(DxfTest, ADrawingLiesUnderTheMapOnItsOwnLayers)
                "0 TABLE|2 LAYER|0 LAYER|2 Road|62 1|6 dashed|370 35|70 0|0 ENDTAB|0 ENDSEC|"
                "0 SECTION|2 BLOCKS|0 BLOCK|2 tree|10 0|20 0|0 LINE|62 0|10 0|20 0|11 1|21 0|0 ENDBLK|0 ENDSEC|"
                "0 SECTION|2 ENTITIES|0 LINE|8 Road|10 1|20 2|11 3|21 4|0 LINE|8 Road|48 0.5|10 1|20 2|11 3|21 4|"
-               "0 TEXT|8 0|10 1|20 2|40 3|1 a|72 4|0 INSERT|8 0|2 Tree|10 1|20 2|0 POINT|8 0|10 1e20|20 1|"
+               "0 TEXT|8 0|10 1|20 2|40 3|1 a|72 4|0 INSERT|8 0|2 Tree|10 1|20 2|41 2|42 3|0 POINT|8 0|10 1e20|20 1|"
                "0 SOLID|8 0|10 0|20 0|11 1|21 0|12 0|22 1|0 ENDSEC|0 EOF");
     ASSERT_EQ(error.GetCode(), 0) << error.GetMessage();
     EXPECT_EQ(report.added, 4U);
@@ -140,7 +144,17 @@ TEST_F(DxfTest, ADrawingLiesUnderTheMapOnItsOwnLayers)
     EXPECT_EQ(lines[0].pattern->dashes, (std::vector{0.5, 0.01, 0.01, 0.25}));
     EXPECT_EQ(lines[1].pattern->name, "DASHED_50");
     EXPECT_EQ(Drawn<CPrimText>().at(0).horizontalAlignment, 2);
-    EXPECT_EQ(Drawn<CPrimBlock>().at(0).block->size, 1);
+    const CPrimBlock tree = Drawn<CPrimBlock>().at(0);
+    EXPECT_EQ(tree.block->size, 1);
+    EXPECT_EQ(std::pair(tree.scaleX, tree.scaleY), std::pair(2., 3.));
+
+    const std::string font;
+    std::deque<CQvDxfEntity> written;
+    qv::DxfLineTypes types;
+    qv::DxfItemConverter(written, types, font)
+        .Add(qv::SymbolItem{tree.block, tree.position, 0, tree.scaleX, tree.scaleY}, {});
+    const auto& insert = std::get<CQvDxfBlockInsertEntity>(written.at(0));
+    EXPECT_EQ(std::pair(insert.xFactor, insert.yFactor), std::pair(2., 3.));
 }
 
 TEST_F(DxfTest, EveryLineOfATextIsReadable)

@@ -72,6 +72,15 @@ TEST(Gsi, HeightDifferencesKeepTheirSign)
     EXPECT_EQ(book.records[0].vert, "-1.250");
 }
 
+TEST(Gsi, EveryWordHasItsOwnUnit)
+{
+    const qv::FieldBook book = Read(8, "110001+00000102 21.324+09000000 31..01+00012345 87..10+00001500 \n");
+    ASSERT_THAT(book.records, SizeIs(1));
+    EXPECT_EQ(book.records[0].direction, "100.00000") << "degrees";
+    EXPECT_EQ(book.records[0].dist, "3.7628") << "feet";
+    EXPECT_EQ(book.records[0].targetHeight, "1.500");
+}
+
 TEST(Gsi, EastingsFirstAreRecognisedByTheSystemOfTheJob)
 {
     const std::string_view station = "*110001+00000000000000S1 84..10+0000006500000000 85..10+0000005700000000 ";

@@ -82,12 +82,25 @@ TEST_F(NumbersOfPoints, LeadBackToThem)
 {
     const CODESTC& code = *codes->GetCodeByName("GEPPGD");
     ASSERT_TRUE(codes->GetCodeFieldDef("NRI", &code));
+    JobData job = database.GetJob();
+    job.cadastralPrecinct = "Dolne";
+    job.cadastralSheet = "7";
+    database.SetJob(job);
     qv::Observations records{Point(code.name, "b77", "5700001", "6500000")};
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
     ASSERT_THAT(result.stored, SizeIs(1));
-    EXPECT_THAT(FindPointsByName(database, "b77"), SizeIs(1));
+    const std::vector<OBJHANDLE> found = FindPointsByName(database, "b77");
+    ASSERT_THAT(found, SizeIs(1));
+    EXPECT_EQ(database.GetObjectByHandle(found[0])->ValueOf("_s.Arkusz_ewidencyjny.n"), "7");
     records = {{.kind = RegisterKind::Station, .number = "B77"}};
     records[0].x = records[0].y = "0"; // the instrument worked in a system of its own
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
+    EXPECT_EQ(records[0].x, "5700001");
+
+    // Another thing of this number stands elsewhere.
+    records = {Point("GUPGZA", "b77", "5700900", "6500000")};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(1));
+    records = {{.kind = RegisterKind::Station, .code = code.name, .number = "b77"}};
     EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
     EXPECT_EQ(records[0].x, "5700001");
 }

@@ -88,16 +88,23 @@ TEST_F(NetworkComputation, ARoundOfDirectionsMayEndWhereItBegan)
 
 TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
 {
-    const auto add = [&](const char* from, const char* to, double azimuth) {
-        model.Add(EDGEDATA_STC{.from = from, .to = to, .azimuth = azimuth, .azimuthError = 0.001});
+    const auto add = [&](const char* from, const char* to, double azimuth, double lengthError = 0.01) {
+        model.Add(EDGEDATA_STC{.from = from,
+                               .to = to,
+                               .azimuth = azimuth,
+                               .azimuthError = 0.001,
+                               .length = 100,
+                               .lengthError = lengthError});
     };
     add("1", "2", 50.1234);
-    add("2", "1", 250.1234);
+    add("2", "1", 250.1234, 0.03);
     model.Add(ANGLEDATA_STC{.left = "1", .centre = "2", .right = "3", .angle = 100.1});
     model.Add(ANGLEDATA_STC{.left = "3", .centre = "2", .right = "1", .angle = 299.9});
     const qv::PreparedNetwork prepared = Prepare();
     ASSERT_FALSE(prepared.fault);
     EXPECT_EQ(prepared.network.azimuths.size(), 1u);
+    ASSERT_EQ(prepared.network.distances.size(), 1u);
+    EXPECT_EQ(prepared.network.distances[0].meanError, 0.03) << "the careful one of both";
     EXPECT_EQ(prepared.network.angles.size(), 1u);
 
     add("4", "5", 50);

@@ -48,6 +48,7 @@ GRUPA=Points,POINTS,Points
 POLE=_code,1,2,8,0,0,Kod
 POLE=_number,10,1,2,0,0,Number
 POLE=NRI,11,1,2,0,0,Other
+POLE=_s.Arkusz_ewidencyjny.n,12,1,0,0,0,Sheet
 POLE=BLP,30,2,0,0,0,Accuracy
 WART=1,0.00 - 0.10
 WART=2,0.11 - 0.30
@@ -56,6 +57,8 @@ KOD=101,STONE,Stone,1,0,,255,0,0
 )");
     CGDatabase database(*codes);
     JobData job;
+    job.cadastralPrecinct = "Dolne";
+    job.cadastralSheet = "12";
     job.ucs = CQvUcs::GetQvUcs("2000_18").value;
     database.SetJob(job);
     const std::vector<std::pair<double, std::string>> cases{
@@ -70,5 +73,6 @@ KOD=101,STONE,Stone,1,0,,255,0,0
         const MapObject& point = *database.GetLiveObject(stored[i]);
         EXPECT_EQ(point.ValueOf("BLP"), cases[i].second) << cases[i].first;
         EXPECT_EQ(point.ValueOf("NRI"), "7");
+        EXPECT_EQ(point.ValueOf("_s.Arkusz_ewidencyjny.n"), "12");
     }
 }

@@ -118,6 +118,12 @@ TEST(Cutting, KeepsThePixelsWhereTheyLie)
     EXPECT_EQ(ImageOf(cut.value).Width(), 31);
     EXPECT_NEAR(cut.value.x0, 1001, 1e-9);
     EXPECT_EQ(ImageOf(cut.value).GetPixel(0, 10), ImageOf(raster).GetPixel(20, 69));
+    RASTERSTC oblong = raster;
+    PlaceRaster(oblong, {2000, 1000, 0.2, 0.1}); // as wide as two of the others
+    const auto half = CutRaster(oblong, {1001, 2004, 1002, 2010});
+    ASSERT_FALSE(half.IsError());
+    EXPECT_TRUE(ImageOf(half.value).HasSamePixels(ImageOf(cut.value)));
+    EXPECT_NEAR(half.value.y0, 2004, 1e-9);
     const auto whole = CutRaster(raster, CQvRect{0, 0, 1e6, 1e6});
     EXPECT_TRUE(ImageOf(whole.value).HasSamePixels(ImageOf(raster)));
     EXPECT_TRUE(CutRaster(raster, {0, 0, 999, 999}).IsError());

@@ -66,6 +66,7 @@ TEST_F(Gathering, LeavesOutTheHolesOfContours)
     std::vector<VERTSTC> contour = Corners(0, 0, 100, 100);
     const std::vector<VERTSTC> hole = Corners(20, 20, 40, 40, VertexFlag::Hole);
     contour.insert(contour.end(), hole.begin(), hole.end());
+    ASSERT_FALSE(database.RemoveObject(Add("GESKLU", Corners(0, 0, 50, 50), "PL.1")).IsError()); // no use any more
     const OBJHANDLE land = Add("GESKLU", contour), parcel = Add("GESDZI", Corners(0, 0, 50, 50));
     ASSERT_THAT(Classifying(parcel, qv::SettlementKind::LandClasses), ElementsAre(land));
     const auto settled = SettleAreas(input.parcels, input.classified, {0, 1, false, QvRoundErrType::BySize});

@@ -62,6 +62,18 @@ TEST(Settlement, RoundedPartsAddUp)
                             Pair("C", DoubleNear(0.3334, 1e-9))));
 }
 
+TEST(Settlement, PartsGrowWithTheirParcel)
+{
+    const std::vector<qv::ClassifiedArea> land = {{{}, "A", "", Box(0, 0, 30, 100), 0},
+                                                  {{}, "B", "", Box(30, 0, 100, 100), 0}};
+    qv::ParcelToSettle parcel = Parcel(Box(0, 0, 100, 100), 1);
+    parcel.correctedArea = 10100; // the ground is larger than its map
+    const auto settled = SettleAreas({parcel}, land, {0, 1, true, QvRoundErrType::BySize});
+    ASSERT_TRUE(settled);
+    EXPECT_THAT(PartsOf(settled->front().pieces), ElementsAre(Pair("A", 3030), Pair("B", 7070)));
+    EXPECT_NEAR(settled->front().pieces[0].computedArea, 3030, 1e-6);
+}
+
 TEST(Settlement, ShowsWhereGroundIsMissing)
 {
     const std::vector<qv::ClassifiedArea> land = {{{}, "A", "", Box(0, 0, 40, 100), 0},

@@ -34,6 +34,7 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     Set(parcel, "_number", "7");
     DESCPLACESTC label;
     label.position = {5'700'050, 6'500'050};
+    label.leader = {5'700'060, 6'500'060};
     parcel.EditParts().descriptionPlacements = {label};
     auto drawing = std::make_shared<CPrimObjContainer>();
     drawing->points.emplace_back().position = {5'700'010, 6'500'010, 0};
@@ -58,6 +59,7 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     EXPECT_EQ(Get(a).position, (CQvPoint2{700'000, 500'000}));
     const ObjectParts& parts = Get(area).Parts();
     EXPECT_EQ(parts.descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
+    EXPECT_EQ(parts.descriptionPlacements.at(0).leader, (CQvPoint2{700'060, 500'060}));
     EXPECT_EQ(parts.ownPrimitives->points.at(0).position.x, 700'010);
     EXPECT_EQ(parts.ownPrimitives->texts.at(0).kept, (std::array{0., 700'020., 500'020.}));
     EXPECT_EQ(parts.ownPrimitives->texts.at(1).kept, (std::array{0., 0., 0.}));

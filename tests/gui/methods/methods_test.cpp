@@ -192,8 +192,11 @@ TEST_F(Methods, KeepWhatWasTypedForAPointThatWasGivenUp)
                 record = one;
         ASSERT_TRUE(record);
         before = record->Edit().Object().ValueOf(field->name);
-        record->Edit().Change(qv::EditedPart::Values,
-                              [&](MapObject& point) { SetAttrValue(program.Database(), point, field->name, "kept"); });
+        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& point) {
+            EXPECT_EQ(point.ValueOf("_H"), "") << "measured at the point before";
+            SetAttrValue(program.Database(), point, field->name, "kept");
+            SetAttrValue(program.Database(), point, "_H", "100");
+        });
         record->reject();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
@@ -290,7 +293,14 @@ TEST_F(Methods, MakeThePointsOfAnOutline)
     auto* record = program.Frame().findChildren<CRecordDlg*>().value(0);
     ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
     record->findChild<QCheckBox*>(u"auto"_s)->setChecked(true);
-    Complete("501");
+    record->Edit().Change(qv::EditedPart::Values,
+                          [&](MapObject& copy) { SetAttrValue(program.Database(), copy, "_H", "100"); });
+    const MapObject* first = Complete("501");
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->ValueOf("_H"), "100");
+    const OBJHANDLE last =
+        program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GUPGZA")).back();
+    EXPECT_EQ(program.Database().GetObjectByHandle(last)->ValueOf("_H"), "") << "nobody measured it there";
     // To the east, left is north.
     EXPECT_THAT(Made(), testing::ElementsAre(CQvPoint2{5705005, 6495000}, CQvPoint2{5704995, 6495000},
                                              CQvPoint2{5705005, 6495100}, CQvPoint2{5704995, 6495100}))

@@ -191,9 +191,12 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     computed.SetSelected({0, 1});
     WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(u"GEPPGD"_s); });
     Click("change");
-    boxes.answer = QvButton::No; // no accuracy, and none of the points twice
+    window->findChild<QLineEdit*>(u"fixedError"_s)->setText(u"0,2"_s);
+    boxes.answer = QvButton::No; // none of the points twice
     WhenAsked<QDialog>(ok);
     Click("save");
+    const auto stored = program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GEPPGD"));
+    EXPECT_EQ(program.Database().GetObjectByHandle(stored[stored.size() - 2])->ValueOf("BLP"), "2");
     EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
     EXPECT_TRUE(program.Document().IsModified());

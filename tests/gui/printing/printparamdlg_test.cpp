@@ -10,6 +10,8 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -81,6 +83,44 @@ TEST_F(PrintDialog, RefusesWhatIsNoNumber)
     EXPECT_THAT(boxes.texts, ElementsAre("Nieprawidłowa wartość danej w polu X max.", "Nie uzupełniono pola X max.",
                                          "X min. musi być mniejsze niż X max."));
     EXPECT_TRUE(dialog->isVisible());
+}
+
+TEST_F(PrintDialog, MovesItsWindowAsTheMapWasShown)
+{
+    Click(u"move"_s);
+    const QPoint from(300, 300), to(420, 260);
+    for (const QPoint& place : {from, to})
+        QTest::mouseClick(&program.View(), Qt::LeftButton, {}, place);
+    const CQvPoint2 start = program.View().ScreenToMap(from), end = program.View().ScreenToMap(to);
+    EXPECT_NEAR(Edit(u"minX"_s).text().toDouble(), middle.x - 25 + end.x - start.x, 0.01);
+    EXPECT_NEAR(Edit(u"maxY"_s).text().toDouble(), middle.y + 50 + end.y - start.y, 0.01);
+    EXPECT_TRUE(dialog->isVisible());
+}
+
+// Without its stamp the centre does not accept a map.
+TEST_F(PrintDialog, PrintsTheStampOfTheJob)
+{
+    const auto preview = [this](const char* stamp) {
+        JobData job = program.Database().GetJob();
+        job.printStamp = stamp;
+        program.Database().SetJob(job);
+        QImage shown;
+        QTimer whenDrawn;
+        QObject::connect(&whenDrawn, &QTimer::timeout, &whenDrawn, [&shown] {
+            auto* window = qobject_cast<QPrintPreviewDialog*>(QApplication::activeModalWidget());
+            if (!window || window->findChild<QPrintPreviewWidget*>()->pageCount() == 0)
+                return;
+            shown = window->grab().toImage();
+            window->reject();
+        });
+        whenDrawn.start(50);
+        Click(u"preview"_s);
+        return shown;
+    };
+    const QImage without = preview("");
+    ASSERT_FALSE(without.isNull());
+    EXPECT_EQ(preview(""), without);
+    EXPECT_NE(preview("KOPIA"), without);
 }
 
 TEST_F(PrintDialog, PutsThePictureIntoTheClipboard)

@@ -544,3 +544,20 @@ TEST(AutoSave, NeverTakesTheCopyOfARunningProgram)
     EXPECT_EQ(oldest.value.file, copies[0]);
     EXPECT_EQ(qv::TakeCopyName(job).value.file, copies[1]);
 }
+
+TEST(AutoSave, OffersTheNewestCopyWhateverItsName)
+{
+    const QTemporaryDir folder;
+    const std::filesystem::path job = qv::PathFromQt(folder.filePath(QStringLiteral("praca.pqf")));
+    const qv::CopyKind notes{"az", [](const std::filesystem::path& copy) {
+                                 std::string text;
+                                 return qv::ReadWholeFile(copy, text).IsError() ? std::string() : text;
+                             }};
+    for (const auto& [ending, minute] : {std::pair(".az$", 1), {".az1", 3}, {".az2", 2}})
+        ASSERT_FALSE(qv::WriteWholeFile(std::filesystem::path(job).replace_extension(ending),
+                                        qv::CopyOrigin{.job = job, .time = minute}.ToNote())
+                         .IsError());
+    const auto left = qv::FindLeftCopy(job, job, notes);
+    ASSERT_TRUE(left);
+    EXPECT_EQ(left->file.extension(), ".az1");
+}

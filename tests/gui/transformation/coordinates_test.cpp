@@ -238,6 +238,36 @@ TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
     EXPECT_EQ(now(2).position, computed(points[2]));
     EXPECT_EQ(now(2).ValueOf("_aux_coord_syst_ID"), home);
     EXPECT_EQ(qv::ParseReal(now(2).ValueOf("_aux_X")), points[2].position.x);
+
+    transformation.places = [](const CQvPoint2& place) { return CQvPoint2{place.x + 1, place.y + 2}; };
+    ASSERT_FALSE(
+        qv::SetAuxiliaryCoordinates(database, std::array{points[1].handle}, transformation, home, true).IsError());
+    EXPECT_NEAR(qv::LeadingReal(now(1).ValueOf("_aux_Y")), now(1).position.y + 2, 1e-6);
+    EXPECT_EQ(now(1).ValueOf("_aux_H"), "100.5") << "a new height, too";
+}
+
+// The others are computed, and fit as well as they can.
+TEST_F(Coordinates, OfTiePointsAreThoseThatTheyWereGiven)
+{
+    boxes.answer = QvButton::Yes;
+    std::vector<qv::TiePoint> ties;
+    program.Database().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (!point.IsVertexPoint() && !point.position.IsNull() && ties.size() < 3) {
+            const double misfit = ties.empty() ? 0.04 : 0;
+            ties.push_back({CQvPoint3(point.position), {point.position.x + 1 + misfit, point.position.y + 2}});
+            ties.back().data.object = point.handle;
+        }
+    });
+    ASSERT_EQ(ties.size(), 3U);
+    auto& window = Open<CCoordinateTrans>();
+    for (const qv::TiePoint& tie : ties)
+        window.findChild<TiePointPanel*>()->AddPoint(tie);
+    Press(window, "compute");
+    Press(window, "wholeJob");
+    window.findChild<QAbstractButton*>(u"takesAuxiliary"_s)->setChecked(false);
+    window.accept();
+    for (const qv::TiePoint& tie : ties)
+        EXPECT_EQ(program.Database().GetLiveObject(tie.data.object)->position, CQvPoint2(tie.secondary));
 }
 
 // There, moved, and back: the place noted on the way there is no longer that of the point.

@@ -60,6 +60,7 @@ TEST(QvDateTime, CountsThroughTheCalendar)
     EXPECT_EQ(march - 1s, CQvDateTime(2024, 2, 29, 23, 59, 59));
     EXPECT_EQ(CQvDateTime(1899, 12, 29, 6) - 12h, CQvDateTime(1899, 12, 28, 18));
     EXPECT_EQ(march - CQvDateTime(2024, 13, 1), std::nullopt);
+    EXPECT_EQ(march - CQvDateTime(2024, 2, 29, 24), std::nullopt) << "the day ends before 24 o'clock";
     EXPECT_EQ(march - CQvDateTime(), 0s);
     EXPECT_TRUE((CQvDateTime(9999, 12, 31) + 24h).IsNull());
 }

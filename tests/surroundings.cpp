@@ -1,0 +1,17 @@
+// A test program finds the sources and the program's data from whatever folder it was started, by ctest or by hand, and
+// opens no windows unless it is told to.
+#include <QByteArray>
+
+#include <filesystem>
+
+namespace {
+
+[[maybe_unused]] const bool isSet = [] {
+    for (const auto& [name, usual] : {std::pair("QV_SOURCE_DIR", QV_SOURCES), {"QT_QPA_PLATFORM", "offscreen"}})
+        if (!qEnvironmentVariableIsSet(name))
+            qputenv(name, usual);
+    std::filesystem::current_path(QV_PROGRAMS);
+    return true;
+}();
+
+} // namespace
