@@ -26,12 +26,12 @@ struct FieldBookFormat
 {
     using Reader = Result<FieldBook> (*)(std::string_view bytes);
 
-    int number;
-    int text;
-    std::string_view extension; // several as "txt *.gsi"
-    bool isInPieces;            // one point may take several lines
-    bool isCoordinates;         // points, no observations
-    bool mayExchangeAxes;       // some instruments of the kind write the easting first
+    int number;                   // kept in the settings
+    int text;                     // the number of its name
+    std::string_view extension;   // several as "txt *.gsi"
+    bool isInPieces = false;      // one point may take several lines
+    bool isCoordinates = false;   // points, no observations
+    bool mayExchangeAxes = false; // some instruments of the kind write the easting first
     Reader read;
 
     const char* Name() const;

@@ -9,6 +9,34 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+struct Library
+{
+    QStringView name, licence, copyright;
+};
+// What the program is linked with, as the build files name it.
+constexpr Library libraries[] = {
+    {u"Qt", u"LGPL 3", u"The Qt Company Ltd. i współautorzy"},
+    {u"Eigen", u"MPL 2.0", u"Benoît Jacob, Gaël Guennebaud i współautorzy"},
+    {u"libzip", u"BSD", u"Dieter Baron, Thomas Klausner"},
+    {u"libxlsxwriter", u"BSD", u"John McNamara"},
+    {u"libtiff", u"libtiff", u"Sam Leffler, Silicon Graphics, Inc."},
+    {u"libgeotiff", u"MIT", u"Niles D. Ritter, Frank Warmerdam i współautorzy"},
+    {u"giflib", u"MIT", u"Eric S. Raymond i współautorzy"},
+    {u"zlib", u"zlib", u"Jean-loup Gailly, Mark Adler"},
+};
+
+QString Notices()
+{
+    QString text = u"Program korzysta z bibliotek:\n"_s;
+    for (const Library& library : libraries)
+        text += u"%1 (licencja %2) © %3\n"_s.arg(library.name, library.licence, library.copyright);
+    return text + u"Pełne teksty licencji są dołączone do pakietów tych bibliotek.\n\n"_s;
+}
+
+} // namespace
+
 CAboutDlg::CAboutDlg(const QString& officePhrase, QWidget* parent)
     : CGDialog(100, "about", u"O programie PLANORIS 7 Orvex"_s + officePhrase, parent)
 {
@@ -27,9 +55,9 @@ CAboutDlg::CAboutDlg(const QString& officePhrase, QWidget* parent)
     columns[1].Row(Make<QLabel>("purpose", u"Edytor mapy dla wykonawców prac geodezyjnych"_s));
 
     auto* text = Make<QPlainTextEdit>("text");
-    text->setPlainText(u"Program korzysta z biblioteki Qt %1 na licencji LGPL w wersji 3.\n\n"
-                       "Wyniki obliczeń i redakcję mapy przed przekazaniem do ośrodka sprawdza wykonawca pracy."_s.arg(
-                           QLatin1StringView(qVersion())));
+    text->setPlainText(
+        u"Wyniki obliczeń i redakcję mapy przed przekazaniem do ośrodka sprawdza wykonawca pracy.\n\n"_s + Notices() +
+        u"Wersja biblioteki Qt: %1"_s.arg(QLatin1StringView(qVersion())));
     text->setReadOnly(true);
     text->setTabChangesFocus(true);
     text->setFixedHeight(fontMetrics().lineSpacing() * 7);
