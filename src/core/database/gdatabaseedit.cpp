@@ -36,8 +36,9 @@ void DropOwnDrawing(MapObject& object, std::string_view scaleName)
 
 void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text)
 {
-    const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field, object.code);
-    if (definition && object.ValueOf(field) != text)
+    if (object.ValueOf(field) == text)
+        return;
+    if (const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field, object.code))
         SetEntry(object.EditParts().attributes, *definition, database.Texts().Add(text));
 }
 

@@ -24,6 +24,14 @@ std::uint32_t HashOfText(std::string_view text)
     return static_cast<std::uint32_t>(std::hash<std::string_view>()(text));
 }
 
+// Empty for a record that nobody looks for.
+std::string_view IndexedIdentifier(const MapObject& object)
+{
+    return !object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint()
+               ? std::string_view()
+               : object.ValueOf("_identifier");
+}
+
 std::uint32_t HashOfNumber(const CODESTC* code, std::string_view number)
 {
     const std::size_t hash = HashNoCase()(number) ^ reinterpret_cast<std::uintptr_t>(code) * 0x9E3779B97F4A7C15ULL;
@@ -221,16 +229,41 @@ void ObjectStore::IndexTexts(const MapObject& object, bool add)
 
 void ObjectStore::IndexIdentifier(const MapObject& object, bool add)
 {
-    if (object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
-        return;
-    const std::string_view identifier = object.ValueOf("_identifier");
+    const std::string_view identifier = IndexedIdentifier(object);
     if (identifier.empty())
         return;
-    HandleHash& index = object.flags.Has(ObjectFlag::Original) ? originalIdentifiers_ : identifiers_;
+    HandleHash& index = IdentifiersLike(object);
     if (add)
         index.Insert(HashOfText(identifier), object.handle);
     else
         index.Erase(HashOfText(identifier), object.handle);
+}
+
+HandleHash& ObjectStore::IdentifiersLike(const MapObject& object)
+{
+    return object.flags.Has(ObjectFlag::Original) ? originalIdentifiers_ : identifiers_;
+}
+
+// Finding the texts takes most of the time, and any thread can do that.
+void ObjectStore::IndexAllIdentifiers()
+{
+    struct Entry
+    {
+        const MapObject* object;
+        std::uint32_t hash;
+    };
+    constexpr std::size_t blockSize = 8192;
+    for (const RecordTable& table : tables_) {
+        std::vector<std::vector<Entry>> found((table.Size() + blockSize - 1) / blockSize);
+        ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                if (const std::string_view identifier = IndexedIdentifier(table[i]); !identifier.empty())
+                    found[begin / blockSize].push_back({&table[i], HashOfText(identifier)});
+        });
+        for (const std::vector<Entry>& ofBlock : found)
+            for (const Entry& entry : ofBlock)
+                IdentifiersLike(*entry.object).Insert(entry.hash, entry.object->handle);
+    }
 }
 
 void ObjectStore::IndexNumbers(const MapObject& object, bool add)
@@ -491,9 +524,7 @@ void ObjectStore::Load(std::array<RecordTable, 5> tables)
         pointUse_.Reserve(Table(ObjectKind::Point).Size(), Table(ObjectKind::Point).Size() * 2);
         forEach(ObjectKind::Line, [this](const MapObject& object) { IndexVertices(object, true); });
     });
-    run([this, forEach] {
-        forEach(ObjectKind::Info, [this](const MapObject& object) { IndexIdentifier(object, true); });
-    });
+    run([this] { IndexAllIdentifiers(); });
     run([this, forEach] {
         forEach(ObjectKind::Info, [this](const MapObject& object) { IndexNumbers(object, true); });
     });

@@ -88,6 +88,8 @@ private:
     void IndexTexts(const MapObject& object, bool add);
     void ListInCode(const MapObject& object);
     void IndexIdentifier(const MapObject& object, bool add);
+    HandleHash& IdentifiersLike(const MapObject& object);
+    void IndexAllIdentifiers();
     void IndexNumbers(const MapObject& object, bool add);
     void IndexShape(const MapObject& object, bool add);
     void IndexVertices(const MapObject& object, bool add);

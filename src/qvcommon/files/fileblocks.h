@@ -1,14 +1,28 @@
-// Reads a file of any size in blocks.
+// Reads a file of any size, in blocks or as a whole.
 #pragma once
 
 #include "qvcommon/base/qverror.h"
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <string_view>
 
 namespace qv {
 
 CQvError ReadInBlocks(const std::filesystem::path& path, const std::function<void(std::string_view)>& take);
+
+// A large file in memory, read by all processors.
+class FileBytes
+{
+public:
+    CQvError Read(const std::filesystem::path& path, std::uint64_t sizeLimit = std::uint64_t(4) << 30);
+    std::string_view View() const { return {bytes_.get(), size_}; }
+
+private:
+    std::unique_ptr<char[]> bytes_;
+    std::size_t size_ = 0;
+};
 
 } // namespace qv

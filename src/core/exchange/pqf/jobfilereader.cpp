@@ -13,7 +13,7 @@
 #include "core/operationhost.h"
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/files/safefile.h"
+#include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -383,11 +383,11 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
 qv::OpenedJob qv::ReadJobFile(const std::filesystem::path& path, const DatabaseSettings& settings,
                               const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log)
 {
-    std::string file;
+    FileBytes file;
     CQvError error;
-    if (!RunAside([&] { error = ReadWholeFile(path, file); }, [&host] { return host.Progress(0); }))
+    if (!RunAside([&] { error = file.Read(path); }, [&host] { return host.Progress(0); }))
         error = StoppedByUser();
-    JobFileReader reader(file, path, host, log);
+    JobFileReader reader(file.View(), path, host, log);
     if (!error.IsError())
         error = reader.Read(settings, chooseCodeSet);
     if (error.IsError())
