@@ -4,6 +4,7 @@
 #include "core/database/geometry.h"
 #include "core/presentation/fillgrid.h"
 #include "core/presentation/maptexts.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/edgeruns.h"
@@ -13,6 +14,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <span>
@@ -315,17 +317,23 @@ std::string GetMissingSymbolsText(const CGDatabase& database)
     const auto isSameForAll = [](const std::string& format) {
         return format.size() > 2 && format.front() == '\'' && format.find('\'', 1) == format.size() - 1;
     };
+    constexpr std::size_t blockSize = 4096;
     std::set<std::string> names;
+    std::mutex lock;
     for (const auto& code : database.GetRegister().GetCodes())
         for (const CODEPRIMITIVESTC& primitive : code->presentation.primitives) {
             std::span<const OBJHANDLE> objects = database.GetObjectsOfCode(*code);
             if (isSameForAll(primitive.symbol.GetText()))
                 objects = objects.first(std::min<std::size_t>(objects.size(), 1));
-            for (const OBJHANDLE object : objects)
-                if (std::string name = FindSymbol(database, *database.GetObjectByHandle(object), primitive).missing;
-                    !name.empty())
-                    names.insert(std::move(name));
+            ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+                std::set<std::string> found;
+                for (const OBJHANDLE object : objects.subspan(begin, end - begin))
+                    found.insert(FindSymbol(database, *database.GetObjectByHandle(object), primitive).missing);
+                const std::scoped_lock guard(lock);
+                names.merge(found);
+            });
         }
+    names.erase(""); // of the objects whose symbol is there
     std::string text;
     for (const std::string& name : names)
         text += (text.empty() ? "" : ", ") + name;
