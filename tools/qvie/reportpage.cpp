@@ -9,6 +9,7 @@
 #include "tableborders.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QCoreApplication>
 #include <QImageReader>
 #include <QPainter>
 #include <QPrinter>
@@ -97,6 +98,17 @@ void FitPictures(QTextDocument& document, qreal width)
         }
 }
 
+// As much as a screen or two show, so that whoever opens a long list sees it at once.
+QString BeginningOf(const QString& page)
+{
+    constexpr int rows = 200;
+    constexpr QLatin1StringView endOfRow("</tr>");
+    qsizetype end = 0;
+    for (int row = 0; row < rows && end >= 0; ++row)
+        end = page.indexOf(endOfRow, end + 1);
+    return end < 0 ? page : page.first(end + endOfRow.size()) + u"</table></body></html>"_s;
+}
+
 // Laid out once, by the measures that `to` has already.
 void CopyContent(const QTextDocument& from, QTextDocument& to)
 {
@@ -138,15 +150,25 @@ CQvError ReportPage::Load(const fs::path& file)
         return error.SetErrFileAndLine();
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
+    const QString text = AsInBrowsers(Decoded(page));
+    if (const QString beginning = BeginningOf(text); beginning.size() < text.size()) {
+        Show(beginning);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+    Show(text);
+    return {};
+}
+
+void ReportPage::Show(const QString& text)
+{
     // Made ready aside: here every step would lay out the page again.
     QTextDocument report(this);
     report.setUndoRedoEnabled(false);
     report.setDefaultStyleSheet(u"td[align=right] {white-space:nowrap}"_s);
-    report.setHtml(WithBreaksInColumns(AsInBrowsers(Decoded(page))));
+    report.setHtml(WithBreaksInColumns(text));
     GiveEachLineToOneCell(report);
     FitPictures(report, lineWrapColumnOrWidth() - 2 * document()->documentMargin());
     CopyContent(report, *document());
-    return {};
 }
 
 QVariant ReportPage::loadResource(int type, const QUrl& address)

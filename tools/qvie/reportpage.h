@@ -38,6 +38,8 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
+    void Show(const QString& text);
+
     std::filesystem::path folder_;
     const qreal usualPointSize_;
     TextSize textSize_ = TextSize::Middle;
