@@ -3,6 +3,7 @@
 #include "../shell/shellfixture.h"
 #include "centrejob.h"
 #include "core/attributes/attributes.h"
+#include "core/editing/objectdivision.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
 #include "gui/centre/centreclient.h"
@@ -73,16 +74,55 @@ protected:
         });
         return found;
     }
-    void Move(const std::string& identifier)
+    void Move(const std::string& identifier, double metres = 1)
     {
         const MapObject& point = Get(identifier);
-        ASSERT_FALSE(Data().MovePoint(point.handle, {point.position.x + 1, point.position.y}).IsError());
+        ASSERT_FALSE(Data().MovePoint(point.handle, {point.position.x + metres, point.position.y}).IsError());
     }
     void Number(const std::string& identifier, const char* number)
     {
         MapObject object = Get(identifier);
         ASSERT_NE(SetAttrValue(Data(), object, "_number", number), SetResult::Refused);
         ASSERT_FALSE(qv::StoreChanged(Data(), std::move(object)).IsError());
+    }
+    // Across the middle of two opposite sides, on new boundary points. Gives two corners of what was divided.
+    std::array<std::string, 2> DivideParcel()
+    {
+        std::optional<MapObject> parcel;
+        Data().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+            if (object.code->name == "GESDZI" && object.Parts().visible.size() == 5)
+                parcel = object;
+            return !parcel;
+        });
+        EXPECT_TRUE(parcel);
+        const auto corner = [&](int i) -> const MapObject& {
+            return *Data().GetVertexPoint(parcel->Parts().visible[i]);
+        };
+        const std::array corners = {std::string(corner(0).ValueOf("_identifier")),
+                                    std::string(corner(1).ValueOf("_identifier"))};
+        qv::ObjectDivision division(Data(), parcel->handle);
+        for (const int side : {0, 2}) {
+            const CQvPoint2 a = corner(side).position, b = corner(side + 1).position;
+            EXPECT_FALSE(division.AddPoint({(a.x + b.x) / 2, (a.y + b.y) / 2}).IsError());
+        }
+        EXPECT_FALSE(division.Cut().IsError());
+        std::map<double, OBJHANDLE> added; // both parts stand on them
+        const auto rings = division.MakeParts([&](const CQvPoint2& place) {
+            OBJHANDLE& there = added[place.x];
+            if (!there) {
+                MapObject point(*Get(corners[0]).code, place);
+                static_cast<void>(SetAttrValue(Data(), point, "_number", "500"));
+                there = Data().AddObject(std::move(point));
+            }
+            return there;
+        });
+        std::vector<MapObject> parts;
+        for (const std::vector<VERTSTC>& ring : rings.value()) {
+            parts.push_back(qv::MakeDividedPart(Data(), *parcel, ring));
+            static_cast<void>(SetAttrValue(Data(), parts.back(), "_number", "90" + std::to_string(parts.size())));
+        }
+        EXPECT_FALSE(qv::StoreDivision(Data(), parcel->handle, true, parts).IsError());
+        return corners;
     }
     std::string Add(const std::string& like)
     {
@@ -205,4 +245,35 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
     EXPECT_EQ(NumberOf(disputed), "10");
     EXPECT_EQ(merges, 2);
     EXPECT_EQ(Data().CountChangedObjects(), 0U);
+}
+
+// Its corners are moved by millimetres on both sides meanwhile.
+TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
+{
+    ASSERT_TRUE(IsCurrent()) << AllTold();
+    const auto [ofCentre, ofSurveyor] = DivideParcel();
+    const double north = Get(ofCentre).position.x, ownNorth = Get(ofSurveyor).position.x;
+    Move(ofSurveyor, 0.005);
+    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+    Edit([&](CentreMap& map) { return map.MovePoint(ofCentre, 0.004, 0); });
+    ASSERT_TRUE(Export()) << AllTold();
+    EXPECT_NEAR(Get(ofCentre).position.x, north + 0.004, 1e-6);
+    ASSERT_FALSE(office.Reject("Brak szkicu").IsError());
+    Edit([&](CentreMap& map) { return map.SetValue(ofSurveyor, "_number", "778"); });
+    ASSERT_TRUE(Update()) << AllTold();
+
+    qv::SilentHost host;
+    ASSERT_FALSE(qv::SaveJobFile(Data(), folder / "Robota.pqf", {}, host).IsError());
+    ASSERT_FALSE(program.Document().OpenJob(folder / "Robota.pqf").IsError());
+    EXPECT_TRUE(Data().GetJob().correctsStage);
+    Move(ofSurveyor, 0.003);
+    std::filesystem::remove(package);
+    ASSERT_TRUE(Export()) << AllTold();
+    ASSERT_FALSE(office.Accept(package).IsError());
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_TRUE(IsCurrent()) << AllTold();
+    EXPECT_EQ(merges, 0);
+    EXPECT_EQ(Data().CountChangedObjects(), 0U);
+    EXPECT_NEAR(Get(ofSurveyor).position.x, ownNorth + 0.008, 1e-6);
+    EXPECT_EQ(NumberOf(ofSurveyor), "778");
 }
