@@ -181,12 +181,12 @@ Measure GetOutlineArea(const CGDatabase& database, const MapObject& line)
     return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, MeasureArcStep));
 }
 
-Measure GetObjectLength(const CGDatabase& database, const MapObject& line)
+Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
 {
-    const std::span<const VERTSTC> vertices = line.MeasuredVertices();
-    if (line.Kind() != ObjectKind::Line || vertices.size() < 2)
+    const std::span<const VERTSTC> vertices = object.MeasuredVertices();
+    if ((object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area) || vertices.size() < 2)
         return {};
-    return LengthOf(database, VerticesToPolyline(database, vertices, ObjectKind::Line, MeasureArcStep, EdgeMode::Axis));
+    return LengthOf(database, VerticesToPolyline(database, vertices, object.Kind(), MeasureArcStep, EdgeMode::Axis));
 }
 
 double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to)

@@ -35,7 +35,8 @@ struct Measure
 Measure GetObjectArea(const CGDatabase& database, const MapObject& area);
 // Of a line that is drawn as an outline with two edges.
 Measure GetOutlineArea(const CGDatabase& database, const MapObject& line);
-Measure GetObjectLength(const CGDatabase& database, const MapObject& line);
+// Of an area: the length of all its boundaries.
+Measure GetObjectLength(const CGDatabase& database, const MapObject& object);
 // Between two places of the job, as a tape would measure it.
 double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to);
 

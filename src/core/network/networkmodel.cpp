@@ -328,13 +328,13 @@ void NetworkModel::Release(const std::string& number)
         --point->second.uses;
 }
 
-// `Row` has given up these numbers.
 template <typename Row>
 static void CollectNumbers(const Row& row, std::vector<std::string>& numbers)
 {
     VisitNumbers(row, [&](const std::string& number) { numbers.push_back(number); });
 }
 
+// The rows that held these numbers have given them up.
 void NetworkModel::DropUnused(std::span<const std::string> numbers)
 {
     std::vector<std::size_t> rows;

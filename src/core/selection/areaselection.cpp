@@ -81,12 +81,11 @@ private:
 
     bool CrossesOutline(const QvPoints3& points, VertexFlags hidden) const
     {
-        const CQvRect window{window_.minX, window_.minY, window_.maxX, window_.maxY};
         if (points.size() == 1)
             return window_.Contains(points.front());
         for (std::size_t i = 1; i < points.size(); ++i)
             if (!points[i - 1].flags.HasAny(hidden) && !qv::StartsContour(points[i]) &&
-                GMVectCrossRect(points[i - 1], points[i], window))
+                GMVectCrossRect(points[i - 1], points[i], window_))
                 return true;
         return false;
     }

@@ -25,7 +25,7 @@ CQvPoint2 PlaceOfSymbolPoint(const SymbolItem& item, const CQvPoint2& point)
 }
 
 HitTest::HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail)
-    : rectangle_{rectangle.minX, rectangle.minY, rectangle.maxX, rectangle.maxY}, measure_(measure), detail_(detail)
+    : rectangle_(rectangle), measure_(measure), detail_(detail)
 {
 }
 

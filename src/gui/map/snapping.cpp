@@ -160,7 +160,7 @@ std::optional<CQvPoint2> CentreOfArcIn(const DisplayList& list, const CQvRect& s
 
 std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
 {
-    const CQvRect square{click.window.minX, click.window.minY, click.window.maxX, click.window.maxY};
+    const CQvRect& square = click.window;
     for (const OBJHANDLE object : ObjectsAt(map, CodeType::Line | CodeType::Area, click))
         if (const auto list = map.source.GetList(object))
             if (const auto centre = CentreOfArcIn(*list, square))

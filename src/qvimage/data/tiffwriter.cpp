@@ -72,7 +72,8 @@ void SetTags(TIFF* tiff, const RasterImage& image, TiffPacking packing)
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, static_cast<int>(packing));
     TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, photometric);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, std::max<std::size_t>(stripSize / image.RowSize(), 1));
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP,
+                 static_cast<std::uint32_t>(std::max<std::size_t>(stripSize / image.RowSize(), 1)));
     if (photometric == PHOTOMETRIC_PALETTE)
         SetPalette(tiff, image);
     if (image.ResolutionX() <= 0 || image.ResolutionY() <= 0)

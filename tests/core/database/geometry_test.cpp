@@ -163,6 +163,9 @@ TEST_F(DatabaseTest, ALineWithTwoEdgesIsAsLongAsItsAxis)
     EXPECT_NEAR(GetObjectLength(database, road).value, 102, 0.01);
     EXPECT_NEAR(GetOutlineArea(database, road).value, 1020, 0.01);
     EXPECT_NEAR(GetLabelPoint(database, road).position.y, 52, 2);
+
+    const OBJHANDLE corner = AddCorner(10, 100);
+    EXPECT_NEAR(GetObjectLength(database, Shape("PARCEL", {a, b, corner, d, a})).value, 220, 0.01) << "all around";
 }
 
 TEST_F(DatabaseTest, AnArcAtTheEndOfAnAreaClosesItsRing)
