@@ -161,6 +161,7 @@ QLayout* qv::BoxDlg::MakeButtons(bool explained, const std::function<void()>& re
     }
     if (explained) {
         more_ = add(u"&Więcej >>"_s, u"more"_s);
+        more_->setAutoDefault(false); // Enter answers: what is typed next belongs to the field behind the message
         connect(more_, &QPushButton::clicked, this, &BoxDlg::Unfold);
     }
     if (report)

@@ -17,6 +17,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
+#include <QTabWidget>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWhatsThis>
@@ -63,8 +64,10 @@ void CQvDialog::setVisible(bool visible)
         for (QLabel* label : findChildren<QLabel*>())
             if (label->textFormat() == Qt::AutoText)
                 label->setTextFormat(Qt::PlainText);
-        if (!testAttribute(Qt::WA_WState_Created))
+        if (!testAttribute(Qt::WA_WState_Created)) {
             qv::TabAlongLayout(*this);
+            SelectOnEachPage();
+        }
         FitIntoScreen();
         KeepButtonsBelow();
         if (!testAttribute(Qt::WA_Resized))
@@ -81,6 +84,17 @@ void CQvDialog::setVisible(bool visible)
     // As in a line: what is typed first replaces the value.
     if (auto* combo = qobject_cast<QComboBox*>(focusWidget()); visible && combo && combo->isEditable())
         combo->lineEdit()->selectAll();
+}
+
+// Qt gives the keyboard to the first field of a page that comes to the front, with the caret beside the value.
+void CQvDialog::SelectOnEachPage()
+{
+    for (const QTabWidget* tabs : findChildren<QTabWidget*>())
+        connect(tabs, &QTabWidget::currentChanged, this, [this, tabs] {
+            QWidget* field = focusWidget();
+            if (field && tabs->currentWidget() && tabs->currentWidget()->isAncestorOf(field) && qv::IsTypedInto(field))
+                qv::LeadTo(field);
+        });
 }
 
 // With large letters on a small screen a dialog would hide its buttons below the edge: then all above them scrolls.

@@ -64,6 +64,7 @@ private:
     void OpenHelp() const;
     bool IsClosedByEnter() const;
     void KeepPlacement() const;
+    void SelectOnEachPage();
     void FitIntoScreen();
     void KeepButtonsBelow();
 

@@ -1,5 +1,6 @@
 // Values typed without looking at the screen. Keys go the way of real ones, through the window that has the keyboard.
 #include "qvcontrols/controls/coordinateedit.h"
+#include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/qvdialog.h"
 #include "qvcontrols/kit/program.h"
@@ -8,6 +9,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSpinBox>
+#include <QTabWidget>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -122,6 +125,37 @@ TEST_F(Keys, ACoordinateIsReplacedOrGoesOn)
     dialog.code->setFocus();
     qv::test::Type("{Tab}{Tab}{Tab}58{Enter}");
     EXPECT_THAT(dialog.stored, ElementsAre(" 1 2 0", " 1 2 5701", " 1 2 58"));
+}
+
+TEST(Pages, TheFirstValueIsReplacedByWhatIsTyped)
+{
+    CQvDialog dialog("pages", u"Ustawienia"_s);
+    auto* pages = new QTabWidget(&dialog);
+    auto* decimals = new QSpinBox;
+    decimals->setValue(2);
+    const auto add = [pages](const QString& title, QWidget* field) {
+        auto* page = new QWidget;
+        qv::Form(page).Row(u"Wartość:"_s, field);
+        pages->addTab(page, title);
+    };
+    add(u"&Robota"_s, new QLineEdit);
+    add(u"&Liczby"_s, decimals);
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    qv::test::Type("{Tab}x{Alt+L}3"); // from the tabs into the page
+    EXPECT_EQ(decimals->value(), 3);
+}
+
+TEST(Messages, OneEnterClosesThemAlsoWithAnExplanation)
+{
+    QTimer::singleShot(0, [] {
+        qv::test::Type("{Enter}");
+        if (QWidget* message = QApplication::activeModalWidget()) {
+            ADD_FAILURE();
+            message->close();
+        }
+    });
+    DisplayError(CQvError("Poza obszarem roboty.", "X = 57"));
 }
 
 TEST(Questions, EnterChangesNothingUnlessTheQuestionSaysSo)
