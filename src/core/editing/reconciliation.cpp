@@ -113,6 +113,12 @@ bool Names(const std::vector<AttributeDifference>& differences, const AttributeD
     });
 }
 
+bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b)
+{
+    return a.code == b.code && HasSameShape(database, a, b) && qv::CompareAttributes(database, a, b).empty() &&
+           ReasonsOf(a) == ReasonsOf(b);
+}
+
 // Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
 bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObject& original)
 {
@@ -169,10 +175,16 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
-        SetReasons(result, original ? ReconciledReasons(*original, received, current) : reasons);
-        // Who went on after handing it in has drawn later than the version that the centre accepted.
-        if (const bool isAhead = current.flags.Has(ObjectFlag::Accepted); original)
-            result = WithOwnDrawing(std::move(result), received, isAhead ? received : *original, current);
+        if (original) {
+            // Who took it all back after handing it in does not want what the centre accepted.
+            const bool isTakenBack = current.flags.Has(ObjectFlag::Accepted) && HasSameDrawing(*original, current) &&
+                                     HasSameData(database, *original, current);
+            const MapObject& before = isTakenBack ? received : *original;
+            SetReasons(result, ReconciledReasons(before, received, current));
+            result = WithOwnDrawing(std::move(result), received, before, current);
+        } else {
+            SetReasons(result, reasons);
+        }
         error = database.StoreReceived(stored, std::move(result), known);
     }
     if (error.IsError())
@@ -193,10 +205,7 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
     std::vector<OBJRELSTC> known = database.GetKnownRelations(*object), relations = object->Parts().relations;
     std::ranges::sort(known, {}, keyOf);
     std::ranges::sort(relations, {}, keyOf);
-    database.SettleMarks(handle,
-                         {.data = object->code != original->code || !HasSameShape(database, *original, *object) ||
-                                  !CompareAttributes(database, *original, *object).empty() ||
-                                  ReasonsOf(*original) != ReasonsOf(*object),
-                          .drawing = !HasSameDrawing(*original, *object),
-                          .relations = !std::ranges::equal(known, relations, {}, keyOf, keyOf)});
+    database.SettleMarks(handle, {.data = !HasSameData(database, *original, *object),
+                                  .drawing = !HasSameDrawing(*original, *object),
+                                  .relations = !std::ranges::equal(known, relations, {}, keyOf, keyOf)});
 }

@@ -252,3 +252,25 @@ TEST_F(UpdateImport, KeepsTheSurveyorsReasonsForMissingRelations)
     EXPECT_EQ(reasonOf("PL.A"), NILREASON::None);
     EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
 }
+
+// An object that was changed in the time of a correction counts as accepted with it, although the centre never got it.
+TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
+{
+    MapObject changed = *Find("PL.A");
+    Set(changed, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    database.SetObjectFlags(Find("PL.A")->handle, {}, ObjectFlag::Accepted);
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    DESCPLACESTC label;
+    label.scaleName = centre.Texts().Add("NMW500");
+    label.key = centre.Texts().Add("_number");
+    label.position = {5700100, 6500100};
+    label.heightFactor = 1;
+    centre.SetChangeTracking(false);
+    ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    ASSERT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, label.position);
+}
