@@ -222,7 +222,10 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
     if (job.database) {
         TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
         stamp_ = stamp;
-        KeepJobsFolder(file);
+        // Nobody looks for jobs where the copies lie that found no room beside theirs.
+        if (const std::filesystem::path& own = path.empty() ? file : path;
+            own.parent_path() != qv::SecondPlace(own).parent_path())
+            KeepJobsFolder(own);
         if (path_ == file)
             emit jobFileUsed(file);
         else

@@ -385,6 +385,7 @@ TEST_F(Saving, AFolderThatTakesNoCopyCostsNoWork)
     EXPECT_NE(lost->file.parent_path(), folder);
     ASSERT_FALSE(next.RecoverJob(file, *lost).IsError());
     EXPECT_EQ(next.Database().CountObjects(OBJSEL::Points, true), 6u);
+    EXPECT_EQ(next.GetSettings().jobsFolder, folder); // no new job shall be saved among copies
     EXPECT_FALSE(next.SaveJob().IsError());
     EXPECT_FALSE(fs::exists(lost->file));
 }
