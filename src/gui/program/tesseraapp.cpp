@@ -207,9 +207,17 @@ void CTesseraApp::ConnectDocument()
 void CTesseraApp::ConnectEnd()
 {
     // The desktop asks first when its session ends, and closes the window afterwards.
-    Frame().mayClose = [this] { return (hasSessionEnded_ && Document().AreChangesGivenUp()) || Document().MayClose(); };
+    Frame().mayClose = [this] {
+        const bool closes = (hasSessionEnded_ && Document().AreChangesGivenUp()) || Document().MayClose();
+        // Windows with unfinished work have asked before; left open, each would ask again, without the map.
+        if (closes)
+            emit Document().aboutToReplaceJob();
+        return closes;
+    };
     connect(qApp, &QGuiApplication::commitDataRequest, this, &CTesseraApp::EndSession, Qt::DirectConnection);
     connect(new qv::Termination(this), &qv::Termination::requested, this, [this] {
+        // What stands in the middle of a change, such as an import, is whole again when all event loops have ended.
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { Document().SecureWork(); });
         Document().SecureWork();
         QCoreApplication::exit();
     });

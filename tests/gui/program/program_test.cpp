@@ -5,8 +5,10 @@
 #include "gui/shell/documentdrawing.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/help.h"
+#include "gui/shell/jobcopy.h"
 #include "gui/shell/services/objectlist.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/application.h"
@@ -25,6 +27,7 @@
 #include <QTextBrowser>
 #include <QTimer>
 
+#include <csignal>
 #include <gmock/gmock.h>
 #include <set>
 
@@ -569,6 +572,45 @@ TEST_F(ProgramTest, AnUnfinishedEditEndsBeforeItsJob)
     document.NewJob();
     EXPECT_EQ(document.Database().CountObjects(OBJSEL::All, true), 0U);
 }
+
+TEST_F(ProgramTest, ItsEndAsksOnceAboutWhatWasTypedIntoAWindow)
+{
+    const std::filesystem::path copy = std::filesystem::path(job).replace_extension("sw$");
+    const std::string typed = "[AZYMUTY/BOKI_B]\n101,102,100,0.001,,\n";
+    ASSERT_FALSE(qv::WriteWholeFile(copy, qv::CopyOrigin::Now(job, {}).ToNote() + typed).IsError());
+    program.Commands().Run(Command::NetworkAdjustment);
+    auto* window = program.Frame().findChild<QDialog*>(u"network"_s);
+    ASSERT_TRUE(window);
+    boxes.clear();
+    EXPECT_FALSE(program.Frame().close());
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_TRUE(std::filesystem::exists(copy));
+
+    qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
+        boxes.append(text);
+        return QvButton::Yes;
+    };
+    EXPECT_TRUE(program.Frame().close());
+    EXPECT_EQ(boxes.size(), 2);
+    EXPECT_FALSE(window->isVisible()); // else it asks again, without the map
+    EXPECT_FALSE(std::filesystem::exists(copy));
+}
+
+#ifdef __unix__
+TEST_F(ProgramTest, WorkBeforeAnImportOutlivesAnEndInTheMiddleOfIt)
+{
+    ASSERT_FALSE(program.Database().RemoveObject(AnyParcel()).IsError());
+    const std::filesystem::path copy = std::filesystem::path(job).replace_extension("az$");
+    QTimer::singleShot(0, &program, [&] {
+        const CGDatabase::Transaction import(program.Database());
+        std::raise(SIGTERM);
+        QEventLoop().exec(); // a question of the import
+        EXPECT_FALSE(std::filesystem::exists(copy));
+    });
+    QApplication::exec();
+    EXPECT_TRUE(std::filesystem::exists(copy));
+}
+#endif
 
 TEST_F(ProgramTest, EndsWhileTheMapIsAsked)
 {
