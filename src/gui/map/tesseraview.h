@@ -2,11 +2,11 @@
 // and marks lie above the map and are no part of the job.
 #pragma once
 
+#include "gui/map/documentsettings.h"
 #include "gui/map/tilestore.h"
 #include "gui/map/viewcommands.h"
 #include "gui/map/viewframe.h"
 #include "gui/map/viewsettings.h"
-#include "gui/shell/documentsettings.h"
 #include "qvcommon/base/qvscale.h"
 
 #include <QWidget>

@@ -10,7 +10,7 @@
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
-#include "gui/shell/documentsettings.h"
+#include "gui/map/documentsettings.h"
 #include "gui/shell/jobcopy.h"
 #include "qvcommon/base/qverror.h"
 

@@ -1,6 +1,6 @@
-#include "gui/map/mapcommands.h"
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"
+#include "gui/shell/mapcommands.h"
 #include "qvcommon/files/settings.h"
 #include "samplemap.h"
 

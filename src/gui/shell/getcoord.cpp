@@ -1,4 +1,4 @@
-#include "gui/map/getcoord.h"
+#include "gui/shell/getcoord.h"
 
 #include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/dialogs/modeless.h"

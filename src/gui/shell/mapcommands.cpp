@@ -1,4 +1,4 @@
-#include "gui/map/mapcommands.h"
+#include "gui/shell/mapcommands.h"
 
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"

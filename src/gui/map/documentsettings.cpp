@@ -1,4 +1,4 @@
-#include "gui/shell/documentsettings.h"
+#include "gui/map/documentsettings.h"
 
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
