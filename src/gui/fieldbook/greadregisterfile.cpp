@@ -301,13 +301,13 @@ void CGReadRegisterFile::LoadFile(const QString& name)
     qv::LeadTo(file_);
 }
 
-void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book) const
+void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book)
 {
     if (book.linesSkipped > 0)
         QvMessageBox(qv::Format("Wczytano obserwacji: %i.\nPominięto wierszy, których nie można odczytać w formacie "
                                 "'%s': %i."_pl,
                                 book.records.size(), format_->Name(), book.linesSkipped),
-                     {.icon = QvIcon::Warning, .parent = const_cast<CGReadRegisterFile*>(this)});
+                     {.icon = QvIcon::Warning, .parent = this});
 }
 
 bool CGReadRegisterFile::MayDropList()

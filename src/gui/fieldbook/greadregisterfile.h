@@ -49,7 +49,7 @@ private:
     // The name stays the old one when the user wants to keep the list.
     void LoadFile(const QString& name);
     std::filesystem::file_time_type FileTime() const;
-    void TellSkippedLines(const qv::FieldBook& book) const;
+    void TellSkippedLines(const qv::FieldBook& book);
     // False: the user wants to keep what was typed into the list.
     bool MayDropList();
 
