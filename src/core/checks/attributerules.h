@@ -1,6 +1,7 @@
 // Checks the attribute values of one object against the fields of its code and the rules of the utility networks.
 #pragma once
 
+#include "core/database/faults.h"
 #include "core/database/gdatabase.h"
 
 namespace qv {
@@ -8,8 +9,8 @@ namespace qv {
 // Codes of the findings, as the reports of the analysis carry them.
 enum AttributeFinding
 {
-    WrongValue = 232,
-    MissingValue = 233,
+    WrongValue = faults::WrongValue,
+    MissingValue = faults::MissingValue,
     ElevationsSwapped = 237, // lower and upper elevation
     ElevationsMissing = 238,
 };

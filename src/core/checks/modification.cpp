@@ -2,13 +2,13 @@
 
 #include "core/checks/objectanalysis.h"
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/text/format.h"
 
 namespace {
 
-constexpr int refused = 200;
 // Its jobs hold protected lines whose shape depends on the points of others.
 constexpr int cityOffice = 1;
 
@@ -48,5 +48,5 @@ CQvError CheckObjectModification(const CGDatabase& database, const MapObject& ed
         return {};
     return CQvError(qv::FormatInserts(qv::CoreText(1353), edited.code->name, database.GetObjectName(edited)) + "\n" +
                         error.GetMessage(),
-                    {}, refused);
+                    {}, qv::faults::ObjectIsGone);
 }

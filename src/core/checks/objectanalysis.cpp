@@ -5,11 +5,10 @@
 #include "core/checks/geometryrules.h"
 #include "core/checks/relationrules.h"
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "qvcommon/text/format.h"
 
 namespace {
-
-constexpr int objectIsGone = 200;
 
 struct PartFinding
 {
@@ -67,7 +66,7 @@ AnalysisFinding CheckObjectDefinition(const CGDatabase& database, const MapObjec
                                       const MapObject* editedPoint)
 {
     if (object.flags.Has(ObjectFlag::Erased) || (object.handle && !database.GetLiveObject(object.handle)))
-        return {WithHead(database, object, {}, CQvError(qv::CoreText(1160), {}, objectIsGone))};
+        return {WithHead(database, object, {}, CQvError(qv::CoreText(1160), {}, qv::faults::ObjectIsGone))};
     auto [finding, found] = CheckParts(database, object, parts, editedPoint);
     if (!found.IsEmpty())
         finding.error = WithHead(database, object, found, finding.error);

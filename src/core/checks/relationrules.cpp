@@ -1,16 +1,13 @@
 #include "core/checks/relationrules.h"
 
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int partnerErased = 202;
-constexpr int relationNotAllowed = 203;
-constexpr int wrongNumber = 235;
 
 AnalysisFinding CheckPartners(const CGDatabase& database, const MapObject& object)
 {
@@ -19,11 +16,11 @@ AnalysisFinding CheckPartners(const CGDatabase& database, const MapObject& objec
         const auto& [relation, other, otherIsFirst] = relations[i];
         const MapObject* partner = database.GetLiveObject(other);
         if (!partner || !partner->IsLive())
-            return {CQvError(qv::CoreText(1314), {}, partnerErased), i};
+            return {CQvError(qv::CoreText(1314), {}, qv::faults::PartnerIsGone), i};
         const CODESTC& first = otherIsFirst ? *partner->code : *object.code;
         const CODESTC& second = otherIsFirst ? *object.code : *partner->code;
         if (!relation || !database.GetRegister().IsRelationAllowed(first, second, *relation))
-            return {CQvError(qv::CoreText(1351), {}, relationNotAllowed), i};
+            return {CQvError(qv::CoreText(1351), {}, qv::faults::RelationNotAllowed), i};
     }
     return {};
 }
@@ -69,5 +66,5 @@ AnalysisFinding CheckObjectRelations(const CGDatabase& database, const MapObject
     for (const RELATIONSTC* relation : codes.GetCodeRelations(*object.code, CGCodeRegister::Side::Either))
         if (const int text = CheckNumber(object, *relation))
             texts += (texts.empty() ? "" : "\n") + qv::Format(qv::CoreText(text), relation->name);
-    return {texts.empty() ? CQvError() : CQvError::Warning(texts, {}, wrongNumber)};
+    return {texts.empty() ? CQvError() : CQvError::Warning(texts, {}, qv::faults::WrongNumberOfRelations)};
 }

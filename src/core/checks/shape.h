@@ -1,6 +1,7 @@
 // A line or area as the checks of its geometry see it, and what they find.
 #pragma once
 
+#include "core/database/faults.h"
 #include "core/database/gdatabase.h"
 #include "qvcommon/geometry/edgeruns.h"
 
@@ -13,8 +14,8 @@ namespace qv {
 enum class GeometryFault
 {
     None = 0,
-    LostPoint = 201,
-    WrongPosition = 204,
+    LostPoint = faults::PointIsGone,
+    WrongPosition = faults::WrongPosition,
     VertexCount = 205,
     EdgeMarks = 206,
     Outline = 207,
@@ -27,7 +28,7 @@ enum class GeometryFault
     RepeatedPoint = 221,
     EdgesMissing = 224,
     PlainNode = 226,
-    WrongSecondPosition = 227,
+    WrongSecondPosition = faults::WrongSecondPosition,
     PrimaryNotAllowed = 228,
     RemovedPoint = 229,
     ManyHoles = 230,

@@ -1,5 +1,6 @@
 // Storing and changing objects.
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
 #include "core/database/groupoccurrences.h"
@@ -14,8 +15,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr int VertexGoneCode = 201;
 
 // What is edited is drawn from its code again, in every scale.
 void DropOwnDrawing(MapObject& object, std::string_view scaleName)
@@ -100,7 +99,8 @@ CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
     for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
         for (const VERTSTC& vertex : *list)
             if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
-                return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {}, VertexGoneCode);
+                return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {},
+                                qv::faults::PointIsGone);
     return {};
 }
 

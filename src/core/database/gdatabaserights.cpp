@@ -1,16 +1,10 @@
 // What may be done with an object: the rights of its code, and what depends on it.
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
-
-namespace {
-
-constexpr int NotLiveCode = 200;
-constexpr int RightMissingCode = 234;
-
-} // namespace
 
 CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
 {
@@ -59,7 +53,8 @@ CQvError CGDatabase::CheckObjectRights(const MapObject& object, CodeRights right
         message +=
             qv::Format(qv::CoreText(text), state, codeName, GetObjectName(object), object.ValueOf("_identifier"));
     }
-    return CQvError(message, {}, object.IsLive() && object.active ? RightMissingCode : NotLiveCode);
+    return CQvError(message, {},
+                    object.IsLive() && object.active ? qv::faults::RightMissing : qv::faults::ObjectIsGone);
 }
 
 std::size_t CGDatabase::Content::CountUsers(const MapObject& point, bool withOriginals) const

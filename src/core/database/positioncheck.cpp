@@ -1,6 +1,7 @@
 #include "core/database/positioncheck.h"
 
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/database/gdatabase.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -11,9 +12,6 @@
 #include <array>
 
 namespace {
-
-constexpr int WrongPosition = 204;
-constexpr int WrongAuxPosition = 227;
 
 // Missing digits are found at once when the limits are known.
 std::string LimitsOf(const CQvUcs& ucs)
@@ -58,7 +56,7 @@ CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& obj
     const bool lacksPlace = !qv::IsSet(object.position.x) && !qv::IsSet(object.position.y);
     if (!(mayLackPlace && lacksPlace))
         if (const CQvError error = CheckPlace(database, database.GetJob().ucs, object.position); error.IsError())
-            return CQvError(qv::CoreText(1162), error.GetMessage(), WrongPosition);
+            return CQvError(qv::CoreText(1162), error.GetMessage(), qv::faults::WrongPosition);
     return object.code->type == CodeType::Point ? CheckAuxCoordinates(database, object) : CQvError();
 }
 
@@ -78,5 +76,5 @@ CQvError CheckAuxCoordinates(const CGDatabase& database, const MapObject& object
     const std::optional<CQvUcs> ucs = GetAllowedUcs(system, database.GetRegister().GetOffice());
     const bool isRight =
         !x.empty() && !y.empty() && ucs && !ucs->CheckCoordinates({qv::LeadingReal(x), qv::LeadingReal(y)}).IsError();
-    return isRight ? CQvError() : CQvError(qv::CoreText(6033), {}, WrongAuxPosition);
+    return isRight ? CQvError() : CQvError(qv::CoreText(6033), {}, qv::faults::WrongSecondPosition);
 }

@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/recordfields.h"
+#include "core/database/faults.h"
 #include "core/exchange/batch/batchkeys.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -14,7 +15,7 @@ namespace qv {
 
 namespace {
 
-constexpr int NoCoordinates = 112, ValueNotAccepted = 107, WrongCoordinates = 204;
+constexpr int NoCoordinates = 112, ValueNotAccepted = 107;
 
 // Some programs write a decimal comma.
 std::string WithPoint(std::string_view text)
@@ -97,7 +98,7 @@ ImportedObject BatchObjectReader::Make(const BatchLine& line, const BatchColumns
     if (!position.IsNull() && std::max(std::abs(position.x), std::abs(position.y)) <= farthest)
         imported.object.position = position;
     else if (!position.IsNull())
-        imported.error = CQvError("Błędne współrzędne punktu."_pl, {}, WrongCoordinates);
+        imported.error = CQvError("Błędne współrzędne punktu."_pl, {}, faults::WrongPosition);
     else if (!code.flags.Has(CodeFlag::NoGeometry))
         imported.error = CQvError("Brak współrzędnych w nagłówku obiektu!"_pl, {}, NoCoordinates);
     return imported;

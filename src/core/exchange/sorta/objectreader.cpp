@@ -1,6 +1,7 @@
 #include "core/exchange/sorta/objectreader.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/faults.h"
 #include "core/database/place.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/primitivetypes.h"
@@ -21,7 +22,6 @@ constexpr int geometryError = 1;
 constexpr int typeError = 126;
 constexpr int tooManyVertices = 127;
 constexpr int recordError = 129;
-constexpr int positionError = 204;
 
 constexpr std::size_t mostRecords = 32767;
 constexpr std::size_t longestLine = std::size_t(64) << 10;
@@ -164,7 +164,7 @@ void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
         return;
     }
     if (!IsOnEarth({vertex.x, vertex.y}))
-        return Refuse(positionError, "Błędne współrzędne punktu."_pl);
+        return Refuse(qv::faults::WrongPosition, "Błędne współrzędne punktu."_pl);
     // A single vertex carries no bits, so it says nothing of a line behind it.
     const std::uint32_t bits = (vertex.bits ? vertex.bits : VertexBits::Drawn) | std::exchange(bitsForNextVertex_, 0);
     const bool isPrimary = (bits & VertexBits::PrimaryList) && !(bits & VertexBits::VisibleList);
@@ -467,7 +467,7 @@ void qv::SortaObjectReader::PlacePoint()
     MapObject& point = imported_.object;
     if (imported_.visible.empty()) {
         if (!point.code->flags.Has(CodeFlag::NoGeometry))
-            Refuse(positionError, "Błędne współrzędne punktu."_pl);
+            Refuse(qv::faults::WrongPosition, "Błędne współrzędne punktu."_pl);
         return;
     }
     point.position = imported_.visible.front().position;

@@ -1,6 +1,7 @@
 #include "gui/editing/record/recorddlg.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/newobject.h"
 #include "core/editing/removal.h"
@@ -27,7 +28,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int refusedForRights = 234;
 constexpr qint64 minute = 60'000; // of typing is worth a question before it goes
 
 bool IsPoint(const MapObject& object)
@@ -380,7 +380,7 @@ void CRecordDlg::TakeOut(qv::Removal how)
 {
     if (const CQvError refusal = qv::CheckRemoval(Database(), edit_.Object(), how); refusal.IsError()) {
         DisplayError(refusal, {.title = u"Błąd:"_s, .parent = this});
-        if (refusal.GetCode() != refusedForRights)
+        if (refusal.GetCode() != qv::faults::RightMissing)
             ShowPage(Page::Links); // who stands on the point
         return;
     }
@@ -488,9 +488,16 @@ bool CRecordDlg::Accepts(const qv::EditFinding& finding, Hidden& hidden)
 
 void CRecordDlg::ShowFault(const qv::EditFinding& finding)
 {
+    using namespace qv::faults;
     static const std::map<int, Page> pagesOfFaults = {
-        {200, Page::Attributes}, {204, Page::Attributes}, {232, Page::Attributes}, {233, Page::Attributes},
-        {202, Page::Relations},  {203, Page::Relations},  {235, Page::Relations}};
+        {ObjectIsGone, Page::Attributes},
+        {WrongPosition, Page::Attributes},
+        {WrongValue, Page::Attributes},
+        {MissingValue, Page::Attributes},
+        {PartnerIsGone, Page::Relations},
+        {RelationNotAllowed, Page::Relations},
+        {WrongNumberOfRelations, Page::Relations},
+    };
     Page which = Page::Vertices;
     if (finding.of != qv::EditFinding::Of::Definition)
         which = Page::Attributes;
