@@ -1,5 +1,6 @@
 #include "core/presentation/labellayout.h"
 
+#include "core/register/alignments.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
@@ -60,14 +61,14 @@ private:
     double DropOfFirstLine() const
     {
         const int alignment = label_.verticalAlignment;
-        double drop = alignment == 2 ? 0.5 : alignment == 3 ? 1 : 0;
+        double drop = alignment == alignments::Middle ? 0.5 : alignment == alignments::Top ? 1 : 0;
         const int pitches =
             static_cast<int>(lines_.size()) - 2 + !lines_.front().text.empty() - lines_.back().text.empty();
         if (lines_.size() < 2 || pitches < 0)
             return drop;
-        if (alignment & 2)
+        if (alignment == alignments::Middle || alignment == alignments::Top)
             drop -= LinePitch * pitches / 2;
-        else if (alignment & 5)
+        else if (alignment == alignments::Bottom || alignment == alignments::Baseline)
             drop -= LinePitch * pitches;
         return drop - barOffset_;
     }
@@ -112,9 +113,9 @@ private:
 
 TextItem::Horizontal HorizontalOf(int alignment)
 {
-    return alignment == 2   ? TextItem::Horizontal::Centre
-           : alignment == 3 ? TextItem::Horizontal::Right
-                            : TextItem::Horizontal::Left;
+    return alignment == alignments::Centre  ? TextItem::Horizontal::Centre
+           : alignment == alignments::Right ? TextItem::Horizontal::Right
+                                            : TextItem::Horizontal::Left;
 }
 
 std::vector<LabelLine> SplitDescriptionText(std::string_view text)

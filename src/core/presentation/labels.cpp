@@ -3,6 +3,7 @@
 #include "core/attributes/objectdescformat.h"
 #include "core/presentation/labelanchors.h"
 #include "core/presentation/maptexts.h"
+#include "core/register/alignments.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
 
@@ -21,7 +22,7 @@ using Flag = CODEDESCSTC::Flag;
 // What is left of a text is right of it when it is turned round.
 int OtherEnd(int horizontalAlignment)
 {
-    return 4 - std::clamp(horizontalAlignment, 1, 3);
+    return alignments::Left + alignments::Right - std::clamp(horizontalAlignment, alignments::Left, alignments::Right);
 }
 
 class LabelBuilder
@@ -128,8 +129,8 @@ private:
         }
         // A label beside an edge stays on the same side of the area, whichever way the outline runs.
         if (definition.placement == 5 && anchors_.Direction() == (isTurned ? 1 : -1)) {
-            if (label.verticalAlignment >= 3)
-                label.verticalAlignment = 7 - label.verticalAlignment;
+            if (label.verticalAlignment >= alignments::Top)
+                label.verticalAlignment = alignments::Top + alignments::Baseline - label.verticalAlignment;
             up = -up;
         }
         label.position = anchor.position;

@@ -3,6 +3,7 @@
 #include "core/database/place.h"
 #include "core/presentation/maptexts.h"
 #include "core/presentation/symbols.h"
+#include "core/register/alignments.h"
 #include "qvcommon/geometry/arcs.h"
 #include "qvcommon/text/polish.h"
 
@@ -15,19 +16,19 @@ namespace {
 // Vertical and horizontal alignment by the justification of a drawing: rows from bottom to top, then left to right.
 struct Alignment
 {
-    int vertical = 1;
-    int horizontal = 1;
+    int vertical = alignments::Bottom;
+    int horizontal = alignments::Left;
 };
 
 Alignment AlignmentOf(int justification)
 {
     if (justification >= 1 && justification <= 6)
-        return {justification <= 3 ? 3 : 2, (justification - 1) % 3 + 1};
+        return {justification <= 3 ? alignments::Top : alignments::Middle, (justification - 1) % 3 + 1};
     if (justification == 8 || justification == 11)
-        return {1, 2};
+        return {alignments::Bottom, alignments::Centre};
     if (justification == 9 || justification == 12)
-        return {1, 3};
-    return {1, 1};
+        return {alignments::Bottom, alignments::Right};
+    return {};
 }
 
 QvPoints3 ArcPoints(const CPrimObjArc& arc)

@@ -1,5 +1,6 @@
 #include "gui/methods/stakeoutdlg.h"
 
+#include "core/register/alignments.h"
 #include "gui/editing/record/record.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/methods/oppositechangepoint.h"
@@ -41,7 +42,8 @@ std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& i
             label.position = text->position;
             label.height = text->height;
             label.angle = text->angle + qv::Pi / 2; // the azimuth of the writing
-            label.horizontalAlignment = text->horizontal == qv::TextItem::Horizontal::Right ? 3 : 1;
+            label.horizontalAlignment =
+                text->horizontal == qv::TextItem::Horizontal::Right ? qv::alignments::Right : qv::alignments::Left;
             elements.emplace_back(std::move(label));
         }
     return elements;

@@ -56,7 +56,7 @@ std::optional<std::vector<qv::PickedPoint>> PointsAt(qv::Workplace& place, const
     if (!takesSides)
         return std::vector<qv::PickedPoint>();
     qv::ObjectFilter lines;
-    lines.codeTypes = 2 | 4;
+    lines.codeTypes = qv::LinesAndAreas;
     const double reach = click.window.maxY - click.window.minY;
     for (const OBJHANDLE line : Find(place, lines, click.window)) {
         const auto side = FindNearestSegment(database, *database.GetObjectByHandle(line), click.position, reach);

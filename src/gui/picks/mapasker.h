@@ -31,19 +31,25 @@ struct PlaceAnswer
     bool isEntered = false;
 };
 
+// Bits of CodeType.
+inline constexpr std::uint32_t AllPoints = (CodeType::Point | CodeType::Vertex).ToBits();
+inline constexpr std::uint32_t LinesAndAreas = (CodeType::Line | CodeType::Area).ToBits();
+inline constexpr std::uint32_t DrawnObjects = (CodeType::Point | CodeType::Text).ToBits() | LinesAndAreas;
+inline constexpr std::uint32_t AllButVertices = CodeTypes(CodeType::Info).ToBits() | DrawnObjects;
+
 // What of the map an answer may be.
 struct ObjectFilter
 {
-    std::uint32_t codeTypes = 31; // bits of CodeType; 31: everything but plain vertex points
-    std::vector<int> codes = {};  // by number; empty: all
-    CodeRights rights = {};       // the user is told when they are missing
+    std::uint32_t codeTypes = AllButVertices;
+    std::vector<int> codes = {}; // by number; empty: all
+    CodeRights rights = {};      // the user is told when they are missing
 };
 
 struct PointAsk
 {
     QString prompt;
     CQvPoint2 from = {};
-    ObjectFilter filter = {.codeTypes = 1 | 64};
+    ObjectFilter filter = {.codeTypes = AllPoints};
     bool takesPlaces = true; // false: only points that are there
 };
 

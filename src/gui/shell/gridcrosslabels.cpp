@@ -1,5 +1,6 @@
 #include "gui/shell/gridcrosslabels.h"
 
+#include "core/register/alignments.h"
 #include "gui/map/drawingpick.h"
 #include "gui/map/selection.h"
 #include "gui/shell/documentdrawing.h"
@@ -110,7 +111,7 @@ void AddLabels(CTesseraDoc& document, const CQvPoint2& cross, qv::Colour colour)
     const auto scale = static_cast<CQvBaseScale::QvScales>(document.Database().GetJob().mapScale);
     CPrimText label{{colour}};
     label.height = labelHeight * CQvScale::GetScaleDenom(scale) / 1000;
-    label.verticalAlignment = 3;
+    label.verticalAlignment = qv::alignments::Top;
     const double gap = gapToLine * label.height;
     const auto add = [&](double coordinate, const CQvPoint2& position, double angle, int alignment) {
         label.text = qv::Format("%i", std::llround(coordinate));
@@ -119,8 +120,8 @@ void AddLabels(CTesseraDoc& document, const CQvPoint2& cross, qv::Colour colour)
         label.horizontalAlignment = alignment;
         qv::AddToDrawing(document, qv::SheetFrameLayer, label);
     };
-    add(cross.y, {cross.x + gap, cross.y - gap}, qv::Pi, 3);
-    add(cross.x, {cross.x - gap, cross.y + gap}, qv::Pi / 2, 1);
+    add(cross.y, {cross.x + gap, cross.y - gap}, qv::Pi, qv::alignments::Right);
+    add(cross.x, {cross.x - gap, cross.y + gap}, qv::Pi / 2, qv::alignments::Left);
 }
 
 } // namespace

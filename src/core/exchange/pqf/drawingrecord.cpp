@@ -3,6 +3,7 @@
 #include "core/database/blocksymbols.h"
 #include "core/database/place.h"
 #include "core/presentation/maptexts.h"
+#include "core/register/alignments.h"
 #include "core/register/symbolrecord.h"
 
 #include <algorithm>
@@ -325,8 +326,10 @@ private:
             auto text = MakeElement<CPrimText>(head);
             TransferTextPlace(body, text);
             const auto alignment = body.Bytes().Read<std::int32_t>();
-            text.verticalAlignment = alignment & 0x08 ? 1 : 4;
-            text.horizontalAlignment = alignment & 0x02 ? 3 : alignment & 0x04 ? 2 : 1;
+            text.verticalAlignment = alignment & 0x08 ? qv::alignments::Bottom : qv::alignments::Baseline;
+            text.horizontalAlignment = alignment & 0x02   ? qv::alignments::Right
+                                       : alignment & 0x04 ? qv::alignments::Centre
+                                                          : qv::alignments::Left;
             ReadShortText(body, text.text);
             Add(body, std::move(text));
         } else if (type == ElementType::Polyline) {

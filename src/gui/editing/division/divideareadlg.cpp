@@ -30,7 +30,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::uint32_t pointCodes = 1 | 64;
 const QString wrongCode = u"Niedopuszczalny kod nowego wierzchołka!"_s;
 
 // With arcs as chords, closed.
@@ -264,7 +263,7 @@ qv::MapSteps CDivideAreaDlg::PickArea()
 {
     const qv::Suspended hidden(*this);
     qv::ObjectAsk ask{.prompt = u"Wskaż obiekt powierzchniowy:"_s};
-    ask.filter.codeTypes = 4;
+    ask.filter.codeTypes = static_cast<std::uint32_t>(CodeType::Area);
     ask.filter.rights = CodeRight::Insert;
     const auto picked = co_await Map().PickObject(ask);
     if (!picked)
@@ -284,7 +283,7 @@ qv::MapSteps CDivideAreaDlg::PickVertex()
 {
     const qv::Suspended hidden(*this);
     const qv::PointAsk ask{
-        .prompt = u"Wskaż punkt nowego podziału:"_s, .filter = {.codeTypes = pointCodes}, .takesPlaces = false};
+        .prompt = u"Wskaż punkt nowego podziału:"_s, .filter = {.codeTypes = qv::AllPoints}, .takesPlaces = false};
     const auto picked = co_await Map().PickPoint(ask);
     if (!picked || !Area())
         co_return;
@@ -305,7 +304,7 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
     guide_.clear();
     qv::PointAsk ask{.prompt = bySegment_->isChecked() ? u"Wskaż pierwszy punkt linii pomiarowej:"_s
                                                        : u"Wskaż obiekt pomocniczy:"_s,
-                     .filter = {.codeTypes = pointCodes},
+                     .filter = {.codeTypes = qv::AllPoints},
                      .takesPlaces = false};
     if (const auto first = co_await map.PickPoint(ask)) {
         guide_.push_back(first->Handle());

@@ -33,7 +33,7 @@ qv::MapSteps CDivideObjectDlg::Divide()
 {
     const qv::MapAsker map = Map();
     qv::ObjectAsk object{.prompt = u"Wskaż obiekt powierzchniowy lub liniowy w osi do podziału:"_s};
-    object.filter.codeTypes = 2 | 4;
+    object.filter.codeTypes = qv::LinesAndAreas;
     object.filter.rights = CodeRight::Insert;
     Instruct(object.prompt);
     while (!division_) {

@@ -5,6 +5,7 @@
 #include "core/editing/objectedit.h"
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/selection/selectobjsdlg.h"
+#include "gui/picks/mapasker.h"
 #include "gui/register/gselectcode.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"
@@ -17,8 +18,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr std::uint32_t allButInfo = 1 | 2 | 4 | 16; // points, lines, areas and texts
 
 CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code)
 {
@@ -102,7 +101,7 @@ void qv::RegisterCodeChange(qv::Workplace& place)
     const auto choose = [&place](RunningToken running) {
         SelectObjectsFor(
             place, std::move(running),
-            {.limits = {.codeTypes = allButInfo},
+            {.limits = {.codeTypes = qv::DrawnObjects},
              .title = u"Wybór obiektów do zmiany kodów"_s,
              .chosen = [&place](const std::vector<OBJHANDLE>& objects) { ChangeChosen(place.Document(), objects); }});
     };

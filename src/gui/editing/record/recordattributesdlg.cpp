@@ -28,9 +28,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto pointsAndTexts =
-    static_cast<std::uint32_t>(CodeType::Point) | static_cast<std::uint32_t>(CodeType::Text);
-constexpr auto linesAndAreas = static_cast<std::uint32_t>(CodeType::Line) | static_cast<std::uint32_t>(CodeType::Area);
+constexpr std::uint32_t pointsAndTexts = (CodeType::Point | CodeType::Text).ToBits();
 
 // Of which kind another object must be for its parts to fit.
 std::uint32_t TypesLike(const MapObject& object)
@@ -40,7 +38,7 @@ std::uint32_t TypesLike(const MapObject& object)
         return pointsAndTexts;
     case ObjectKind::Line:
     case ObjectKind::Area:
-        return linesAndAreas;
+        return qv::LinesAndAreas;
     default:
         return static_cast<std::uint32_t>(object.code->type);
     }

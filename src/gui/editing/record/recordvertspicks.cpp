@@ -200,7 +200,7 @@ qv::MapSteps CRecordVertsDlg::JoinObjects()
     const qv::MapAsker map = Map();
     const QString question = u"Wskaż linię lub powierzchnię:"_s;
     qv::ObjectAsk ask{.prompt = question};
-    ask.filter.codeTypes = 2 | 4;
+    ask.filter.codeTypes = qv::LinesAndAreas;
     for (;;) {
         ShowOnMap(false);
         const auto picked = co_await map.PickObject(ask);

@@ -1,6 +1,7 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/map/selection.h"
+#include "gui/picks/mapasker.h"
 #include "gui/picks/selectsingleobjdlg.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -13,12 +14,6 @@
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-constexpr std::uint32_t allButVertices = 31;
-
-} // namespace
 
 void CSelectObjsDlg::PickObjects(bool adds)
 {
@@ -68,7 +63,7 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) 
     AreaSelection selection;
     selection.window = window;
     selection.single = single;
-    selection.codeTypes = allButVertices;
+    selection.codeTypes = qv::AllButVertices;
     selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
     if (!single) // a click on a protected object says why it is refused
         selection.rights = choice_.limits.rights;
