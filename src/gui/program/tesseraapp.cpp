@@ -287,9 +287,11 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
     const std::optional<bool> recovers = copy ? WantsCopy(*copy) : false;
     if (!recovers)
         return;
+    const CGDatabase* before = &Database();
     CQvError error = *recovers ? Document().RecoverJob(path, *copy) : Document().OpenJob(path);
     ShowOutcome(error);
-    if (*recovers && error.IsError() && !error.IsCancelled()) {
+    const bool isSomethingThere = &Database() != before; // perhaps only a part, which the user wants to see
+    if (*recovers && error.IsError() && !error.IsCancelled() && !isSomethingThere) {
         error = Document().OpenJob(path); // a copy that cannot be read must not cost the job
         ShowOutcome(error);
     }

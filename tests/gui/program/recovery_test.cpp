@@ -7,6 +7,7 @@
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -91,6 +92,12 @@ TEST_F(LeftBehind, EnterLosesNothingWhateverHappenedSince)
     const std::vector<Case> cases = {
         {"nothing", [] {}, job, {QvButton::Yes}, true, job},
         {"he opens the copy itself", [] {}, copy, {}, true, {}},
+        {"the end of the copy is lost",
+         [this] { fs::resize_file(copy, fs::file_size(copy) - 100); },
+         job,
+         {QvButton::Yes, QvButton::Yes, QvButton::Ok},
+         true,
+         {}},
         {"he opens the export", [] {}, exported, {}, false, exported},
         {"a colleague saved the job", [this] { SaveOtherWork(); }, job, {QvButton::No}, false, job},
         {"it was saved, and a power cut brought the copy back",
@@ -124,6 +131,12 @@ TEST_F(LeftBehind, EnterLosesNothingWhateverHappenedSince)
         ASSERT_FALSE(program.Document().OpenJob(job).IsError());
         ASSERT_FALSE(qv::SaveJobFile(program.Database(), exported, {}, *program.MakeHost({})).IsError());
     }
+    QTimer closer; // of the log that tells what is missing
+    QObject::connect(&closer, &QTimer::timeout, [] {
+        if (QWidget* log = QApplication::activeModalWidget())
+            log->close();
+    });
+    closer.start(50);
     for (const Case& one : cases) {
         SCOPED_TRACE(one.name);
         ASSERT_FALSE(qv::WriteWholeFile(job, original).IsError());
