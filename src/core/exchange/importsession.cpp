@@ -319,7 +319,8 @@ static bool SameReasons(const std::vector<NILREASONSTC>& a, const std::vector<NI
     });
 }
 
-CQvError qv::ImportSession::TieRelations()
+CQvError qv::ImportSession::ForEachOpenRelations(
+    const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle)
 {
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     database_.SetChangeTracking(false);
@@ -332,20 +333,29 @@ CQvError qv::ImportSession::TieRelations()
         const MapObject* stored = database_.GetLiveObject(open.owner);
         if (!stored)
             continue;
-        MapObject object = *stored;
+        if (CQvError error = settle(open, *stored); error.IsError())
+            return error.SetErrFileAndLine();
+    }
+    return {};
+}
+
+CQvError qv::ImportSession::TieRelations()
+{
+    return ForEachOpenRelations([this](const OpenRelations& open, const MapObject& stored) -> CQvError {
+        MapObject object = stored;
         if (open.isReplaced)
             DropRelationsOfSource(object);
         const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
-        const ObjectParts &now = object.Parts(), &before = stored->Parts();
+        const ObjectParts &now = object.Parts(), &before = stored.Parts();
         if (now.relations == before.relations && SameReasons(now.nilReasons, before.nilReasons))
-            continue;
+            return {};
         if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
-            return error.SetErrFileAndLine();
+            return error;
         if (policy_.tracksChanges)
             for (const OBJHANDLE partner : untouched)
                 database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
-    }
-    return {};
+        return {};
+    });
 }
 
 void qv::ImportSession::StoreOriginals()

@@ -11,6 +11,7 @@
 #include "core/exchange/readinglog.h"
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <unordered_map>
@@ -145,6 +146,9 @@ private:
     std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
     // Gives the objects at the other end that the file did not change itself.
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
+    // Each object with relations to settle, once all objects are there; an error ends it.
+    CQvError
+    ForEachOpenRelations(const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
     void StoreOriginals();
 

@@ -109,19 +109,10 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
 
 CQvError qv::ImportSession::ReconcileRelations()
 {
-    database_.SetChangeTracking(false);
-    for (std::size_t i = 0; i < openRelations_.size(); ++i) {
-        constexpr std::size_t objectsBetweenReports = 1000;
-        if (i % objectsBetweenReports == 0 &&
-            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
-            return StoppedByUser();
-        const OpenRelations& open = openRelations_[i];
-        const MapObject* stored = database_.GetLiveObject(open.owner);
-        if (!stored)
-            continue;
-        std::vector<OBJRELSTC> known = database_.GetKnownRelations(*stored);
-        std::vector<OBJRELSTC> received = FindReceivedRelations(*stored, open.relations);
-        MapObject object = *stored;
+    return ForEachOpenRelations([this](const OpenRelations& open, const MapObject& stored) -> CQvError {
+        std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
+        std::vector<OBJRELSTC> received = FindReceivedRelations(stored, open.relations);
+        MapObject object = stored;
         std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
         bool isChanged = relations != object.Parts().relations;
         if (isChanged)
@@ -131,8 +122,8 @@ CQvError qv::ImportSession::ReconcileRelations()
                 isChanged |= SetNilReason(database_, object, missing.name, missing.nilReason) != SetResult::Refused;
         if (isChanged)
             if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
-                return error.SetErrFileAndLine();
+                return error;
         database_.SetKnownRelations(open.owner, std::move(known), std::move(received));
-    }
-    return {};
+        return {};
+    });
 }
