@@ -35,6 +35,23 @@ std::string_view SectionOf()
 template <typename Row>
 constexpr bool IsSight = std::is_base_of_v<NetworkSight, Row>;
 
+template <typename Row>
+std::string LineOf(const Row& row)
+{
+    std::string line;
+    char separator = 0;
+    for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+        if (separator)
+            line += separator;
+        separator = ',';
+        if (field.IsText())
+            line += row.*field.Text();
+        else if (const double value = row.*field.Value(); IsSet(value))
+            line += FormatGeneral(value);
+    }
+    return line;
+}
+
 class Writer
 {
 public:
@@ -83,24 +100,8 @@ private:
             } else if (i == 0) {
                 WriteHead<Row>();
             }
-            WriteRow(rows[i]);
+            text_ += LineOf(rows[i]) + '\n';
         }
-    }
-
-    template <typename Row>
-    void WriteRow(const Row& row)
-    {
-        bool isFirst = true;
-        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
-            if (!isFirst)
-                text_ += ',';
-            isFirst = false;
-            if (field.IsText())
-                text_ += row.*field.Text();
-            else if (const double value = row.*field.Value(); IsSet(value))
-                text_ += FormatGeneral(value);
-        }
-        text_ += '\n';
     }
 
     const NetworkModel& model_;
@@ -117,6 +118,31 @@ std::vector<std::string_view> FieldsOfLine(std::string_view line)
             return fields;
         line.remove_prefix(comma + 1);
     }
+}
+
+template <typename Row>
+Row RowOf(std::string_view line, bool hasErrors)
+{
+    const std::vector<std::string_view> texts = FieldsOfLine(line);
+    Row row;
+    std::size_t next = 0;
+    for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+        if (field.isError && !hasErrors)
+            continue;
+        const std::string_view text = next < texts.size() ? texts[next] : std::string_view();
+        ++next;
+        if (field.IsText())
+            row.*field.Text() = text;
+        else
+            row.*field.Value() = std::min(NotSet, ParseReal(text).value_or(NotSet));
+    }
+    return row;
+}
+
+template <typename Row>
+std::string HeadOfUnfinishedRow()
+{
+    return "\n[NIEDOKOŃCZONY WIERSZ: "_pl + std::string(SectionOf<Row>()) + "]\n";
 }
 
 // Fixed points are read first: a network names many of them, and none becomes a computed point in between.
@@ -210,21 +236,10 @@ private:
     template <typename Row>
     std::optional<Row> ToRow(const Section& section, std::string_view line) const
     {
-        const std::vector<std::string_view> texts = FieldsOfLine(line);
-        Row row;
-        std::size_t next = 0;
-        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
-            if (field.isError && !section.hasErrors)
-                continue;
-            const std::string_view text = next < texts.size() ? texts[next] : std::string_view();
-            ++next;
-            if (field.IsText())
-                row.*field.Text() = text;
-            else
-                row.*field.Value() = std::min(NotSet, ParseReal(text).value_or(NotSet));
-            if (field.IsNumber() && text.empty())
+        Row row = RowOf<Row>(line, section.hasErrors);
+        for (const NetworkField<Row>& field : FieldsOf<Row>())
+            if (field.IsNumber() && (row.*field.Text()).empty())
                 return {};
-        }
         if constexpr (IsSight<Row>)
             row.isFirst = section.isStart;
         return row;
@@ -276,5 +291,33 @@ NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const 
 {
     return Reader(model, text, ask).Read();
 }
+
+template <typename Row>
+std::string WriteUnfinishedRow(const Row& row)
+{
+    return row == Row() ? std::string() : HeadOfUnfinishedRow<Row>() + LineOf(row) + '\n';
+}
+
+template <typename Row>
+Row ReadUnfinishedRow(std::string_view text)
+{
+    const std::string head = HeadOfUnfinishedRow<Row>();
+    const std::size_t at = text.find(head);
+    if (at == text.npos)
+        return {};
+    text.remove_prefix(at + head.size());
+    return RowOf<Row>(text.substr(0, text.find('\n')), true);
+}
+
+template std::string WriteUnfinishedRow(const CONSTPNT_STC& row);
+template std::string WriteUnfinishedRow(const DIRECTIONDATA_STC& row);
+template std::string WriteUnfinishedRow(const SEQUENCEDATA_STC& row);
+template std::string WriteUnfinishedRow(const ANGLEDATA_STC& row);
+template std::string WriteUnfinishedRow(const EDGEDATA_STC& row);
+template CONSTPNT_STC ReadUnfinishedRow(std::string_view text);
+template DIRECTIONDATA_STC ReadUnfinishedRow(std::string_view text);
+template SEQUENCEDATA_STC ReadUnfinishedRow(std::string_view text);
+template ANGLEDATA_STC ReadUnfinishedRow(std::string_view text);
+template EDGEDATA_STC ReadUnfinishedRow(std::string_view text);
 
 } // namespace qv

@@ -56,13 +56,8 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     : MapDialog(place, 1566, "network", TitleOf(kind)), desk_{place,
                                                               qv::NetworkModel(
                                                                   kind, DecimalsOf(place.Document().GetSettings()))},
-      typed_(place.Document(), CommandOf(kind),
-             [this] {
-                 return desk_.model.IsInputUnsaved() && !desk_.model.IsEmpty()
-                            ? qv::WriteNetworkData(desk_.model, FromQt(windowTitle()))
-                            : std::string();
-             }),
-      tabs_(Make<QTabWidget>("pages")), jobNumber_(Make<QLineEdit>("jobNumber"))
+      typed_(place.Document(), CommandOf(kind), [this] { return WriteUnsaved(); }), tabs_(Make<QTabWidget>("pages")),
+      jobNumber_(Make<QLineEdit>("jobNumber"))
 {
     desk_.changed = [this] { Sync(); };
     const JobData& job = place.Database().GetJob();
@@ -72,13 +67,26 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     LayOut();
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
     resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
-    if (const auto left = typed_.TakeLeft())
+    if (const auto left = typed_.TakeLeft()) {
         (void)qv::ReadNetworkData(desk_.model, *left, [](const std::string&) { return qv::ConflictAnswer::Keep; });
+        for (const Page& page : pages_)
+            page.page->ReadTyped(*left);
+    }
     Sync();
     place.Frame().installEventFilter(this);
 }
 
 CAdjustmentHorizontalNetworkDlg::~CAdjustmentHorizontalNetworkDlg() = default;
+
+std::string CAdjustmentHorizontalNetworkDlg::WriteUnsaved() const
+{
+    std::string typed;
+    for (const Page& page : pages_)
+        typed += page.page->WriteTyped();
+    const bool isAllSaved = !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty();
+    return typed.empty() && isAllSaved ? std::string()
+                                       : qv::WriteNetworkData(desk_.model, FromQt(windowTitle())) + typed;
+}
 
 void CAdjustmentHorizontalNetworkDlg::AddPage(NetworkPage* page, qv::NetworkTable table, const QString& title,
                                               QWidget* widget)

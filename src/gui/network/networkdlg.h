@@ -44,6 +44,7 @@ private:
         qv::NetworkTable table; // of entered or computed rows
     };
 
+    std::string WriteUnsaved() const;
     void MakePages();
     QWidget* MakeFixedPage(NetworkPage& list);
     QWidget* MakeComputedPage(NetworkPage& list);

@@ -10,6 +10,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class QWidget;
@@ -52,6 +53,9 @@ public:
     virtual void Delete() {}
     // Takes along what stands in the last row and belongs to the network. False, once the user knows, when it cannot.
     virtual bool EnterTyped() { return true; }
+    // The last row as it stands in the automatic copy.
+    virtual std::string WriteTyped() const { return {}; }
+    virtual void ReadTyped(std::string_view /*copy*/) {}
 };
 
 namespace qv {

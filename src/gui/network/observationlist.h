@@ -119,6 +119,9 @@ public:
         return true;
     }
 
+    std::string WriteTyped() const override { return qv::WriteUnfinishedRow(typed_); }
+    void ReadTyped(std::string_view copy) override { typed_ = qv::ReadUnfinishedRow<Row>(copy); }
+
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
         const Row& row = RowAt(dataRow);

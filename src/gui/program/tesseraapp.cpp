@@ -153,6 +153,12 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
 // Space repeats the last command, but only on the map: anywhere else it belongs to the control with the focus.
 bool CTesseraApp::eventFilter(QObject* receiver, QEvent* event)
 {
+    if (receiver == qApp && event->type() == QEvent::Quit) {
+        isEnding_ = isEndAnswered_;
+        // The windows are asked to close before that.
+        QMetaObject::invokeMethod(
+            this, [this] { isEnding_ = false; }, Qt::QueuedConnection);
+    }
     const CommandCount& running = Running();
     if (receiver == &View() && event->type() == QEvent::KeyPress && running.Running() == 0 &&
         running.CommandToRepeat() != Command::None && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Space) {
@@ -206,9 +212,10 @@ void CTesseraApp::ConnectDocument()
 
 void CTesseraApp::ConnectEnd()
 {
-    // The desktop asks first when its session ends, and closes the window afterwards.
+    // The desktop asks first when its session ends, and quits the program afterwards. Whoever closes the window himself
+    // works on, because another program did not let the session end.
     Frame().mayClose = [this] {
-        const bool closes = (hasSessionEnded_ && Document().AreChangesGivenUp()) || Document().MayClose();
+        const bool closes = (isEnding_ && Document().AreChangesGivenUp()) || Document().MayClose();
         // Windows with unfinished work have asked before; left open, each would ask again, without the map.
         if (closes)
             emit Document().aboutToReplaceJob();
@@ -228,10 +235,17 @@ void CTesseraApp::EndSession(QSessionManager& session)
     Document().SecureWork(); // the desktop may lose patience while the user thinks
     if (!session.allowsInteraction())
         return;
-    hasSessionEnded_ = Document().MayClose();
+    const bool mayEnd = MaySessionEnd();
     session.release();
-    if (!hasSessionEnded_)
+    if (!mayEnd)
         session.cancel();
+}
+
+bool CTesseraApp::MaySessionEnd()
+{
+    isEndAnswered_ = Document().MayClose();
+    qApp->installEventFilter(this); // tells when the end has come
+    return isEndAnswered_;
 }
 
 void CTesseraApp::RegisterFileCommands()

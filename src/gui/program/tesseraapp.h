@@ -21,6 +21,8 @@ public:
     void Start(const std::filesystem::path& jobFile);
 
     void OpenJob(const std::filesystem::path& path);
+    // Asks what becomes of unsaved changes, for the desktop whose session is to end. False: the user wants to stay.
+    bool MaySessionEnd();
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -44,5 +46,6 @@ private:
     qv::DirectionPick direction_;
     qv::MapPicks picks_;
     qv::LabelPicks labels_;
-    bool hasSessionEnded_ = false; // as far as the user is concerned
+    bool isEndAnswered_ = false; // he was asked at the end of the session, which another program may still prevent
+    bool isEnding_ = false;      // nothing prevented it
 };

@@ -65,6 +65,26 @@ std::vector<std::string> DeclinedCopies()
     return lines;
 }
 
+bool IsChanged(const fs::path& job, const qv::FileStamp& since)
+{
+    constexpr std::int64_t coarsest = 2000; // milliseconds: some disks keep no finer times
+    const qv::FileStamp now = qv::StampOf(job);
+    return now != qv::FileStamp() && (now.size != since.size || std::abs(now.time - since.time) > coarsest);
+}
+
+// Of every job in the folder.
+std::vector<fs::path> CopiesIn(const fs::path& folder, const qv::CopyKind& kind)
+{
+    std::vector<fs::path> copies;
+    std::error_code unreadable;
+    for (fs::directory_iterator file(folder, unreadable), end; !unreadable && file != end; file.increment(unreadable)) {
+        const fs::path path = file->path();
+        if (std::ranges::count(CopyNames(path, kind), path) > 0)
+            copies.push_back(path);
+    }
+    return copies;
+}
+
 // What a copy without a note can be: it was made beside the program's own kind of file, unless there is none.
 qv::CopyOrigin GuessOrigin(const fs::path& copy, const fs::path& job)
 {
@@ -75,6 +95,29 @@ qv::CopyOrigin GuessOrigin(const fs::path& copy, const fs::path& job)
     if (const qv::FileStamp now = qv::StampOf(origin.job); now.time <= made.time)
         origin.jobState = now;
     return origin;
+}
+
+// Nothing: the copy is of another job.
+using OriginFinder = std::optional<qv::CopyOrigin>(const fs::path& copy, const fs::path& job, const qv::CopyKind& kind);
+
+std::optional<qv::CopyOrigin> FindOrigin(const fs::path& copy, const fs::path& job, const qv::CopyKind& kind)
+{
+    qv::CopyOrigin origin = qv::CopyOrigin::FromNote(kind.readNote(copy)).value_or(GuessOrigin(copy, job));
+    // Folders get moved, and the same one has other paths on other machines.
+    return origin.job.filename() == job.filename() ? std::optional(std::move(origin)) : std::nullopt;
+}
+
+// A renamed file keeps its date and size, and none has the former name any more.
+std::optional<qv::CopyOrigin> FindOriginOfFormerName(const fs::path& copy, const fs::path& job,
+                                                     const qv::CopyKind& kind)
+{
+    const auto origin = qv::CopyOrigin::FromNote(kind.readNote(copy));
+    std::error_code unreadable;
+    if (!origin || origin->job.empty() || fs::exists(origin->job, unreadable) ||
+        fs::exists(copy.parent_path() / origin->job.filename(), unreadable))
+        return {};
+    const bool isSame = qv::StampOf(job) != qv::FileStamp() && !IsChanged(job, origin->jobState);
+    return isSame ? origin : std::nullopt;
 }
 
 } // namespace
@@ -110,10 +153,7 @@ std::optional<qv::CopyOrigin> qv::CopyOrigin::FromNote(const std::string& note)
 
 bool qv::LeftCopy::IsJobNewer() const
 {
-    constexpr std::int64_t coarsest = 2000; // milliseconds: some disks keep no finer times
-    const FileStamp now = StampOf(origin.job);
-    return now != FileStamp() &&
-           (now.size != origin.jobState.size || std::abs(now.time - origin.jobState.time) > coarsest);
+    return IsChanged(origin.job, origin.jobState);
 }
 
 bool qv::LeftCopy::IsOfSomebodyElse() const
@@ -125,17 +165,23 @@ std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path
 {
     const std::vector<std::string> declined = DeclinedCopies();
     std::optional<LeftCopy> found;
-    for (const fs::path& where : {place, SecondPlace(place)})
-        for (const fs::path& name : CopyNames(where, kind)) {
+    const auto search = [&](const std::vector<fs::path>& names, OriginFinder* find) {
+        for (const fs::path& name : names) {
             if (StampOf(name).size == 0 || IsHeld(name) || std::ranges::count(declined, LineOf(name)) > 0)
                 continue;
-            CopyOrigin origin = CopyOrigin::FromNote(kind.readNote(name)).value_or(GuessOrigin(name, job));
-            // Folders get moved, and the same one has other paths on other machines.
-            if (origin.job.filename() != job.filename() || (found && found->origin.time >= origin.time))
+            std::optional<CopyOrigin> origin = find(name, job, kind);
+            if (!origin || (found && found->origin.time >= origin->time))
                 continue;
-            origin.job = job;
-            found = {name, std::move(origin)};
+            origin->job = job;
+            found = {name, std::move(*origin)};
         }
+    };
+    const std::array places = {place, SecondPlace(place)};
+    for (const fs::path& where : places)
+        search(CopyNames(where, kind), FindOrigin);
+    if (!found && !job.empty())
+        for (const fs::path& where : places)
+            search(CopiesIn(where.parent_path(), kind), FindOriginOfFormerName);
     return found;
 }
 

@@ -53,7 +53,7 @@ struct LeftCopy
 };
 
 // `place` is the file beside which a copy lies: the job itself, or where a job without a file would be saved.
-// The newest copy counts, and none that the user declined.
+// The newest copy counts, and none that the user declined. Without one, the job may have had another name.
 std::optional<LeftCopy> FindLeftCopy(const std::filesystem::path& job, const std::filesystem::path& place,
                                      const CopyKind& kind = JobCopies);
 // The user does not want the copy. It stays, but is not found again.

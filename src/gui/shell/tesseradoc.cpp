@@ -309,6 +309,7 @@ CQvError CTesseraDoc::SaveJobAs(Checks checks)
 
 bool CTesseraDoc::MayClose()
 {
+    changesGivenUp_ = false; // he was asked before, and stayed
     if (!modified_)
         return true;
     switch (questions_.saveChanges(GetName())) {

@@ -67,13 +67,15 @@ void qv::TypedWork::Keep()
     const std::filesystem::path place = document_.AutoSavePlace();
     if (text.empty() || place != place_)
         Drop(); // the job has another name now
-    if (text.empty() || text == kept_)
+    const FileStamp job = StampOf(document_.GetPath());
+    if (text.empty() || (text == kept_ && job == jobState_))
         return;
     CQvError error;
-    saver_.Write({CopyOrigin::Now(document_.GetPath(), {}).ToNote(), text}, place,
+    saver_.Write({CopyOrigin::Now(document_.GetPath(), job).ToNote(), text}, place,
                  [&error](const CQvError& written) { error = written; });
     saver_.Wait(); // it is short, and the program may end at once
     place_ = place;
+    jobState_ = job;
     if (error.IsError())
         emit document_.autoSaveFailed(error);
     else

@@ -43,6 +43,7 @@ private:
     std::function<std::string()> write_;
     AutoSaver saver_;
     std::filesystem::path place_;
+    FileStamp jobState_; // by which the job is known when it gets another name
     std::string kept_;
 };
 

@@ -11,6 +11,7 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
+#include "qvcontrols/test/typing.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QFileDialog>
@@ -268,4 +269,20 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
     boxes.answer = QvButton::Yes;
     window->reject();
     EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(NetworkJob, TheRowThatIsBeingTypedOutlivesTheProgram)
+{
+    const auto open = [this]() -> CQvListCtrlEx& {
+        window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
+        window->show();
+        window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
+        return List("networkRows3");
+    };
+    CQvListCtrlEx& list = open();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(0, 0)).center());
+    qv::test::Type("7{Tab}33,25{Tab}");
+    program.Document().SecureWork();
+    window.reset();
+    EXPECT_EQ(open().GetDisplayInfo(0, 1).text, "33.2500");
 }

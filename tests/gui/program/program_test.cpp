@@ -596,6 +596,26 @@ TEST_F(ProgramTest, ItsEndAsksOnceAboutWhatWasTypedIntoAWindow)
     EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
+// Another program may not let it end, and the surveyor works on.
+TEST_F(ProgramTest, TheEndOfTheSessionIsAskedAboutOnceButCountsOnlyWhenItComes)
+{
+    ASSERT_FALSE(program.Database().RemoveObject(AnyParcel()).IsError());
+    boxes.clear();
+    EXPECT_TRUE(program.MaySessionEnd());
+    EXPECT_TRUE(program.Frame().close());
+    EXPECT_EQ(boxes.size(), 2);
+
+    program.Frame().show();
+    EXPECT_TRUE(program.MaySessionEnd());
+    QTimer::singleShot(0, &program, [] {
+        QEvent quit(QEvent::Quit);
+        QApplication::sendEvent(qApp, &quit);
+    });
+    QApplication::exec();
+    EXPECT_FALSE(program.Frame().isVisible());
+    EXPECT_EQ(boxes.size(), 3);
+}
+
 #ifdef __unix__
 TEST_F(ProgramTest, WorkBeforeAnImportOutlivesAnEndInTheMiddleOfIt)
 {

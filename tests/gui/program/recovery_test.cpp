@@ -88,9 +88,10 @@ TEST_F(LeftBehind, EnterLosesNothingWhateverHappenedSince)
         bool hasLostWork;
         fs::path savedTo; // by Ctrl+S
     };
-    const fs::path exported = jobs / "praca.pqv";
+    const fs::path exported = jobs / "praca.pqv", renamed = jobs / "praca 2.pqf";
     const std::vector<Case> cases = {
         {"nothing", [] {}, job, {QvButton::Yes}, true, job},
+        {"he renamed the job", [&] { fs::rename(job, renamed); }, renamed, {QvButton::Yes}, true, renamed},
         {"he opens the copy itself", [] {}, copy, {}, true, {}},
         {"the end of the copy is lost",
          [this] { fs::resize_file(copy, fs::file_size(copy) - 100); },
