@@ -166,6 +166,11 @@ void CGDatabase::SetNamer(Namer namer)
     content_->namer = std::move(namer);
 }
 
+void CGDatabase::SetRemovalStamp(RemovalStamp stamp)
+{
+    content_->removalStamp = std::move(stamp);
+}
+
 void CGDatabase::SetChangeTracking(bool on)
 {
     content_->tracksChanges = on;

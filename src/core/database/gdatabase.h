@@ -70,6 +70,8 @@ public:
     using Listener = std::function<void(const ChangeNotice&)>;
     // Gives an object the name that messages call it by.
     using Namer = std::function<std::string(const MapObject& object)>;
+    // Gives a removed object the place and number of the job, by which one of the centres files removals.
+    using RemovalStamp = std::function<MapObject(MapObject object)>;
 
     // An open transaction; it is taken back at its end unless it was committed. What an inner one did becomes
     // part of the outer one, and only the outermost tells the listeners.
@@ -114,6 +116,7 @@ public:
     // Of the current map scale, as placements and own primitives name it.
     std::string_view GetScaleName() const;
     void SetNamer(Namer namer); // none: the number of the object
+    void SetRemovalStamp(RemovalStamp stamp);
     // Called after every transaction, in the order in which they were added.
     void AddListener(Listener listener) const;
     // Something that is derived from the objects and worth keeping: made as Data(database) when first asked for, and

@@ -60,6 +60,7 @@ struct CGDatabase::Content
     JobData job;
     JobDrawing drawing;
     Namer namer;
+    RemovalStamp removalStamp;
     std::vector<Listener> listeners;
     std::map<std::type_index, std::shared_ptr<void>> derived;
     bool tracksChanges = true;

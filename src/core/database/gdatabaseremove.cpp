@@ -1,26 +1,10 @@
 // Removing objects, which the centre hears of, taking that back, and erasing what it never knew.
-#include "core/attributes/attributes.h"
-#include "core/attributes/defaultvalues.h"
 #include "core/coretext.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 
 #include <algorithm>
-
-namespace {
-
-// Removals are filed by locality, too. Of several localities the right one is not known.
-void StampRemoval(const CGDatabase& database, MapObject& object)
-{
-    StampJobNumber(database, object);
-    const std::vector<CCityStreetsDictionary>& addresses = database.GetJob().addresses;
-    const std::string& city = addresses.empty() ? qv::GetOffice(qv::PortalOffice).locality : addresses.front().city;
-    if (addresses.size() < 2 && !city.empty())
-        SetAttrValue(database, object, "MJS.n", city);
-}
-
-} // namespace
 
 // --- Removing and restoring
 
@@ -29,8 +13,8 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     MakeOriginal(handle);
     MapObject object = *store.Find(handle);
     object.active = active;
-    if (!active && codeRegister->GetOffice() == qv::PortalOffice)
-        StampRemoval(owner, object);
+    if (!active && removalStamp && codeRegister->GetOffice() == qv::PortalOffice)
+        object = removalStamp(std::move(object));
     if (!object.IsVertexPoint())
         SetNow(object, "_modification_date");
     object.flags = Settled(object.flags | ChangeMark());

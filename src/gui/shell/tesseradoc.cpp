@@ -1,6 +1,7 @@
 #include "gui/shell/tesseradoc.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/editing/newobject.h"
 #include "core/exchange/fileformats.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/writecheck.h"
@@ -147,6 +148,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     database_ = std::move(database); // before the register that the old one stands on
     register_ = std::move(codeRegister);
     database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
+    database_->SetRemovalStamp([this](MapObject object) { return qv::WithOfficeData(*database_, std::move(object)); });
     database_->AddListener([this](const ChangeNotice& notice) {
         if (!notice.onlyDrafts)
             SetDocModified();

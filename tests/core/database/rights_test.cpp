@@ -73,25 +73,6 @@ TEST_F(DatabaseTest, OnlyWhatWasRemovedHereComesBack)
     EXPECT_TRUE(Get(here).active);
 }
 
-TEST_F(DatabaseTest, TheFirstOfficeFilesRemovalsByJobAndLocality)
-{
-    codes->SetOffice(1);
-    JobData job;
-    job.jobIdentifier = "GK.1.2026";
-    const auto localityOfRemoved = [&](std::vector<CCityStreetsDictionary> addresses) {
-        job.addresses = std::move(addresses);
-        database.SetJob(job);
-        const OBJHANDLE deed = database.AddObject(MapObject(Code("DEED")));
-        EXPECT_EQ(Get(deed).ValueOf("KRG.n"), "");
-        EXPECT_FALSE(database.RemoveObject(deed).IsError());
-        EXPECT_EQ(Get(deed).ValueOf("KRG.n"), "GK.1.2026");
-        return std::string(Get(deed).ValueOf("MJS.n"));
-    };
-    EXPECT_EQ(localityOfRemoved({}), "Wzorcowo");
-    EXPECT_EQ(localityOfRemoved({{"Lipno", {}, {}}}), "Lipno");
-    EXPECT_EQ(localityOfRemoved({{"Lipno", {}, {}}, {"Borek", {}, {}}}), "");
-}
-
 TEST_F(DatabaseTest, PointsLieInTheWorkingAreaOfTheOffice)
 {
     JobData job;

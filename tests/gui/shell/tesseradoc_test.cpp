@@ -494,6 +494,25 @@ TEST_F(Saving, TheFolderOfTheJobIsToldToWhoeverKeepsTheSettings)
     EXPECT_EQ(kept.jobsFolder, other);
 }
 
+TEST_F(Saving, TheFirstOfficeFilesRemovalsByJobAndLocality)
+{
+    CGDatabase& database = document.Database();
+    JobData job = database.GetJob();
+    job.jobIdentifier = "GK.1.2026";
+    const auto localityOfRemoved = [&](std::vector<CCityStreetsDictionary> addresses) {
+        job.addresses = std::move(addresses);
+        database.SetJob(job);
+        const OBJHANDLE address = database.AddObject(MapObject(*document.Register().GetCodeByName("GEPADR")));
+        EXPECT_EQ(database.GetObjectByHandle(address)->ValueOf("KRG.n"), "");
+        EXPECT_FALSE(database.RemoveObject(address).IsError());
+        EXPECT_EQ(database.GetObjectByHandle(address)->ValueOf("KRG.n"), "GK.1.2026");
+        return std::string(database.GetObjectByHandle(address)->ValueOf("MJS.n"));
+    };
+    EXPECT_EQ(localityOfRemoved({}), "Wzorcowo");
+    EXPECT_EQ(localityOfRemoved({{"Lipno", {}, {}}}), "Lipno");
+    EXPECT_EQ(localityOfRemoved({{"Lipno", {}, {}}, {"Borek", {}, {}}}), "");
+}
+
 TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
 {
     const qv::test::OwnSettings own;
