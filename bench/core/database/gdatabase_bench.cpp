@@ -70,11 +70,10 @@ BENCHMARK(FindByIdentifier);
 void FindByPosition(benchmark::State& state)
 {
     const County& county = Loaded();
-    const CODESTC& code = *county.codes->GetCodeByName("PKTZAL");
     unsigned i = 0;
     for (auto _ : state) {
         const CQvPoint2 stone = county.AnyStone(i += 7919);
-        if (!county.database.FindVertexPoint(code, {stone.x + 8, stone.y + 5}))
+        if (county.database.FindPointsNear({stone.x + 8, stone.y + 5}, 0).empty())
             state.SkipWithError("missing");
     }
 }

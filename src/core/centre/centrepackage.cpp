@@ -162,7 +162,8 @@ std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
     return all;
 }
 
-qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& database, const BlockProgress& progress)
+qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& database,
+                                                             const ProgressFunction& progress)
 {
     const ObjectFlags wanted = IsRejected(database.GetJob()) ? AnyExportedChange : AnyExportedChange | AnyChange;
     ChangesForCentre changes;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
-#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/result.h"
 
 #include <filesystem>
@@ -24,7 +24,7 @@ struct ChangesForCentre
 
 // While a stage is being corrected only what belongs to it. An error when an object among them has faults, or when
 // there is nothing to hand back.
-Result<ChangesForCentre> CollectChangesForCentre(const CGDatabase& database, const BlockProgress& progress = {});
+Result<ChangesForCentre> CollectChangesForCentre(const CGDatabase& database, const ProgressFunction& progress = {});
 
 struct PackageOptions
 {

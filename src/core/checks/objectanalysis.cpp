@@ -6,6 +6,7 @@
 #include "core/checks/relationrules.h"
 #include "core/coretext.h"
 #include "core/database/faults.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/text/format.h"
 
 namespace {
@@ -75,7 +76,7 @@ AnalysisFinding CheckObjectDefinition(const CGDatabase& database, const MapObjec
 
 std::optional<std::vector<qv::FaultyObject>> qv::AnalyseObjects(const CGDatabase& database,
                                                                 std::span<const OBJHANDLE> objects, AnalysisParts parts,
-                                                                const BlockProgress& progress)
+                                                                const ProgressFunction& progress)
 {
     constexpr std::size_t blockSize = 1024;
     std::vector<std::vector<FaultyObject>> found((objects.size() + blockSize - 1) / blockSize);

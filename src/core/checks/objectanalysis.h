@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
-#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/progress.h"
 
 #include <optional>
 #include <span>
@@ -45,6 +45,6 @@ struct FaultyObject
 // Those with findings, in the order given; handles of objects that are gone are passed over. Runs on all processors.
 // Nothing when `progress` stopped it.
 std::optional<std::vector<FaultyObject>> AnalyseObjects(const CGDatabase& database, std::span<const OBJHANDLE> objects,
-                                                        AnalysisParts parts, const BlockProgress& progress = {});
+                                                        AnalysisParts parts, const ProgressFunction& progress = {});
 
 } // namespace qv

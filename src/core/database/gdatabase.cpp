@@ -286,11 +286,6 @@ std::vector<OBJHANDLE> CGDatabase::FindInExtent(const CQvRect& window, OBJSEL se
     return found;
 }
 
-const MapObject* CGDatabase::FindVertexPoint(const CODESTC& code, const CQvPoint2& position) const
-{
-    return content_->store.FindPoint(code, position);
-}
-
 std::vector<OBJHANDLE> CGDatabase::FindPointsNear(const CQvPoint2& position, double tolerance) const
 {
     return content_->store.FindInWindow(ObjectKind::Point, {position.x - tolerance, position.y - tolerance,

@@ -147,8 +147,6 @@ public:
     CQvRect GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
     CQvRect GetWholeExtent() const;
     std::vector<OBJHANDLE> FindInExtent(const CQvRect& window, OBJSEL selector = OBJSEL::All) const;
-    // The live point of the code at exactly this place, the lowest index first.
-    const MapObject* FindVertexPoint(const CODESTC& code, const CQvPoint2& position) const;
     std::vector<OBJHANDLE> FindPointsNear(const CQvPoint2& position, double tolerance) const; // lowest index first
     // Lines, then areas, that stand on the point; originals on request.
     std::vector<OBJHANDLE> FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector = OBJSEL::LinesAndAreas,

@@ -4,6 +4,7 @@
 // What an element points to belongs to the drawing too: definitions of the register go with the map scale.
 #pragma once
 
+#include "core/register/alignments.h"
 #include "core/register/symbol.h"
 #include "qvcommon/base/colour.h"
 #include "qvcommon/base/qvpoint.h"
@@ -31,8 +32,15 @@ struct CPrimElement
 
 struct CPrimPolyline : CPrimElement
 {
+    enum class Kind : std::uint8_t
+    {
+        Straight = 1,
+        Directional = 2, // with arrows
+        Smooth = 3
+    };
+
     QvPoints3 points;
-    int kind = 1;      // 2 directional, 3 a smooth curve
+    Kind kind = Kind::Straight;
     double width = -1; // millimetres of paper; negative: pixels
     const LINEPATTERNDEFSTC* pattern = nullptr;
 };
@@ -43,8 +51,8 @@ struct CPrimText : CPrimElement
     CQvPoint2 position;
     double height = 1.5;
     double angle = 0;
-    int verticalAlignment = 4;
-    int horizontalAlignment = 1;
+    int verticalAlignment = qv::alignments::Baseline;
+    int horizontalAlignment = qv::alignments::Left;
 };
 
 struct CPrimPoint : CPrimElement

@@ -387,15 +387,14 @@ std::vector<OBJHANDLE> ObjectStore::FindInWindow(ObjectKind kind, const CQvRect&
     return found;
 }
 
-const MapObject* ObjectStore::FindPoint(const CODESTC& code, const CQvPoint2& position,
-                                        std::optional<bool> active) const
+const MapObject* ObjectStore::FindPoint(const CODESTC& code, const CQvPoint2& position, bool active) const
 {
     const RecordTable& points = Table(ObjectKind::Point);
     const MapObject* lowest = nullptr;
     grids_[GridOf(ObjectKind::Point)].ForEachNear(
         {position.x, position.y, position.x, position.y}, [&](std::uint32_t index) {
             const MapObject& point = points[index];
-            if (point.code == &code && point.position == position && active.value_or(point.active) == point.active &&
+            if (point.code == &code && point.position == position && point.active == active &&
                 (!lowest || point.handle < lowest->handle))
                 lowest = &point;
         });

@@ -10,7 +10,6 @@
 
 #include <array>
 #include <functional>
-#include <optional>
 #include <span>
 #include <string_view>
 #include <unordered_map>
@@ -67,8 +66,8 @@ public:
     CQvRect ExtentOf(const MapObject& object) const;
     // Live objects of one kind whose extent meets the window, in table order.
     std::vector<OBJHANDLE> FindInWindow(ObjectKind kind, const CQvRect& window) const;
-    // The lowest index first. With `active` only points that are so, or are removed.
-    const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position, std::optional<bool> active = {}) const;
+    // The lowest index of those that are active, or of those that were removed.
+    const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position, bool active) const;
 
 private:
     struct Frame

@@ -3,7 +3,8 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/objectdetails.h"
 #include "core/editing/vertexedit.h"
-#include "core/exchange/filehead.h"
+#include "core/register/coderegister.h"
+#include "core/register/programtitle.h"
 #include "qvcommon/base/qvdatetime.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
@@ -50,7 +51,7 @@ CDiffObjectEngine::CDiffObjectEngine(const CGDatabase& database) : CDiffEngine(t
 void CDiffObjectEngine::CompareObjects(const MapObject& first, const MapObject& second)
 {
     SetTitles({},
-              qv::Format("%s\nNa dzień: %s "_pl, qv::ProgramTitle(database_.GetRegister()),
+              qv::Format("%s\nNa dzień: %s "_pl, qv::ProgramTitle(database_.GetRegister().GetOffice()),
                          CQvDateTime::GetCurrentDateTime()),
               {});
     Diff(RenderObject(first), RenderObject(second));

@@ -5,7 +5,7 @@
 
 std::vector<OBJHANDLE> qv::ChangeObjects(CGDatabase& database, const std::vector<OBJHANDLE>& objects,
                                          const ObjectChange& change, const RefusalTold& refused,
-                                         const ChangeProgress& progress)
+                                         const ProgressFunction& progress)
 {
     std::vector<OBJHANDLE> changed;
     CGDatabase::Transaction together(database);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "qvcommon/base/progress.h"
 
 #include <functional>
 
@@ -10,12 +11,10 @@ namespace qv {
 using ObjectChange = std::function<CQvError(const MapObject& object)>;
 using RefusalTold = std::function<bool(const CQvError& refusal)>; // false: enough, the others stay as they are
 
-using ChangeProgress = std::function<bool(double percent)>; // false: all objects stay as they were
-
-// In the given order and as one change of the job. Gives those that were changed.
+// In the given order and as one change of the job. Gives those that were changed; none when `progress` stopped it.
 std::vector<OBJHANDLE> ChangeObjects(CGDatabase& database, const std::vector<OBJHANDLE>& objects,
                                      const ObjectChange& change, const RefusalTold& refused,
-                                     const ChangeProgress& progress = {});
+                                     const ProgressFunction& progress = {});
 
 // Points before the lines and areas that stand on them, for what comes into being; the other way round for what goes.
 std::vector<OBJHANDLE> FromPointsUp(std::vector<OBJHANDLE> objects);

@@ -2,7 +2,7 @@
 
 #include "core/attributes/objectdescformat.h"
 #include "core/exchange/exportrounding.h"
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/text/numbers.h"
 

@@ -57,7 +57,7 @@ double WithRounding(std::span<const CQvPoint2> points, double tolerance)
 } // namespace
 
 std::optional<qv::ClosePairs> qv::FindClosePoints(std::span<const CQvPoint2> points, double tolerance, std::size_t most,
-                                                  const PointProgress& progress)
+                                                  const ProgressFunction& progress)
 {
     std::vector<std::size_t> byX(points.size()), rank(points.size());
     std::iota(byX.begin(), byX.end(), std::size_t(0));

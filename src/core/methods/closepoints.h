@@ -1,8 +1,8 @@
 // Finds points that lie (nearly) at the same place.
 #pragma once
 
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/qvpoint.h"
-#include "qvcommon/ucs/pointblocks.h"
 
 #include <optional>
 #include <span>
@@ -24,6 +24,6 @@ struct ClosePairs
 
 // Points without a place are near to none. Nothing when `progress` stopped it.
 std::optional<ClosePairs> FindClosePoints(std::span<const CQvPoint2> points, double tolerance, std::size_t most,
-                                          const PointProgress& progress = {});
+                                          const ProgressFunction& progress = {});
 
 } // namespace qv

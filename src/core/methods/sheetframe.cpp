@@ -59,8 +59,8 @@ std::vector<JobDrawing::Element> qv::MakeSheetFrame(const CQvUcs& ucs, const std
         name.position = {(top + extent.minX) / 2 - 25 * paper, (left + extent.maxY) / 2};
         name.height = 50 * paper;
         name.angle = Pi / 2;
-        name.horizontalAlignment = 2;
-        name.verticalAlignment = 4;
+        name.horizontalAlignment = qv::alignments::Centre;
+        name.verticalAlignment = qv::alignments::Baseline;
         elements.emplace_back(std::move(name));
     }
     return elements;

@@ -87,33 +87,34 @@ const LabelSegment* LabelAnchors::FindSegment(int index) const
     return found == Segments().end() ? nullptr : &*found;
 }
 
-LabelAnchor LabelAnchors::Find(int placement, int segment) const
+LabelAnchor LabelAnchors::Find(LabelPlacement placement, int segment) const
 {
-    if (placement == 15) {
+    using enum LabelPlacement;
+    if (placement == EverySegment) {
         const LabelSegment* found = FindSegment(segment);
         return found ? LabelAnchor{found->middle, found->angle} : LabelAnchor();
     }
-    if (placement < 1 || placement > 5 || Line().empty())
+    if (placement < LabelPoint || placement > MiddleOfFirstSegment || Line().empty())
         return {};
     const QvPoints3& line = Line();
     const bool isArea = object_.Kind() == ObjectKind::Area;
     if (line.size() == 1)
-        return placement == 1 ? LabelAnchor{line.front(), East} : LabelAnchor();
-    if (placement == 1)
+        return placement == LabelPoint ? LabelAnchor{line.front(), East} : LabelAnchor();
+    if (placement == LabelPoint)
         return isArea ? LabelAnchor{GMInsPntPoly(line).value_or(CQvPoint2()), East} : AnchorOf(GMInsPntLine(line));
-    if (placement == 2)
+    if (placement == SecondLabelPoint)
         return isArea ? LabelAnchor() : AnchorOf(GMInsPntLine2(line));
 
     // The last point begins no segment.
     const auto last = line.end() - 1;
-    if (placement == 4) {
+    if (placement == LastSegment) {
         const auto found = std::find_if(std::make_reverse_iterator(last), line.rend(), IsVisible);
         const auto from = found == line.rend() ? last - 1 : found.base() - 1;
         return {from[1], GMVectAngle(from[0], from[1])};
     }
     auto from = std::find_if(line.begin(), last, IsVisible);
     from = from == last ? line.begin() : from;
-    return {placement == 3 ? CQvPoint2(from[0]) : Middle(from[0], from[1]), GMVectAngle(from[0], from[1])};
+    return {placement == FirstSegment ? CQvPoint2(from[0]) : Middle(from[0], from[1]), GMVectAngle(from[0], from[1])};
 }
 
 } // namespace qv

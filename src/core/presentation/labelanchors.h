@@ -29,8 +29,8 @@ class LabelAnchors
 public:
     LabelAnchors(const CGDatabase& database, const MapObject& object) : database_(database), object_(object) {}
 
-    // `placement` as the code's labels number it; `segment` counts only where each one has its own label.
-    LabelAnchor Find(int placement, int segment) const;
+    // `segment` counts only where each one has its own label.
+    LabelAnchor Find(LabelPlacement placement, int segment) const;
     const std::vector<LabelSegment>& Segments() const;
     const LabelSegment* FindSegment(int index) const;
     int Direction() const; // of an area: 1 counter-clockwise, -1 clockwise

@@ -15,14 +15,13 @@ namespace qv {
 
 namespace {
 
-constexpr int PerSegment = 15;
-
 using Flag = CODEDESCSTC::Flag;
+using namespace alignments;
 
 // What is left of a text is right of it when it is turned round.
 int OtherEnd(int horizontalAlignment)
 {
-    return alignments::Left + alignments::Right - std::clamp(horizontalAlignment, alignments::Left, alignments::Right);
+    return Left + Right - std::clamp(horizontalAlignment, Left, Right);
 }
 
 class LabelBuilder
@@ -77,7 +76,7 @@ private:
         label.leader = placement.leader;
         label.height = definition->height * (IsSet(placement.heightFactor) ? placement.heightFactor : 1);
         const LabelSegment* segment =
-            definition->placement == PerSegment ? anchors_.FindSegment(placement.number) : nullptr;
+            definition->placement == LabelPlacement::EverySegment ? anchors_.FindSegment(placement.number) : nullptr;
         label.text = TextOf(*definition, segment ? segment->length : 0);
         label.shown = placement.flags.Has(DESCPLACESTC::Flag::Shown);
         label.automaticAngle = placement.flags.Has(DESCPLACESTC::Flag::AutomaticAngle);
@@ -93,9 +92,9 @@ private:
         label.horizontalAlignment = definition.horizontalAlignment;
         label.angle = East;
         label.height = definition.height;
-        label.automaticAngle = definition.offsetMode == 2;
+        label.automaticAngle = definition.turn == LabelTurn::Level;
         label.display = definition.flags.Has(Flag::Shown);
-        if (definition.placement != PerSegment) {
+        if (definition.placement != LabelPlacement::EverySegment) {
             label.text = TextOf(definition, 0);
             if (!label.text.empty())
                 PlaceByCode(label);
@@ -118,7 +117,7 @@ private:
         if (anchor.position.IsNull())
             return;
         double angle = anchor.angle;
-        if (definition.offsetMode == 6)
+        if (definition.turn == LabelTurn::Across)
             angle += Pi / 2;
         const bool isTurned = FlipDescAngle(definition, angle);
         double up = definition.offsetX;
@@ -128,22 +127,23 @@ private:
             along = -along;
         }
         // A label beside an edge stays on the same side of the area, whichever way the outline runs.
-        if (definition.placement == 5 && anchors_.Direction() == (isTurned ? 1 : -1)) {
+        if (definition.placement == LabelPlacement::MiddleOfFirstSegment &&
+            anchors_.Direction() == (isTurned ? 1 : -1)) {
             if (label.verticalAlignment >= alignments::Top)
                 label.verticalAlignment = alignments::Top + alignments::Baseline - label.verticalAlignment;
             up = -up;
         }
         label.position = anchor.position;
-        switch (definition.offsetMode) {
-        case 2:
+        switch (definition.turn) {
+        case LabelTurn::Level:
             angle = East;
             break;
-        case 5:
+        case LabelTurn::Upwards:
             angle = 0;
             break;
-        case 1:
-        case 4:
-        case 6:
+        case LabelTurn::Along:
+        case LabelTurn::AlongNeverFlipped:
+        case LabelTurn::Across:
             break;
         default:
             up = along = 0;
@@ -161,14 +161,16 @@ private:
 
 struct AlignmentType
 {
-    int type;
-    int vertical, horizontal; // 0: that of the code
+    int type = 0;
+    int vertical = ByCode;
+    int horizontal = ByCode;
 };
 // Several numbers mean the same in files; the first one is written.
-constexpr std::array<AlignmentType, 20> AlignmentTypes = {{
-    {0, 0, 0},  {1, 3, 1},  {2, 3, 2},  {3, 3, 3},  {4, 2, 1},  {5, 2, 2},  {6, 2, 3},
-    {7, 1, 1},  {8, 1, 2},  {9, 1, 3},  {10, 1, 1}, {11, 1, 2}, {12, 1, 3}, {15, 0, 1},
-    {16, 0, 2}, {17, 0, 3}, {20, 3, 0}, {21, 2, 0}, {22, 1, 0}, {23, 1, 0},
+constexpr std::array<AlignmentType, 20> alignmentTypes = {{
+    {0, ByCode, ByCode}, {1, Top, Left},       {2, Top, Centre},     {3, Top, Right},      {4, Middle, Left},
+    {5, Middle, Centre}, {6, Middle, Right},   {7, Bottom, Left},    {8, Bottom, Centre},  {9, Bottom, Right},
+    {10, Bottom, Left},  {11, Bottom, Centre}, {12, Bottom, Right},  {15, ByCode, Left},   {16, ByCode, Centre},
+    {17, ByCode, Right}, {20, Top, ByCode},    {21, Middle, ByCode}, {22, Bottom, ByCode}, {23, Bottom, ByCode},
 }};
 
 } // namespace
@@ -190,25 +192,26 @@ const CODEDESCSTC* FindLabelDefinition(const CGDatabase& database, const MapObje
 
 LabelAlignment AlignmentFromType(int type, const CODEDESCSTC& definition)
 {
-    const auto found = std::ranges::find(AlignmentTypes, type, &AlignmentType::type);
-    const AlignmentType entry = found == AlignmentTypes.end() ? AlignmentType() : *found;
-    return {entry.vertical ? entry.vertical : definition.verticalAlignment,
-            entry.horizontal ? entry.horizontal : definition.horizontalAlignment};
+    const auto found = std::ranges::find(alignmentTypes, type, &AlignmentType::type);
+    const AlignmentType entry = found == alignmentTypes.end() ? AlignmentType() : *found;
+    return {entry.vertical == ByCode ? definition.verticalAlignment : entry.vertical,
+            entry.horizontal == ByCode ? definition.horizontalAlignment : entry.horizontal};
 }
 
 int AlignmentToType(const LabelAlignment& alignment, const CODEDESCSTC& definition)
 {
-    const int vertical = alignment.vertical == definition.verticalAlignment ? 0 : alignment.vertical;
-    const int horizontal = alignment.horizontal == definition.horizontalAlignment ? 0 : alignment.horizontal;
-    const auto found = std::ranges::find_if(AlignmentTypes, [&](const AlignmentType& entry) {
+    const int vertical = alignment.vertical == definition.verticalAlignment ? ByCode : alignment.vertical;
+    const int horizontal = alignment.horizontal == definition.horizontalAlignment ? ByCode : alignment.horizontal;
+    const auto found = std::ranges::find_if(alignmentTypes, [&](const AlignmentType& entry) {
         return entry.vertical == vertical && entry.horizontal == horizontal;
     });
-    return found == AlignmentTypes.end() ? 0 : found->type;
+    return found == alignmentTypes.end() ? 0 : found->type;
 }
 
 bool FlipDescAngle(const CODEDESCSTC& definition, double& angle)
 {
-    if (definition.offsetMode == 3 || definition.offsetMode == 4 || !IsSet(angle) || (angle >= 0 && angle < Pi))
+    if (definition.turn == LabelTurn::AlongWithoutOffset || definition.turn == LabelTurn::AlongNeverFlipped ||
+        !IsSet(angle) || (angle >= 0 && angle < Pi))
         return false;
     angle += angle < 0 ? Pi : -Pi;
     return true;

@@ -15,8 +15,6 @@ namespace qv {
 
 namespace {
 
-constexpr int PerSegment = 15;
-
 // Segment i runs from corner i to corner i + 1.
 QvPoints3 CornersOf(const CGDatabase& database, const MapObject& object)
 {
@@ -128,7 +126,7 @@ private:
     bool IsPerSegment(const DESCPLACESTC& placement) const
     {
         const CODEDESCSTC* definition = FindLabelDefinition(database_, object_, placement.key);
-        return (definition && definition->placement == PerSegment) ||
+        return (definition && definition->placement == LabelPlacement::EverySegment) ||
                std::ranges::any_of(placements_, [&](const DESCPLACESTC& other) {
                    return other.number > 0 && IsOf({placement.scaleName, placement.secondName, placement.key}, other);
                });

@@ -199,7 +199,7 @@ std::optional<Overview> OverviewSquares::Query(const CQvRect& window, std::size_
     };
     // Other programs may keep the processors busy, and the window waits for this.
     constexpr std::size_t packedAtOnce = 10'000;
-    BlockProgress isInTime;
+    ProgressFunction isInTime;
     if (count > packedAtOnce)
         isInTime = [start = std::chrono::steady_clock::now()](double) {
             return std::chrono::steady_clock::now() - start < LongestStep;

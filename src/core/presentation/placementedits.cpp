@@ -13,8 +13,6 @@ using SymbolKind = SYMBPLACESTC::Kind;
 using LabelFlag = DESCPLACESTC::Flag;
 
 constexpr std::string_view NameLabel = "0.0";
-constexpr int PerSegment = 15;
-
 // --- Symbols
 
 bool ChangesSymbol(const SYMBPLACESTC& placement)
@@ -123,7 +121,7 @@ private:
     // theirs through placements that leave everything to the code.
     void KeepFellows()
     {
-        if (label_.definition->placement != PerSegment ||
+        if (label_.definition->placement != LabelPlacement::EverySegment ||
             std::ranges::any_of(list_, [this](const DESCPLACESTC& placement) { return IsOfDefinition(placement); }))
             return;
         for (const OBJDESCSTC& fellow : qv::BuildDescriptions(database_, object_)) {

@@ -9,8 +9,6 @@ namespace qv {
 
 namespace {
 
-constexpr int Directional = 2;
-constexpr int Smooth = 3;
 constexpr double CurveTolerance = 0.01; // metres
 constexpr double ArrowSize = 2;         // millimetres
 constexpr double ArrowAngle = Pi / 6;
@@ -27,11 +25,12 @@ void PrimitiveItems::Add(const CPrimPolyline& line, std::vector<DisplayItem>& it
     if (IsHidden(line) || line.points.empty())
         return;
     StrokeItem item;
-    item.points = line.kind == Smooth ? GMBSpline2Polyline(line.points, CurveTolerance) : line.points;
+    item.points =
+        line.kind == CPrimPolyline::Kind::Smooth ? GMBSpline2Polyline(line.points, CurveTolerance) : line.points;
     item.pen = {ColourOf(line), line.width, line.pattern ? line.pattern->dashes : std::vector<double>()};
     const ItemPen solid{item.pen.colour, item.pen.width, {}};
     items.emplace_back(std::move(item));
-    for (std::size_t i = 1; line.kind == Directional && i < line.points.size(); ++i) {
+    for (std::size_t i = 1; line.kind == CPrimPolyline::Kind::Directional && i < line.points.size(); ++i) {
         const CQvPoint2& from = line.points[i - 1];
         const CQvPoint2& to = line.points[i];
         if (StartsContour(line.points[i]) || from == to)
@@ -69,9 +68,9 @@ void PrimitiveItems::Add(const CPrimText& text, std::vector<DisplayItem>& items)
     item.position = text.position;
     item.height = text.height;
     item.angle = ItemAngle(text.angle);
-    item.vertical = text.verticalAlignment == 2   ? TextItem::Vertical::Middle
-                    : text.verticalAlignment == 3 ? TextItem::Vertical::Top
-                                                  : TextItem::Vertical::Baseline;
+    item.vertical = text.verticalAlignment == alignments::Middle ? TextItem::Vertical::Middle
+                    : text.verticalAlignment == alignments::Top  ? TextItem::Vertical::Top
+                                                                 : TextItem::Vertical::Baseline;
     item.horizontal = HorizontalOf(text.horizontalAlignment);
     item.colour = ColourOf(text);
     items.emplace_back(std::move(item));

@@ -1,5 +1,6 @@
 #include "core/rasters/resampling.h"
 
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/data/copypixels.h"
 #include "qvimage/data/palettes.h"

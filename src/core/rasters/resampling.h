@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/rasters/rasterstc.h"
-#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/result.h"
 #include "qvcommon/ucs/qvcommonpointstransformation.h"
 
@@ -11,7 +11,7 @@ namespace qv {
 struct Resampling
 {
     Colour ground = {0xFFFFFF}; // around the turned picture
-    BlockProgress progress = {};
+    ProgressFunction progress = {};
 };
 
 // The raster as it lies behind the transformation, along X and Y again, with pixels of the old size. Its state before

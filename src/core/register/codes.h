@@ -127,6 +127,29 @@ struct ADDCODESTC
     std::string description;
 };
 
+// Where a label stands as long as nobody moved it.
+enum class LabelPlacement : int
+{
+    LabelPoint = 1,
+    SecondLabelPoint = 2, // of a line
+    FirstSegment = 3,     // at its start
+    LastSegment = 4,      // at its end
+    MiddleOfFirstSegment = 5,
+    Nowhere = 6,
+    EverySegment = 15 // a label for each
+};
+
+// How a label is turned there, and which way its offset goes.
+enum class LabelTurn : int
+{
+    Along = 1,
+    Level = 2,
+    AlongWithoutOffset = 3,
+    AlongNeverFlipped = 4, // even if it stands upside down
+    Upwards = 5,
+    Across = 6
+};
+
 // One label of a code. Measures are metres of ground in the current scale.
 struct CODEDESCSTC
 {
@@ -144,9 +167,8 @@ struct CODEDESCSTC
     int verticalAlignment = 0;
     double offsetX = 0;
     double offsetY = 0;
-    int placement =
-        1; // 1 label point, 2 second label point, 3 first segment, 4 last, 5 middle of the first, 6 none, 15 each
-    int offsetMode = 2; // 1, 4, 6 turned with the text, 2 horizontal, 3 none, 5 angle 0
+    LabelPlacement placement = LabelPlacement::LabelPoint;
+    LabelTurn turn = LabelTurn::Level;
     double height = 1.5;
     qv::Flags<Flag> flags;
     qv::Colour colour = qv::InheritedColour;

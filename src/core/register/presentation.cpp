@@ -111,8 +111,8 @@ std::optional<CODEDESCSTC> MakeDescription(const qv::LineValues& values, int ver
     description.verticalAlignment = values.Integer(5);
     description.offsetX = values.Real(6) * ground;
     description.offsetY = values.Real(7) * ground;
-    description.placement = values.Integer(8, 1);
-    description.offsetMode = values.Integer(9, 2);
+    description.placement = static_cast<LabelPlacement>(values.Integer(8, static_cast<int>(description.placement)));
+    description.turn = static_cast<LabelTurn>(values.Integer(9, static_cast<int>(description.turn)));
     description.height = !values.Has(10)                          ? usualHeight
                          : description.attribute == nameAttribute ? nameHeight * ground
                                                                   : values.Real(10) * ground;

@@ -1,6 +1,7 @@
 #include "core/settlement/settlement.h"
 
 #include "core/database/spatialgrid.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/gmround.h"
 #include "qvcommon/text/polish.h"
 
@@ -289,7 +290,7 @@ qv::SettledParcel Settle(qv::ParcelToSettle parcel, const ClassifiedMap& map, co
 std::optional<std::vector<qv::SettledParcel>> qv::SettleAreas(std::vector<ParcelToSettle> parcels,
                                                               std::span<const ClassifiedArea> classified,
                                                               const SettlementRules& rules,
-                                                              const BlockProgress& progress)
+                                                              const ProgressFunction& progress)
 {
     const ClassifiedMap map(classified);
     std::vector<SettledParcel> settled(parcels.size());

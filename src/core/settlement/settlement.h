@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/database/objecttypes.h"
-#include "qvcommon/base/parallel.h"
+#include "qvcommon/base/progress.h"
 #include "qvcommon/clip/polygonclip.h"
 #include "qvcommon/geometry/arearounding.h"
 
@@ -63,6 +63,7 @@ struct SettledParcel
 // In the order of the parcels. Nothing when `progress` stopped it.
 std::optional<std::vector<SettledParcel>> SettleAreas(std::vector<ParcelToSettle> parcels,
                                                       std::span<const ClassifiedArea> classified,
-                                                      const SettlementRules& rules, const BlockProgress& progress = {});
+                                                      const SettlementRules& rules,
+                                                      const ProgressFunction& progress = {});
 
 } // namespace qv

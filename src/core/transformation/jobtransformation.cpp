@@ -225,7 +225,7 @@ CQvError CannotMove(const CGDatabase& database, std::span<const OBJHANDLE> refus
 } // namespace
 
 CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,
-                             const PointProgress& progress)
+                             const ProgressFunction& progress)
 {
     if (const CQvError refusal = CheckRights(database); refusal.IsError())
         return refusal;
@@ -301,7 +301,7 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
 
 CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
                                      const JobTransformation& transformation, std::string_view system, bool replaces,
-                                     const PointProgress& progress)
+                                     const ProgressFunction& progress)
 {
     CGDatabase::Transaction transaction(database);
     std::vector<OBJHANDLE> refused;

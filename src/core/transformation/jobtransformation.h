@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "qvcommon/base/progress.h"
 #include "qvcommon/ucs/hausbrandtfile.h"
 #include "qvcommon/ucs/pointblocks.h"
 
@@ -34,7 +35,7 @@ struct SystemChange
 // Everything of the objects goes along, their original versions too. Any point that cannot be transformed, or any
 // object that may not be edited, stops it before anything has changed, and so does `progress`.
 CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,
-                         const PointProgress& progress = {});
+                         const ProgressFunction& progress = {});
 
 struct PointsOutside
 {
@@ -68,6 +69,6 @@ AuxiliaryOffsets FindAuxiliaryOffsets(const CGDatabase& database, const JobTrans
 // points whose codes have no fields for them.
 CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
                                  const JobTransformation& transformation, std::string_view system, bool replaces,
-                                 const PointProgress& progress = {});
+                                 const ProgressFunction& progress = {});
 
 } // namespace qv

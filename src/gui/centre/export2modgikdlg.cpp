@@ -11,7 +11,8 @@ using namespace Qt::StringLiterals;
 
 CExport2MODGiKDlg::CExport2MODGiKDlg(const qv::ChangesForCentre& changes, qv::CentreExportChoice& choice, bool isPortal,
                                      QWidget* parent)
-    : CGDialog(274, "exportForCentre", isPortal ? u"Eksport do PRX"_s : u"Eksport dla ODGiK"_s, parent),
+    : CGDialog(WindowNumber::Export2MODGiK, "exportForCentre", isPortal ? u"Eksport do PRX"_s : u"Eksport dla ODGiK"_s,
+               parent),
       changes_(changes), choice_(choice), isPortal_(isPortal), folder_(choice.folder)
 {
     qv::Form form(this);

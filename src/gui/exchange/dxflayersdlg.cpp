@@ -66,10 +66,10 @@ private:
 } // namespace
 
 CDxfLayersDlg::CDxfLayersDlg(CTesseraDoc& document, QWidget* parent)
-    : CGDialog(30727, "dxfLayers", u"Warstwy DXF"_s, parent), document_(document), layers_(document.Database()),
-      list_(new LayerList(layers_, this)), visible_(Make<QCheckBox>("visible", u"&Widoczna"_s)),
-      colour_(Make<QPushButton>("colour", u"&Kolor..."_s)), remove_(Make<QPushButton>("remove", u"&Usuń"_s)),
-      ok_(MakeOk())
+    : CGDialog(WindowNumber::DxfLayers, "dxfLayers", u"Warstwy DXF"_s, parent), document_(document),
+      layers_(document.Database()), list_(new LayerList(layers_, this)),
+      visible_(Make<QCheckBox>("visible", u"&Widoczna"_s)), colour_(Make<QPushButton>("colour", u"&Kolor..."_s)),
+      remove_(Make<QPushButton>("remove", u"&Usuń"_s)), ok_(MakeOk())
 {
     list_->setObjectName(u"layers"_s);
     list_->setMinimumSize(QFontMetrics(font()).averageCharWidth() * 70, fontMetrics().height() * 16);

@@ -20,7 +20,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int DialogNumber = 158;
 constexpr std::size_t NumberLength = 16;
 
 // The comma of the numeric keypad is as good as a point.
@@ -66,8 +65,8 @@ CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& fi
 
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                Enter enter, QWidget* parent)
-    : CGDialog(DialogNumber, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document), record_(record),
-      offered_(offered), givenCode_(record.code), enter_(std::move(enter)), checkedCode_(record.code)
+    : CGDialog(WindowNumber::DataRegister, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document),
+      record_(record), offered_(offered), givenCode_(record.code), enter_(std::move(enter)), checkedCode_(record.code)
 {
     LayOut();
     if (enter_)

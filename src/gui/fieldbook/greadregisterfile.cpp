@@ -32,7 +32,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int DialogNumber = 145;
 constexpr std::string_view settingsSection = "Settings", formatSetting = "FieldBookFormat";
 
 // A surveyor has one instrument for years.
@@ -144,7 +143,7 @@ void qv::RegisterFieldBook(Workplace& place)
 }
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
-    : CGDialog(DialogNumber, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
+    : CGDialog(WindowNumber::ReadRegisterFile, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
       document_(document), methods_(document), format_(UsualFormat()), typed_(document, Command::FieldBook, [this] {
           return isListTyped_ ? qv::WriteObservationLines(records_) : std::string();
       })

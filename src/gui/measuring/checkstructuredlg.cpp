@@ -16,7 +16,7 @@
 using namespace Qt::StringLiterals;
 
 CGCheckStructure::CGCheckStructure(qv::Workplace& place)
-    : MapDialog(place, 172, "checkStructure", u"Kontrola struktur"_s, &place.Frame()),
+    : MapDialog(place, WindowNumber::CheckStructure, "checkStructure", u"Kontrola struktur"_s, &place.Frame()),
       chosenOnly_(Make<QRadioButton>("chosen", u"&Obiekty"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     auto* choose = Make<QPushButton>("choose", u"&Wybierz..."_s);
@@ -83,7 +83,7 @@ CQvError CGCheckStructure::Apply()
     std::vector<JobDrawing::Element> marks;
     for (qv::DoubtfulEdge& edge : qv::CheckStructure(Database(), areas)) {
         const qv::Colour colour = edge.areas == 1 ? settings.markColour : settings.auxiliaryMarkColour;
-        marks.emplace_back(CPrimPolyline{{colour}, std::move(edge.line), 1, width});
+        marks.emplace_back(CPrimPolyline{{colour}, std::move(edge.line), CPrimPolyline::Kind::Straight, width});
     }
     const std::size_t count = marks.size();
     qv::AddToDrawing(Document(), qv::MarkLayer, std::move(marks));

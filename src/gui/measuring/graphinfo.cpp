@@ -47,7 +47,7 @@ void SetNumber(QLineEdit& edit, double value, int decimals)
 } // namespace
 
 CGraphInfo::CGraphInfo(qv::Workplace& place, Measured kind)
-    : MapDialog(place, 205, NameOf(kind), TitleOf(kind), &place.Frame()), kind_(kind),
+    : MapDialog(place, WindowNumber::GraphInfo, NameOf(kind), TitleOf(kind), &place.Frame()), kind_(kind),
       measurement_(kind, place.Database().GetJob().ucs), view_(&place.View())
 {
     LayOut();

@@ -1,6 +1,6 @@
 #include "gui/methods/azimuthdistanceangledlg.h"
 
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/register/gselectcode.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/paths.h"
@@ -44,7 +44,8 @@ void FillDecimals(QComboBox& list, int chosen)
 } // namespace
 
 CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
-    : MapDialog(place, 254, "azimuths", u"Azymut, odległość, kąt"_s), marks_(place.View()), names_(place)
+    : MapDialog(place, WindowNumber::AzimuthDistanceAngle, "azimuths", u"Azymut, odległość, kąt"_s),
+      marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     MakeList();

@@ -11,7 +11,7 @@
 using namespace Qt::StringLiterals;
 
 CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
-    : MethodDlg(place, 147, "linearIntersection", u"Metoda wcięć liniowych"_s)
+    : MethodDlg(place, WindowNumber::IncisionLinearMethod, "linearIntersection", u"Metoda wcięć liniowych"_s)
 {
     qv::Form form(this);
     form.Row(&Line());

@@ -28,7 +28,7 @@ double Typed(const QLineEdit* field)
 } // namespace
 
 CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
-    : MethodDlg(place, 146, "rectangularMethod", u"Metoda domiarów prostokątnych"_s)
+    : MethodDlg(place, WindowNumber::MeasureRectangularMethod, "rectangularMethod", u"Metoda domiarów prostokątnych"_s)
 {
     qv::Form form(this);
     form.Row(&Line());

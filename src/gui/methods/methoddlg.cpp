@@ -12,7 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-MethodDlg::MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title)
+MethodDlg::MethodDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title)
     : MapDialog(place, number, name, title),
       line_(Make<C2PntsListCtrl>("measuringLine", place, u"&Wskaż punkty linii>"_s)), reports_(place.Document()),
       computed_(place.View())

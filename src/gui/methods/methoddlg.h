@@ -16,7 +16,7 @@ public:
     void accept() override;
 
 protected:
-    MethodDlg(qv::Workplace& place, int number, const char* name, const QString& title);
+    MethodDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title);
 
     // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line. What is
     // `measured` to each point is empty for the next one, which begins at the first of them.

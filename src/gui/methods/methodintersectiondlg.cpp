@@ -25,8 +25,8 @@ constexpr int nameColumn = 1, cellsOfEnd = 4;
 } // namespace
 
 CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
-    : MapDialog(place, 30726, "lineIntersection", u"Metoda przecięć linii"_s), reports_(place.Document()),
-      marks_(place.View()), names_(place)
+    : MapDialog(place, WindowNumber::MethodIntersection, "lineIntersection", u"Metoda przecięć linii"_s),
+      reports_(place.Document()), marks_(place.View()), names_(place)
 {
     qv::Form form(this);
     qv::Form reference = form.Group(u"Linia odniesienia"_s);

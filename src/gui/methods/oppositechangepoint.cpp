@@ -12,7 +12,8 @@ using namespace Qt::StringLiterals;
 using PointKind = CQvOppositePoint::Kind;
 
 COppositeChangePoint::COppositeChangePoint(CQvOppositePoint& point, const Rules& rules, QWidget* parent)
-    : CGDialog(216, "stakeOutPoint", u"Dane punktu"_s, parent), point_(point), rules_(rules)
+    : CGDialog(WindowNumber::OppositeChangePoint, "stakeOutPoint", u"Dane punktu"_s, parent), point_(point),
+      rules_(rules)
 {
     qv::Form form(this);
     const auto shown = [&](const char* name, const QString& label, const QString& text) {

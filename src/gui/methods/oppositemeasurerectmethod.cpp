@@ -1,4 +1,4 @@
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/methods/oppositemethods.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
@@ -18,7 +18,8 @@ using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
 
 COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
-    : StakeOutDlg(place, 1260, "stakeOutRectangular", u"Elementy wyniesienia - metoda domiarów prostokątnych"_s)
+    : StakeOutDlg(place, WindowNumber::OppositeMeasureRectMethod, "stakeOutRectangular",
+                  u"Elementy wyniesienia - metoda domiarów prostokątnych"_s)
 {
     decimals_ = MakeDecimals("decimals", Document().GetSettings().coordinateDecimals);
     const auto value = [this](double CQvOppositePoint::*member) {

@@ -1,4 +1,4 @@
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/methods/oppositemethods.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
@@ -18,7 +18,8 @@ using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
 
 COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
-    : StakeOutDlg(place, 1259, "stakeOutPolar", u"Elementy wyniesienia - metoda biegunowa"_s)
+    : StakeOutDlg(place, WindowNumber::OppositePoleMethod, "stakeOutPolar",
+                  u"Elementy wyniesienia - metoda biegunowa"_s)
 {
     lengths_ = MakeDecimals("lengthDecimals", Document().GetSettings().coordinateDecimals);
     angles_ = MakeDecimals("angleDecimals", Document().GetSettings().angleDecimals);

@@ -17,7 +17,8 @@
 using namespace Qt::StringLiterals;
 
 COutlineMethodDlg::COutlineMethodDlg(qv::Workplace& place)
-    : MapDialog(place, 1265, "outlineMethod", u"Obrys"_s), reports_(place.Document()), marks_(place.View())
+    : MapDialog(place, WindowNumber::OutlineMethod, "outlineMethod", u"Obrys"_s), reports_(place.Document()),
+      marks_(place.View())
 {
     qv::Form form(this);
     list_ = Make<ObjectList>("line", Database(), ObjectList::Options{.columns = ObjectList::Columns::Height});

@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-GPoleMethod::GPoleMethod(qv::Workplace& place) : MethodDlg(place, 139, "polarMethod", u"Metoda biegunowa"_s)
+GPoleMethod::GPoleMethod(qv::Workplace& place)
+    : MethodDlg(place, WindowNumber::PoleMethod, "polarMethod", u"Metoda biegunowa"_s)
 {
     qv::Form form(this);
     form.Row(&Line());

@@ -51,7 +51,7 @@ std::vector<JobDrawing::Element> AsDrawing(const std::vector<qv::DisplayItem>& i
 
 } // namespace
 
-StakeOutDlg::StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title)
+StakeOutDlg::StakeOutDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title)
     : MapDialog(place, number, name, title), textHeight_(usualTextHeight)
 {
 }

@@ -22,7 +22,7 @@ protected:
     using Points = std::vector<CQvOppositePoint>;
     using Column = qv::TableList<CQvOppositePoint>::Column;
 
-    StakeOutDlg(qv::Workplace& place, int number, const char* name, const QString& title);
+    StakeOutDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title);
 
     // Call it last. The result fields stand below the list.
     void Finish(std::vector<Column> valueColumns,

@@ -53,9 +53,8 @@ qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 } // namespace
 
 CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& place, qv::NetworkKind kind)
-    : MapDialog(place, 1566, "network", TitleOf(kind)), desk_{place,
-                                                              qv::NetworkModel(
-                                                                  kind, DecimalsOf(place.Document().GetSettings()))},
+    : MapDialog(place, WindowNumber::HorizontalNetwork, "network", TitleOf(kind)),
+      desk_{place, qv::NetworkModel(kind, DecimalsOf(place.Document().GetSettings()))},
       typed_(place.Document(), CommandOf(kind), [this] { return WriteUnsaved(); }), tabs_(Make<QTabWidget>("pages")),
       jobNumber_(Make<QLineEdit>("jobNumber"))
 {

@@ -1,10 +1,10 @@
 // What the buttons of the network window do with files, the map and the computations.
 #include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
-#include "core/exchange/filehead.h"
 #include "core/fieldbook/fieldbook.h"
 #include "core/network/networkimport.h"
 #include "core/network/networkreport.h"
+#include "core/register/programtitle.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/methods/similarpoints.h"
 #include "gui/network/adjustedlist.h"
@@ -199,7 +199,7 @@ void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const
 {
     return {.reduction = {Database().GetJob().ucs, terrainHeight_},
-            .title = qv::ProgramTitle(Document().Register()),
+            .title = qv::ProgramTitle(Document().Register().GetOffice()),
             .report = desk_.WorkFolder() / "WYZN_WSP.TXT",
             .host = &host};
 }

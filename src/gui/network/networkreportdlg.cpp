@@ -1,7 +1,8 @@
 #include "gui/network/networkreportdlg.h"
 
-#include "core/exchange/filehead.h"
 #include "core/network/networkreport.h"
+#include "core/register/programtitle.h"
+#include "core/reports/filehead.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
@@ -40,7 +41,7 @@ Titles TitlesOf(qv::NetworkKind kind)
 } // namespace
 
 CHNetworkReportDlg::CHNetworkReportDlg(NetworkDesk& desk, QWidget* parent)
-    : CGDialog(1586, "networkReport", TitlesOf(desk.model.GetKind()).window, parent), desk_(desk)
+    : CGDialog(WindowNumber::NetworkReport, "networkReport", TitlesOf(desk.model.GetKind()).window, parent), desk_(desk)
 {
     auto* content = Make<QComboBox>("content");
     auto* toFile = Make<QCheckBox>("toFile", u"Do pli&ku"_s);
@@ -78,7 +79,7 @@ CQvError CHNetworkReportDlg::WriteData()
                                     .parent = this});
     if (!target)
         return CQvError::Cancelled();
-    const std::string head = qv::NetworkReportHead(qv::ProgramTitle(desk_.Document().Register()));
+    const std::string head = qv::NetworkReportHead(qv::ProgramTitle(desk_.Document().Register().GetOffice()));
     const CQvError error = qv::WriteTextFile(target->file, qv::WriteNetworkData(desk_.model, head));
     if (!error.IsError())
         desk_.model.InputSaved();

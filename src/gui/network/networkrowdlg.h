@@ -62,13 +62,13 @@ private:
     static constexpr bool isSight = std::is_base_of_v<qv::NetworkSight, Row>;
     static constexpr bool isPoint = std::is_same_v<Row, CONSTPNT_STC>;
 
-    static int NumberOfWindow()
+    static WindowNumber NumberOfWindow()
     {
-        constexpr int angle = 1572;
-        constexpr int edge = 1573;
-        constexpr int point = 1574;
-        constexpr int sight = 235;
-        return isPoint ? point : isSight ? sight : std::is_same_v<Row, ANGLEDATA_STC> ? angle : edge;
+        using enum WindowNumber;
+        return isPoint                              ? NetworkPoint
+               : isSight                            ? NetworkSight
+               : std::is_same_v<Row, ANGLEDATA_STC> ? NetworkAngle
+                                                    : NetworkEdge;
     }
 
     // Numbers first; each mean error stands beside its value.

@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 CHNetworkSave2BaseDlg::CHNetworkSave2BaseDlg(const NetworkSaveOffer& offer, QWidget* parent)
-    : CGDialog(1587, "saveNetworkPoints", u"Do bazy"_s, parent), offer_(offer),
+    : CGDialog(WindowNumber::NetworkSave, "saveNetworkPoints", u"Do bazy"_s, parent), offer_(offer),
       choice_(offer.hasComputed && (offer.prefersComputed || !offer.hasFixed) ? Computed : Fixed),
       points_(new QButtonGroup(this))
 {

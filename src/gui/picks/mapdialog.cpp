@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-MapDialog::MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent)
+MapDialog::MapDialog(qv::Workplace& place, WindowNumber number, const char* name, const QString& title, QWidget* parent)
     : CGDialog(number, name, title, parent ? parent : &place.Frame()), place_(place)
 {
     connect(&place.Document(), &CTesseraDoc::aboutToReplaceJob, this, [this] {

@@ -14,7 +14,8 @@ class MapDialog : public CGDialog
     Q_OBJECT
 
 public:
-    MapDialog(qv::Workplace& place, int number, const char* name, const QString& title, QWidget* parent = nullptr);
+    MapDialog(qv::Workplace& place, WindowNumber number, const char* name, const QString& title,
+              QWidget* parent = nullptr);
 
     void setVisible(bool visible) override;
 

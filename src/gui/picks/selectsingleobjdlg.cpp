@@ -62,8 +62,8 @@ private:
 CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& view,
                                            const std::vector<OBJHANDLE>& found, CodeRights rights, Chosen chosen,
                                            QWidget* parent)
-    : CGDialog(148, "selectSingleObject", u"Wybór pojedynczego obiektu"_s, parent), document_(document), view_(&view),
-      rights_(rights), chosen_(std::move(chosen))
+    : CGDialog(WindowNumber::SelectSingleObj, "selectSingleObject", u"Wybór pojedynczego obiektu"_s, parent),
+      document_(document), view_(&view), rights_(rights), chosen_(std::move(chosen))
 {
     qv::Form form(this);
     auto* candidates = Make<Candidates>("objects", document.Database(), found, rights);

@@ -87,7 +87,8 @@ void SetUp(qv::Workplace& place)
 } // namespace
 
 CPrintParamDlg::CPrintParamDlg(qv::Workplace& place)
-    : MapDialog(place, 1258, "printMap", u"Parametry wydruku"_s, &place.Frame()), view_(&place.View())
+    : MapDialog(place, WindowNumber::PrintParam, "printMap", u"Parametry wydruku"_s, &place.Frame()),
+      view_(&place.View())
 {
     // Another job may lie elsewhere.
     if (choice.window.IsEmpty() || !choice.window.Overlaps(place.View().GetSource()->GetWholeExtent()))

@@ -1,6 +1,6 @@
 #include "gui/program/tesseraapp.h"
 
-#include "core/register/offices.h"
+#include "core/register/programtitle.h"
 #include "gui/centre/updatequestion.h"
 #include "gui/program/families.h"
 #include "gui/shell/configuration.h"
@@ -110,11 +110,11 @@ CTesseraApp::CTesseraApp()
                  .codeSet = CSelectCodeSetDlg::Ask}),
       direction_(*this), picks_(*this, direction_), labels_(*this, direction_)
 {
-    QvCtrl_SetMainAppData(u"PLANORIS 7 Orvex"_s, &Frame());
+    QvCtrl_SetMainAppData(ToQt(qv::ProgramName), &Frame());
     // Whoever supports the users of this installation; without an address errors cannot be reported.
     qv::Program().supportAddress =
         ToQt(qv::Settings(qv::SettingsScope::Machine).GetText("", "SupportAddress").value_or(""));
-    qv::Program().reportLine = u"PLANORIS 7 Orvex "_s + qv::InstalledVersion.Text();
+    qv::Program().reportLine = ToQt(qv::ProgramName) + u' ' + ToQt(qv::InstalledVersion.Text());
     RegisterFileCommands();
     qv::RegisterFamilies(*this);
     ConnectStatus();
@@ -346,7 +346,7 @@ void CTesseraApp::ImportFile()
 
 void CTesseraApp::ShowTitle()
 {
-    Frame().SetTitle(ToQt(qv::GetOffice(Document().Register().GetOffice()).phrase), ToQt(Document().GetName()),
+    Frame().SetTitle(ToQt(qv::ProgramTitle(Document().Register().GetOffice())), ToQt(Document().GetName()),
                      Document().IsModified());
 }
 

@@ -1,7 +1,7 @@
 #include "gui/rasters/adjustrasterdlg.h"
 
-#include "core/exchange/filehead.h"
 #include "core/rasters/resampling.h"
+#include "core/reports/filehead.h"
 #include "core/transformation/jobtransformation.h"
 #include "core/transformation/tiereport.h"
 #include "gui/rasters/rasterlist.h"
@@ -17,7 +17,7 @@
 using namespace Qt::StringLiterals;
 
 CAdjustRasterDlg::CAdjustRasterDlg(qv::Workplace& place, std::size_t raster)
-    : MapDialog(place, 1262, "fitRaster", u"Wpasowywanie rastra"_s), raster_(raster)
+    : MapDialog(place, WindowNumber::AdjustRaster, "fitRaster", u"Wpasowywanie rastra"_s), raster_(raster)
 {
     const RASTERSTC& fitted = qv::RastersOf(Database())[raster];
     const double metresPerMillimetre =

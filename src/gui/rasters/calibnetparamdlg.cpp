@@ -6,7 +6,8 @@
 using namespace Qt::StringLiterals;
 
 CCalibNetParamDlg::CCalibNetParamDlg(CALIBNETSTC& grid, QWidget* parent)
-    : CGDialog(1298, "calibrationGrid", u"Siatka kalibracyjna"_s, parent), grid_(grid), edited_(grid)
+    : CGDialog(WindowNumber::CalibNetParam, "calibrationGrid", u"Siatka kalibracyjna"_s, parent), grid_(grid),
+      edited_(grid)
 {
     constexpr int mostNodes = 1000;
     constexpr double leastCell = 0.001;

@@ -14,8 +14,8 @@
 using namespace Qt::StringLiterals;
 
 CCutRasterDlg::CCutRasterDlg(qv::Workplace& place, std::size_t raster)
-    : MapDialog(place, 1568, "cutRaster", u"Wytnij raster"_s), raster_(raster), outline_(place.View()),
-      byArea_(Make<QRadioButton>("byArea", u"&wielobokiem"_s))
+    : MapDialog(place, WindowNumber::CutRaster, "cutRaster", u"Wytnij raster"_s), raster_(raster),
+      outline_(place.View()), byArea_(Make<QRadioButton>("byArea", u"&wielobokiem"_s))
 {
     const RASTERSTC& cut = qv::RastersOf(Database())[raster];
     whole_ = rectangle_ = qv::RasterExtent(cut, cut.picture->GetImage().value);

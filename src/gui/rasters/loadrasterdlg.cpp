@@ -1,6 +1,6 @@
 #include "gui/rasters/loadrasterdlg.h"
 
-#include "core/rasters/rasterfile.h"
+#include "core/exchange/rasters/rasterfile.h"
 #include "gui/rasters/rasterlist.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/vectors.h"
@@ -69,7 +69,7 @@ qv::Colour Inverse(qv::Colour colour)
 } // namespace
 
 CLoadRasterDlg::CLoadRasterDlg(qv::Workplace& place, std::optional<std::size_t> raster)
-    : MapDialog(place, 1261, "raster", u"Parametry rastra"_s), index_(raster),
+    : MapDialog(place, WindowNumber::LoadRaster, "raster", u"Parametry rastra"_s), index_(raster),
       descriptionEdit_(Make<QLineEdit>("description")), choose_(Make<QPushButton>("choose", u"&Wybierz..."_s))
 {
     transparent_ = first_ = place.View().GetSettings().background;

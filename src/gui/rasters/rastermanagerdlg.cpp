@@ -53,7 +53,8 @@ int DepthOf(const RASTERSTC& raster)
 
 } // namespace
 
-CRasterManagerDlg::CRasterManagerDlg(qv::Workplace& place) : MapDialog(place, 1567, "rasters", u"Rastry"_s)
+CRasterManagerDlg::CRasterManagerDlg(qv::Workplace& place)
+    : MapDialog(place, WindowNumber::RasterManager, "rasters", u"Rastry"_s)
 {
     LayOut();
     for (std::size_t i = 0; i < qv::RastersOf(Database()).size(); ++i)

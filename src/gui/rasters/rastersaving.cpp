@@ -1,8 +1,8 @@
 #include "gui/rasters/rastersaving.h"
 
-#include "core/rasters/oldformats.h"
-#include "core/rasters/pqrfile.h"
-#include "core/rasters/rasterfile.h"
+#include "core/exchange/rasters/oldformats.h"
+#include "core/exchange/rasters/pqrfile.h"
+#include "core/exchange/rasters/rasterfile.h"
 #include "gui/rasters/saveemaprasterdlg.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"

@@ -32,8 +32,8 @@ bool IsFileName(std::string_view name)
 
 CSaveEMapRasterDlg::CSaveEMapRasterDlg(qv::Workplace& place, fs::path file, RASTERSTC raster, EMapRaster kind,
                                        QWidget* parent, std::function<CQvError()> writePicture)
-    : CGDialog(30724, "cadastralRaster", u"Raster Mapy Ewidencyjnej"_s, parent), place_(place), file_(std::move(file)),
-      raster_(std::move(raster)), kind_(kind), writePicture_(std::move(writePicture)),
+    : CGDialog(WindowNumber::SaveEMapRaster, "cadastralRaster", u"Raster Mapy Ewidencyjnej"_s, parent), place_(place),
+      file_(std::move(file)), raster_(std::move(raster)), kind_(kind), writePicture_(std::move(writePicture)),
       identifier_(qv::TextFromPath(file_.stem())), identifierEdit_(Make<QLineEdit>("identifier"))
 {
     qv::Form form(this);

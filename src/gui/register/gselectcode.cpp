@@ -115,8 +115,9 @@ void SelectText(QLineEdit& line, int start = 0)
 } // namespace
 
 CGSelectCode::CGSelectCode(CGCodeRegister& codes, Choice choice, QWidget* parent)
-    : CGDialog(131, "selectCode", choice.title.isEmpty() ? u"Katalog kodów"_s : choice.title, parent), codes_(codes),
-      isFree_(IsAnyKind(choice.kinds) && choice.codes.empty() && choice.tables.empty()),
+    : CGDialog(WindowNumber::SelectCode, "selectCode", choice.title.isEmpty() ? u"Katalog kodów"_s : choice.title,
+               parent),
+      codes_(codes), isFree_(IsAnyKind(choice.kinds) && choice.codes.empty() && choice.tables.empty()),
       combo_(Make<CQvComboBox>("code")), words_(Make<QLineEdit>("words")), next_(Make<QPushButton>("next", u">"_s)),
       tree_(Make<QTreeWidget>("tree")), types_{Make<QCheckBox>("points", u"&punktowe"_s),
                                                Make<QCheckBox>("lines", u"lini&owe"_s),

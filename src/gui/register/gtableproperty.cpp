@@ -12,13 +12,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int number = 163;
 const QString title = u"Definicja nazwy obiektu"_s;
 
 } // namespace
 
 CGTableProperty::CGTableProperty(const CGCodeRegister& codes, const CODESTC& code, std::string format, QWidget* parent)
-    : CGDialog(number, "nameFormat", title, parent), codes_(codes), code_(&code), format_(std::move(format))
+    : CGDialog(WindowNumber::TableProperty, "nameFormat", title, parent), codes_(codes), code_(&code),
+      format_(std::move(format))
 {
     if (code.table)
         for (const FIELDDEFSTC& field : code.table->fields)
@@ -31,7 +31,8 @@ CGTableProperty::CGTableProperty(const CGCodeRegister& codes, const CODESTC& cod
 
 CGTableProperty::CGTableProperty(const CGCodeRegister& codes, const TABLESTC& table, std::string format,
                                  QWidget* parent)
-    : CGDialog(number, "nameFormat", title, parent), codes_(codes), table_(&table), format_(std::move(format))
+    : CGDialog(WindowNumber::TableProperty, "nameFormat", title, parent), codes_(codes), table_(&table),
+      format_(std::move(format))
 {
     for (const FIELDDEFSTC& field : table.fields)
         fields_.push_back(&field);

@@ -33,8 +33,9 @@ Qt::CheckState CheckStateOf(const std::optional<bool>& common)
 } // namespace
 
 CGVisibilityObjects::CGVisibilityObjects(qv::Workplace& place)
-    : CGCfgDialog(143, "objectVisibility", u"Widoczność obiektów"_s, "Konfig.ini", &place.Frame()), place_(place),
-      document_(place.Document()), register_(&document_.Register()), choices_(*register_)
+    : CGCfgDialog(WindowNumber::VisibilityObjects, "objectVisibility", u"Widoczność obiektów"_s, "Konfig.ini",
+                  &place.Frame()),
+      place_(place), document_(place.Document()), register_(&document_.Register()), choices_(*register_)
 {
     LayOut();
     Connect();

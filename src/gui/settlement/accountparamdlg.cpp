@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 using qv::SettlementKind;
 
 CAccountParamDlg::CAccountParamDlg(qv::Workplace& place)
-    : MapDialog(place, 246, "settlement", u"Rozliczanie obiektów powierzchniowych"_s)
+    : MapDialog(place, WindowNumber::AccountParam, "settlement", u"Rozliczanie obiektów powierzchniowych"_s)
 {
     qv::Form form(this);
     kinds_ = Fields().Choice(Make<QComboBox>("kind"), kind_,

@@ -20,7 +20,8 @@ using namespace Qt::StringLiterals;
 
 CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled,
                                      const qv::SettlementRules& rules, int unit, std::string title)
-    : MapDialog(place, 247, "settlementResults", u"Wyniki rozliczania obiektów powierzchniowych"_s),
+    : MapDialog(place, WindowNumber::AccountResult, "settlementResults",
+                u"Wyniki rozliczania obiektów powierzchniowych"_s),
       settled_(std::move(settled)), rules_(rules), unit_(unit), title_(std::move(title))
 {
     qv::Form form(this);

@@ -1,6 +1,6 @@
 // The reports of settled areas.
 #include "core/attributes/units.h"
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/settlement/accountresultdlg.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/geometry/gmround.h"

@@ -62,7 +62,7 @@ private:
 };
 
 CCurrentSheetDlg::CCurrentSheetDlg(qv::Workplace& place)
-    : CGDialog(164, "currentSheet", u"Bieżąca systematyka"_s, &place.Frame()), place_(place)
+    : CGDialog(WindowNumber::CurrentSheet, "currentSheet", u"Bieżąca systematyka"_s, &place.Frame()), place_(place)
 {
     using Around = std::vector<std::pair<std::string_view, PlaceCombo*>>;
     CGDatabase& database = place.Database();

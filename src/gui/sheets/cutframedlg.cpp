@@ -1,7 +1,7 @@
 #include "gui/sheets/cutframedlg.h"
 
-#include "core/exchange/filehead.h"
 #include "core/register/coderegister.h"
+#include "core/reports/filehead.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/paths.h"
@@ -43,7 +43,7 @@ void WriteHead(CQvReport& report)
 } // namespace
 
 CCutFrameDlg::CCutFrameDlg(qv::Workplace& place)
-    : SheetChoiceDlg(place, 253, "frameIntersections", u"Przecięcia z ramką"_s)
+    : SheetChoiceDlg(place, WindowNumber::CutFrame, "frameIntersections", u"Przecięcia z ramką"_s)
 {
     qv::Form form(this);
     count_ = Make<QLineEdit>("count", u"0"_s);

@@ -14,7 +14,8 @@ using namespace Qt::StringLiterals;
 qv::SheetFrameStyle CFrameContourDlg::style;
 
 CFrameContourDlg::CFrameContourDlg(qv::Workplace& place)
-    : SheetChoiceDlg(place, 208, "sheetFrames", u"Wstaw obrys sekcji mapy"_s), colour_(style.colour)
+    : SheetChoiceDlg(place, WindowNumber::FrameContour, "sheetFrames", u"Wstaw obrys sekcji mapy"_s),
+      colour_(style.colour)
 {
     qv::Form form(this);
     qv::Form choice = MakeChoice(form, u"Metoda wyboru"_s, u"&Zakres mapy"_s);

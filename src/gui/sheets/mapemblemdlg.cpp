@@ -11,7 +11,7 @@
 using namespace Qt::StringLiterals;
 
 CMapEmblemDlg::CMapEmblemDlg(qv::Workplace& place, Kind kind)
-    : MapDialog(place, 1257, kind == Kind::MapSheet ? "mapSheetName" : "segregationUnit",
+    : MapDialog(place, WindowNumber::MapEmblem, kind == Kind::MapSheet ? "mapSheetName" : "segregationUnit",
                 kind == Kind::MapSheet ? u"Godło sekcji mapy"_s : u"Jednostka segregująca"_s),
       kind_(kind)
 {

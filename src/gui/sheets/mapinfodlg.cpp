@@ -17,7 +17,7 @@
 
 using namespace Qt::StringLiterals;
 
-CMapInfoDlg::CMapInfoDlg(qv::Workplace& place) : MapDialog(place, 272, "mapInfo", u"Info o mapie"_s)
+CMapInfoDlg::CMapInfoDlg(qv::Workplace& place) : MapDialog(place, WindowNumber::MapInfo, "mapInfo", u"Info o mapie"_s)
 {
     qv::Form form(this);
     ShowJob(form);

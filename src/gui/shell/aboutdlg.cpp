@@ -1,6 +1,6 @@
 #include "gui/shell/aboutdlg.h"
 
-#include "gui/shell/updatecheck.h"
+#include "core/register/programtitle.h"
 
 #include <QIcon>
 #include <QLabel>
@@ -37,8 +37,8 @@ QString Notices()
 
 } // namespace
 
-CAboutDlg::CAboutDlg(const QString& officePhrase, QWidget* parent)
-    : CGDialog(100, "about", u"O programie PLANORIS 7 Orvex"_s + officePhrase, parent)
+CAboutDlg::CAboutDlg(const QString& programTitle, QWidget* parent)
+    : CGDialog(WindowNumber::About, "about", u"O programie "_s + programTitle, parent)
 {
     qv::Form form(this);
     QList<qv::Form> columns = form.Columns(2);
@@ -46,12 +46,12 @@ CAboutDlg::CAboutDlg(const QString& officePhrase, QWidget* parent)
     picture->setPixmap(QIcon(u":/icons/program.svg"_s).pixmap(QSize(96, 96), devicePixelRatioF()));
     columns[0].Row(picture);
 
-    auto* name = Make<QLabel>("program", u"PLANORIS 7 Orvex%1 %2bit"_s.arg(officePhrase).arg(8 * sizeof(void*)));
+    auto* name = Make<QLabel>("program", u"%1 %2bit"_s.arg(programTitle).arg(8 * sizeof(void*)));
     QFont large = font();
     large.setBold(true);
     name->setFont(large);
     columns[1].Row(name);
-    columns[1].Row(Make<QLabel>("release", u"Wersja: %1"_s.arg(qv::InstalledVersion.Text())));
+    columns[1].Row(Make<QLabel>("release", u"Wersja: %1"_s.arg(ToQt(qv::InstalledVersion.Text()))));
     columns[1].Row(Make<QLabel>("purpose", u"Edytor mapy dla wykonawców prac geodezyjnych"_s));
 
     auto* text = Make<QPlainTextEdit>("text");

@@ -8,6 +8,5 @@ class CAboutDlg : public CGDialog
     Q_OBJECT
 
 public:
-    // The phrase names the documentation centre behind the name of the program.
-    explicit CAboutDlg(const QString& officePhrase, QWidget* parent = nullptr);
+    explicit CAboutDlg(const QString& programTitle, QWidget* parent = nullptr);
 };

@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 CCheckValidityOfDataDlg::CCheckValidityOfDataDlg(QWidget* parent)
-    : CGDialog(271, "dataOutOfDate", u"Sprawdzanie aktualności danych"_s, parent)
+    : CGDialog(WindowNumber::CheckValidityOfData, "dataOutOfDate", u"Sprawdzanie aktualności danych"_s, parent)
 {
     auto* sign = Make<QLabel>("sign");
     sign->setPixmap(qv::SignPicture(QvIcon::Warning, fontMetrics().height() * 2, devicePixelRatioF()));

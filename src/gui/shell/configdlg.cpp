@@ -28,8 +28,6 @@ namespace {
 
 constexpr std::string_view settingsSection = "Settings", officeSetting = "LastOffice";
 
-constexpr int number = 165;
-
 // Map texts have their height from the map, so only the kind of letters is shown and chosen.
 QString FontText(const QFont& font)
 {
@@ -42,8 +40,8 @@ QString FontText(const QFont& font)
 } // namespace
 
 CConfigDlg::CConfigDlg(CTesseraDoc& document, ProgramSettings& program, QWidget* parent)
-    : CGDialog(number, "configuration", u"Konfiguracja"_s, parent), document_(document), program_(program),
-      isNew_(!document.HasCoordinateSystem()), settings_(document.GetSettings()), edited_(program)
+    : CGDialog(WindowNumber::Configuration, "configuration", u"Konfiguracja"_s, parent), document_(document),
+      program_(program), isNew_(!document.HasCoordinateSystem()), settings_(document.GetSettings()), edited_(program)
 {
     qv::Form form(this);
     form.Text(u"Systematyka i topologia obiektów zgodna z PLANORIS Vedra"_s);

@@ -128,8 +128,10 @@ std::optional<JobDrawing::Element> qv::MarkOf(const CGDatabase& database, const 
         return CPrimPoint{{colour}, cross, object.position};
     case ObjectKind::Line:
     case ObjectKind::Area:
-        return CPrimPolyline{
-            {colour}, VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), arcStep), 1, width};
+        return CPrimPolyline{{colour},
+                             VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), arcStep),
+                             CPrimPolyline::Kind::Straight,
+                             width};
     default:
         return {};
     }

@@ -34,8 +34,8 @@ public:
 
 } // namespace
 
-CGCfgDialog::CGCfgDialog(int number, const char* name, const QString& title, const std::filesystem::path& settingsFile,
-                         QWidget* parent)
+CGCfgDialog::CGCfgDialog(WindowNumber number, const char* name, const QString& title,
+                         const std::filesystem::path& settingsFile, QWidget* parent)
     : CGDialog(number, name, title, parent),
       file_(settingsFile.has_parent_path() ? settingsFile : qv::UserSettingsFolder() / settingsFile)
 {

@@ -19,7 +19,7 @@ class CGCfgDialog : public CGDialog
 
 public:
     // A file name without a folder lies in the user's settings folder.
-    CGCfgDialog(int number, const char* name, const QString& title, const std::filesystem::path& settingsFile,
+    CGCfgDialog(WindowNumber number, const char* name, const QString& title, const std::filesystem::path& settingsFile,
                 QWidget* parent = nullptr);
 
 protected:

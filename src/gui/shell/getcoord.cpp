@@ -43,7 +43,8 @@ void CGetCoord::Update(CTesseraDoc& document, CTesseraView& view)
 }
 
 CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
-    : CGDialog(1253, "typePoint", u"Podaj współrzędne"_s, view.window()), document_(document), view_(view)
+    : CGDialog(WindowNumber::GetCoord, "typePoint", u"Podaj współrzędne"_s, view.window()), document_(document),
+      view_(view)
 {
     // A pick may take another value, a radius say, in place of a point.
     const QString name = TypedPick(view)->name;

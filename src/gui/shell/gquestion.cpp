@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 static_assert(static_cast<int>(CGQuestion::Answer::Abort) == QDialog::Rejected);
 
 CGQuestion::CGQuestion(const CQvError& fault, bool forAll, QWidget* parent)
-    : CGDialog(174, "question", u"Decyzja"_s, parent), forAll_(nullptr)
+    : CGDialog(WindowNumber::Question, "question", u"Decyzja"_s, parent), forAll_(nullptr)
 {
     qv::Form form(this);
     auto* text = Make<QPlainTextEdit>("text");

@@ -1,6 +1,6 @@
 #include "gui/shell/help.h"
 
-#include "core/register/offices.h"
+#include "core/register/programtitle.h"
 #include "gui/shell/aboutdlg.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/paths.h"
@@ -118,9 +118,8 @@ void qv::RegisterHelp(qv::Workplace& place)
     Program().openHelp = OpenHelp;
     CommandTable& commands = place.Commands();
     commands.SetHandler(Command::HelpTopics, {[&place] { OpenPage(PageOfPick(place.View().Commands())); }});
-    commands.SetHandler(Command::About, {[&place] {
-                            CAboutDlg(ToQt(GetOffice(place.Document().Register().GetOffice()).phrase)).exec();
-                        }});
+    commands.SetHandler(Command::About,
+                        {[&place] { CAboutDlg(ToQt(ProgramTitle(place.Document().Register().GetOffice()))).exec(); }});
     // An installation may bring longer documents than the pages of the help.
     const auto document = [&](Command command, std::string_view name, std::string_view page) {
         commands.SetHandler(command, {[file = DataFolder() / "Dokumentacja" / name, page = HelpFolder() / page] {

@@ -103,9 +103,9 @@ bool CMainFrame::eventFilter(QObject* receiver, QEvent* event)
     return true;
 }
 
-void CMainFrame::SetTitle(const QString& officePhrase, const QString& jobName, bool modified)
+void CMainFrame::SetTitle(const QString& programTitle, const QString& jobName, bool modified)
 {
-    title_ = u"%1[*] - PLANORIS 7 Orvex%2"_s.arg(jobName, officePhrase);
+    title_ = u"%1[*] - %2"_s.arg(jobName, programTitle);
     ShowTitle();
     setWindowModified(modified);
 }

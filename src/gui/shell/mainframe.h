@@ -21,7 +21,7 @@ public:
     StatusPanes& Status() { return *status_; }
 
     // Shows the program, the documentation centre, the job, and whether it has unsaved changes.
-    void SetTitle(const QString& officePhrase, const QString& jobName, bool modified);
+    void SetTitle(const QString& programTitle, const QString& jobName, bool modified);
     // What goes on in the background, behind the title; empty: nothing.
     void SetActivity(const QString& activity);
     // Every so many minutes while there is unsaved work; 0 switches it off.

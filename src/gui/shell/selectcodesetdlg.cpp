@@ -89,7 +89,7 @@ void qv::FillOfficeCombo(QComboBox& combo)
 }
 
 CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
-    : CGDialog(275, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish))
+    : CGDialog(WindowNumber::SelectCodeSet, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish))
 {
     const bool isSetKnown = !wish_.registerFile.empty(), isOfficeKnown = wish_.officeIndex != 0;
     qv::Form form(this);

@@ -1,7 +1,8 @@
 #include "gui/shell/splashscreen.h"
 
-#include "gui/shell/updatecheck.h"
+#include "core/register/programtitle.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/text/qttext.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -69,7 +70,7 @@ QPixmap Picture(qreal pixelRatio)
     };
     write(u"PLANORIS 7"_s, 30, 72);
     write(u"Orvex"_s, 30, 108);
-    write(u"Wydanie: %1"_s.arg(qv::InstalledVersion.Text()), 14, 156);
+    write(u"Wydanie: %1"_s.arg(ToQt(qv::InstalledVersion.Text())), 14, 156);
     return picture;
 }
 

@@ -59,11 +59,6 @@ void qv::UpdateSettings::SetCheck(bool on)
     Settings().SetNumber(section, "CheckForUpdate", on);
 }
 
-QString qv::ProgramVersion::Text() const
-{
-    return u"%1.%2.%3"_s.arg(major).arg(minor).arg(build);
-}
-
 std::optional<qv::UpdateReply> qv::ParseUpdateReply(std::string_view text)
 {
     const auto major = TakeNumber(text, '.');
@@ -106,7 +101,7 @@ void CUpdateCheck::Answer(const QByteArray& text, bool silent)
 void CUpdateCheck::OfferDownload(const qv::UpdateReply& found)
 {
     const QString news = u"Zainstalowana jest wersja %1, a dostępna jest nowsza wersja %2 programu."_s.arg(
-        qv::InstalledVersion.Text(), found.version.Text());
+        ToQt(qv::InstalledVersion.Text()), ToQt(found.version.Text()));
     const QString host = QUrl(found.download, QUrl::StrictMode).host();
     if (host.isEmpty())
         QvMessageBox(news);

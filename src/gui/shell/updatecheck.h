@@ -2,12 +2,13 @@
 // The answer comes from outside: it can offer a web page, and nothing else.
 #pragma once
 
+#include "core/register/programtitle.h"
+
 #include <QNetworkAccessManager>
 #include <QObject>
 #include <QString>
 #include <QUrl>
 
-#include <compare>
 #include <optional>
 #include <string_view>
 
@@ -23,17 +24,6 @@ struct UpdateSettings
     static UpdateSettings Load();
     static void SetCheck(bool on);
 };
-
-struct ProgramVersion
-{
-    int major = 0;
-    int minor = 0;
-    int build = 0;
-
-    friend auto operator<=>(const ProgramVersion&, const ProgramVersion&) = default;
-    QString Text() const;
-};
-constexpr ProgramVersion InstalledVersion{19, 3, 0};
 
 struct UpdateReply
 {

@@ -1,6 +1,6 @@
 #include "gui/transformation/comparecoordinatedlg.h"
 
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/services/recordmoredlg.h"
 #include "gui/shell/services/report.h"
@@ -30,7 +30,7 @@ constexpr double smallestTolerance = 1e-8, largestTolerance = 999'999;
 } // namespace
 
 CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
-    : MapDialog(place, 256, "compareCoordinates", u"Porównaj współrzędne"_s),
+    : MapDialog(place, WindowNumber::CompareCoordinate, "compareCoordinates", u"Porównaj współrzędne"_s),
       decimals_(std::max(place.Document().GetSettings().coordinateDecimals, 0))
 {
     tolerance_ = std::pow(10., -decimals_);

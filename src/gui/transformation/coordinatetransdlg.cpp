@@ -27,7 +27,7 @@ using namespace Qt::StringLiterals;
 // --- Look
 
 CCoordinateTrans::CCoordinateTrans(qv::Workplace& place)
-    : MapDialog(place, 211, "transformation", u"Transformacja współrzędnych"_s)
+    : MapDialog(place, WindowNumber::CoordinateTrans, "transformation", u"Transformacja współrzędnych"_s)
 {
     qv::Form form(this);
     const QList<qv::Form> columns = form.Columns(2);

@@ -12,8 +12,8 @@ using namespace Qt::StringLiterals;
 
 CSecondCoordinateDlg::CSecondCoordinateDlg(qv::TiePoint& point, const CTesseraDoc& document, bool hasData,
                                            QWidget* parent)
-    : CGDialog(214, "tiePoint", u"Punkty pierwotne i wtórne"_s, parent), document_(document), point_(point),
-      edited_(point)
+    : CGDialog(WindowNumber::SecondCoordinate, "tiePoint", u"Punkty pierwotne i wtórne"_s, parent), document_(document),
+      point_(point), edited_(point)
 {
     qv::Form form(this);
     QList<qv::Form> parts = form.Columns(2);

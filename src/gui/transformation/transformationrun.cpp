@@ -1,7 +1,7 @@
 // What OK does in the window that transforms coordinates, and the report of it.
-#include "core/exchange/filehead.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
+#include "core/reports/filehead.h"
 #include "core/transformation/systemtransformation.h"
 #include "core/transformation/tiereport.h"
 #include "gui/transformation/coordinatetransdlg.h"

@@ -8,7 +8,7 @@
 #include <vector>
 
 bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function<void(std::size_t, std::size_t)>& work,
-                   const BlockProgress& progress)
+                   const ProgressFunction& progress)
 {
     if (progress && !progress(0))
         return false;

@@ -29,7 +29,6 @@ public:
     int GetHour() const { return hour_; }
     int GetMinute() const { return minute_; }
     int GetSecond() const { return second_; }
-    std::uint32_t GetFraction() const { return fraction_; } // nanoseconds
     bool IsNull() const { return null_; }
     // True when the fields name a day and a time that exist.
     bool IsValid() const;

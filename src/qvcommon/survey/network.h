@@ -2,6 +2,7 @@
 // Lengths are metres; angles and azimuths are centesimal seconds (cc), 4,000,000 to the circle.
 #pragma once
 
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/result.h"
 
@@ -60,8 +61,7 @@ struct QvNetworkListener
     // none is made.
     std::function<void(std::string_view)> report;
     std::string title; // in the first line of the report
-    // Told the percentage done; answers false to stop.
-    std::function<bool(double)> progress = [](double) { return true; };
+    qv::ProgressFunction progress = [](double) { return true; };
 };
 
 namespace qv {

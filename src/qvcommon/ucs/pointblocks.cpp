@@ -3,7 +3,7 @@
 #include "qvcommon/base/parallel.h"
 
 bool qv::TransformInBlocks(std::span<CQvPoint2> points, const BlockTransformation& transform,
-                           const PointProgress& progress)
+                           const ProgressFunction& progress)
 {
     // Long enough to keep threads from meeting at the counter, short enough to stop soon.
     constexpr std::size_t blockSize = 4096;

@@ -172,7 +172,7 @@ qv::Result<CQvPoint2> QvCommonPointsTransformation::TransXY(const CQvPoint2& poi
 }
 
 qv::Result<QvPoints2> QvCommonPointsTransformation::TransXY(std::span<const CQvPoint2> points,
-                                                            const qv::PointProgress& progress) const
+                                                            const qv::ProgressFunction& progress) const
 {
     if (CQvError error = CheckComputed(); error.IsError())
         return error;

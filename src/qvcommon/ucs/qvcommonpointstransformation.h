@@ -36,7 +36,7 @@ public:
     // Fail before the computation. Unset points stay unset.
     qv::Result<CQvPoint2> TransXY(const CQvPoint2& point) const;
     // Many points on all processors; a cancelled result when `progress` says no.
-    qv::Result<QvPoints2> TransXY(std::span<const CQvPoint2> points, const qv::PointProgress& progress) const;
+    qv::Result<QvPoints2> TransXY(std::span<const CQvPoint2> points, const qv::ProgressFunction& progress) const;
 
     void SetHausbrandt(bool use) { useHausbrandt_ = use; }
     const CQvHausbrandt& GetHausbrandt() const { return hausbrandt_; }

@@ -156,7 +156,7 @@ qv::Result<CQvPoint2> CQvGlobalTransformation::TransXY(const CQvPoint2& point) c
 }
 
 qv::Result<QvPoints2> CQvGlobalTransformation::TransXY(std::span<const CQvPoint2> points,
-                                                       const qv::PointProgress& progress) const
+                                                       const qv::ProgressFunction& progress) const
 {
     if (!IsSet())
         return NoCoordinates();

@@ -41,7 +41,7 @@ public:
     // All points in place, on the caller's thread.
     CQvError TransXY(std::span<CQvPoint2> points) const;
     // Many points on all processors; a cancelled result when `progress` says no.
-    qv::Result<QvPoints2> TransXY(std::span<const CQvPoint2> points, const qv::PointProgress& progress) const;
+    qv::Result<QvPoints2> TransXY(std::span<const CQvPoint2> points, const qv::ProgressFunction& progress) const;
     // How far directions turn at a point of the source system, grads.
     double Rotation(const CQvPoint2& point) const;
 

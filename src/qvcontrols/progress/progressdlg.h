@@ -63,7 +63,6 @@ public:
     bool Cancelled() const { return cancelled_; }
     void ResetCancelled();
     void ResetStartTime();
-    double Percentage() const { return percentage_; }
 
     // Cancel, Esc and the close box only leave the wish to stop; the work decides.
     void reject() override { cancelled_ = true; }

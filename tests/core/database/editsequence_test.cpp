@@ -382,7 +382,7 @@ void EditSequence::CheckIndexes()
             inWindow.push_back(handle);
         if (object.code == &Code("PARCEL"))
             parcels.push_back(handle);
-        if (!corner && object.IsVertexPoint() && object.position == place)
+        if (!corner && object.IsVertexPoint() && object.active && object.position == place)
             corner = &object;
         if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty()) {
             EXPECT_EQ(database.FindByIdentifier(identifier), &object);
@@ -396,7 +396,9 @@ void EditSequence::CheckIndexes()
     }
     EXPECT_EQ(database.FindInExtent(window), inWindow);
     EXPECT_TRUE(std::ranges::equal(database.GetObjectsOfCode(Code("PARCEL")), parcels));
-    EXPECT_EQ(database.FindVertexPoint(Code("CORNER"), place), corner);
+    if (corner) {
+        EXPECT_EQ(database.AddVertexPoint(place), corner->handle);
+    }
 }
 
 // As when the job is saved and opened again.

@@ -99,7 +99,7 @@ TEST(LabelAlignments, AreKeptAsOneNumber)
 TEST(LabelAngles, AreReadFromTheSouthAndTheEast)
 {
     CODEDESCSTC definition;
-    definition.offsetMode = 1;
+    definition.turn = LabelTurn::Along;
     for (const auto& [angle, turned] : {std::pair(3.5, 3.5 - Pi), {3.0, 3.0}, {0.0, 0.0}, {-0.5, Pi - 0.5}}) {
         double result = angle;
         EXPECT_EQ(FlipDescAngle(definition, result), angle != turned);

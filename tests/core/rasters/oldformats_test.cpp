@@ -1,4 +1,4 @@
-#include "core/rasters/oldformats.h"
+#include "core/exchange/rasters/oldformats.h"
 #include "qvimage/data/palettes.h"
 #include "samplepicture.h"
 

@@ -1,5 +1,5 @@
-#include "core/rasters/pqrfile.h"
-#include "core/rasters/rasterfile.h"
+#include "core/exchange/rasters/pqrfile.h"
+#include "core/exchange/rasters/rasterfile.h"
 #include "qvcommon/files/bytereader.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/codecs/imagefiles.h"

@@ -19,7 +19,7 @@ using Told = std::vector<std::string>;
 class LineDlg : public MapDialog
 {
 public:
-    LineDlg(qv::Workplace& place, Told& told) : MapDialog(place, 0, "line", u"Linia"_s), told_(told) {}
+    LineDlg(qv::Workplace& place, Told& told) : MapDialog(place, WindowNumber(), "line", u"Linia"_s), told_(told) {}
 
     qv::MapSteps PickLine()
     {

@@ -543,7 +543,7 @@ TEST_F(ProgramTest, NoProgressStandsBesideAMessage)
 TEST_F(ProgramTest, HelpTellsOfWhatIsBeingPicked)
 {
     const auto ask = [](qv::MapAsker map) -> qv::MapSteps { co_await map.PickPoint({.prompt = u"Wskaż punkt:"_s}); };
-    CGDialog window(205, "measuring", u"Pomiary"_s, &program.Frame());
+    CGDialog window(WindowNumber::GraphInfo, "measuring", u"Pomiary"_s, &program.Frame());
     const struct
     {
         QObject* asker;

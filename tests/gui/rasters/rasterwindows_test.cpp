@@ -1,7 +1,7 @@
 // A scanned map on its way under the job: loaded, placed, fitted, cut, ordered and saved, through the windows.
 #include "../shell/shellfixture.h"
-#include "core/rasters/pqrfile.h"
-#include "core/rasters/rasterfile.h"
+#include "core/exchange/rasters/pqrfile.h"
+#include "core/exchange/rasters/rasterfile.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/rasters/adjustrasterdlg.h"
 #include "gui/rasters/cutrasterdlg.h"

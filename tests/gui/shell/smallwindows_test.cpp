@@ -23,6 +23,7 @@
 #include <QTextBrowser>
 
 #include <fstream>
+#include <set>
 #include <sstream>
 
 using namespace Qt::StringLiterals;
@@ -37,7 +38,7 @@ class NumberDlg : public CGCfgDialog
 {
 public:
     explicit NumberDlg(const std::filesystem::path& file, const std::string& permanent = {})
-        : CGCfgDialog(206, "numbers", u"Liczba"_s, file)
+        : CGCfgDialog(WindowNumber::Report, "numbers", u"Liczba"_s, file)
     {
         qv::Form form(this);
         AddConfigurations(form, u"&Szybkie ustawienia:"_s, permanent);
@@ -167,6 +168,17 @@ TEST(Help, EveryLinkLeadsToAPage)
             EXPECT_TRUE(std::filesystem::exists(index.parent_path() / match.captured(1).toStdString()))
                 << page.path() << ": " << match.captured(1).toStdString();
     }
+}
+
+TEST(Help, BelongsToOneWindowOnly)
+{
+    std::stringstream text;
+    text << std::ifstream(qEnvironmentVariable("QV_SOURCE_DIR").toStdString() + "/src/gui/shell/windownumbers.h")
+                .rdbuf();
+    std::set<QString> known;
+    for (const auto& row : QRegularExpression(u"(\\w+) = (\\d+),"_s).globalMatch(QString::fromStdString(text.str())))
+        EXPECT_TRUE(known.insert(row.captured(2)).second) << row.captured(1).toStdString();
+    EXPECT_FALSE(known.empty());
 }
 
 // A dialog that blocks all other windows keeps its help usable.

@@ -39,7 +39,6 @@ TEST(QvDateTime, ReadsWhatTheTextHolds)
                                                                     {"", ""}})
         EXPECT_EQ(CQvDateTime(text).ToText(), written) << text;
     EXPECT_EQ(CQvDateTime("2024-05-06 13:45:30.25").SQLEqStr(), "={ts'2024-05-06 13:45:30.250'}");
-    EXPECT_EQ(CQvDateTime("2024-05-06 13:45:30.123").GetFraction(), 123'000'000U);
     EXPECT_EQ(CQvDateTime().SQLEqStr(), " IS NULL");
     EXPECT_EQ(CQvDateTime().SetDate("06.05.2024", CQvDateTime::FormatType::DayFirst), CQvDateTime(2024, 5, 6));
     EXPECT_TRUE(CQvDateTime(2024, 5, 6).SetDate("2024-05", CQvDateTime::FormatType::YearFirst).IsNull());

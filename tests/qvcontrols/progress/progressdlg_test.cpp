@@ -34,7 +34,7 @@ TEST(CQvProgressDlg, TitleFollowsWholePercentages)
 
     window.SetRange(5, 5);
     window.SetPos(6);
-    EXPECT_EQ(window.Percentage(), 0);
+    EXPECT_EQ(window.windowTitle(), u"Eksport [0%]"_s);
 }
 
 TEST(CQvProgressDlg, LowerBarIsAPartOfOneUpperStep)
@@ -44,9 +44,9 @@ TEST(CQvProgressDlg, LowerBarIsAPartOfOneUpperStep)
     window.SetRange(0, 10);
     window.SetPos(3);
     window.SetPos(50, CQvProgressDlg::Lower);
-    EXPECT_DOUBLE_EQ(window.Percentage(), 35);
+    EXPECT_EQ(window.windowTitle(), u"Postęp [35%]"_s);
     window.SetPos(4);
-    EXPECT_DOUBLE_EQ(window.Percentage(), 40);
+    EXPECT_EQ(window.windowTitle(), u"Postęp [40%]"_s);
     EXPECT_EQ(window.SetPos(1, CQvProgressDlg::Lower), 0);
 }
 

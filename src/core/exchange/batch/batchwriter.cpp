@@ -5,9 +5,9 @@
 #include "core/exchange/batch/batchkeys.h"
 #include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
-#include "core/exchange/filehead.h"
 #include "core/operationhost.h"
 #include "core/register/presentation.h"
+#include "core/register/programtitle.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -41,9 +41,9 @@ public:
     {
         const JobData& job = database_.GetJob();
         const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
-        std::string text =
-            Format("# %s wyd. 19.3.0     DATA: %02d-%02d-%d   GODZ: %02d:%02d\n", ProgramTitle(database_.GetRegister()),
-                   now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
+        std::string text = Format("# %s wyd. %s     DATA: %02d-%02d-%d   GODZ: %02d:%02d\n",
+                                  ProgramTitle(database_.GetRegister().GetOffice()), InstalledVersion.Text(),
+                                  now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
         const auto add = [&text](std::string_view key, std::string_view value) {
             text.append("#").append(key) += '=';
             AppendValue(text, value);

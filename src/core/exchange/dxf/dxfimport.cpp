@@ -154,9 +154,9 @@ protected:
 
     CQvError ImportPolylineEntity(const CQvDxfPolylineEntity& line) override
     {
-        constexpr int plain = 1, smooth = 3;
         CPrimPolyline made;
-        made.kind = line.form == CQvDxfPolylineEntity::Form::Curve ? smooth : plain;
+        if (line.form == CQvDxfPolylineEntity::Form::Curve)
+            made.kind = CPrimPolyline::Kind::Smooth;
         made.width = WidthOf(line, line.width);
         made.pattern = PatternOf(line);
         for (QvPoints3& points : LinesOfJob(line.points)) {

@@ -334,7 +334,9 @@ private:
             Add(body, std::move(text));
         } else if (type == ElementType::Polyline) {
             auto line = MakeElement<CPrimPolyline>(head);
-            line.kind = body.Bytes().Read<std::uint8_t>() == 2 ? 2 : 1;
+            const auto kind = static_cast<CPrimPolyline::Kind>(body.Bytes().Read<std::uint8_t>());
+            if (kind == CPrimPolyline::Kind::Directional)
+                line.kind = kind;
             line.width = WidthFromFile(-body.Bytes().Read<std::int16_t>());
             TransferPoints(body, line.points);
             Add(body, std::move(line));

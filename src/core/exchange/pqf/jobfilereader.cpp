@@ -112,7 +112,7 @@ private:
     qv::ReadNames ReadNames();
     std::vector<qv::ByteReader> FindRecords();
     CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
-    void ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects, const qv::BlockProgress& progress);
+    void ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects, const qv::ProgressFunction& progress);
     CQvError BindObjects(JobData job, std::vector<MapObject> objects);
     void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
@@ -256,7 +256,7 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
 }
 
 void JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects,
-                                const qv::BlockProgress& progress)
+                                const qv::ProgressFunction& progress)
 {
     constexpr std::size_t blockSize = 20'000; // each begins with the fields of every code
     const std::vector<qv::ByteReader> records = FindRecords();

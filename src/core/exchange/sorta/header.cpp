@@ -3,10 +3,10 @@
 #include "core/coretext.h"
 #include "core/database/gdatabase.h"
 #include "core/database/scalenames.h"
-#include "core/exchange/filehead.h"
 #include "core/exchange/registersearch.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
+#include "core/register/programtitle.h"
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
@@ -211,8 +211,9 @@ qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
 std::string CommentHead(const CGCodeRegister& codeRegister)
 {
     const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
-    return qv::Format(";%s wyd. 19.3.0\n;DATA: %02d-%02d-%d, GODZ: %02d:%02d\n", qv::ProgramTitle(codeRegister),
-                      now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
+    return qv::Format(";%s wyd. %s\n;DATA: %02d-%02d-%d, GODZ: %02d:%02d\n", qv::ProgramTitle(codeRegister.GetOffice()),
+                      qv::InstalledVersion.Text(), now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(),
+                      now.GetMinute());
 }
 
 std::string OpenSection(std::string_view name)

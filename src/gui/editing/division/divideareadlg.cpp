@@ -49,7 +49,7 @@ void Refuse(const QString& reason)
 } // namespace
 
 CDivideAreaDlg::CDivideAreaDlg(qv::Workplace& place)
-    : DivisionDlg(place, 217, "divideArea", u"Podział obiektów powierzchniowych"_s),
+    : DivisionDlg(place, WindowNumber::DivideArea, "divideArea", u"Podział obiektów powierzchniowych"_s),
       firstColour_(place.Document().GetSettings().markColour),
       secondColour_(place.Document().GetSettings().auxiliaryMarkColour)
 {
@@ -482,9 +482,10 @@ void CDivideAreaDlg::PartsStored()
     newPoints_.clear();
     if (!marks_->isChecked())
         return;
+    constexpr double width = -3; // pixels
     qv::AddToDrawing(Document(), qv::MarkLayer,
-                     {CPrimPolyline{{secondColour_}, Outline(division_.rest), 1, -3},
-                      CPrimPolyline{{firstColour_}, Outline(division_.newPart), 1, -3}});
+                     {CPrimPolyline{{secondColour_}, Outline(division_.rest), CPrimPolyline::Kind::Straight, width},
+                      CPrimPolyline{{firstColour_}, Outline(division_.newPart), CPrimPolyline::Kind::Straight, width}});
 }
 
 void CDivideAreaDlg::done(int result)

@@ -15,7 +15,7 @@
 using namespace Qt::StringLiterals;
 
 CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
-    : DivisionDlg(place, 1240, "divideObject", u"Podział obiektu"_s), shape_(place.View())
+    : DivisionDlg(place, WindowNumber::DivideObject, "divideObject", u"Podział obiektu"_s), shape_(place.View())
 {
     qv::Form form(this);
     instruction_ = form.Text(QString());

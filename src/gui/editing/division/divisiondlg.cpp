@@ -12,7 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-DivisionDlg::DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title)
+DivisionDlg::DivisionDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title)
     : MapDialog(place, number, name, title), points_(place.Database())
 {
 }

@@ -17,7 +17,7 @@ public:
     void done(int result) override;
 
 protected:
-    DivisionDlg(qv::Workplace& place, int number, const char* name, const QString& title);
+    DivisionDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title);
 
     using Store = std::function<CQvError(const MapObject& object)>;
     // Lets the user complete an object; `store` takes it, or refuses it and keeps the record open. Nothing when the

@@ -42,7 +42,7 @@ std::optional<std::vector<OBJHANDLE>> FindFaulty(const CGDatabase& database, std
 } // namespace
 
 CCheckObjsDefDlg::CCheckObjsDefDlg(qv::Workplace& place)
-    : CGDialog(278, "checkObjects", u"Analiza obiektów"_s, &place.Frame()), place_(place),
+    : CGDialog(WindowNumber::CheckObjsDef, "checkObjects", u"Analiza obiektów"_s, &place.Frame()), place_(place),
       chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     auto* scope = new QButtonGroup(this);

@@ -19,7 +19,8 @@ QString TextOf(const CQvError& finding)
 
 QPointer<CGDescError> CGDescError::open_;
 
-CGDescError::CGDescError(QWidget* opener) : CGDialog(175, "describeError", u"Opis błędu lub ostrzeżenia"_s, opener)
+CGDescError::CGDescError(QWidget* opener)
+    : CGDialog(WindowNumber::DescError, "describeError", u"Opis błędu lub ostrzeżenia"_s, opener)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list that it explains

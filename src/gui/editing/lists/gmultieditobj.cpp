@@ -24,7 +24,6 @@ namespace {
 using Column = MultiEditObjList::Column;
 using Columns = MultiEditObjList::Columns;
 
-constexpr int windowNumber = 161;
 constexpr std::string_view settingsSection = "Settings";
 constexpr std::string_view columnsSetting = "MultiEditObjDlgDataColumns"; // two bytes for each, the lower one first
 constexpr std::string_view shownSetting = "MultiEditObjDlgShow";
@@ -70,8 +69,8 @@ void SaveColumns(const Columns& columns)
 
 CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& objects,
                                Mode mode, const QString& title, QWidget* parent)
-    : CGDialog(windowNumber, "multiEditObj", title.isEmpty() ? TitleOf(mode) : title, parent), mode_(mode),
-      document_(document), view_(&view), menu_(new QMenu(this))
+    : CGDialog(WindowNumber::MultiEditObj, "multiEditObj", title.isEmpty() ? TitleOf(mode) : title, parent),
+      mode_(mode), document_(document), view_(&view), menu_(new QMenu(this))
 {
     auto* bar = Make<QToolBar>("commands");
     count_ = Make<QLabel>("count");

@@ -1,6 +1,6 @@
 #include "gui/editing/lists/reportdlg.h"
 
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/services/report.h"
 #include "qvcommon/files/qvinifilesection.h"
@@ -81,7 +81,7 @@ std::optional<CReportFld> ReadColumn(std::string_view line, const std::vector<CR
 } // namespace
 
 CReportDlg::CReportDlg(CTesseraDoc& document, std::vector<OBJHANDLE> objects, QWidget* parent)
-    : CGCfgDialog(206, "listReport", u"Wykaz"_s, "Wykaz.ini", parent), document_(document),
+    : CGCfgDialog(WindowNumber::Report, "listReport", u"Wykaz"_s, "Wykaz.ini", parent), document_(document),
       objects_(std::move(objects)), offered_(qv::CollectReportFields(document.Database(), objects_))
 {
     qv::Form form(this);

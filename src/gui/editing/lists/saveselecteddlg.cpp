@@ -44,7 +44,8 @@ std::vector<ExportType> ExportTypes()
 } // namespace
 
 CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
-    : MapDialog(place, 173, "saveSelected", u"Eksport"_s), count_(new QLabel(u"Wybrano obiektów: 0"_s))
+    : MapDialog(place, WindowNumber::SaveSelected, "saveSelected", u"Eksport"_s),
+      count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     choose_ = Make<QPushButton>("choose", u"&Wybierz..."_s);
     path_ = Make<QLineEdit>("path");

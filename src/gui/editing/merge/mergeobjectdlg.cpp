@@ -17,8 +17,8 @@
 using namespace Qt::StringLiterals;
 
 CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, std::size_t decisions)
-    : CGDialog(268, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()), place_(place), merge_(merge),
-      decisions_(decisions)
+    : CGDialog(WindowNumber::MergeObject, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()),
+      place_(place), merge_(merge), decisions_(decisions)
 {
     qv::Form form(this);
     AddVersions(form);

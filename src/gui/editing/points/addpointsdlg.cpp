@@ -12,7 +12,8 @@
 using namespace Qt::StringLiterals;
 
 CAddPointsDlg::CAddPointsDlg(qv::Workplace& place, OBJHANDLE from, OBJHANDLE to, std::vector<OBJHANDLE> objects)
-    : BoundaryDlg(place, 167, "addPoints", u"Dodaj punkt"_s, std::move(objects)), from_(from), to_(to)
+    : BoundaryDlg(place, WindowNumber::AddPoints, "addPoints", u"Dodaj punkt"_s, std::move(objects)), from_(from),
+      to_(to)
 {
     qv::Form form(this);
     qv::Form added = form.Group(u"Dodawane punkty:"_s);

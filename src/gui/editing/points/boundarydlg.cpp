@@ -11,7 +11,7 @@
 
 using namespace Qt::StringLiterals;
 
-BoundaryDlg::BoundaryDlg(qv::Workplace& place, int number, const char* name, const QString& title,
+BoundaryDlg::BoundaryDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title,
                          std::vector<OBJHANDLE> offered)
     : MapDialog(place, number, name, title), offered_(std::move(offered))
 {

@@ -14,7 +14,7 @@ class BoundaryDlg : public MapDialog
     Q_OBJECT
 
 protected:
-    BoundaryDlg(qv::Workplace& place, int number, const char* name, const QString& title,
+    BoundaryDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title,
                 std::vector<OBJHANDLE> offered);
 
     // "Obiekty złożone:" with the commands for them.

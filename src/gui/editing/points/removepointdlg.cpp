@@ -9,7 +9,8 @@ using namespace Qt::StringLiterals;
 
 CRemovePointDlg::CRemovePointDlg(qv::Workplace& place, OBJHANDLE point, std::vector<OBJHANDLE> objects,
                                  std::size_t left)
-    : BoundaryDlg(place, 166, "removePoint", u"Odejmij punkt"_s, std::move(objects)), point_(point)
+    : BoundaryDlg(place, WindowNumber::RemovePoint, "removePoint", u"Odejmij punkt"_s, std::move(objects)),
+      point_(point)
 {
     qv::Form form(this);
     qv::Form removed = form.Group(u"Odejmowany punkt:"_s);

@@ -143,7 +143,8 @@ private:
 
 CObjectAttributesUserConfigDlg::CObjectAttributesUserConfigDlg(const std::string& group, IQvAttributeConfig& config,
                                                                std::vector<AttributeDisplay>& rows, QWidget* parent)
-    : CGDialog(1791, "attributeConfiguration", u"Konfiguracja atrybutów dla grupy: "_s + ToQt(group), parent),
+    : CGDialog(WindowNumber::ObjectAttributesUserConfig, "attributeConfiguration",
+               u"Konfiguracja atrybutów dla grupy: "_s + ToQt(group), parent),
       group_(group), config_(config), rows_(rows)
 {
     list_ = Make<AttributeList>("attributes", rows);

@@ -63,7 +63,7 @@ Question AskHowToTakeOut(const MapObject& object, qv::Removal how)
 } // namespace
 
 CRecordDlg::CRecordDlg(qv::Workplace& place, qv::RecordRequest request, RunningToken running)
-    : MapDialog(place, 144, "record", QString(), request.opener), mode_(qv::RowOf(request.mode)),
+    : MapDialog(place, WindowNumber::Record, "record", QString(), request.opener), mode_(qv::RowOf(request.mode)),
       request_(std::move(request)), running_(std::move(running)), edit_(place.Database()),
       // Before the pages, which ask whether they may edit.
       listening_(edit_.Listen([this](qv::EditedParts parts) { ObjectChanged(parts); }))

@@ -14,8 +14,8 @@
 using namespace Qt::StringLiterals;
 
 CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> codes, Previous previous, Chosen chosen)
-    : MapDialog(place, 258, "addVertices", u"Dodaj punkt"_s), codes_(std::move(codes)), previous_(std::move(previous)),
-      chosen_(std::move(chosen))
+    : MapDialog(place, WindowNumber::RecordVertsAdd, "addVertices", u"Dodaj punkt"_s), codes_(std::move(codes)),
+      previous_(std::move(previous)), chosen_(std::move(chosen))
 {
     const auto show = [this](const char* name) {
         auto* edit = Make<QLineEdit>(name);

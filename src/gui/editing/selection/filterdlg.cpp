@@ -63,8 +63,8 @@ bool CanFind(const QUERYSTC& query, const CODESTC& code)
 
 CFilterDlg::CFilterDlg(const CGDatabase& database, std::vector<int> allowedCodes, std::vector<QUERYSTC*> queries,
                        QWidget* parent)
-    : CGDialog(150, "filter", TitleOf(*queries.front(), queries.size() > 1), parent), database_(database),
-      allowedCodes_(std::move(allowedCodes)), queries_(std::move(queries))
+    : CGDialog(WindowNumber::Filter, "filter", TitleOf(*queries.front(), queries.size() > 1), parent),
+      database_(database), allowedCodes_(std::move(allowedCodes)), queries_(std::move(queries))
 {
     PrepareQuery();
     MakeControls();

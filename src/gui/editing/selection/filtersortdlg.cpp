@@ -28,8 +28,8 @@ void Fill(QListWidget& list, const std::vector<const FIELDDEFSTC*>& fields, QPus
 } // namespace
 
 CFilterSortDlg::CFilterSortDlg(QUERYSTC& query, std::vector<const FIELDDEFSTC*> offered, QWidget* parent)
-    : CGDialog(160, "filterSort", u"Sortuj"_s, parent), query_(query), offered_(std::move(offered)),
-      chosen_(query.sortFields), offeredList_(Make<QListWidget>("offered")),
+    : CGDialog(WindowNumber::FilterSort, "filterSort", u"Sortuj"_s, parent), query_(query),
+      offered_(std::move(offered)), chosen_(query.sortFields), offeredList_(Make<QListWidget>("offered")),
       add_(Make<QPushButton>("add", u"&Dodaj ->"_s)), remove_(Make<QPushButton>("remove", u"<- &Usuń"_s)),
       chosenList_(Make<QListWidget>("chosen")), ascending_(Make<QRadioButton>("ascending", u"rosnącym"_s)),
       descending_(Make<QRadioButton>("descending", u"malejącym"_s))

@@ -21,8 +21,9 @@ bool Contains(const std::vector<int>& codes, int number)
 
 CSelectObjsCodesDlg::CSelectObjsCodesDlg(const CGCodeRegister& codes, std::vector<int> allowed, std::vector<int> chosen,
                                          ChooseCode choose, QWidget* parent)
-    : CGDialog(169, "selectObjsCodes", u"Kody"_s, parent), codes_(codes), allowed_(std::move(allowed)),
-      chosen_(std::move(chosen)), choose_(std::move(choose)), list_(Make<QListWidget>("codes"))
+    : CGDialog(WindowNumber::SelectObjsCodes, "selectObjsCodes", u"Kody"_s, parent), codes_(codes),
+      allowed_(std::move(allowed)), chosen_(std::move(chosen)), choose_(std::move(choose)),
+      list_(Make<QListWidget>("codes"))
 {
     auto* name = Fields().Text(Make<QLineEdit>("name"), typedName_, {.maxLength = 31});
     auto* add = Make<QPushButton>("add", u"&Dodaj..."_s);

@@ -25,7 +25,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int windowNumber = 168;
 // The group chosen last is proposed again as long as the program runs.
 constexpr const char* lastGroup = "lastSelectedGroup";
 
@@ -42,8 +41,8 @@ QString GroupText(const QUERYSTC& query)
 } // namespace
 
 CSelectObjsDlg::CSelectObjsDlg(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice, QWidget* parent)
-    : CGCfgDialog(windowNumber, "selectObjects", choice.title.isEmpty() ? u"Wybierz obiekty"_s : choice.title,
-                  "Wybierz obiekty.ini", parent),
+    : CGCfgDialog(WindowNumber::SelectObjs, "selectObjects",
+                  choice.title.isEmpty() ? u"Wybierz obiekty"_s : choice.title, "Wybierz obiekty.ini", parent),
       document_(document), view_(&view), choice_(std::move(choice)),
       offer_(FindSelectionOffer(document.Register(), choice_.limits)), regionMarks_(view)
 {

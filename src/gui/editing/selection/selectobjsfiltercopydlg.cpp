@@ -9,7 +9,8 @@
 using namespace Qt::StringLiterals;
 
 CSelectObjsFilterCopyDlg::CSelectObjsFilterCopyDlg(const QStringList& groups, QWidget* parent)
-    : CGDialog(255, "selectObjsFilterCopy", u"Kopiuj filtr"_s, parent), groups_(Make<CQvCheckListBox>("groups"))
+    : CGDialog(WindowNumber::SelectObjsFilterCopy, "selectObjsFilterCopy", u"Kopiuj filtr"_s, parent),
+      groups_(Make<CQvCheckListBox>("groups"))
 {
     for (const QString& group : groups)
         groups_->AddItem(group);

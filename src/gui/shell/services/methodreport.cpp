@@ -1,6 +1,6 @@
 #include "gui/shell/services/methodreport.h"
 
-#include "core/exchange/filehead.h"
+#include "core/reports/filehead.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"

@@ -72,7 +72,7 @@ private:
 QPointer<CRecordMoreDlg> CRecordMoreDlg::open_;
 
 CRecordMoreDlg::CRecordMoreDlg(CTesseraDoc& document, QWidget* opener)
-    : CGDialog(157, "recordMore", u"Więcej..."_s, opener), document_(document)
+    : CGDialog(WindowNumber::RecordMore, "recordMore", u"Więcej..."_s, opener), document_(document)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list that it explains

@@ -1,7 +1,7 @@
-#include "core/rasters/rasterfile.h"
+#include "core/exchange/rasters/rasterfile.h"
 
-#include "core/rasters/oldformats.h"
-#include "core/rasters/pqrfile.h"
+#include "core/exchange/rasters/oldformats.h"
+#include "core/exchange/rasters/pqrfile.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvimage/codecs/imagefiles.h"

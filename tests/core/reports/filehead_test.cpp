@@ -1,5 +1,5 @@
-#include "core/exchange/filehead.h"
-#include "jobfixture.h"
+#include "../exchange/jobfixture.h"
+#include "core/reports/filehead.h"
 #include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>

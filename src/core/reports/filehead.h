@@ -5,13 +5,10 @@
 #include <string>
 #include <string_view>
 
-class CGCodeRegister;
 class CGDatabase;
 
 namespace qv {
 
-// With the documentation centre that the register is set to.
-std::string ProgramTitle(const CGCodeRegister& codeRegister);
 // The first line of a reading log: program, release, date and time. `officeIndex`: the documentation centre, 0 for
 // none.
 std::string ReleaseLine(int officeIndex);

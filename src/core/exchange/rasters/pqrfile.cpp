@@ -1,4 +1,4 @@
-#include "core/rasters/pqrfile.h"
+#include "core/exchange/rasters/pqrfile.h"
 
 #include "core/exchange/pqf/rasterrecord.h"
 #include "qvcommon/files/safefile.h"

@@ -1,4 +1,4 @@
-#include "core/rasters/oldformats.h"
+#include "core/exchange/rasters/oldformats.h"
 #include "qvcommon/files/recordstream.h"
 #include "qvcommon/text/codepage.h"
 

@@ -1,4 +1,4 @@
-#include "core/rasters/oldformats.h"
+#include "core/exchange/rasters/oldformats.h"
 #include "qvcommon/files/bytereader.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/data/palettes.h"
