@@ -58,6 +58,24 @@ void Import(benchmark::State& state, const char* name)
     }
 }
 
+void Open(benchmark::State& state, const char* name)
+{
+    std::optional<ExchangedCounty> job(state.range(0));
+    const std::filesystem::path path = job->Save(name);
+    const QTemporaryDir folder = std::move(job->folder);
+    const auto choose = [&](const qv::CodeSetWish& wish) {
+        return qv::CodeSetWish{qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini", wish.officeIndex};
+    };
+    job.reset();
+    qv::SilentHost host;
+    for (auto _ : state) {
+        const qv::OpenedJob opened = qv::OpenJobFile(path, {}, choose, host);
+        if (!opened.complete)
+            state.SkipWithError("not opened");
+        state.counters["objects"] = static_cast<double>(opened.report.loaded);
+    }
+}
+
 BENCHMARK_CAPTURE(Export, stq, "county.stq")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Export, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Import, stq, "county.stq")
@@ -66,6 +84,8 @@ BENCHMARK_CAPTURE(Import, stq, "county.stq")
     ->Iterations(1)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Open, stq, "county.stq")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Open, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Import, pqv, "county.pqv")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 BENCHMARK_CAPTURE(Export, wsd, "county.wsd")->Arg(county)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);

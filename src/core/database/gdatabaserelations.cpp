@@ -1,26 +1,19 @@
 // Relations stand in the lists of both objects, with opposite marks for the side.
 #include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/relationlinks.h"
 
 #include <algorithm>
 #include <set>
+
+using qv::LinkKey;
+using qv::SortedByLink;
 
 namespace {
 
 bool IsSameLink(const OBJRELSTC& a, const OBJRELSTC& b)
 {
     return a.relation == b.relation && a.other == b.other;
-}
-
-auto LinkKey(const OBJRELSTC& entry)
-{
-    return std::pair(entry.other, reinterpret_cast<std::uintptr_t>(entry.relation));
-}
-
-std::vector<OBJRELSTC> SortedByLink(std::vector<OBJRELSTC> entries)
-{
-    std::ranges::sort(entries, {}, LinkKey);
-    return entries;
 }
 
 } // namespace

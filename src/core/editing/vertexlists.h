@@ -3,6 +3,7 @@
 
 #include "core/database/mapobject.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -32,6 +33,9 @@ StoredVertices Reversed(const StoredVertices& list);
 StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices& list);
 // Both lists of a line or area as its code wants them.
 MapObject Normalized(const CGDatabase& database, MapObject object);
+// The same for an object that no job has yet.
+using VertexPositions = std::function<CQvPoint2(const VERTSTC& vertex)>;
+MapObject Normalized(const VertexPositions& positionOf, MapObject object);
 
 struct JoinedVertices
 {

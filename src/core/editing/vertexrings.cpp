@@ -142,7 +142,28 @@ void TrimClosingRepeat(StoredVertices& list)
 
 } // namespace
 
-StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices& list)
+namespace {
+
+QvPoints3 PolygonOf(const VertexPositions& positionOf, const StoredVertices& contour)
+{
+    QvPoints3 points;
+    points.reserve(contour.size());
+    for (const VERTSTC& vertex : contour) {
+        points.emplace_back(positionOf(vertex));
+        points.back().flags = vertex.flags;
+    }
+    return BuildArcPolyline(points, ObjectKind::Area, Degree);
+}
+
+VertexPositions PositionsIn(const CGDatabase& database)
+{
+    return [&database](const VERTSTC& vertex) {
+        const MapObject* point = database.GetVertexPoint(vertex);
+        return point ? point->position : CQvPoint2();
+    };
+}
+
+StoredVertices RingsOf(const VertexPositions& positionOf, const StoredVertices& list)
 {
     std::span<const VERTSTC> rest(list);
     while (rest.size() > 1 && rest[1].point == rest[0].point) {
@@ -165,7 +186,7 @@ StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices&
     }
     if (contours.size() > 1) {
         for (Contour& contour : contours) {
-            contour.polygon = VerticesToPolyline(database, contour.vertices, ObjectKind::Area, Degree);
+            contour.polygon = PolygonOf(positionOf, contour.vertices);
             contour.area = GMPolyArea(contour.polygon);
             contour.extent = GMPolyBoundaryRect(contour.polygon);
         }
@@ -174,7 +195,19 @@ StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices&
     return InOrderOfNesting(contours);
 }
 
+} // namespace
+
+StoredVertices NormalizedRings(const CGDatabase& database, const StoredVertices& list)
+{
+    return RingsOf(PositionsIn(database), list);
+}
+
 MapObject Normalized(const CGDatabase& database, MapObject object)
+{
+    return Normalized(PositionsIn(database), std::move(object));
+}
+
+MapObject Normalized(const VertexPositions& positionOf, MapObject object)
 {
     if (object.Kind() < ObjectKind::Line || (object.Parts().visible.empty() && object.Parts().primary.empty()))
         return object;
@@ -183,10 +216,10 @@ MapObject Normalized(const CGDatabase& database, MapObject object)
         TrimClosingRepeat(parts.visible);
         TrimClosingRepeat(parts.primary);
     } else if (object.code->flags.Has(CodeFlag::Directional) && !parts.primary.empty()) {
-        parts.primary = NormalizedRings(database, parts.primary);
+        parts.primary = RingsOf(positionOf, parts.primary);
         TrimClosingRepeat(parts.visible);
     } else {
-        parts.visible = NormalizedRings(database, parts.visible);
+        parts.visible = RingsOf(positionOf, parts.visible);
     }
     return object;
 }

@@ -15,16 +15,6 @@
 #include <map>
 #include <utility>
 
-namespace {
-
-bool IsNewer(const MapObject& next, const MapObject& stored)
-{
-    constexpr std::string_view date = "_modification_date";
-    return next.ValueOf(date) > stored.ValueOf(date);
-}
-
-} // namespace
-
 // The centre hides the numbers of land registers from those who may not see them.
 void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 {
@@ -37,10 +27,17 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 }
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
-    : database_(database), policy_(std::move(policy)), host_(host), log_(log), transaction_(database), twins_(database),
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log),
+      target_(database, policy_.fillsNewJob, policy_.tracksChanges), twins_(database),
       now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
     database_.SetChangeTracking(policy_.tracksChanges);
+}
+
+void qv::ImportSession::Expect(std::size_t objects)
+{
+    known_.Reserve(objects);
+    target_.Expect(objects);
 }
 
 qv::ImportSession::~ImportSession()
@@ -73,13 +70,13 @@ void qv::ImportSession::LeaveOut(std::string_view reason)
     tookAll_ = false;
     refusals_.Add(reason);
     for (const OBJHANDLE point : madePoints_)
-        static_cast<void>(database_.EraseObject(point)); // refused while others stand on it
+        target_.EraseNewPoint(point);
     madePoints_.clear();
 }
 
 // --- Storing
 
-CQvError qv::ImportSession::Store(ImportedObject imported)
+CQvError qv::ImportSession::Store(ImportedObject&& imported)
 {
     madePoints_.clear();
     if (imported.isUnwanted)
@@ -91,20 +88,25 @@ CQvError qv::ImportSession::Store(ImportedObject imported)
         return {};
     }
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
-    const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : database_.FindByIdentifier(identifier);
+    const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : target_.FindByIdentifier(identifier);
     const auto isKnown = [&] {
-        return policy_.isUpdate ? IsVersionOf(imported.object, *stored) : !IsNewer(imported.object, *stored);
+        return policy_.isUpdate ? IsVersionOf(imported.object, *stored) : CompareDates(imported.object, *stored) <= 0;
     };
     if (!imported.error.IsError() && stored && isKnown()) {
-        alreadyThere_ +=
-            known_.try_emplace(imported.name, Known{stored->handle, true, IsNewer(*stored, imported.object)}).second;
+        alreadyThere_ += known_.Add(imported.name, {stored->handle, true, CompareDates(imported.object, *stored) < 0});
         return {};
+    }
+    if (!imported.error.IsError() && stored && target_.HasWaiting()) {
+        // A second version within one file is rare enough to be compared in the job itself.
+        if (CQvError error = TakeWaiting(); error.IsError())
+            return error;
+        stored = database_.FindByIdentifier(identifier);
     }
     if (!imported.error.IsError())
         imported.error = ResolveVertices(imported);
     if (imported.error.IsError())
         return Reject(imported, imported.error);
-    if (policy_.normalizesVertices && imported.object.Kind() >= ObjectKind::Line)
+    if (policy_.normalizesVertices && !target_.HasWaiting())
         imported.object = Normalized(database_, std::move(imported.object));
     if (policy_.isUpdate && stored)
         return StoreNewerVersion(*stored, imported);
@@ -116,6 +118,16 @@ const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
     const bool mayHaveOne =
         policy_.addMode.refuseDuplicates && point.Kind() == ObjectKind::Point && !point.position.IsNull();
     return mayHaveOne ? twins_.Find(point) : nullptr;
+}
+
+std::strong_ordering qv::ImportSession::CompareDates(const MapObject& imported, const MapObject& stored) const
+{
+    constexpr std::string_view field = "_modification_date";
+    std::string_view date = stored.ValueOf(field);
+    // A waiting object gets it with all others.
+    if (date.empty() && target_.HasWaiting() && database_.GetRegister().GetCodeFieldDef(field, stored.code))
+        date = now_;
+    return imported.ValueOf(field) <=> date;
 }
 
 // One time for the whole file.
@@ -131,7 +143,7 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
 {
     if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return Reject(imported, refused);
-    if (policy_.tracksChanges)
+    if (!target_.HasWaiting())
         StampDates(imported.object);
     const auto skip = [&](const char* log, const char* reason) {
         log_.Add(CQvError(log), imported.line);
@@ -142,7 +154,7 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     if (std::exchange(mode.checkPosition, false) && CheckObjectCoordinates(database_, imported.object).IsError())
         return skip("Pominięto obiekt o błędnych współrzędnych."_pl,
                     "położone poza układem współrzędnych lub obszarem działania ODGiK"_pl);
-    const OBJHANDLE handle = database_.AddObject(std::move(imported.object), mode);
+    const OBJHANDLE handle = target_.AddObject(std::move(imported.object), mode).handle;
     if (!handle)
         return skip("Pominięto obiekt powielony."_pl, "takie same są już w robocie"_pl);
     ++loaded_;
@@ -150,9 +162,9 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         changed_.push_back(handle);
         received_.push_back(handle);
     }
-    if (handle.Kind() == ObjectKind::Point)
-        twins_.Note(*database_.GetObjectByHandle(handle));
-    known_[imported.name] = {handle};
+    if (policy_.addMode.refuseDuplicates && handle.Kind() == ObjectKind::Point)
+        twins_.Note(*target_.GetLiveObject(handle));
+    known_.Set(imported.name, {handle});
     if ((isReplacement && policy_.bringsRelations) || !imported.relations.empty())
         openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
     return {};
@@ -180,8 +192,8 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     MapObject& next = imported.object;
     if (CQvError refused = CheckRight(stored, next.active ? CodeRight::Edit : CodeRight::Remove); refused.IsError())
         return refused.SetErrFileAndLine();
-    const auto known = known_.find(imported.name);
-    const bool isCounted = known != known_.end() && !known->second.isUnchanged;
+    const KnownObject* known = known_.Find(imported.name);
+    const bool isCounted = known && !known->isUnchanged;
     KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
     next.flags |= stored.flags & policy_.keptFlags;
@@ -195,7 +207,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     loaded_ += !isCounted;
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
-    known_[imported.name] = {handle};
+    known_.Set(imported.name, {handle});
     if (policy_.bringsRelations)
         openRelations_.push_back({handle, true, std::move(imported.relations)});
     return {};
@@ -254,7 +266,7 @@ void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
     std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
         const MapObject* other = database_.GetLiveObject(entry.other);
         const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
-        return !identifier.empty() && (known_.contains(identifier) || policy_.objectsOfSource.contains(identifier));
+        return !identifier.empty() && (known_.Find(identifier) || policy_.objectsOfSource.contains(identifier));
     });
 }
 
@@ -262,10 +274,10 @@ std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object
 {
     const CGCodeRegister& codes = database_.GetRegister();
     const RELATIONSTC* relation = codes.GetRelation(wanted.name);
-    const auto known = known_.find(wanted.other);
-    const MapObject* other = known != known_.end() ? database_.GetLiveObject(known->second.handle)
-                             : policy_.isUpdate    ? database_.FindByIdentifier(wanted.other) // came earlier
-                                                   : nullptr;
+    const KnownObject* known = known_.Find(wanted.other);
+    const MapObject* other = known              ? target_.GetLiveObject(known->handle)
+                             : policy_.isUpdate ? target_.FindByIdentifier(wanted.other) // came earlier
+                                                : nullptr;
     if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
         other = database_.GetLiveVersion(*other);
     if (!relation || !other)
@@ -303,20 +315,13 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
         if (!isNew)
             continue;
         entries.push_back(*entry);
-        if (const auto known = known_.find(wanted.other); known != known_.end() && known->second.isUnchanged)
+        if (const KnownObject* known = known_.Find(wanted.other); known && known->isUnchanged)
             untouched.push_back(entry->other);
     }
     std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
     if (entries != object.Parts().relations)
         object.EditParts().relations = std::move(entries);
     return untouched;
-}
-
-static bool SameReasons(const std::vector<NILREASONSTC>& a, const std::vector<NILREASONSTC>& b)
-{
-    return std::ranges::equal(a, b, [](const NILREASONSTC& x, const NILREASONSTC& y) {
-        return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
-    });
 }
 
 CQvError qv::ImportSession::ForEachOpenRelations(
@@ -330,7 +335,7 @@ CQvError qv::ImportSession::ForEachOpenRelations(
             !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
             return StoppedByUser();
         const OpenRelations& open = openRelations_[i];
-        const MapObject* stored = database_.GetLiveObject(open.owner);
+        const MapObject* stored = target_.GetLiveObject(open.owner);
         if (!stored)
             continue;
         if (CQvError error = settle(open, *stored); error.IsError())
@@ -339,23 +344,34 @@ CQvError qv::ImportSession::ForEachOpenRelations(
     return {};
 }
 
+CQvError qv::ImportSession::TakeWaiting()
+{
+    const auto complete = [this](MapObject& object, const VertexPositions& positionOf) {
+        StampDates(object);
+        if (policy_.normalizesVertices)
+            object = Normalized(positionOf, std::move(object));
+    };
+    return target_.TakeWaiting(complete, host_);
+}
+
 CQvError qv::ImportSession::TieRelations()
 {
-    return ForEachOpenRelations([this](const OpenRelations& open, const MapObject& stored) -> CQvError {
-        MapObject object = stored;
-        if (open.isReplaced)
-            DropRelationsOfSource(object);
-        const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
-        const ObjectParts &now = object.Parts(), &before = stored.Parts();
-        if (now.relations == before.relations && SameReasons(now.nilReasons, before.nilReasons))
-            return {};
-        if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
-            return error;
-        if (policy_.tracksChanges)
-            for (const OBJHANDLE partner : untouched)
-                database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
-        return {};
+    std::vector<OBJHANDLE> partners; // that the file did not change itself
+    CQvError error = ForEachOpenRelations([&](const OpenRelations& open, const MapObject&) {
+        return target_.ChangeRelations(open.owner, [&](MapObject& object) {
+            if (open.isReplaced)
+                DropRelationsOfSource(object);
+            const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
+            partners.insert(partners.end(), untouched.begin(), untouched.end());
+        });
     });
+    if (!error.IsError())
+        error = TakeWaiting();
+    if (error.IsError() || !policy_.tracksChanges)
+        return error;
+    for (const OBJHANDLE partner : partners)
+        database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
+    return {};
 }
 
 void qv::ImportSession::StoreOriginals()
@@ -363,8 +379,8 @@ void qv::ImportSession::StoreOriginals()
     for (ImportedObject& original : originals_) {
         const std::string_view identifier = original.object.ValueOf("_identifier");
         // What an older version was made from says nothing of the newer one that the job kept.
-        const auto live = known_.find(identifier);
-        const bool isOutdated = live != known_.end() && live->second.isNewer;
+        const KnownObject* live = known_.Find(identifier);
+        const bool isOutdated = live && live->isNewer;
         if (isOutdated || database_.FindByIdentifier(identifier, true))
             continue;
         if (const CQvError error = ResolveVertices(original); error.IsError()) {
@@ -373,7 +389,7 @@ void qv::ImportSession::StoreOriginals()
         }
         AddRelations(original.object, original.relations);
         if (const OBJHANDLE handle = database_.AddOriginalVersion(std::move(original.object)))
-            known_[original.name] = {handle};
+            known_.Set(original.name, {handle});
     }
 }
 
@@ -390,6 +406,6 @@ CQvError qv::ImportSession::Finish()
     StoreOriginals();
     if (!policy_.tracksChanges && !policy_.isUpdate)
         database_.FindKnownRelations();
-    transaction_.Commit();
+    target_.Commit();
     return {};
 }

@@ -6,15 +6,17 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/exchange/importednames.h"
+#include "core/exchange/importtarget.h"
 #include "core/exchange/jobfiles.h"
 #include "core/exchange/pointtwins.h"
 #include "core/exchange/readinglog.h"
 
+#include <compare>
 #include <cstddef>
 #include <functional>
 #include <optional>
 #include <string_view>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -55,6 +57,8 @@ struct ImportedObject
 
 struct ImportPolicy
 {
+    // It is empty, and nobody but the import uses it yet. Duplicates are not refused then.
+    bool fillsNewJob = false;
     // The rights of codes hold: the user brings in data, not the centre.
     bool checksRights = false;
     AddMode addMode;
@@ -87,9 +91,9 @@ public:
     ImportSession(const ImportSession&) = delete;
     ImportSession& operator=(const ImportSession&) = delete;
 
-    void Expect(std::size_t objects) { known_.reserve(objects); }
+    void Expect(std::size_t objects);
     // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
-    CQvError Store(ImportedObject imported);
+    CQvError Store(ImportedObject&& imported);
     // Without this call the database takes everything back.
     CQvError Finish();
 
@@ -103,12 +107,6 @@ public:
     const std::vector<OBJHANDLE>& Received() const { return received_; }
 
 private:
-    struct Known
-    {
-        OBJHANDLE handle;
-        bool isUnchanged = false; // the job's own version was not older
-        bool isNewer = false;
-    };
     struct OpenRelations
     {
         OBJHANDLE owner;
@@ -130,6 +128,8 @@ private:
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
     const MapObject* FindTwin(const MapObject& point);
+    // Whether the object of the file is newer than the stored one, or older.
+    std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored) const;
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
@@ -150,6 +150,7 @@ private:
     CQvError
     ForEachOpenRelations(const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
+    CQvError TakeWaiting();
     void StoreOriginals();
 
     // --- Of an update, see importupdate.cpp
@@ -163,10 +164,10 @@ private:
     ImportPolicy policy_;
     OperationHost& host_;
     ReadingLog& log_;
-    CGDatabase::Transaction transaction_;
+    ImportTarget target_;
     PointTwins twins_;
     PooledText now_;
-    std::unordered_map<std::string_view, Known> known_;
+    ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
     std::vector<OBJHANDLE> madePoints_;     // plain ones, for the object that is being stored

@@ -83,7 +83,7 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     if (there.IsError())
         return there.error;
     ++loaded_;
-    known_[imported.name] = {there.value};
+    known_.Set(imported.name, {there.value});
     received_.push_back(there.value);
     if (!isAsked)
         changed_.push_back(there.value);

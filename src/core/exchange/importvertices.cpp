@@ -95,10 +95,10 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
 
 qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
 {
-    const auto known = known_.find(vertex.point);
-    const MapObject* point = known != known_.end() ? database_.GetLiveObject(known->second.handle)
-                             : policy_.isUpdate    ? database_.FindByIdentifier(vertex.point) // came earlier
-                                                   : nullptr;
+    const KnownObject* known = known_.Find(vertex.point);
+    const MapObject* point = known              ? target_.GetLiveObject(known->handle)
+                             : policy_.isUpdate ? target_.FindByIdentifier(vertex.point) // came earlier
+                                                : nullptr;
     if (!point || point->code->type != CodeType::Point)
         return {};
     const bool isThere = std::abs(point->position.x - vertex.position.x) <= sameNamedPoint &&
@@ -113,22 +113,16 @@ qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVe
 OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const CODESTC& user,
                                          bool allowsVertexPoints) const
 {
-    OBJHANDLE best;
-    // Of two equal ones the removed one is no ground to stand on.
-    std::pair bestRank(user.vertexCodes.size(), false);
-    for (const OBJHANDLE handle : database_.FindPointsNear(vertex.position, samePlace)) {
-        const MapObject& point = *database_.GetObjectByHandle(handle);
+    // Of two equal ones the removed one is no ground to stand on, and the older one goes first.
+    std::tuple best(user.vertexCodes.size(), false, OBJHANDLE());
+    target_.ForEachPointNear(vertex.position, samePlace, [&](const MapObject& point) {
         const bool isWrongSort = point.IsVertexPoint()
                                      ? !allowsVertexPoints || (policy_.trustsNames && !vertex.point.empty())
                                      : policy_.trustsNames && vertex.point.empty();
-        if (isWrongSort || !HasHeight(point, vertex.height, samePlace))
-            continue;
-        if (const std::pair rank(RankOf(*point.code, user), !point.active); rank < bestRank) {
-            best = handle;
-            bestRank = rank;
-        }
-    }
-    return best;
+        if (!isWrongSort && HasHeight(point, vertex.height, samePlace))
+            best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
+    });
+    return std::get<OBJHANDLE>(best);
 }
 
 const CODESTC* qv::ImportSession::ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user)
@@ -166,12 +160,12 @@ qv::Result<VERTSTC> qv::ImportSession::MakePoint(const ImportedVertex& vertex, c
     if (const CQvError refused = CheckRight(point, CodeRight::Insert); refused.IsError())
         return refuse(refused.GetMessage());
     const bool isCounted = !point.IsVertexPoint();
-    const OBJHANDLE handle = database_.AddObject(std::move(point), policy_.addMode);
+    const auto [handle, isNew] = target_.AddObject(std::move(point), policy_.addMode);
     if (!handle)
         return refuse("Pominięto punkt o błędnych współrzędnych lub powielony."_pl);
     if (isCounted)
         ++loaded_;
-    else
+    else if (isNew)
         madePoints_.push_back(handle);
     return VERTSTC{handle.Index(), vertex.flags};
 }

@@ -2,7 +2,7 @@
 // order, and serves both classes: one fills the values, the other writes them.
 #pragma once
 
-#include "core/database/textpool.h"
+#include "core/database/poolcache.h"
 #include "qvcommon/base/qvpoint.h"
 
 #include <numbers>
@@ -18,7 +18,7 @@ class FieldReader
 public:
     static constexpr bool Reads = true;
 
-    FieldReader(std::string_view fields, TextPool& pool) : rest_(fields), pool_(pool) {}
+    FieldReader(std::string_view fields, PoolCache& pool) : rest_(fields), pool_(pool) {}
 
     // Empty behind the last field.
     std::string_view Next();
@@ -49,13 +49,13 @@ public:
     void Fixed(double& value) { Measure(value); }
     std::size_t CountLeft() const;
 
-    TextPool& Pool() const { return pool_; }
+    PoolCache& Pool() const { return pool_; }
 
 private:
     int NextInteger(int otherwise);
 
     std::string_view rest_;
-    TextPool& pool_;
+    PoolCache& pool_;
 };
 
 // Appends each field behind a comma of its own.

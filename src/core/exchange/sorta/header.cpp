@@ -119,6 +119,8 @@ private:
 
     qv::SortaHeader header_;
     std::string_view section_;
+    qv::TextPool noTexts_; // quoted fields need none
+    qv::PoolCache texts_{noTexts_};
 };
 
 void HeaderParser::Open(std::string_view section, std::size_t line)
@@ -139,8 +141,7 @@ void HeaderParser::TakeAddress(std::string_view key, std::string_view value)
     const bool isCity = qv::EqualNoCase(key, "M");
     if (!isCity && !qv::EqualNoCase(key, "U"))
         return;
-    qv::TextPool unused;
-    qv::FieldReader fields(value, unused);
+    qv::FieldReader fields(value, texts_);
     const auto next = [&fields] { return fields.NextQuoted().substr(0, longestAddressText); };
     std::string name = next();
     if (isCity)

@@ -6,6 +6,7 @@
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/primitivetypes.h"
 #include "core/exchange/sorta/oldcodes.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/report/qvnilreason.h"
@@ -30,36 +31,87 @@ constexpr std::string_view commentedDescription = ";D,0.0,", commentedScaleName 
 
 } // namespace
 
-std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t firstLine)
+namespace {
+
+// A part of the section of the objects, cut at a line.
+struct Heads
 {
-    std::vector<ObjectLines> objects;
-    std::size_t start = 0;
-    const auto close = [&](std::size_t end) {
-        if (!objects.empty())
-            objects.back().text = text.substr(start, end - start);
+    struct Head
+    {
+        std::size_t at, line; // counted from 0 in the part
+        bool isPointLike;
     };
-    LineReader lines(text);
+    std::vector<Head> heads;
+    std::size_t lineCount = 0;
+    std::size_t end = std::string_view::npos; // where the next section begins
+};
+
+Heads FindHeads(std::string_view text)
+{
+    Heads found;
+    qv::LineReader lines(text);
     std::size_t lineStart = 0;
     for (std::string_view line; lines.Next(line); lineStart = lines.Position()) {
-        if (line.starts_with('[') && line.find(']') != std::string_view::npos)
+        if (line.starts_with('[') && line.find(']') != std::string_view::npos) {
+            found.end = lineStart;
             break;
+        }
         if (!line.starts_with("A,"))
             continue;
-        close(lineStart);
-        start = lineStart;
         const std::size_t typeAt = std::min(line.find(',', 2), line.size() - 1) + 1;
-        const auto type = static_cast<SortaType>(LeadingInteger(line.substr(typeAt)));
-        const bool isPointLike = type == SortaType::Point || type == SortaType::Text;
-        objects.push_back({{}, firstLine + lines.LineNumber() - 1, isPointLike});
+        const auto type = static_cast<qv::SortaType>(qv::LeadingInteger(line.substr(typeAt)));
+        found.heads.push_back(
+            {lineStart, lines.LineNumber() - 1, type == qv::SortaType::Point || type == qv::SortaType::Text});
     }
-    close(lineStart);
+    found.lineCount = lines.LineNumber();
+    return found;
+}
+
+std::vector<std::string_view> CutAtLines(std::string_view text)
+{
+    constexpr std::size_t partSize = std::size_t(4) << 20;
+    std::vector<std::string_view> parts;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find('\n', partSize), text.size() - 1) + 1;
+        parts.push_back(text.substr(0, end));
+        text.remove_prefix(end);
+    }
+    return parts;
+}
+
+} // namespace
+
+std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t firstLine)
+{
+    const std::vector<std::string_view> parts = CutAtLines(text);
+    std::vector<Heads> found(parts.size());
+    ForBlocks(parts.size(), 1, [&](std::size_t i, std::size_t) { found[i] = FindHeads(parts[i]); });
+    std::vector<ObjectLines> objects;
+    const char* start = nullptr;
+    const auto close = [&](const char* end) {
+        if (!objects.empty())
+            objects.back().text = {start, end};
+    };
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        for (const Heads::Head& head : found[i].heads) {
+            close(parts[i].data() + head.at);
+            start = parts[i].data() + head.at;
+            objects.push_back({{}, firstLine + head.line, head.isPointLike});
+        }
+        firstLine += found[i].lineCount;
+        if (found[i].end != std::string_view::npos) {
+            text = text.substr(0, static_cast<std::size_t>(parts[i].data() - text.data()) + found[i].end);
+            break;
+        }
+    }
+    close(text.data() + text.size());
     return objects;
 }
 
 qv::SortaObjectReader::SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
                                          std::string_view fileScaleName)
-    : database_(database), kind_(kind), scaleName_(database.Texts().Add(database.GetScaleName())),
-      fileScaleName_(database.Texts().Add(fileScaleName)), values_(database, names)
+    : database_(database), kind_(kind), texts_(database.Texts()), scaleName_(texts_.Add(database.GetScaleName())),
+      fileScaleName_(texts_.Add(fileScaleName)), values_(database, names, texts_)
 {
 }
 
@@ -113,7 +165,7 @@ void qv::SortaObjectReader::ReadRecord(char letter, std::string_view fieldTexts)
 {
     if (kind_ == SortaKind::Stq && (letter < 'A' || letter > 'E'))
         return Refuse(recordError, "Nieprawidłowe dane obiektu."_pl);
-    FieldReader fields(fieldTexts, database_.Texts());
+    FieldReader fields(fieldTexts, texts_);
     switch (letter) {
     case 'A':
         return TransferHead(fields, head_, kind_);
@@ -144,7 +196,7 @@ void qv::SortaObjectReader::ReadRecord(char letter, std::string_view fieldTexts)
 
 void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
 {
-    FieldReader fields(fieldTexts, database_.Texts());
+    FieldReader fields(fieldTexts, texts_);
     SortaVertex vertex;
     TransferVertex(fields, vertex);
     if (!IsSet(vertex.x) || !IsSet(vertex.y))
@@ -152,7 +204,7 @@ void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
     if (!vertex.auxiliarySystem.empty()) {
         if (std::exchange(hasAuxiliaryPosition_, true))
             return;
-        FieldReader texts(fieldTexts, database_.Texts());
+        FieldReader texts(fieldTexts, texts_);
         texts.Skip();
         for (const std::string_view name : {"_aux_X", "_aux_Y", "_aux_H"})
             attributes_.push_back({name, texts.Next()});

@@ -62,6 +62,7 @@ private:
 
     const CGDatabase& database_;
     SortaKind kind_;
+    PoolCache texts_;
     PooledText scaleName_; // of the job, for placements that name no scale
     PooledText fileScaleName_;
     ObjectValues values_;

@@ -75,7 +75,7 @@ void qv::ObjectValues::Set(ImportedObject& imported, const NamedField& named, co
         imported.warnings.push_back(NotAccepted(named, item.value, description));
     if (!stored.value.empty())
         object.EditParts().attributes.push_back(
-            {&field, database_.Texts().Add(stored.value), database_.Texts().Add(stored.description), item.occurrence});
+            {&field, texts_.Add(stored.value), texts_.Add(stored.description), item.occurrence});
 }
 
 void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes)

@@ -1,6 +1,7 @@
 // Attribute lines of an object, turned into its values.
 #pragma once
 
+#include "core/database/poolcache.h"
 #include "core/exchange/importsession.h"
 #include "core/exchange/sorta/fieldnames.h"
 
@@ -18,7 +19,10 @@ struct SortaAttribute
 class ObjectValues
 {
 public:
-    ObjectValues(const CGDatabase& database, const FieldNamesOfCodes& names) : database_(database), names_(names) {}
+    ObjectValues(const CGDatabase& database, const FieldNamesOfCodes& names, PoolCache& texts)
+        : database_(database), names_(names), texts_(texts)
+    {
+    }
 
     // Unknown names are passed over; values that the register does not know are taken, with a warning.
     void Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes);
@@ -42,6 +46,7 @@ private:
 
     const CGDatabase& database_;
     const FieldNamesOfCodes& names_;
+    PoolCache& texts_;
     std::vector<Item> items_;
     std::vector<Progress> progress_;
 };

@@ -13,6 +13,7 @@
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/files/crc32.h"
+#include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
@@ -24,10 +25,11 @@ namespace {
 // A file as it came, and whether its content is what the centre wrote.
 struct SortaFile
 {
-    std::string text;
+    qv::FileBytes text;
     qv::SortaHeader header;
     qv::SortaKind kind = qv::SortaKind::Stq;
-    bool isWhole = false; // its checksum is there and right
+    // Its checksum is there and right. A plain file is read meanwhile.
+    std::shared_future<bool> isWhole;
     bool isSealed = false;
 
     bool ComesFromJobOfCentre() const { return isSealed && header.Number(qv::SortaKey::MaterialCode, 0) != 0; }
@@ -53,10 +55,19 @@ std::string_view SealedPart(std::string_view text)
     return text.substr(0, seal == std::string_view::npos ? 0 : seal);
 }
 
+CQvError ReadFile(SortaFile& file, const std::filesystem::path& path)
+{
+    if (CQvError error = file.text.Read(path); error.IsError())
+        return error.SetErrFileAndLine();
+    file.isWhole = std::async(std::launch::async, HasValidChecksum, file.text.View());
+    file.isSealed = file.kind == qv::SortaKind::Pqv && file.isWhole.get();
+    return {};
+}
+
 CQvError ParseHeader(SortaFile& file)
 {
     qv::Result<qv::SortaHeader> header =
-        qv::ParseSortaHeader(file.isSealed ? SealedPart(file.text) : std::string_view(file.text));
+        qv::ParseSortaHeader(file.isSealed ? SealedPart(file.text.View()) : file.text.View());
     file.header = std::move(header.value);
     return std::move(header.error);
 }
@@ -101,8 +112,9 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
     const std::string_view scaleName = ScaleNameOf(file.header, database);
-    const auto read = [&](std::size_t start) {
-        std::vector<qv::ImportedObject> portion(std::min(portionSize, objects.size() - start));
+    // Objects of an earlier portion are given back by the threads that make new ones in their places.
+    const auto read = [&](std::size_t start, std::vector<qv::ImportedObject> portion) {
+        portion.resize(std::min(portionSize, objects.size() - start));
         qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
             qv::SortaObjectReader reader(database, names, file.kind, scaleName);
             for (std::size_t i = first; i < last; ++i)
@@ -111,19 +123,21 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
         return portion;
     };
     std::size_t found = 0;
+    std::vector<qv::ImportedObject> portion, stored;
     std::future<std::vector<qv::ImportedObject>> ahead; // is read while the portion before goes into the database
     for (std::size_t start = 0; start < objects.size(); start += portionSize) {
         if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
             return qv::StoppedByUser();
-        std::vector<qv::ImportedObject> portion = ahead.valid() ? ahead.get() : read(start);
+        portion = ahead.valid() ? ahead.get() : read(start, {});
         if (start + portionSize < objects.size())
-            ahead = std::async(std::launch::async, read, start + portionSize);
+            ahead = std::async(std::launch::async, read, start + portionSize, std::move(stored));
         for (qv::ImportedObject& imported : portion) {
             found += !imported.object.flags.Has(ObjectFlag::Original);
             const std::size_t line = imported.line;
             if (const CQvError error = session.Store(std::move(imported)); error.IsError())
                 return InLine(line, error);
         }
+        stored = std::move(portion);
     }
     return found;
 }
@@ -148,7 +162,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
         return outcome;
     outcome.isComplete = session.TookAll();
     outcome.report = session.Report(found.value);
-    if (!file.isWhole)
+    if (!file.isWhole.get())
         outcome.report.fileFault = qv::CoreText(1325);
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
@@ -198,6 +212,7 @@ qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
 {
     const bool isExport = kind == qv::SortaKind::Pqv;
     qv::ImportPolicy policy;
+    policy.fillsNewJob = true;
     policy.tracksChanges = policy.normalizesVertices = !isExport;
     policy.trustsNames = isExport;
     policy.usesCommonVertexCode = true;
@@ -351,10 +366,8 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     };
     SortaFile file;
     file.kind = kind;
-    if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
+    if (CQvError error = ReadFile(file, path); error.IsError())
         return fail(std::move(error));
-    file.isWhole = HasValidChecksum(file.text);
-    file.isSealed = kind == SortaKind::Pqv && file.isWhole;
     if (kind == SortaKind::Pqv && !file.isSealed)
         return fail(CQvError(CoreText(1325)));
     if (CQvError error = ParseHeader(file); error.IsError())
@@ -394,10 +407,8 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 {
     SortaFile file;
     file.kind = kind;
-    if (CQvError error = ReadWholeFile(path, file.text); error.IsError())
-        return error.SetErrFileAndLine();
-    file.isWhole = HasValidChecksum(file.text);
-    file.isSealed = kind == SortaKind::Pqv && file.isWhole;
+    if (CQvError error = ReadFile(file, path); error.IsError())
+        return error;
     if (kind == SortaKind::Pqv && !file.isSealed &&
         host.Ask(CoreText(1325) + std::string("\nKontynuować?"_pl), Choices::YesNo, Answer::No) != Answer::Yes)
         return StoppedByUser();

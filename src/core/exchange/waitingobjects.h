@@ -1,0 +1,56 @@
+// Objects on their way into an empty job. They have the handles that they will have there, and can be found by what an
+// import asks for; everything else follows once for all of them, when the job takes them.
+#pragma once
+
+#include "core/database/mapobject.h"
+#include "core/editing/vertexlists.h"
+#include "core/exchange/flathash.h"
+#include "core/exchange/pointplaces.h"
+
+#include <array>
+#include <functional>
+#include <vector>
+
+namespace qv {
+
+class WaitingObjects
+{
+public:
+    void Expect(std::size_t objects) { identifiers_.Reserve(objects); }
+
+    const MapObject* GetLiveObject(OBJHANDLE handle) const;
+    const MapObject* FindByIdentifier(std::string_view identifier) const;
+    template <typename Visit>
+    void ForEachPointNear(const CQvPoint2& position, double tolerance, Visit visit) const
+    {
+        const std::vector<MapObject>& points = Table(ObjectKind::Point);
+        places_.ForEachNear(position, tolerance, [&](std::uint32_t index) { visit(points[index]); });
+    }
+
+    struct Added
+    {
+        OBJHANDLE handle;
+        bool isNew = false; // no vertex point that was there before
+    };
+    Added Add(MapObject object);
+    void ErasePoint(OBJHANDLE point);
+    // The objects at the other ends get the relations that `change` adds, too.
+    void ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change);
+
+    // For what nothing asked before, so that all cores can work at it. Plain vertex points have nothing to complete.
+    using Completion = std::function<void(MapObject& object, const VertexPositions& positionOf)>;
+    void CompleteAll(const Completion& complete);
+    // Nothing is left here.
+    std::vector<MapObject> TakeAll();
+
+private:
+    const std::vector<MapObject>& Table(ObjectKind kind) const { return tables_[static_cast<std::size_t>(kind)]; }
+    std::vector<MapObject>& Table(ObjectKind kind) { return tables_[static_cast<std::size_t>(kind)]; }
+    MapObject& Record(OBJHANDLE handle) { return Table(handle.Kind())[handle.Index()]; }
+
+    std::array<std::vector<MapObject>, 5> tables_;
+    FlatHash<OBJHANDLE> identifiers_;
+    PointPlaces places_;
+};
+
+} // namespace qv

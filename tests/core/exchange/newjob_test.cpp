@@ -1,0 +1,204 @@
+// A new job takes the objects of a file all at once. What comes out must be what storing them one after another gives.
+#include "core/exchange/importsession.h"
+#include "core/exchange/sorta/objectreader.h"
+#include "jobfixture.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <array>
+#include <random>
+
+namespace {
+
+// Objects that share points, or miss them, that stand in the file twice, and that are related in both directions.
+class RandomFile
+{
+public:
+    RandomFile(unsigned seed, qv::SortaKind kind) : random_(seed), isExport_(kind == qv::SortaKind::Pqv) {}
+
+    std::string Make()
+    {
+        std::string text;
+        for (int i = Below(60); i >= 0; --i) {
+            const int sort = Below(10);
+            text += sort < 4 ? Point() : sort < 9 ? LineOrArea() : Head("GOIDOK", 5);
+            text += Values() + Relations();
+        }
+        return text;
+    }
+
+private:
+    template <typename... Texts>
+    const char* OneOf(Texts... texts)
+    {
+        return std::array{texts...}[static_cast<std::size_t>(Below(sizeof...(texts)))];
+    }
+    int Below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+    // Most kinds of objects have names of their own: with an object of another kind under its name, no file is read.
+    std::string Name(const char* kind) { return qv::Format("%s%i", Below(200) == 0 ? "P" : kind, Below(12)); }
+    std::string AnyName() { return Name(OneOf("P", "L", "S", "D")); }
+
+    std::string Head(const char* code, int type)
+    {
+        name_ = Name(std::array{"P", "L", "S", "", "D"}[static_cast<std::size_t>(type - 1)]);
+        const int flags = isExport_ ? std::array{0, 0, 0, 1, 8, 32, 64}[static_cast<std::size_t>(Below(7))] : 0;
+        return qv::Format("A,%s,%i,%s,,,%i\n", code, type, name_, flags);
+    }
+
+    // Few places, some of them a hair's breadth apart.
+    std::string Place()
+    {
+        return qv::Format("%i%s,%i", 5700000 + Below(4) * 10, OneOf("", "", ".000003", ".00001"),
+                          6500000 + Below(4) * 10);
+    }
+    std::string Height() { return OneOf("", "", "", "101.5", "102"); }
+
+    std::string Point()
+    {
+        const char* code = OneOf("GEPPGD", "GEPPGD", "GEPPGO", "GEPNAR", "USPPRE", "GUPKST", "PKTZAL", "NIEMA1");
+        return Head(code, 1) + "B,," + Place() + "," + Height() + "\n";
+    }
+
+    std::string LineOrArea()
+    {
+        const bool isArea = Below(2) == 0;
+        std::string text = isArea ? Head(OneOf("GESDZI", "GESDZI", "GESBUD", "GESWER"), 3)
+                                  : Head(OneOf("GULWOP", "GULEWN", "BOLJEZ", "GELULI"), 2);
+        const std::string first = Place();
+        for (int i = Below(9); i >= 0; --i)
+            text += "B," + (Below(6) == 0 ? Name("P") : std::string()) + "," + (i == 0 && isArea ? first : Place()) +
+                    "," + Height() + "," + std::to_string(Bits()) + "\n";
+        if (Below(10) == 0)
+            text += "C,FNP=g\n";
+        return text;
+    }
+    int Bits()
+    {
+        const int bits =
+            std::array{1, 1, 1, 1, 0, 0x21, 0x3, 0x5, 0x9, 0x200001, 0x100001}[static_cast<std::size_t>(Below(11))];
+        return isExport_ && Below(8) == 0 ? bits | 0x10000 : bits;
+    }
+
+    std::string Values()
+    {
+        std::string text;
+        if (Below(5) > 0)
+            text += "C,_identifier=" + name_ + "\n";
+        if (Below(2) == 0)
+            text += qv::Format("C,_modification_date=2020-01-0%i 12:00:00\n", 1 + Below(9));
+        if (Below(2) == 0)
+            text += qv::Format("C,_number=%i\n", Below(5));
+        return text + (Below(8) == 0 ? "C,_status=0\n" : "") + (Below(8) == 0 ? "C,NRI=1\nC,_nowhere=1\n" : "");
+    }
+
+    std::string Relations()
+    {
+        std::string text;
+        for (int i = Below(5); i > 0; --i)
+            text += "E," + AnyName() + "," +
+                    OneOf("Dokumenty obiektów"_pl, "Budynki na działkach"_pl, "Adresy budynków"_pl,
+                          "Urządzenia na przewodach"_pl, "Nieznana") +
+                    OneOf("", "", ",1", ",2") + "\n";
+        return text;
+    }
+
+    std::mt19937 random_;
+    bool isExport_;
+    std::string name_;
+};
+
+// The program gives these itself, each time anew.
+std::string_view Known(const ATTRVALSTC& entry)
+{
+    const std::string_view value = entry.value.View();
+    const bool isMadeNow = (entry.field->name == "_identifier" && value.size() == 32) ||
+                           (entry.field->name.ends_with("_date") && value > "2021");
+    return isMadeNow ? "(new)" : value;
+}
+
+std::string Described(const std::vector<OBJRELSTC>& relations)
+{
+    std::string text;
+    for (const OBJRELSTC& entry : relations)
+        text += qv::Format(" %s>%u%s", entry.relation->name, entry.other.Value(), entry.otherIsFirst ? "!" : "");
+    return text;
+}
+
+std::string Described(const CGDatabase& database, const MapObject& object)
+{
+    const ObjectParts& parts = object.Parts();
+    std::string text =
+        qv::Format("%u %s orig. %u flags %x active %i at %.15lg %.15lg", object.handle.Value(), object.code->name,
+                   object.original.Value(), object.flags.ToBits(), object.active, object.position.x, object.position.y);
+    for (const std::vector<VERTSTC>* list : {&parts.visible, &parts.primary}) {
+        text += "\n  on";
+        for (const VERTSTC& vertex : *list)
+            text += qv::Format(" %u/%x", vertex.point, vertex.flags.ToBits());
+    }
+    for (const ATTRVALSTC& entry : parts.attributes)
+        text += qv::Format("\n  %s.%u=%s (%s)", entry.field->name, entry.occurrence, Known(entry),
+                           entry.description.View());
+    text += "\n  tied" + Described(parts.relations);
+    return text + "\n  known" + Described(database.GetKnownRelations(object)) + "\n";
+}
+
+std::string Described(const CGDatabase& database)
+{
+    std::string text;
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        for (std::size_t i = 0; i < database.TableSize(kind); ++i)
+            text += Described(database, *database.GetObjectByHandle(OBJHANDLE(kind, static_cast<std::uint32_t>(i))));
+    return text + qv::Format("%i changed\n", database.CountChangedObjects());
+}
+
+class NewJobTest : public JobTest
+{
+protected:
+    // What is in the job then, and what the user was told.
+    std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce)
+    {
+        CGDatabase job(*codes);
+        job.SetJob(database.GetJob());
+        const bool isExport = kind == qv::SortaKind::Pqv;
+        qv::ImportPolicy policy;
+        policy.fillsNewJob = takesAllAtOnce;
+        policy.tracksChanges = policy.normalizesVertices = !isExport;
+        policy.trustsNames = isExport;
+        policy.usesCommonVertexCode = true;
+        ImpatientHost patient(1'000'000);
+        qv::ReadingLog log;
+        std::string told;
+        {
+            qv::ImportSession session(job, policy, patient, log);
+            const qv::FieldNamesOfCodes names(*codes);
+            qv::SortaObjectReader reader(job, names, kind, job.GetScaleName());
+            std::vector<qv::ObjectLines> objects = qv::SplitObjects(text, 1);
+            std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
+            for (const qv::ObjectLines& lines : objects)
+                if (const CQvError error = session.Store(reader.Read(lines)); error.IsError())
+                    return error.GetMessage() + log.Text();
+            if (const CQvError error = session.Finish(); error.IsError())
+                return error.GetMessage() + log.Text();
+            ++jobs;
+            const qv::ReadingReport report = session.Report(objects.size());
+            told = qv::Format("%i loaded, %i there, %i", report.loaded, report.alreadyThere, session.TookAll());
+            for (const auto& reason : report.refusals)
+                told += qv::Format("\n%s %i", reason.first, reason.second);
+        }
+        return Described(job) + told + log.Text() + patient.log;
+    }
+
+    int jobs = 0;
+};
+
+} // namespace
+
+TEST_F(NewJobTest, TakesAllAtOnceWhatItWouldTakeOneByOne)
+{
+    for (unsigned seed = 0; seed < 60; ++seed)
+        for (const qv::SortaKind kind : {qv::SortaKind::Stq, qv::SortaKind::Pqv}) {
+            const std::string text = RandomFile(seed, kind).Make();
+            ASSERT_EQ(Read(text, kind, true), Read(text, kind, false)) << seed << "\n" << text;
+        }
+    EXPECT_GT(jobs, 150);
+}
