@@ -81,7 +81,8 @@ protected:
             for (std::size_t to = 0; to < truth.size(); ++to) {
                 if (to == from)
                     continue;
-                const double length = GMVectLen(truth[from], truth[to]);
+                // As well as a good instrument measures it.
+                const double length = GMVectLen(truth[from], truth[to]) + ((from + to) % 2 == 0 ? 0.004 : -0.004);
                 text +=
                     qv::Format("%i,%.5lf,0.0005,%.4lf,0.01\n", to + 1, GMRad2Grad(GMVectAngle(truth[from], truth[to])),
                                length - ucs.LenCorrection(truth[from], length));
@@ -192,7 +193,12 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     computed.SetSelected({0, 1});
     WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(u"GEPPGD"_s); });
     Click("change");
-    window->findChild<QLineEdit*>(u"fixedError"_s)->setText(u"0,2"_s);
+    // Class 1 ends between the error of the place and those along the axes, each with this error of the fixed points.
+    const auto shown = [&](int column) { return qv::LeadingReal(computed.GetDisplayInfo4Edit(0, column).text); };
+    const double endOfClass = 0.105, ofPlace = shown(8), alongAxis = std::max(shown(6), shown(7));
+    ASSERT_GT(ofPlace, alongAxis);
+    const double ofFixed = std::sqrt(endOfClass * endOfClass - (ofPlace * ofPlace + alongAxis * alongAxis) / 2);
+    window->findChild<QLineEdit*>(u"fixedError"_s)->setText(QString::number(ofFixed, 'f', 9).replace(u'.', u','));
     boxes.answer = QvButton::No; // none of the points twice
     WhenAsked<QDialog>(ok);
     Click("save");
