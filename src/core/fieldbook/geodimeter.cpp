@@ -13,6 +13,32 @@ class GeodimeterLines : public qv::FieldBookLines
 {
 private:
     static constexpr int LabelCount = 100;
+    enum Label : int
+    {
+        Station = 2,
+        InstrumentHeight = 3,
+        Code = 4,
+        Point = 5,
+        TargetHeight = 6,
+        Direction = 7,
+        ZenithAngle = 8,
+        SlopeLength = 9,
+        HeightDifference = 10,
+        HorizontalLength = 11,
+        ReferenceDirection = 21,
+        Units = 23,
+        OtherZenithAngle = 26,
+        OtherDirection = 27,
+        OtherHorizontalLength = 28,
+        OtherHeightDifference = 29,
+        X = 37,
+        Y = 38,
+        H = 39,
+        Reference = 62,
+        OtherX = 67,
+        OtherY = 68,
+        OtherH = 69
+    };
 
     bool Take(std::string_view line) override
     {
@@ -39,13 +65,13 @@ private:
     bool TakeValue(int label, std::string_view value)
     {
         switch (label) {
-        case 2:
+        case Station:
             return StartPoint(RegisterKind::Station, value);
-        case 5:
+        case Point:
             return StartPoint(RegisterKind::Measured, value);
-        case 62:
+        case Reference:
             return StartPoint(RegisterKind::Reference, value);
-        case 23:
+        case Units:
             return value.empty() || SetUnits(value);
         default:
             isPending_ |= SetValue(label, value);
@@ -79,50 +105,50 @@ private:
             record_.vert = std::move(text);
         };
         switch (label) {
-        case 3:
+        case InstrumentHeight:
             SetInstrumentHeight(Length(value));
             return true;
-        case 4:
+        case Code:
             record_.code = qv::PointCode(value);
             return true;
-        case 6:
+        case TargetHeight:
             record_.targetHeight = Length(value);
             return true;
-        case 21:
+        case ReferenceDirection:
             if (record_.kind != RegisterKind::Reference)
                 return false;
             [[fallthrough]];
-        case 7:
-        case 27:
+        case Direction:
+        case OtherDirection:
             record_.direction = Angle(value);
             return true;
-        case 8:
-        case 26:
+        case ZenithAngle:
+        case OtherZenithAngle:
             setVertical(RegisterVertical::Zenith, Angle(value));
             return true;
-        case 9:
+        case SlopeLength:
             setDistance(RegisterDistance::Slope);
             return true;
-        case 10:
-        case 29:
+        case HeightDifference:
+        case OtherHeightDifference:
             setVertical(RegisterVertical::HeightDifference, Length(value));
             return true;
-        case 11:
-        case 28:
+        case HorizontalLength:
+        case OtherHorizontalLength:
             setDistance(RegisterDistance::Horizontal);
             return true;
-        case 37:
-        case 67:
+        case X:
+        case OtherX:
             record_.x = value;
             // Before the length stands what was known of the point, behind it what the instrument computed.
             record_.recorded = !record_.dist.empty();
             return true;
-        case 38:
-        case 68:
+        case Y:
+        case OtherY:
             record_.y = value;
             return true;
-        case 39:
-        case 69:
+        case H:
+        case OtherH:
             record_.h = value;
             return true;
         default:

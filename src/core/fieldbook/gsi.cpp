@@ -14,9 +14,30 @@ namespace {
 class GsiLines : public qv::FieldBookLines
 {
 private:
+    // What a word tells, by the number that it begins with.
+    enum class Told : int
+    {
+        Number = 11,
+        Direction = 21,
+        VerticalAngle = 22,
+        Orientation = 25,
+        SlopeLength = 31,
+        HorizontalLength = 32,
+        HeightDifference = 33,
+        Code = 41,
+        X = 81,
+        Y = 82,
+        H = 83,
+        StationX = 84,
+        StationY = 85,
+        StationH = 86,
+        TargetHeight = 87,
+        InstrumentHeight = 88
+    };
+
     struct Word
     {
-        int index;
+        Told told;
         char unit;
         bool isTyped; // by the surveyor, or loaded into the instrument
         bool isNegative;
@@ -146,69 +167,94 @@ private:
         if (text.size() != length || !IsDigitsOnly(text.substr(0, 2)))
             return {};
         constexpr char typed = '1';
-        return Word{static_cast<int>(qv::LeadingInteger(text.substr(0, 2))), text[5], text[4] == typed, text[6] == '-',
+        return Word{static_cast<Told>(qv::LeadingInteger(text.substr(0, 2))), text[5], text[4] == typed, text[6] == '-',
                     text.substr(dataAt)};
+    }
+
+    static void TakeLength(std::string& text, const Word& word)
+    {
+        if (const auto value = word.Value())
+            text = RegDist2Metre(*value, UsualDecimals, word.unit);
+    }
+
+    static void TakeAngle(std::string& text, const Word& word)
+    {
+        if (const auto value = word.Value())
+            text = RegAngle2Grad(*value, UsualDecimals, word.unit);
     }
 
     void SetValue(REGISTERDATA_STC& record, const Word& word)
     {
-        const auto length = [&](std::string& text) {
-            if (const auto value = word.Value())
-                text = RegDist2Metre(*value, UsualDecimals, word.unit);
-        };
-        const auto angle = [&](std::string& text) {
-            if (const auto value = word.Value())
-                text = RegAngle2Grad(*value, UsualDecimals, word.unit);
-        };
-        contents_.isSighting |= word.index == 21 || word.index == 22 || (word.index >= 31 && word.index <= 33);
-        switch (word.index) {
-        case 11:
+        switch (word.told) {
+        case Told::Number:
             record.number = qv::PointNumber(StrTrimLeftChar(word.data, '0'));
             return;
-        case 21:
-            return angle(record.direction);
-        case 22:
-            angle(record.vert);
-            record.vertKind = RegisterVertical::Elevation;
-            return;
-        case 25:
-            contents_.isOrientation = true;
-            return;
-        case 31:
-        case 32:
-            if (word.Value() != 0)
-                length(word.index == 31 ? contents_.slope : contents_.horizontal);
-            return;
-        case 33:
-            // It follows from the angle, and is less exact.
-            if (record.vertKind == RegisterVertical::Elevation)
-                return;
-            length(record.vert);
-            record.vertKind = RegisterVertical::HeightDifference;
-            return;
-        case 41:
+        case Told::Code:
             contents_.isCode = true;
             record.code = code_ = StrTrimLeftChar(word.data, '0');
             return;
-        case 81:
-        case 82:
-        case 83:
+        case Told::Orientation:
+            contents_.isOrientation = true;
+            return;
+        case Told::TargetHeight:
+            return TakeLength(targetHeight_, word);
+        case Told::InstrumentHeight:
+            contents_.isInstrumentHeight = true;
+            return TakeLength(instrHeight_, word);
+        default:
+            SetSighting(record, word);
+            SetPlace(record, word);
+        }
+    }
+
+    void SetSighting(REGISTERDATA_STC& record, const Word& word)
+    {
+        switch (word.told) {
+        case Told::Direction:
+            TakeAngle(record.direction, word);
+            break;
+        case Told::VerticalAngle:
+            TakeAngle(record.vert, word);
+            record.vertKind = RegisterVertical::Elevation;
+            break;
+        case Told::SlopeLength:
+        case Told::HorizontalLength:
+            if (word.Value() != 0)
+                TakeLength(word.told == Told::SlopeLength ? contents_.slope : contents_.horizontal, word);
+            break;
+        case Told::HeightDifference:
+            // It follows from the angle, and is less exact.
+            if (record.vertKind == RegisterVertical::Elevation)
+                break;
+            TakeLength(record.vert, word);
+            record.vertKind = RegisterVertical::HeightDifference;
+            break;
+        default:
+            return;
+        }
+        contents_.isSighting = true;
+    }
+
+    void SetPlace(REGISTERDATA_STC& record, const Word& word)
+    {
+        switch (word.told) {
+        case Told::X:
+        case Told::Y:
+        case Told::H:
             contents_.isPlace = true;
             contents_.isPlaceTyped |= word.isTyped;
-            return length(word.index == 81 ? record.x : word.index == 82 ? record.y : record.h);
-        case 84:
-        case 85:
-        case 86:
+            return TakeLength(word.told == Told::X ? record.x : word.told == Told::Y ? record.y : record.h, word);
+        case Told::StationX:
+        case Told::StationY:
+        case Told::StationH:
             contents_.isStation = true;
             // An instrument that was told no coordinates writes zeros.
             if (word.Value() != 0)
-                length(word.index == 84 ? record.x : word.index == 85 ? record.y : record.h);
+                TakeLength(word.told == Told::StationX   ? record.x
+                           : word.told == Told::StationY ? record.y
+                                                         : record.h,
+                           word);
             return;
-        case 87:
-            return length(targetHeight_);
-        case 88:
-            contents_.isInstrumentHeight = true;
-            return length(instrHeight_);
         default:
             return;
         }

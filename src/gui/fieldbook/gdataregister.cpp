@@ -20,7 +20,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::size_t NumberLength = 16;
+constexpr std::size_t numberLength = 16;
 
 // The comma of the numeric keypad is as good as a point.
 std::string NumberText(const QLineEdit& edit)
@@ -96,7 +96,7 @@ qv::CoordinateEdit* CGDataRegister::MakeCoordinate(const char* name, std::string
 QLineEdit* CGDataRegister::AddNumber(QLineEdit* edit, std::string& value, RegisterField field)
 {
     edit->setEnabled(offered_.Has(field));
-    edit->setMaxLength(NumberLength);
+    edit->setMaxLength(numberLength);
     Fields().Add(
         edit, [edit, &value] { edit->setText(ToQt(StrTrim(value))); },
         [edit, &value]() -> qv::Binder::Reading {

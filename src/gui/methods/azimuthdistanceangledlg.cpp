@@ -112,14 +112,11 @@ void CAzimuthDistanceAngleDlg::MakeList()
                        CellType::Text});
     columns.push_back({number(u"X"_s, 100), coordinate(&CQvPoint2::x), typed(&CQvPoint2::x), CellType::Real});
     columns.push_back({number(u"Y"_s, 100), coordinate(&CQvPoint2::y), typed(&CQvPoint2::y), CellType::Real});
-    columns.push_back({number(u"Azymut [g]"_s, 95), angle(&qv::AzimuthRow::azimuth), {}, {}});
-    columns.push_back({number(u"Odległość [m]"_s, 105),
-                       [this](const CListPoint& row) {
+    columns.push_back({number(u"Azymut [g]"_s, 95), angle(&qv::AzimuthRow::azimuth)});
+    columns.push_back({number(u"Odległość [m]"_s, 105), [this](const CListPoint& row) {
                            return ListCell{Text(row.measures.distance, lengthDecimals_->currentData().toInt())};
-                       },
-                       {},
-                       {}});
-    columns.push_back({number(u"Kąt [g]"_s, 95), angle(&qv::AzimuthRow::angle), {}, {}});
+                       }});
+    columns.push_back({number(u"Kąt [g]"_s, 95), angle(&qv::AzimuthRow::angle)});
     for (Column& column : columns)
         column.look.sortAs = SortAs::Nothing; // each point is measured from the one above it
     list_ = new qv::TableList<CListPoint>(std::move(columns), this);

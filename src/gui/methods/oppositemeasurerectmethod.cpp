@@ -28,8 +28,8 @@ COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
     const auto column = [](const QString& title) {
         return ListColumn{.title = title, .width = 90, .sortAs = SortAs::Value, .right = true};
     };
-    Finish({{column(u"Miara [m]"_s), value(&CQvOppositePoint::distance), {}, {}},
-            {column(u"Domiar [m]"_s), value(&CQvOppositePoint::across), {}, {}}},
+    Finish({{column(u"Miara [m]"_s), value(&CQvOppositePoint::distance)},
+            {column(u"Domiar [m]"_s), value(&CQvOppositePoint::across)}},
            [this](qv::Form& left, qv::Form& right) {
                left.Row(u"Pre&cyzja miar:"_s, decimals_);
                const auto shown = [this](qv::Form& form, const char* name, const QString& label) {

@@ -26,32 +26,25 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
     const auto column = [](const QString& title, int width) {
         return ListColumn{.title = title, .width = width, .sortAs = SortAs::Value, .right = true};
     };
-    Finish({{column(u"Kierunek [g]"_s, 95),
-             [this](const CQvOppositePoint& point) { return ListCell{Direction(point)}; },
-             {},
-             {}},
-            {column(u"Odległość [m]"_s, 105),
-             [this](const CQvOppositePoint& point) { return ListCell{Text(point.distance, lengths_)}; },
-             {},
-             {}},
-            {column(u"v [g]"_s, 75),
-             [this](const CQvOppositePoint& point) { return ListCell{Deviation(point)}; },
-             {},
-             {}}},
-           [this](qv::Form& left, qv::Form& right) {
-               tolerance_ = Fields().Real(Make<QLineEdit>("tolerance"), allowed_,
-                                          {.decimals = 4, .min = 0, .empty = qv::NotSet, .dropsZeros = true});
-               tolerance_->setPlaceholderText(u"bez kontroli"_s);
-               left.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
-               left.Row(u"Precyzja miar &liniowych:"_s, lengths_);
-               left.Row(u"Precyzja miar k&ątowych:"_s, angles_);
-               spread_ = Make<QLineEdit>("spread");
-               meanError_ = Make<QLineEdit>("meanError");
-               right.Row(u"Błąd nawiązania [g]:"_s, spread_);
-               right.Row(u"Błąd stanowiska [g]:"_s, meanError_);
-               for (QLineEdit* field : {spread_, meanError_})
-                   field->setReadOnly(true);
-           });
+    Finish(
+        {{column(u"Kierunek [g]"_s, 95), [this](const CQvOppositePoint& point) { return ListCell{Direction(point)}; }},
+         {column(u"Odległość [m]"_s, 105),
+          [this](const CQvOppositePoint& point) { return ListCell{Text(point.distance, lengths_)}; }},
+         {column(u"v [g]"_s, 75), [this](const CQvOppositePoint& point) { return ListCell{Deviation(point)}; }}},
+        [this](qv::Form& left, qv::Form& right) {
+            tolerance_ = Fields().Real(Make<QLineEdit>("tolerance"), allowed_,
+                                       {.decimals = 4, .min = 0, .empty = qv::NotSet, .dropsZeros = true});
+            tolerance_->setPlaceholderText(u"bez kontroli"_s);
+            left.Row(u"Odchyłka &kątowa [g]:"_s, tolerance_);
+            left.Row(u"Precyzja miar &liniowych:"_s, lengths_);
+            left.Row(u"Precyzja miar k&ątowych:"_s, angles_);
+            spread_ = Make<QLineEdit>("spread");
+            meanError_ = Make<QLineEdit>("meanError");
+            right.Row(u"Błąd nawiązania [g]:"_s, spread_);
+            right.Row(u"Błąd stanowiska [g]:"_s, meanError_);
+            for (QLineEdit* field : {spread_, meanError_})
+                field->setReadOnly(true);
+        });
     connect(tolerance_, &QLineEdit::textChanged, this, [this](const QString& text) {
         const auto typed = qv::TypedReal(*tolerance_);
         if (!IsComputed() || (!typed && !text.isEmpty()))

@@ -82,8 +82,13 @@ std::string StakeOutDlg::Text(double value, const QComboBox* decimals) const
     return qv::IsSet(value) ? qv::FormatFixed(value, decimals->currentData().toInt()) : std::string();
 }
 
-void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&, qv::Form&)>& addFields)
+std::vector<StakeOutDlg::Column> StakeOutDlg::PointColumns() const
 {
+    const auto role = [](const CQvOppositePoint& point) {
+        return ListCell{point.kind == Kind::Start       ? "Stanowisko"
+                        : point.kind == Kind::Reference ? FromQt(u"Nawiązanie"_s)
+                                                        : "Punkt"};
+    };
     const auto object = [this](auto text) {
         return [this, text](const CQvOppositePoint& point) {
             const MapObject* one = ObjectOf(point);
@@ -95,25 +100,20 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
             return ListCell{qv::FormatFixed(point.point.*value, Document().GetSettings().coordinateDecimals)};
         };
     };
-    std::vector<Column> columns;
-    columns.push_back({{.title = u"Rola"_s, .width = 95},
-                       [](const CQvOppositePoint& point) {
-                           return ListCell{point.kind == Kind::Start       ? "Stanowisko"
-                                           : point.kind == Kind::Reference ? FromQt(u"Nawiązanie"_s)
-                                                                           : "Punkt"};
-                       },
-                       {},
-                       {}});
-    columns.push_back(
-        {{.title = u"Kod"_s, .width = 75}, object([](const MapObject& one) { return one.code->name; }), {}, {}});
-    columns.push_back({{.title = u"Nazwa"_s, .width = 85},
-                       object([this](const MapObject& one) { return Database().GetObjectName(one); }),
-                       {},
-                       {}});
-    columns.push_back(
-        {{.title = u"X"_s, .width = 95, .sortAs = SortAs::Value, .right = true}, coordinate(&CQvPoint2::x), {}, {}});
-    columns.push_back(
-        {{.title = u"Y"_s, .width = 95, .sortAs = SortAs::Value, .right = true}, coordinate(&CQvPoint2::y), {}, {}});
+    const auto metres = [](const QString& title) {
+        return ListColumn{.title = title, .width = 95, .sortAs = SortAs::Value, .right = true};
+    };
+    return {{{.title = u"Rola"_s, .width = 95}, role},
+            {{.title = u"Kod"_s, .width = 75}, object([](const MapObject& one) { return one.code->name; })},
+            {{.title = u"Nazwa"_s, .width = 85},
+             object([this](const MapObject& one) { return Database().GetObjectName(one); })},
+            {metres(u"X"_s), coordinate(&CQvPoint2::x)},
+            {metres(u"Y"_s), coordinate(&CQvPoint2::y)}};
+}
+
+void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<void(qv::Form&, qv::Form&)>& addFields)
+{
+    std::vector<Column> columns = PointColumns();
     for (Column& column : valueColumns)
         columns.push_back(std::move(column));
     list_ = new qv::TableList<CQvOppositePoint>(std::move(columns), this);

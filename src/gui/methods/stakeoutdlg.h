@@ -57,6 +57,7 @@ protected:
                                  qv::Colour colour);
 
 private:
+    std::vector<Column> PointColumns() const;
     void MakeButtons(qv::Form& form);
     void ChoosePoints();
     void AddPoints(const std::vector<OBJHANDLE>& objects);

@@ -89,14 +89,15 @@ QWidget* CRasterManagerDlg::MakeList()
     return list_;
 }
 
-void CRasterManagerDlg::AddButton(qv::Form& form, const char* name, const QString& text, Selection selection,
-                                  void (CRasterManagerDlg::*action)())
+QPushButton* CRasterManagerDlg::AddButton(qv::Form& form, const char* name, const QString& text, Selection selection,
+                                          void (CRasterManagerDlg::*action)())
 {
     auto* button = Make<QPushButton>(name, text);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, action);
     buttons_.emplace_back(button, selection);
     form.Row(button);
+    return button;
 }
 
 void CRasterManagerDlg::LayOut()
@@ -113,16 +114,12 @@ void CRasterManagerDlg::LayOut()
     AddButton(parts[1], "rotate", u"&Obróć>"_s, Selection::One, &CRasterManagerDlg::Rotate);
     AddButton(parts[1], "cut", u"Wy&tnij..."_s, Selection::One, &CRasterManagerDlg::Cut);
     AddButton(parts[1], "erase", u"Wy&maż>"_s, Selection::One, &CRasterManagerDlg::Erase);
-    AddButton(parts[2], "merge", u"S&klej"_s, Selection::Some, &CRasterManagerDlg::Merge);
-    merge_ = buttons_.back().first;
+    merge_ = AddButton(parts[2], "merge", u"S&klej"_s, Selection::Some, &CRasterManagerDlg::Merge);
     AddButton(parts[2], "save", u"Za&pisz..."_s, Selection::One, &CRasterManagerDlg::Save);
     AddButton(parts[2], "zoom", u"Zoom>"_s, Selection::Some, &CRasterManagerDlg::Zoom);
-    AddButton(parts[2], "undo", u"&Cofnij"_s, Selection::One, &CRasterManagerDlg::Undo);
-    undo_ = buttons_.back().first;
-    AddButton(parts[2], "up", u"Przesuń w górę"_s, Selection::One, &CRasterManagerDlg::MoveUp);
-    up_ = buttons_.back().first;
-    AddButton(parts[2], "down", u"Przesuń w dół"_s, Selection::One, &CRasterManagerDlg::MoveDown);
-    down_ = buttons_.back().first;
+    undo_ = AddButton(parts[2], "undo", u"&Cofnij"_s, Selection::One, &CRasterManagerDlg::Undo);
+    up_ = AddButton(parts[2], "up", u"Przesuń w górę"_s, Selection::One, &CRasterManagerDlg::MoveUp);
+    down_ = AddButton(parts[2], "down", u"Przesuń w dół"_s, Selection::One, &CRasterManagerDlg::MoveDown);
 
     qv::Form quality = form.Group(u"Jakość rastrów na ekranie"_s);
     draft_ = Make<QRadioButton>("draft", u"ro&bocza"_s);

@@ -35,8 +35,8 @@ private:
     using Edit = std::function<qv::Result<RASTERSTC>(const RASTERSTC& raster, const qv::Resampling& options)>;
 
     QWidget* MakeList();
-    void AddButton(qv::Form& form, const char* name, const QString& text, Selection selection,
-                   void (CRasterManagerDlg::*action)());
+    QPushButton* AddButton(qv::Form& form, const char* name, const QString& text, Selection selection,
+                           void (CRasterManagerDlg::*action)());
     void LayOut();
 
     // Lines show the uppermost raster first and know its place in the job.

@@ -45,26 +45,20 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
     const QString area = u"Powierzchnia [%1]"_s.arg(ToQt(UnitName(unit_)));
     using Parcel = const qv::SettledParcel*;
     parcels_ = new qv::TableList<Parcel>(
-        {{{.title = u"Kod"_s, .width = 80}, [](const Parcel& one) { return ListCell{one->parcel.code}; }, {}, {}},
-         {{.title = u"Nazwa"_s, .width = 140}, [](const Parcel& one) { return ListCell{one->parcel.name}; }, {}, {}},
-         {{.title = u"Numer"_s, .width = 90}, [](const Parcel& one) { return ListCell{one->parcel.number}; }, {}, {}},
+        {{{.title = u"Kod"_s, .width = 80}, [](const Parcel& one) { return ListCell{one->parcel.code}; }},
+         {{.title = u"Nazwa"_s, .width = 140}, [](const Parcel& one) { return ListCell{one->parcel.name}; }},
+         {{.title = u"Numer"_s, .width = 90}, [](const Parcel& one) { return ListCell{one->parcel.number}; }},
          {{.title = area, .width = 140, .sortAs = SortAs::Value, .right = true},
-          [this](const Parcel& one) { return ListCell{Area(one->area)}; },
-          {},
-          {}},
+          [this](const Parcel& one) { return ListCell{Area(one->area)}; }},
          {{.title = u"Suma"_s, .width = 70, .tooltip = u"* suma części różni się od powierzchni działki"_s},
-          [](const Parcel& one) { return ListCell{one->isDistributed ? "" : "*"}; },
-          {},
-          {}}},
+          [](const Parcel& one) { return ListCell{one->isDistributed ? "" : "*"}; }}},
         this);
     parcels_->setObjectName("parcels"_L1);
     parts_ = new qv::TableList<qv::ParcelPart>(
-        {{{.title = u"Nazwa"_s, .width = 320}, [](const qv::ParcelPart& one) { return ListCell{one.key}; }, {}, {}},
-         {{.title = u"Numer"_s, .width = 90}, [](const qv::ParcelPart& one) { return ListCell{one.number}; }, {}, {}},
+        {{{.title = u"Nazwa"_s, .width = 320}, [](const qv::ParcelPart& one) { return ListCell{one.key}; }},
+         {{.title = u"Numer"_s, .width = 90}, [](const qv::ParcelPart& one) { return ListCell{one.number}; }},
          {{.title = area, .width = 140, .sortAs = SortAs::Value, .right = true},
-          [this](const qv::ParcelPart& one) { return ListCell{Area(one.area)}; },
-          {},
-          {}}},
+          [this](const qv::ParcelPart& one) { return ListCell{Area(one.area)}; }}},
         this);
     parts_->setObjectName("parts"_L1);
     MakeFilter(form);

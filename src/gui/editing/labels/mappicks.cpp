@@ -103,7 +103,7 @@ void qv::MapPicks::TurnPicked(const ViewClick& click)
                           .chosen = [this, picked = *picked](std::optional<double> angle) { Turn(picked, angle); }});
 }
 
-// To the frame is as the symbol was drawn in its file; one that always stands upright does so again.
+// Without an angle it stands to the frame of the sheet: as drawn in its file, or upright if it always does.
 void qv::MapPicks::Turn(const SymbolOfObject& picked, std::optional<double> angle)
 {
     if (!angle && !picked.symbol.primitive->upright)
