@@ -7,17 +7,17 @@
 
 qv::Result<double> GetDpMaxAreaObj(const CGDatabase& database, const MapObject& area)
 {
-    constexpr int PointGone = 3;
-    constexpr int NoAccuracy = -1;
+    constexpr int pointGone = 3;
+    constexpr int noAccuracy = -1;
     std::vector<GMSurveyedVertex> vertices;
     for (const VERTSTC& vertex : area.TopologyVertices()) {
         const MapObject* point = database.GetVertexPoint(vertex);
         if (!point)
-            return CQvError("Błąd wczytywania wierzchołka!"_pl, {}, PointGone).SetErrFileAndLine();
+            return CQvError("Błąd wczytywania wierzchołka!"_pl, {}, pointGone).SetErrFileAndLine();
         if (point->IsVertexPoint())
-            return CQvError("Wczytany wierzchołek jest punktem XY!"_pl, {}, NoAccuracy).SetErrFileAndLine();
+            return CQvError("Wczytany wierzchołek jest punktem XY!"_pl, {}, noAccuracy).SetErrFileAndLine();
         if (!database.GetRegister().GetCodeFieldDef("BLP", point->code))
-            return CQvError("Wczytywany wierzchołek nie ma atrybutu BLP!"_pl, {}, NoAccuracy).SetErrFileAndLine();
+            return CQvError("Wczytywany wierzchołek nie ma atrybutu BLP!"_pl, {}, noAccuracy).SetErrFileAndLine();
         vertices.push_back({CQvPoint3(point->position.x, point->position.y, vertex.flags),
                             static_cast<int>(qv::LeadingInteger(point->ValueOf("BLP")))});
     }

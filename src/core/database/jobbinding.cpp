@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int ProtectedClass = 3;
+constexpr int protectedClass = 3;
 
 CodeRights RightsOf(long long value)
 {
@@ -70,7 +70,7 @@ void ApplyCodeRights(CGCodeRegister& codes, std::span<const std::string> rightsL
         if (!settings)
             return;
         settings->rights |= rights;
-        if (code->codeClass == ProtectedClass)
+        if (code->codeClass == protectedClass)
             settings->rights = settings->rights.Without(CodeRight::Insert | CodeRight::Edit);
         namesVertexPoints |= code->type == CodeType::Vertex;
     };

@@ -26,9 +26,9 @@ bool HasEdges(std::span<const VERTSTC> vertices)
 // Points of some groups are filed under the base cadastral sheet on which they lie.
 void RefreshSheet(const CGDatabase& database, MapObject& point)
 {
-    constexpr int KindWithSheets = 2;
+    constexpr int kindWithSheets = 2;
     const CQvUcs& ucs = database.GetJob().ucs;
-    if (!point.code->table || point.code->table->kind != KindWithSheets || point.position.IsNull() || !ucs.IsSet())
+    if (!point.code->table || point.code->table->kind != kindWithSheets || point.position.IsNull() || !ucs.IsSet())
         return;
     // Outside the sheets there is none, and the one from before a move would be wrong.
     SetFieldText(database, point, "_s.Jednostka_segregująca.n"_pl, ucs.MapNameJS(point.position).value);

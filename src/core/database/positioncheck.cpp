@@ -62,15 +62,15 @@ CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& obj
 
 CQvError CheckAuxCoordinates(const CGDatabase& database, const MapObject& object)
 {
-    static constexpr std::array<std::string_view, 3> Fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y"};
-    for (const std::string_view name : Fields) {
+    static constexpr std::array<std::string_view, 3> fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y"};
+    for (const std::string_view name : fields) {
         const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
         if (!field || field->flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable))
             return {};
     }
-    const std::string_view system = object.ValueOf(Fields[0]);
-    const std::string_view x = object.ValueOf(Fields[1]);
-    const std::string_view y = object.ValueOf(Fields[2]);
+    const std::string_view system = object.ValueOf(fields[0]);
+    const std::string_view x = object.ValueOf(fields[1]);
+    const std::string_view y = object.ValueOf(fields[2]);
     if (x.empty() && y.empty())
         return {};
     const std::optional<CQvUcs> ucs = GetAllowedUcs(system, database.GetRegister().GetOffice());

@@ -11,7 +11,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t WordsPerBlock = 4 * 1024;
+constexpr std::size_t wordsPerBlock = 4 * 1024;
 
 std::string_view TextAt(const std::uint32_t* text)
 {
@@ -69,8 +69,8 @@ private:
         const std::size_t size = 1 + (text.size() + sizeof(std::uint32_t) - 1) / sizeof(std::uint32_t);
         if (size > left_) {
             // A long text gets a block to itself and leaves the open one to the others.
-            const bool isLong = size > WordsPerBlock / 8;
-            const std::size_t blockSize = isLong ? size : WordsPerBlock;
+            const bool isLong = size > wordsPerBlock / 8;
+            const std::size_t blockSize = isLong ? size : wordsPerBlock;
             blocks_.push_back(std::make_unique_for_overwrite<std::uint32_t[]>(blockSize));
             if (isLong)
                 return Write(blocks_.back().get(), text);

@@ -22,16 +22,16 @@ bool IsOneOf(std::span<const std::string_view> names, std::string_view name)
 
 bool IsNumberField(std::string_view name)
 {
-    static constexpr std::array<std::string_view, 2> Names = {"_number", "NRI"};
-    return IsOneOf(Names, name);
+    static constexpr std::array<std::string_view, 2> fields = {"_number", "NRI"};
+    return IsOneOf(fields, name);
 }
 
 bool IsKeptByProgram(std::string_view name)
 {
-    static constexpr std::array<std::string_view, 8> Names = {
+    static constexpr std::array<std::string_view, 8> fields = {
         "_code", "_identifier", "_creation_date",  "_modification_date",
         "ISW",   "_counter",    "_version_number", "_status"};
-    return IsOneOf(Names, name);
+    return IsOneOf(fields, name);
 }
 
 // Copies values between two objects whose codes may define different fields.
@@ -216,14 +216,14 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
 
 void RemoveSystemAttrs(MapObject& object)
 {
-    static constexpr std::array<std::string_view, 11> OfOneObject = {
+    static constexpr std::array<std::string_view, 11> ofOneObject = {
         "_number", "NRI",   "_identifier", "_creation_date", "_modification_date", "_area", "_geodesy_area",
         "KRG.n",   "KRG.d", "ISW",         "KRUSKK"};
     // Registers know further ones: the identifier of a parcel, and its area in the land register. The area of a flat
     // stands in a repeatable group, and goes with the building.
     const auto isOfOneObject = [](const ATTRVALSTC& value) {
         const FIELDDEFSTC& field = *value.field;
-        return IsOneOf(OfOneObject, field.name) || IsParcelIdentifier(field) ||
+        return IsOneOf(ofOneObject, field.name) || IsParcelIdentifier(field) ||
                (field.group.empty() && IsAreaUnit(field.unit));
     };
     if (!object.Parts().attributes.empty())

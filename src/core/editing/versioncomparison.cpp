@@ -24,8 +24,8 @@ struct Entry
 
 bool IsCompared(const FIELDDEFSTC& field)
 {
-    static constexpr std::array<std::string_view, 4> OtherwiseShown = {"_code", "_X", "_Y", "_H"};
-    if (std::ranges::any_of(OtherwiseShown, [&](std::string_view name) { return EqualNoCase(field.name, name); }))
+    static constexpr std::array<std::string_view, 4> otherwiseShown = {"_code", "_X", "_Y", "_H"};
+    if (std::ranges::any_of(otherwiseShown, [&](std::string_view name) { return EqualNoCase(field.name, name); }))
         return false;
     return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || EqualNoCase(field.name, "_status");
 }

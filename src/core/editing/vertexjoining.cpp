@@ -120,9 +120,9 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Stored
     {
         bool frontOfA, frontOfB;
     };
-    constexpr std::array<Ends, 4> All = {{{false, true}, {true, false}, {true, true}, {false, false}}};
+    constexpr std::array<Ends, 4> all = {{{false, true}, {true, false}, {true, true}, {false, false}}};
     const auto end = [](const StoredVertices& list, bool front) { return front ? list.front() : list.back(); };
-    for (const Ends& ends : All)
+    for (const Ends& ends : all)
         if (end(a, ends.frontOfA).point == end(b, ends.frontOfB).point)
             return JoinedVertices{Attached(a, b, ends.frontOfA, ends.frontOfB, false), 0};
     if (!maximumGap)
@@ -132,7 +132,7 @@ std::optional<JoinedVertices> JoinLines(const CGDatabase& database, const Stored
         const CQvPoint2 to = PositionOf(database, end(b, ends.frontOfB));
         return std::hypot(from.x - to.x, from.y - to.y);
     };
-    const Ends nearest = *std::ranges::min_element(All, {}, distance);
+    const Ends nearest = *std::ranges::min_element(all, {}, distance);
     const double gap = distance(nearest);
     if (gap > *maximumGap)
         return {};

@@ -13,7 +13,7 @@ namespace {
 
 using qv::FieldBookFormat;
 
-constexpr FieldBookFormat Formats[] = {
+constexpr FieldBookFormat formats[] = {
     {.number = qv::CoordinateList,
      .text = 1210,
      .extension = "txt",
@@ -98,13 +98,13 @@ const char* qv::FieldBookFormat::Name() const
 
 std::span<const FieldBookFormat> qv::FieldBookFormats()
 {
-    return Formats;
+    return formats;
 }
 
 const FieldBookFormat* qv::FindFieldBookFormat(int number)
 {
-    const auto found = std::ranges::find(Formats, number, &FieldBookFormat::number);
-    return found == std::end(Formats) ? nullptr : found;
+    const auto found = std::ranges::find(formats, number, &FieldBookFormat::number);
+    return found == std::end(formats) ? nullptr : found;
 }
 
 qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs)

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::string_view Headings[] = {
+constexpr std::string_view headings[] = {
     "Obiekt", "Kod", "Numer", "Rodzaj odl.", "Odległość"_pl,     "Kierunek", "Typ danych", "Wartość"_pl,
     "X",      "Y",   "H",     "Wys. lustra", "Wys. instrumentu", "Mp/v",     "mp"};
 
@@ -41,7 +41,7 @@ void qv::BeginFieldBookReport(CQvReport& report, std::string_view formatName)
     report.PutText(Format("Format pliku danych: '%s'", formatName));
     report.Table();
     report.Row(CQvReport::HeaderGrey);
-    for (const std::string_view heading : Headings)
+    for (const std::string_view heading : headings)
         report.Cell(heading, {.isHeader = true});
 }
 

@@ -130,7 +130,7 @@ struct Measurement
     void (*set)(REGISTERDATA_STC& record, const Digits& data);
 };
 
-constexpr Measurement Measurements[] = {
+constexpr Measurement measurements[] = {
     {'/', 44, true,
      [](REGISTERDATA_STC& r, const Digits& d) {
          SetCoordinates(r, d.Length(0, 11, 44, 4), d.Length(11, 11, 44, 4), d.Length(22, 11, 44, 4));
@@ -252,8 +252,8 @@ private:
             isMeasured_ = true;
             return true;
         }
-        const auto found = std::ranges::find(Measurements, type, &Measurement::type);
-        if (found == std::end(Measurements) || data.Count() < found->least || (found->isOnlyFirst && isMeasured_))
+        const auto found = std::ranges::find(measurements, type, &Measurement::type);
+        if (found == std::end(measurements) || data.Count() < found->least || (found->isOnlyFirst && isMeasured_))
             return false;
         found->set(record_, data);
         record_.kind = RegisterKind::Measured;

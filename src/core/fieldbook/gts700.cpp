@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double Grads = 200 / std::numbers::pi;
+constexpr double grads = 200 / std::numbers::pi;
 
 class Gts700Lines : public qv::FieldBookLines
 {
@@ -173,7 +173,7 @@ private:
         if (!up || !length || *length <= 0)
             return;
         record.vertKind = RegisterVertical::Zenith;
-        record.vert = qv::FormatFixed(std::atan2(*length, *up) * Grads, 6);
+        record.vert = qv::FormatFixed(std::atan2(*length, *up) * grads, 6);
     }
 
     void End() override
@@ -190,13 +190,13 @@ private:
         if (!sight.direction || !sight.length || *sight.length <= 0)
             return;
         const double length = std::hypot(*sight.length, right);
-        record.direction = qv::FormatFixed(*sight.direction + std::atan2(right, *sight.length) * Grads, 5);
+        record.direction = qv::FormatFixed(*sight.direction + std::atan2(right, *sight.length) * grads, 5);
         record.distKind = RegisterDistance::Horizontal;
         record.dist = qv::FormatFixed(length, 3);
         if (sight.zenith) {
-            const double rise = *sight.length / std::tan(*sight.zenith / Grads);
+            const double rise = *sight.length / std::tan(*sight.zenith / grads);
             record.vertKind = RegisterVertical::Zenith;
-            record.vert = qv::FormatFixed(std::atan2(length, rise) * Grads, 6);
+            record.vert = qv::FormatFixed(std::atan2(length, rise) * grads, 6);
         }
     }
 

@@ -9,9 +9,9 @@ namespace {
 
 using Text = std::string REGISTERDATA_STC::*;
 
-constexpr Text Observed[] = {&REGISTERDATA_STC::dist, &REGISTERDATA_STC::direction, &REGISTERDATA_STC::vert};
-constexpr Text Heights[] = {&REGISTERDATA_STC::targetHeight, &REGISTERDATA_STC::instrHeight};
-constexpr Text Place[] = {&REGISTERDATA_STC::x, &REGISTERDATA_STC::y, &REGISTERDATA_STC::h};
+constexpr Text observed[] = {&REGISTERDATA_STC::dist, &REGISTERDATA_STC::direction, &REGISTERDATA_STC::vert};
+constexpr Text typedHeights[] = {&REGISTERDATA_STC::targetHeight, &REGISTERDATA_STC::instrHeight};
+constexpr Text place[] = {&REGISTERDATA_STC::x, &REGISTERDATA_STC::y, &REGISTERDATA_STC::h};
 
 bool HasPlace(const REGISTERDATA_STC& record)
 {
@@ -20,7 +20,7 @@ bool HasPlace(const REGISTERDATA_STC& record)
 
 bool HasObservation(const REGISTERDATA_STC& record)
 {
-    return std::ranges::any_of(Observed, [&](Text field) { return !(record.*field).empty(); });
+    return std::ranges::any_of(observed, [&](Text field) { return !(record.*field).empty(); });
 }
 
 bool IsKnownPoint(const REGISTERDATA_STC& record)
@@ -54,7 +54,7 @@ bool TakeMissing(REGISTERDATA_STC& to, const REGISTERDATA_STC& from, std::span<c
 
 void ForgetPlace(REGISTERDATA_STC& record)
 {
-    for (const Text field : Place)
+    for (const Text field : place)
         (record.*field).clear();
     record.recorded = false;
 }
@@ -80,7 +80,7 @@ bool Join(REGISTERDATA_STC& record, REGISTERDATA_STC next)
         return false;
     if (HasKnownPlace(record) && next.recorded)
         ForgetPlace(next);
-    if (!Fits(record, next, Observed) || !Fits(record, next, Heights) || !Fits(record, next, Place))
+    if (!Fits(record, next, observed) || !Fits(record, next, typedHeights) || !Fits(record, next, place))
         return false;
     if (record.dist.empty() && !next.dist.empty())
         record.distKind = next.distKind;
@@ -90,11 +90,11 @@ bool Join(REGISTERDATA_STC& record, REGISTERDATA_STC next)
         record.recorded = next.recorded;
     if (HasKnownPlace(next))
         record.kind = next.kind;
-    const bool hasObservation = TakeMissing(record, next, Observed);
-    const bool hasPlace = TakeMissing(record, next, Place);
+    const bool hasObservation = TakeMissing(record, next, observed);
+    const bool hasPlace = TakeMissing(record, next, place);
     if (!hasObservation && !hasPlace)
         return false;
-    TakeMissing(record, next, Heights);
+    TakeMissing(record, next, typedHeights);
     if (HasPlace(record))
         record.computed = false;
     return true;
@@ -132,7 +132,7 @@ void ShareCoordinates(qv::Observations& records)
         const auto& [known, isOnly] = found->second;
         if (isOnly && (record.recorded || (record.x.empty() && record.y.empty()))) {
             ForgetPlace(record);
-            TakeMissing(record, *known, Place);
+            TakeMissing(record, *known, place);
             record.computed = true; // found again when the other one is corrected
         }
         const auto height = heights.find(placeOf(record));

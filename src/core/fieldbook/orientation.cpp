@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double Circle = 400; // grads
+constexpr double circle = 400; // grads
 
 // A reference point as the station saw it.
 struct Reference
@@ -35,7 +35,7 @@ std::vector<Reference> ReferencesOf(const CQvPoint2& station, std::span<REGISTER
 }
 
 // Instruments and known points err by less. A wrong number or a mistyped coordinate is far beyond.
-constexpr double DoubtfulAngle = 0.1; // grads
+constexpr double doubtfulAngle = 0.1; // grads
 
 void CheckLengths(const CQvPoint2& station, std::span<const Reference> references, const CQvUcs& ucs,
                   std::vector<std::string>& doubts)
@@ -54,7 +54,7 @@ void CheckLengths(const CQvPoint2& station, std::span<const Reference> reference
 void CheckDirections(const REGISTERDATA_STC& station, std::span<const double> offsets, std::vector<std::string>& doubts)
 {
     const auto [least, greatest] = std::ranges::minmax(offsets);
-    if (greatest - least > DoubtfulAngle)
+    if (greatest - least > doubtfulAngle)
         doubts.push_back(qv::Format(
             "Punkty nawiązania stanowiska '%s' '%s' przeczą sobie o %.4lf g. Odchyłki podaje kolumna Mp/v."_pl,
             station.code, station.number, greatest - least));
@@ -94,7 +94,7 @@ std::optional<qv::StationOrientation> qv::Orient(REGISTERDATA_STC& station, std:
     double sum = 0;
     for (const Reference& reference : references) {
         const double estimate = *first.sight.direction + reference.azimuth - *reference.sight.direction;
-        offsets.push_back(std::remainder(estimate - first.azimuth, Circle));
+        offsets.push_back(std::remainder(estimate - first.azimuth, circle));
         sum += offsets.back();
     }
     const auto count = static_cast<double>(references.size());

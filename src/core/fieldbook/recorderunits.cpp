@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr double GradsInDegree = 400. / 360;
-constexpr double GradsInMil = 400. / 6400;
-constexpr double MetresInFoot = 0.3048;
+constexpr double gradsInDegree = 400. / 360;
+constexpr double gradsInMil = 400. / 6400;
+constexpr double metresInFoot = 0.3048;
 
 double Scaled(std::int64_t value, int decimals)
 {
@@ -50,7 +50,7 @@ std::string FromDegreesText(std::string_view text)
     rest.resize(std::max(rest.size(), minutesAndSeconds), '0');
     const double seconds = qv::LeadingReal(rest.substr(2, 2) + '.' + rest.substr(minutesAndSeconds));
     const double degrees = Degrees(qv::LeadingReal(whole), qv::LeadingReal(rest.substr(0, 2)), seconds);
-    return qv::FormatFixed((isNegative ? -degrees : degrees) * GradsInDegree, 5);
+    return qv::FormatFixed((isNegative ? -degrees : degrees) * gradsInDegree, 5);
 }
 
 std::string Multiplied(std::string_view text, double factor, int decimals)
@@ -69,10 +69,10 @@ std::string RegAngle2Grad(std::int64_t value, int decimals, char unit)
     if (unit == '2' || unit == 'g')
         return qv::FormatFixed(Scaled(value, decimals), decimals);
     if (unit == '3')
-        return qv::FormatFixed(Scaled(value, decimals) * GradsInDegree, decimals);
+        return qv::FormatFixed(Scaled(value, decimals) * gradsInDegree, decimals);
     if (unit == '4' || unit == 'd')
-        return qv::FormatFixed(DegreesInDigits(value, decimals) * GradsInDegree, decimals);
-    return isMil ? qv::FormatFixed(Scaled(value, decimals) * GradsInMil, decimals) : std::string();
+        return qv::FormatFixed(DegreesInDigits(value, decimals) * gradsInDegree, decimals);
+    return isMil ? qv::FormatFixed(Scaled(value, decimals) * gradsInMil, decimals) : std::string();
 }
 
 std::string RegDist2Metre(std::int64_t value, int decimals, char unit)
@@ -83,7 +83,7 @@ std::string RegDist2Metre(std::int64_t value, int decimals, char unit)
     };
     const auto feet = [&](int usual) {
         const int used = decimals < 0 ? usual : decimals;
-        return qv::FormatFixed(Scaled(value, used) * MetresInFoot, used + 1);
+        return qv::FormatFixed(Scaled(value, used) * metresInFoot, used + 1);
     };
     switch (unit) {
     case '0':
@@ -111,7 +111,7 @@ std::string RegAngleText2Grad(std::string_view text, char unit)
     case 'D':
         return FromDegreesText(text);
     case 'M':
-        return Multiplied(text, GradsInMil, 5);
+        return Multiplied(text, gradsInMil, 5);
     default:
         return {};
     }
@@ -121,5 +121,5 @@ std::string RegDistText2Metre(std::string_view text, char unit)
 {
     if (unit == 'M')
         return std::string(text);
-    return unit == 'F' ? Multiplied(text, MetresInFoot, 3) : std::string();
+    return unit == 'F' ? Multiplied(text, metresInFoot, 3) : std::string();
 }

@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr double Circle = 400; // grads
+constexpr double circle = 400; // grads
 
 double InCircle(double grads)
 {
-    const double rest = std::fmod(grads, Circle);
-    return rest < 0 ? rest + Circle : rest;
+    const double rest = std::fmod(grads, circle);
+    return rest < 0 ? rest + circle : rest;
 }
 
 std::optional<double> ZenithReading(const REGISTERDATA_STC& record)
@@ -23,7 +23,7 @@ std::optional<double> ZenithReading(const REGISTERDATA_STC& record)
     case RegisterVertical::Zenith:
         return InCircle(*vertical);
     case RegisterVertical::Elevation:
-        return InCircle(Circle / 4 - *vertical);
+        return InCircle(circle / 4 - *vertical);
     default:
         return {};
     }
@@ -55,11 +55,11 @@ void SetLength(qv::Sight& sight, const REGISTERDATA_STC& record)
 qv::Sight qv::SightOf(const REGISTERDATA_STC& record)
 {
     Sight sight{.direction = NumberIn(record.direction), .zenith = ZenithReading(record)};
-    if (sight.zenith.value_or(0) > Circle / 2) {
+    if (sight.zenith.value_or(0) > circle / 2) {
         sight.isSecondPosition = true;
-        sight.zenith = Circle - *sight.zenith;
+        sight.zenith = circle - *sight.zenith;
         if (sight.direction)
-            sight.direction = InCircle(*sight.direction + Circle / 2);
+            sight.direction = InCircle(*sight.direction + circle / 2);
     }
     SetLength(sight, record);
     return sight;

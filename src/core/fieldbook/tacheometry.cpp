@@ -20,7 +20,7 @@ namespace {
 
 using qv::NumberIn;
 
-constexpr std::string_view NotComputable = "*";
+constexpr std::string_view notComputable = "*";
 
 class StationComputation
 {
@@ -34,7 +34,7 @@ public:
     {
         const qv::Sight sight = qv::SightOf(record);
         if (sight.direction && sight.isImpossible)
-            record.x = record.y = record.h = NotComputable;
+            record.x = record.y = record.h = notComputable;
         if (!sight.direction || !sight.length)
             return;
         const double azimuth =
@@ -76,7 +76,7 @@ private:
             return {};
         const double zenith = GMGrad2Rad(*sight.zenith);
         if (std::sin(zenith) < qv::Plumb)
-            return std::string(NotComputable);
+            return std::string(notComputable);
         return qv::FormatFixed(*stationHeight + *instrument - *target + *sight.length / std::tan(zenith), Decimals);
     }
 

@@ -63,7 +63,7 @@ struct Layout
     bool hasStations; // the surveyor marks them by '#' before the code
 };
 
-constexpr Layout M5{118,
+constexpr Layout m5{118,
                     {{{1, "For M5|Adr "}, {17, "|"}, {49, "|"}, {72, "|"}, {95, "|"}, {118, "|"}}},
                     {18, 3},
                     "PI1",
@@ -73,7 +73,7 @@ constexpr Layout M5{118,
                     {{{{50, 2}, {52, 15}, {67, 5}}, {{73, 2}, {75, 15}, {90, 5}}, {{96, 2}, {98, 15}, {113, 5}}}},
                     true};
 // Its lines have 79 or 81 columns: the third value then begins one column earlier.
-constexpr Layout Rec500{81,
+constexpr Layout rec500{81,
                         {{{1, "   "}, {8, " "}, {36, " "}, {51, " "}, {1, ""}, {1, ""}}},
                         {28, 8},
                         "",
@@ -82,7 +82,7 @@ constexpr Layout Rec500{81,
                         {},
                         {{{{37, 2}, {39, 12}, {}}, {{52, 2}, {54, 13}, {}}, {{67, 3}, {70, 11}, {}}}},
                         true};
-constexpr Layout R5{87,
+constexpr Layout r5{87,
                     {{{1, "For R5|Adr "}, {16, "|"}, {27, "|"}, {47, "|"}, {67, "|"}, {87, "|"}}},
                     {17, 2},
                     "KR",
@@ -91,7 +91,7 @@ constexpr Layout R5{87,
                     {},
                     {{{{28, 2}, {30, 12}, {42, 5}}, {{48, 2}, {50, 12}, {62, 5}}, {{68, 2}, {70, 12}, {82, 5}}}},
                     false};
-constexpr Layout R4{78,
+constexpr Layout r4{78,
                     {{{1, "For R4|"}, {18, "|"}, {38, "|"}, {58, "|"}, {78, "|"}, {1, ""}}},
                     {8, 2},
                     "KR",
@@ -305,20 +305,20 @@ private:
 
 qv::Result<qv::FieldBook> qv::ReadRecEM5File(std::string_view bytes)
 {
-    return ZeissLines(M5).ReadWhole(bytes);
+    return ZeissLines(m5).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadRec500File(std::string_view bytes)
 {
-    return ZeissLines(Rec500).ReadWhole(bytes);
+    return ZeissLines(rec500).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadZeissR5File(std::string_view bytes)
 {
-    return ZeissLines(R5).ReadWhole(bytes);
+    return ZeissLines(r5).ReadWhole(bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadZeissR4File(std::string_view bytes)
 {
-    return ZeissLines(R4).ReadWhole(bytes);
+    return ZeissLines(r4).ReadWhole(bytes);
 }

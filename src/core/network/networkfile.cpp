@@ -33,7 +33,7 @@ std::string_view SectionOf()
 }
 
 template <typename Row>
-constexpr bool IsSight = std::is_base_of_v<NetworkSight, Row>;
+constexpr bool isSight = std::is_base_of_v<NetworkSight, Row>;
 
 template <typename Row>
 std::string LineOf(const Row& row)
@@ -92,7 +92,7 @@ private:
             return;
         text_ += '\n';
         for (std::size_t i = 0; i < rows.size(); ++i) {
-            if constexpr (IsSight<Row>) {
+            if constexpr (isSight<Row>) {
                 if (rows[i].isFirst || i == 0)
                     WriteHead<Row>();
                 if (!rows[i].isFirst && i == 0)
@@ -240,7 +240,7 @@ private:
         for (const NetworkField<Row>& field : FieldsOf<Row>())
             if (field.IsNumber() && (row.*field.Text()).empty())
                 return {};
-        if constexpr (IsSight<Row>)
+        if constexpr (isSight<Row>)
             row.isFirst = section.isStart;
         return row;
     }

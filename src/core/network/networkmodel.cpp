@@ -15,16 +15,16 @@ namespace {
 
 using Outcome = NetworkChange::Outcome;
 
-constexpr int TextRepeatedInRow = 1405;
-constexpr int TextRepeatedPoint = 1413;
-constexpr int TextNumberTaken = 1414;
-constexpr int TextNoNumber = 1428;
-constexpr int TextRepeatedEdge = 1429;
-constexpr int TextRepeatedAngle = 1430;
+constexpr int textRepeatedInRow = 1405;
+constexpr int textRepeatedPoint = 1413;
+constexpr int textNumberTaken = 1414;
+constexpr int textNoNumber = 1428;
+constexpr int textRepeatedEdge = 1429;
+constexpr int textRepeatedAngle = 1430;
 
 // Only angles and sides are known by their points; directions and traverses may name one many times.
 template <typename Row>
-constexpr bool IsKnownByPoints = std::is_same_v<Row, ANGLEDATA_STC> || std::is_same_v<Row, EDGEDATA_STC>;
+constexpr bool isKnownByPoints = std::is_same_v<Row, ANGLEDATA_STC> || std::is_same_v<Row, EDGEDATA_STC>;
 
 template <typename Row>
 std::string KeyOf(const Row& row)
@@ -147,7 +147,7 @@ NetworkChange NetworkModel::CheckNumber(std::string& number) const
 {
     number = std::string(StrTrim(StrTrim(number).substr(0, NetworkTextLength)));
     if (number.empty())
-        return {Outcome::Refused, CoreText(TextNoNumber)};
+        return {Outcome::Refused, CoreText(textNoNumber)};
     return {};
 }
 
@@ -155,7 +155,7 @@ NetworkChange NetworkModel::CheckNewNumber(std::string& number) const
 {
     NetworkChange check = CheckNumber(number);
     if (check.IsDone() && FindFixed(number))
-        check = {Outcome::Refused, Format(CoreText(TextNumberTaken), number)};
+        check = {Outcome::Refused, Format(CoreText(textNumberTaken), number)};
     return check;
 }
 
@@ -169,7 +169,7 @@ std::string NetworkModel::Written(double value, NetworkValue kind) const
 std::string NetworkModel::PointQuestion(const CONSTPNT_STC& stored, const CONSTPNT_STC& given) const
 {
     const auto written = [this](double value) { return Written(value, NetworkValue::Metres); };
-    return Format(CoreText(TextRepeatedPoint), given.number, stored.code, written(stored.x), written(stored.y),
+    return Format(CoreText(textRepeatedPoint), given.number, stored.code, written(stored.x), written(stored.y),
                   given.code, written(given.x), written(given.y));
 }
 
@@ -262,7 +262,7 @@ NetworkChange NetworkModel::ChangeComputed(std::size_t row, const RESULT_STC& gi
     if (changed.number != old.number) {
         NetworkChange check = CheckNewNumber(changed.number);
         if (check.IsDone() && FindComputed(changed.number))
-            check = {Outcome::Refused, Format(CoreText(TextNumberTaken), changed.number)};
+            check = {Outcome::Refused, Format(CoreText(textNumberTaken), changed.number)};
         if (!check.IsDone())
             return check;
     }
@@ -353,13 +353,13 @@ std::string NetworkModel::QuestionOf(const Row& stored, const Row& given) const
     const auto grads = [this](double value) { return Written(value, NetworkValue::Grads); };
     const auto metres = [this](double value) { return Written(value, NetworkValue::Metres); };
     if constexpr (std::is_same_v<Row, ANGLEDATA_STC>)
-        return Format(CoreText(TextRepeatedAngle), given.left, given.centre, given.right, grads(stored.angle),
+        return Format(CoreText(textRepeatedAngle), given.left, given.centre, given.right, grads(stored.angle),
                       grads(stored.angleError), metres(stored.lengthLC), metres(stored.lengthLCError),
                       metres(stored.lengthCP), metres(stored.lengthCPError), grads(given.angle),
                       grads(given.angleError), metres(given.lengthLC), metres(given.lengthLCError),
                       metres(given.lengthCP), metres(given.lengthCPError));
     else
-        return Format(CoreText(TextRepeatedEdge), given.from, given.to, grads(stored.azimuth),
+        return Format(CoreText(textRepeatedEdge), given.from, given.to, grads(stored.azimuth),
                       grads(stored.azimuthError), metres(stored.length), metres(stored.lengthError),
                       grads(given.azimuth), grads(given.azimuthError), metres(given.length), metres(given.lengthError));
 }
@@ -406,7 +406,7 @@ NetworkChange NetworkModel::CheckRow(Row& row) const
             check = CheckNumber(number);
     });
     if (check.IsDone() && HasRepeatedNumber(row))
-        check = {Outcome::Refused, CoreText(TextRepeatedInRow)};
+        check = {Outcome::Refused, CoreText(textRepeatedInRow)};
     return check;
 }
 
@@ -432,7 +432,7 @@ NetworkChange NetworkModel::Add(Row row, std::optional<std::size_t> place, OnCon
         return check;
     std::vector<Row>& rows = std::get<std::vector<Row>>(rows_);
     const auto position = PlaceIn(rows, place);
-    if constexpr (IsKnownByPoints<Row>) {
+    if constexpr (isKnownByPoints<Row>) {
         if (const auto found = FindRow(row))
             return Merge(rows[*found], row, conflict);
         auto& byPoints = std::get<RowsByPoints<Row>>(byPoints_);
@@ -461,7 +461,7 @@ NetworkChange NetworkModel::Change(std::size_t index, Row changed)
     for (const std::string& number : left)
         Release(number);
     row = std::move(changed);
-    if constexpr (IsKnownByPoints<Row>)
+    if constexpr (isKnownByPoints<Row>)
         std::get<RowsByPoints<Row>>(byPoints_).isCurrent = false;
     DropUnused(left);
     Changed();
@@ -479,7 +479,7 @@ void NetworkModel::Remove(std::span<const std::size_t> indexes)
     for (const std::string& number : left)
         Release(number);
     EraseRows(rows, indexes);
-    if constexpr (IsKnownByPoints<Row>)
+    if constexpr (isKnownByPoints<Row>)
         std::get<RowsByPoints<Row>>(byPoints_).isCurrent = false;
     DropUnused(left);
     Changed();

@@ -11,9 +11,9 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t ElementsPerBlock = 256;
+constexpr std::size_t elementsPerBlock = 256;
 // Points lie on top of blocks.
-constexpr std::array LowestFirst{PRIMHANDLE::Kind::Polyline, PRIMHANDLE::Kind::Text, PRIMHANDLE::Kind::Block,
+constexpr std::array lowestFirst{PRIMHANDLE::Kind::Polyline, PRIMHANDLE::Kind::Text, PRIMHANDLE::Kind::Block,
                                  PRIMHANDLE::Kind::Point};
 
 std::size_t TableOf(PRIMHANDLE::Kind kind)
@@ -42,7 +42,7 @@ void DrawingContent::Draw(const CGDatabase& database, const TextMeasure& measure
 {
     const double groundPerMillimetre = GroundPerMillimetre(database.GetJob().mapScale);
     std::vector<List> lists(elements.size());
-    ForBlocks(elements.size(), ElementsPerBlock, [&](std::size_t first, std::size_t last) {
+    ForBlocks(elements.size(), elementsPerBlock, [&](std::size_t first, std::size_t last) {
         const auto symbols = std::make_shared<SymbolCopies>();
         const PrimitiveItems items(*symbols, groundPerMillimetre);
         for (std::size_t i = first; i < last; ++i) {
@@ -81,7 +81,7 @@ void DrawingContent::Update(const CGDatabase& database, const TextMeasure& measu
 std::vector<std::shared_ptr<const DisplayList>> DrawingContent::Query(const CQvRect& window) const
 {
     std::vector<List> found;
-    for (const PRIMHANDLE::Kind kind : LowestFirst) {
+    for (const PRIMHANDLE::Kind kind : lowestFirst) {
         const Table& table = tables_[TableOf(kind)];
         std::vector<std::uint32_t> indexes;
         const auto visit = [&](std::uint32_t index) {

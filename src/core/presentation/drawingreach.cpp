@@ -10,13 +10,13 @@ namespace qv {
 
 namespace {
 
-constexpr double LargestSymbol = 20; // millimetres of paper
+constexpr double largestSymbol = 20; // millimetres of paper
 // Likewise. A code set without labels has its symbols and crosses all the same.
-constexpr double UsualLabel = 1.8;
+constexpr double usualLabel = 1.8;
 
 double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 {
-    double reach = LargestSymbol * ground;
+    double reach = largestSymbol * ground;
     for (const CODEDESCSTC& label : code.presentation.descriptions)
         reach = std::max(reach, std::abs(label.offsetX) + std::abs(label.offsetY) +
                                     measure.Width(std::string(LongestMapText, 'W'), label.height));
@@ -28,7 +28,7 @@ double ReachOf(const CODESTC& code, double ground, const TextMeasure& measure)
 DrawingReach::DrawingReach(const CGDatabase& database, const TextMeasure& measure)
 {
     const double ground = GroundPerMillimetre(database.GetJob().mapScale);
-    tallestLabel_ = UsualLabel * ground;
+    tallestLabel_ = usualLabel * ground;
     for (const auto& code : database.GetRegister().GetCodes()) {
         ofCode_[code.get()] = ReachOf(*code, ground, measure);
         widestPen_ = std::max(widestPen_, code->width);

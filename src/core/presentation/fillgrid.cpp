@@ -13,7 +13,7 @@ namespace qv {
 namespace {
 
 // A finer grid over a larger area is a fault of the code set, and would take the memory of everything else.
-constexpr double MostPlaces = 1e6;
+constexpr double mostPlaces = 1e6;
 
 // Tells whether a rectangle lies in the area, without computing what both have in common.
 class RoomFinder
@@ -66,7 +66,7 @@ QvPoints2 SymbolsInGrid(std::span<const CQvPoint3> area, const CQvPoint2& anchor
     QvPoints2 places;
     const CQvRect extent = GMPolyBoundaryRect(area);
     if (grid.stepX <= 0 || grid.stepY <= 0 || anchor.IsNull() ||
-        (extent.maxX - extent.minX) / grid.stepX * ((extent.maxY - extent.minY) / grid.stepY) > MostPlaces)
+        (extent.maxX - extent.minX) / grid.stepX * ((extent.maxY - extent.minY) / grid.stepY) > mostPlaces)
         return places;
     const RoomFinder room(area);
     const double startX = anchor.x - std::ceil((anchor.x - extent.minX) / grid.stepX) * grid.stepX + grid.offsetX;

@@ -12,7 +12,7 @@ namespace qv {
 namespace {
 
 // Letters with tails, in heights of the text.
-constexpr double BelowBaseline = 0.3;
+constexpr double belowBaseline = 0.3;
 
 CQvRect Covered(const StrokeItem& item, const TextMeasure&)
 {
@@ -54,9 +54,9 @@ CQvRect Covered(const TextItem& item, const TextMeasure& measure)
     const double drop = item.vertical == TextItem::Vertical::Top      ? 1
                         : item.vertical == TextItem::Vertical::Middle ? 0.5
                                                                       : 0;
-    const CQvPoint2 foot = GMPolar(item.position, azimuth + Pi / 2, item.height * (drop + BelowBaseline));
+    const CQvPoint2 foot = GMPolar(item.position, azimuth + Pi / 2, item.height * (drop + belowBaseline));
     return ExtentOfPoints(TextBox(foot, azimuth, item.horizontal, measure.Width(item.text, item.height),
-                                  item.height * (1 + BelowBaseline), 1));
+                                  item.height * (1 + belowBaseline), 1));
 }
 
 } // namespace

@@ -10,8 +10,8 @@ namespace qv {
 namespace {
 
 // In heights of the text.
-constexpr double LinePitch = 1.46;
-constexpr double BarBelowBaseline = 0.23;
+constexpr double linePitch = 1.46;
+constexpr double barBelowBaseline = 0.23;
 
 class Layout
 {
@@ -20,7 +20,7 @@ public:
         : label_(label), measure_(measure), lines_(SplitDescriptionText(label.text)),
           alignment_(HorizontalOf(label.horizontalAlignment)),
           // A text that begins with a bar leaves room for it.
-          barOffset_(!lines_.empty() && lines_[0].text.empty() && lines_[0].underlined ? BarBelowBaseline : 0)
+          barOffset_(!lines_.empty() && lines_[0].text.empty() && lines_[0].underlined ? barBelowBaseline : 0)
     {
     }
 
@@ -31,14 +31,14 @@ public:
             return layout;
         const CQvPoint2 first = Below(label_.position, DropOfFirstLine());
         if (lines_[0].underlined && lines_[0].text.empty() && lines_.size() > 1)
-            layout.bars.push_back(Bar(Below(first, barOffset_ - LinePitch), WidthOf(lines_[1].text)));
+            layout.bars.push_back(Bar(Below(first, barOffset_ - linePitch), WidthOf(lines_[1].text)));
         double widest = 0;
         std::size_t count = 0;
         CQvPoint2 position = first;
         for (const LabelLine& line : lines_) {
             if (line.text.empty())
                 continue;
-            position = Below(first, LinePitch * static_cast<double>(count++) + barOffset_);
+            position = Below(first, linePitch * static_cast<double>(count++) + barOffset_);
             layout.texts.push_back(MakeText(line.text, position));
             const double width = WidthOf(line.text);
             widest = std::max(widest, width);
@@ -67,9 +67,9 @@ private:
         if (lines_.size() < 2 || pitches < 0)
             return drop;
         if (alignment == alignments::Middle || alignment == alignments::Top)
-            drop -= LinePitch * pitches / 2;
+            drop -= linePitch * pitches / 2;
         else if (alignment == alignments::Bottom || alignment == alignments::Baseline)
-            drop -= LinePitch * pitches;
+            drop -= linePitch * pitches;
         return drop - barOffset_;
     }
 
@@ -90,7 +90,7 @@ private:
         const double start = alignment_ == TextItem::Horizontal::Centre  ? -width / 2
                              : alignment_ == TextItem::Horizontal::Right ? -width
                                                                          : 0;
-        const CQvPoint2 below = Below(position, BarBelowBaseline);
+        const CQvPoint2 below = Below(position, barBelowBaseline);
         CQvPoint2 near = GMPolar(below, label_.angle, start);
         CQvPoint2 far = GMPolar(below, label_.angle, start + width);
         if (!needsLeader_)
@@ -147,7 +147,7 @@ QvPoints3 TextBox(const CQvPoint2& position, double angle, TextItem::Horizontal 
     const double start = alignment == TextItem::Horizontal::Centre  ? -width / 2
                          : alignment == TextItem::Horizontal::Right ? -width
                                                                     : 0;
-    const double up = height * (LinePitch * static_cast<double>(lines - 1) + 1);
+    const double up = height * (linePitch * static_cast<double>(lines - 1) + 1);
     const CQvPoint2 left = GMPolar(position, angle, start);
     const CQvPoint2 right = GMPolar(position, angle, start + width);
     return {CQvPoint3(left), CQvPoint3(GMPolar(left, angle - Pi / 2, up)),

@@ -16,10 +16,10 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view NameLabel = "0.0";
-constexpr int VertexCross = 7;
-constexpr int LabelCross = 11;
-constexpr double EdgeLengthHeight = 1.8; // millimetres
+constexpr std::string_view nameLabel = "0.0";
+constexpr int vertexCross = 7;
+constexpr int labelCross = 11;
+constexpr double edgeLengthHeight = 1.8; // millimetres
 
 class ObjectDrawer
 {
@@ -65,7 +65,7 @@ private:
         for (const OBJSYMBSTC& symbol : presentation_.symbols)
             AddSymbol(symbol);
         if (presentation_.symbols.empty() && !object_.position.IsNull())
-            list_.body.emplace_back(FigureItem{VertexCross, object_.position, colour_, false});
+            list_.body.emplace_back(FigureItem{vertexCross, object_.position, colour_, false});
     }
 
     void DrawShape()
@@ -91,7 +91,7 @@ private:
         if (options_.pointCoordinates)
             for (const VERTSTC& vertex : object_.DrawnVertices())
                 if (const MapObject* point = database_.GetVertexPoint(vertex); point && point->IsVertexPoint())
-                    list_.body.emplace_back(FigureItem{VertexCross, point->position, codeColour, false});
+                    list_.body.emplace_back(FigureItem{vertexCross, point->position, codeColour, false});
         if (options_.invisibleEdges && code.presentation.lines.empty()) {
             constexpr double dot = 0.01;
             list_.body.emplace_back(
@@ -129,7 +129,7 @@ private:
         if (symbol.drawn)
             AddSymbol(*symbol.symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
         else
-            list_.body.emplace_back(FigureItem{VertexCross, symbol.position, colour_, false});
+            list_.body.emplace_back(FigureItem{vertexCross, symbol.position, colour_, false});
     }
 
     void AddOwnForm()
@@ -163,7 +163,7 @@ private:
             AddLabelCross();
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
             for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
-                                                  EdgeLengthHeight * groundPerMillimetre_)) {
+                                                  edgeLengthHeight * groundPerMillimetre_)) {
                 text.colour = colour_;
                 list_.labels.emplace_back(std::move(text));
             }
@@ -175,13 +175,13 @@ private:
         const CQvPoint2 place = GetLabelPoint(database_, object_).position;
         const auto isHidden = [&](const FillItem& mask) { return GMInPoly(mask.points, place) != GMPosition::Outside; };
         if (!place.IsNull() && std::ranges::none_of(list_.labelMasks, isHidden))
-            list_.labels.emplace_back(FigureItem{LabelCross, place, colour_, false});
+            list_.labels.emplace_back(FigureItem{labelCross, place, colour_, false});
     }
 
     void AddLabel(std::size_t index, bool showsNames)
     {
         OBJDESCSTC label = presentation_.labels[index];
-        const bool isName = label.definition->attribute == NameLabel;
+        const bool isName = label.definition->attribute == nameLabel;
         if (!label.shown || (object_.Kind() == ObjectKind::Point && isName != showsNames))
             return;
         if (isName && showsNames)

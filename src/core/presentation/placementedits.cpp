@@ -12,7 +12,7 @@ namespace {
 using SymbolKind = SYMBPLACESTC::Kind;
 using LabelFlag = DESCPLACESTC::Flag;
 
-constexpr std::string_view NameLabel = "0.0";
+constexpr std::string_view nameLabel = "0.0";
 // --- Symbols
 
 bool ChangesSymbol(const SYMBPLACESTC& placement)
@@ -84,7 +84,7 @@ public:
     CQvError Commit(CGDatabase& database)
     {
         return database.CommitPlacements(object_.handle, std::move(list_), object_.Parts().symbolPlacements,
-                                         label_.definition->attribute != NameLabel);
+                                         label_.definition->attribute != nameLabel);
     }
 
 private:

@@ -9,9 +9,9 @@ namespace qv {
 
 namespace {
 
-constexpr double CurveTolerance = 0.01; // metres
-constexpr double ArrowSize = 2;         // millimetres
-constexpr double ArrowAngle = Pi / 6;
+constexpr double curveTolerance = 0.01; // metres
+constexpr double arrowSize = 2;         // millimetres
+constexpr double arrowAngle = Pi / 6;
 
 bool IsHidden(const CPrimElement& element)
 {
@@ -26,7 +26,7 @@ void PrimitiveItems::Add(const CPrimPolyline& line, std::vector<DisplayItem>& it
         return;
     StrokeItem item;
     item.points =
-        line.kind == CPrimPolyline::Kind::Smooth ? GMBSpline2Polyline(line.points, CurveTolerance) : line.points;
+        line.kind == CPrimPolyline::Kind::Smooth ? GMBSpline2Polyline(line.points, curveTolerance) : line.points;
     item.pen = {ColourOf(line), line.width, line.pattern ? line.pattern->dashes : std::vector<double>()};
     const ItemPen solid{item.pen.colour, item.pen.width, {}};
     items.emplace_back(std::move(item));
@@ -37,9 +37,9 @@ void PrimitiveItems::Add(const CPrimPolyline& line, std::vector<DisplayItem>& it
             continue;
         const CQvPoint2 tip = Middle(from, to);
         const double back = GMVectAngle(to, from);
-        const double size = ArrowSize * groundPerMillimetre_;
-        items.emplace_back(StrokeItem{{CQvPoint3(GMPolar(tip, back - ArrowAngle, size)), CQvPoint3(tip),
-                                       CQvPoint3(GMPolar(tip, back + ArrowAngle, size))},
+        const double size = arrowSize * groundPerMillimetre_;
+        items.emplace_back(StrokeItem{{CQvPoint3(GMPolar(tip, back - arrowAngle, size)), CQvPoint3(tip),
+                                       CQvPoint3(GMPolar(tip, back + arrowAngle, size))},
                                       solid});
     }
 }

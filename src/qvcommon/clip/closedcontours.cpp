@@ -77,8 +77,8 @@ struct Ring
 
 bool LiesIn(const Ring& inner, const Ring& outer)
 {
-    constexpr double SmallestArea = 0.01;
-    if (inner.area >= outer.area || inner.area <= SmallestArea || !inner.extent.Overlaps(outer.extent))
+    constexpr double smallestArea = 0.01;
+    if (inner.area >= outer.area || inner.area <= smallestArea || !inner.extent.Overlaps(outer.extent))
         return false;
     for (const CQvPoint3& point : inner.outline) {
         const GMPosition position = GMInPoly(outer.outline, point);

@@ -8,7 +8,7 @@ namespace qv::clip {
 
 namespace {
 
-constexpr std::int32_t None = -1;
+constexpr std::int32_t none = -1;
 
 // Stretches that hang together: from one of them the cover of all is known.
 struct Component
@@ -24,7 +24,7 @@ public:
     CoverFinder(const Arrangement& arrangement, const Rings& rings, const EdgeTree& tree, Counting counting)
         : arrangement_(arrangement), stretches_(arrangement.Stretches()), rings_(rings), tree_(tree),
           counting_(counting), covers_(stretches_.size(), 0, rings.get_allocator()),
-          componentOf_(stretches_.size(), None, rings.get_allocator()), components_(rings.get_allocator()),
+          componentOf_(stretches_.size(), none, rings.get_allocator()), components_(rings.get_allocator()),
           isNodeDone_(arrangement.CountNodes(), false, rings.get_allocator()), reached_(rings.get_allocator()),
           stretchOf_(rings.get_allocator())
     {
@@ -33,14 +33,14 @@ public:
     std::optional<Scratch<Cover>> Find()
     {
         for (std::size_t i = 0; i < stretches_.size(); ++i)
-            if (componentOf_[i] == None && stretches_[i].change != 0 && !FollowComponent(static_cast<std::int32_t>(i)))
+            if (componentOf_[i] == none && stretches_[i].change != 0 && !FollowComponent(static_cast<std::int32_t>(i)))
                 return std::nullopt;
         for (std::size_t i = 0; i < stretches_.size(); ++i)
-            if (componentOf_[i] != None)
+            if (componentOf_[i] != none)
                 LookForWest(static_cast<std::int32_t>(i));
         PlaceComponents();
         for (std::size_t i = 0; i < stretches_.size(); ++i)
-            if (componentOf_[i] != None)
+            if (componentOf_[i] != none)
                 covers_[i] = Sum(counting_, covers_[i], components_[componentOf_[i]].around);
         return std::move(covers_);
     }
@@ -91,7 +91,7 @@ private:
                 return;
             const Cover next = end.isStart ? Sum(counting_, cover, change) : Difference(counting_, cover, change);
             const Cover right = end.isStart ? cover : next;
-            if (componentOf_[end.stretch] == None)
+            if (componentOf_[end.stretch] == none)
                 Reach(end.Other(), right);
             isSound &= covers_[end.stretch] == right;
             cover = next;
@@ -105,7 +105,7 @@ private:
     {
         const Stretch& here = stretches_[stretch];
         Component& component = components_[componentOf_[stretch]];
-        std::int32_t west = None;
+        std::int32_t west = none;
         const auto look = [&](std::int32_t vertex) {
             if (IsBefore(rings_[vertex].point, component.west)) {
                 component.west = rings_[vertex].point;
@@ -117,7 +117,7 @@ private:
         look(here.last);
         if (here.startNode != NoNode)
             look(here.first);
-        if (west == None)
+        if (west == none)
             return;
         if (here.startNode != NoNode && (west == here.first || west == here.last))
             component.outside = SouthernmostAt(west == here.first ? here.startNode : here.endNode);
@@ -153,9 +153,9 @@ private:
 
     void FindStretchesOfEdges()
     {
-        stretchOf_.assign(rings_.size(), None);
+        stretchOf_.assign(rings_.size(), none);
         for (std::size_t i = 0; i < stretches_.size(); ++i)
-            if (componentOf_[i] != None) {
+            if (componentOf_[i] != none) {
                 std::int32_t vertex = stretches_[i].first;
                 do {
                     stretchOf_[rings_[vertex].isClosing ? rings_[vertex].source : vertex] =
@@ -168,7 +168,7 @@ private:
     // What the next edge to the south has to its north.
     Cover CoverAt(const CQvPoint2& point) const
     {
-        std::int32_t nearest = None;
+        std::int32_t nearest = none;
         double nearestNorth = -NotSet;
         const auto isWanted = [&](const CQvRect& extent) {
             return extent.minY <= point.y && extent.maxY >= point.y && extent.minX <= point.x &&
@@ -176,14 +176,14 @@ private:
         };
         tree_.VisitIn(rings_, isWanted, [&](std::int32_t edge) {
             const auto [west, east] = WestAndEast(edge);
-            if (stretchOf_[edge] == None || !IsBefore(west, point) || !IsBefore(point, east) ||
-                Side(west, east, point) < 0 || (nearest != None && !IsNorthOf(edge, nearest)))
+            if (stretchOf_[edge] == none || !IsBefore(west, point) || !IsBefore(point, east) ||
+                Side(west, east, point) < 0 || (nearest != none && !IsNorthOf(edge, nearest)))
                 return;
             nearest = edge;
             constexpr double rounding = 1;
             nearestNorth = west.x + (east.x - west.x) * (point.y - west.y) / (east.y - west.y) - rounding;
         });
-        if (nearest == None)
+        if (nearest == none)
             return 0;
         const std::int32_t stretch = stretchOf_[nearest];
         const bool runsEast = IsBefore(rings_[nearest].point, rings_[nearest + 1].point);

@@ -18,7 +18,7 @@ using qv::Vertices;
 using Fault = std::optional<GMPolyDefinition>;
 
 // Shares of an area that only rounding explains.
-constexpr double RoundingOfArea = 1e-5;
+constexpr double roundingOfArea = 1e-5;
 
 struct Ring
 {
@@ -97,7 +97,7 @@ Fault CheckRing(const Ring& ring, std::size_t pointCount)
         return at(GMPolyFault::NoArea, 0);
     const std::optional<std::size_t> contact = FirstSelfContact(ring);
     // Only a contour that meets itself can wind around some place more than once or the other way.
-    if (contact && std::abs(qv::ContourIntArea(ring.points, ring.points) - ring.area) > RoundingOfArea * ring.area)
+    if (contact && std::abs(qv::ContourIntArea(ring.points, ring.points) - ring.area) > roundingOfArea * ring.area)
         return at(GMPolyFault::Crossing, 0);
     if (const std::optional<std::size_t> repeated = FirstRepeatedPoint(ring))
         return at(GMPolyFault::RepeatedPoint, *repeated);
@@ -145,9 +145,9 @@ double CommonShare(const Ring& a, const Ring& b, bool doMeet)
 Fault CheckPair(Ring& a, Ring& b, std::span<const Contact> contacts)
 {
     const double share = CommonShare(a, b, !contacts.empty());
-    if (share > RoundingOfArea && share < 1 - RoundingOfArea)
+    if (share > roundingOfArea && share < 1 - roundingOfArea)
         return GMPolyDefinition{GMPolyFault::Crossing, a.start};
-    if (share >= 1 - RoundingOfArea && a.area != b.area) {
+    if (share >= 1 - roundingOfArea && a.area != b.area) {
         Ring& inner = a.area < b.area ? a : b;
         const Ring& outer = a.area < b.area ? b : a;
         if (!inner.parent || outer.area < inner.parent->area)

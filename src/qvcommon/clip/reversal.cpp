@@ -6,14 +6,14 @@
 
 namespace {
 
-constexpr VertexFlags OnArc = VertexFlag::OnArc;
-constexpr VertexFlags ArcStart = VertexFlag::ArcStart;
-constexpr VertexFlags Gap = VertexFlag::Gap;
+constexpr VertexFlags onArc = VertexFlag::OnArc;
+constexpr VertexFlags arcStart = VertexFlag::ArcStart;
+constexpr VertexFlags gap = VertexFlag::Gap;
 
 // The last vertex at or before `i` that no arc put there.
 std::size_t BeforeArcPoints(const QvPoints3& points, std::size_t i)
 {
-    while (i > 0 && points[i].flags.Has(OnArc))
+    while (i > 0 && points[i].flags.Has(onArc))
         --i;
     return i;
 }
@@ -22,30 +22,30 @@ std::size_t BeforeArcPoints(const QvPoints3& points, std::size_t i)
 void MoveArcStarts(QvPoints3& points)
 {
     for (std::size_t i = 1; i < points.size(); ++i) {
-        if (!points[i].flags.Has(ArcStart))
+        if (!points[i].flags.Has(arcStart))
             continue;
-        points[i].flags.Set(ArcStart, false);
-        const bool hasArcPoints = points[i - 1].flags.Has(OnArc);
-        points[hasArcPoints ? BeforeArcPoints(points, i - 1) : i - std::min<std::size_t>(i, 2)].flags.Set(ArcStart);
+        points[i].flags.Set(arcStart, false);
+        const bool hasArcPoints = points[i - 1].flags.Has(onArc);
+        points[hasArcPoints ? BeforeArcPoints(points, i - 1) : i - std::min<std::size_t>(i, 2)].flags.Set(arcStart);
     }
 }
 
 // Where the edge, or the arc, that ended in vertex `i` before the reversal begins now.
 std::size_t StartOfEdge(const QvPoints3& points, std::size_t i)
 {
-    if (i == 1 || !points[i - 2].flags.HasAny(ArcStart | OnArc) || points[i - 1].flags.Has(ArcStart))
+    if (i == 1 || !points[i - 2].flags.HasAny(arcStart | onArc) || points[i - 1].flags.Has(arcStart))
         return i - 1;
     return BeforeArcPoints(points, i - 2);
 }
 
 void MoveGaps(QvPoints3& points)
 {
-    points[0].flags.Set(Gap, false);
+    points[0].flags.Set(gap, false);
     for (std::size_t i = 1; i < points.size(); ++i) {
-        if (!points[i].flags.Has(Gap))
+        if (!points[i].flags.Has(gap))
             continue;
-        points[i].flags.Set(Gap, false);
-        points[StartOfEdge(points, i)].flags.Set(Gap);
+        points[i].flags.Set(gap, false);
+        points[StartOfEdge(points, i)].flags.Set(gap);
     }
 }
 

@@ -16,8 +16,8 @@ namespace {
 
 using qv::Vertices;
 
-constexpr int TextNoCommonPart = 3157;
-constexpr int TextDifferentContours = 3158;
+constexpr int textNoCommonPart = 3157;
+constexpr int textDifferentContours = 3158;
 
 Vertices WithoutClosingPoint(Vertices contour)
 {
@@ -265,13 +265,13 @@ qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> from, std::span
     const QvPoints3 area = AsRegion(from);
     const QvPoints3 subtracted = AsRegion(region);
     const auto fail = [](int text) { return CQvError(qv::CommonText(text)).SetErrFileAndLine(); };
-    constexpr double SmallestCommonArea = 0.01;
+    constexpr double smallestCommonArea = 0.01;
     const std::vector<Vertices> contours = qv::ContoursOf(area);
     const std::vector<Vertices> subtractedContours = qv::ContoursOf(subtracted);
     const qv::AreaLocator locator(area);
     const SharedVertices shared = FindShared(locator, subtractedContours);
-    if (shared.onEdge > 0 || (shared.inside == 0 && GMPolyIntArea(area, subtracted) <= SmallestCommonArea))
-        return fail(TextNoCommonPart);
+    if (shared.onEdge > 0 || (shared.inside == 0 && GMPolyIntArea(area, subtracted) <= smallestCommonArea))
+        return fail(textNoCommonPart);
 
     QvPoints3 result;
     if (shared.points.empty() && shared.outside == 0) {
@@ -284,12 +284,12 @@ qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> from, std::span
         return !shared.points.empty() && HoldsAll(contour, shared.points);
     });
     if (worked == contours.end())
-        return fail(TextDifferentContours);
+        return fail(textDifferentContours);
 
     const bool isHole = contours.size() > 1 && worked->front().flags.Has(VertexFlag::Hole);
     ContourSubtraction difference(locator, *worked, GMPolyDirection(*worked) * (isHole ? -1 : 1));
     if (!difference.Subtract(subtractedContours[shared.contour]))
-        return fail(TextNoCommonPart);
+        return fail(textNoCommonPart);
     for (auto contour = contours.begin(); contour != contours.end(); ++contour) {
         if (contour != worked)
             Append(result, *contour);

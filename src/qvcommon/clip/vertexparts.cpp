@@ -17,7 +17,7 @@ using Parts = std::vector<QvPoints3>;
 
 Parts AreaParts(const QvPoints3& area, std::span<const CQvPoint3> cutter)
 {
-    constexpr double WholeHole = 0.99999;
+    constexpr double wholeHole = 0.99999;
     const PO_POLYGON common = POPolygonClip(QvPoOp::Intersection, POGetPolygon(area), POGetPolygon(cutter));
     Parts parts;
     for (const PO_VERTEX_LIST& contour : common)
@@ -29,7 +29,7 @@ Parts AreaParts(const QvPoints3& area, std::span<const CQvPoint3> cutter)
         const QvPoints3 hole = POGetPointArr4SingleRing(contour);
         const double area = GMPolyArea(hole, 0);
         const auto part = std::ranges::find_if(parts, [&](const QvPoints3& outer) {
-            return qv::ContourIntArea(qv::ContourAt(outer, 0), hole) > WholeHole * area;
+            return qv::ContourIntArea(qv::ContourAt(outer, 0), hole) > wholeHole * area;
         });
         if (part != parts.end())
             part->insert(part->end(), hole.begin(), hole.end());

@@ -15,12 +15,12 @@ namespace qv {
 
 namespace {
 
-constexpr double ArcStep = 20 * Degree;
+constexpr double arcStep = 20 * Degree;
 
 QvPoints2 SymbolLine(std::span<const CQvPoint3> points)
 {
     QvPoints2 placed;
-    for (const CQvPoint3& point : GMArcPoly2Poly(points, ArcStep))
+    for (const CQvPoint3& point : GMArcPoly2Poly(points, arcStep))
         placed.push_back(ToSymbol(point));
     return placed;
 }
@@ -128,7 +128,7 @@ private:
     {
         const CQvPoint2 centre = Middle(line.points[0], line.points[2]);
         QvPoints2 circle;
-        for (const CQvPoint3& point : GMCircle2Poly(centre, line.width, ArcStep))
+        for (const CQvPoint3& point : GMCircle2Poly(centre, line.width, arcStep))
             circle.push_back(ToSymbol(point));
         if (circle.empty())
             return;

@@ -17,7 +17,7 @@ using qv::CommonText;
 
 namespace {
 
-constexpr std::string_view PlainLine = "CONTINUOUS";
+constexpr std::string_view plainLine = "CONTINUOUS";
 
 // Puts handles where the text has marks for them.
 class NumberedText
@@ -172,7 +172,7 @@ void CQvDxfExportMngr::Prepare(CQvDxfPolylineEntity& line)
 {
     Shift(line.points);
     if (!InsertLineDef(line.lineName))
-        line.lineName = PlainLine;
+        line.lineName = plainLine;
     UseLayer(line);
 }
 
@@ -244,7 +244,7 @@ void CQvDxfExportMngr::UseLayer(CQvDxfGraphEntity& entity)
 
 bool CQvDxfExportMngr::InsertLineDef(std::string_view name)
 {
-    if (name.empty() || qv::EqualNoCase(name, PlainLine) || qv::EqualNoCase(name, "BYLAYER") ||
+    if (name.empty() || qv::EqualNoCase(name, plainLine) || qv::EqualNoCase(name, "BYLAYER") ||
         definitions_.lineTypes.Find(name))
         return true;
     std::optional<CQvDxfLineType> lineType = FillLineDef(name);

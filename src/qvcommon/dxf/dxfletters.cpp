@@ -17,7 +17,7 @@ namespace qv {
 namespace {
 
 // Unicode of the bytes 0x80 to 0xFF in the page 852 of DOS.
-constexpr std::array<char16_t, 128> DosPage = {
+constexpr std::array<char16_t, 128> dosPage = {
     0x00C7, 0x00FC, 0x00E9, 0x00E2, 0x00E4, 0x016F, 0x0107, 0x00E7, 0x0142, 0x00EB, 0x0150, 0x0151, 0x00EE,
     0x0179, 0x00C4, 0x0106, 0x00C9, 0x0139, 0x013A, 0x00F4, 0x00F6, 0x013D, 0x013E, 0x015A, 0x015B, 0x00D6,
     0x00DC, 0x0164, 0x0165, 0x0141, 0x00D7, 0x010D, 0x00E1, 0x00ED, 0x00F3, 0x00FA, 0x0104, 0x0105, 0x017D,
@@ -65,7 +65,7 @@ std::string FromDosPage(std::string_view text)
     std::string result;
     for (const char letter : text) {
         const auto byte = static_cast<unsigned char>(letter);
-        result += byte < 0x80 ? std::string(1, letter) : LetterOf(DosPage[byte - 0x80]).value_or("?");
+        result += byte < 0x80 ? std::string(1, letter) : LetterOf(dosPage[byte - 0x80]).value_or("?");
     }
     return result;
 }

@@ -11,7 +11,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view LineEnd = "\r\n";
+constexpr std::string_view lineEnd = "\r\n";
 
 bool IsBetween(int code, int first, int last)
 {
@@ -41,7 +41,7 @@ void DxfOutput::Code(int code)
 {
     char digits[16];
     Padded({digits, std::to_chars(digits, std::end(digits), code).ptr}, 3);
-    text_ += LineEnd;
+    text_ += lineEnd;
 }
 
 // A line end within a value would make a pair of its own.
@@ -50,7 +50,7 @@ void DxfOutput::Text(int code, std::string_view value)
     Code(code);
     for (const char letter : value)
         text_ += letter == '\n' || letter == '\r' || letter == '\0' || letter == DxfHandleMark ? ' ' : letter;
-    text_ += LineEnd;
+    text_ += lineEnd;
 }
 
 void DxfOutput::Integer(int code, long long value)
@@ -58,7 +58,7 @@ void DxfOutput::Integer(int code, long long value)
     Code(code);
     char digits[32];
     Padded({digits, std::to_chars(digits, std::end(digits), value).ptr}, WidthOfCode(code));
-    text_ += LineEnd;
+    text_ += lineEnd;
 }
 
 void DxfOutput::Real(int code, double value)
@@ -71,14 +71,14 @@ void DxfOutput::Real(int code, double value)
     text_.append(
         digits.data(),
         std::to_chars(digits.data(), digits.data() + digits.size(), written, std::chars_format::fixed, decimals).ptr);
-    text_ += LineEnd;
+    text_ += lineEnd;
 }
 
 void DxfOutput::NewHandle(int code)
 {
     Code(code);
     text_ += DxfHandleMark;
-    text_ += LineEnd;
+    text_ += lineEnd;
 }
 
 void DxfOutput::Point(int first, double x, double y)
@@ -119,7 +119,7 @@ void DxfOutput::Pairs(std::string_view pairs)
         std::from_chars(pair.data(), pair.data() + blank, code);
         Code(code);
         Padded(pair.substr(std::min(blank + 1, pair.size())), WidthOfCode(code));
-        text_ += LineEnd;
+        text_ += lineEnd;
     }
 }
 

@@ -13,13 +13,13 @@ namespace qv {
 
 namespace {
 
-constexpr int Closed = 1;
-constexpr int CurveFitted = 2;
-constexpr int SplineFitted = 4;
-constexpr int Spatial = 8;
-constexpr int PolygonMesh = 16;
-constexpr int PolyfaceMesh = 64;
-constexpr int ContinuousPattern = 128;
+constexpr int closed = 1;
+constexpr int curveFitted = 2;
+constexpr int splineFitted = 4;
+constexpr int spatial = 8;
+constexpr int polygonMesh = 16;
+constexpr int polyfaceMesh = 64;
+constexpr int continuousPattern = 128;
 
 bool SamePoint(const CQvPoint3& a, const CQvPoint3& b)
 {
@@ -98,7 +98,7 @@ public:
         std::size_t i = 0;
         for (; i < pairs.Size() && pairs[i].code != 0; ++i)
             ReadHeaderPart(pairs[i]);
-        if ((flags_ & (PolygonMesh | PolyfaceMesh)) != 0)
+        if ((flags_ & (polygonMesh | polyfaceMesh)) != 0)
             return ReadMesh(pairs);
         for (; i < pairs.Size(); ++i)
             if (pairs[i].code == 0)
@@ -106,17 +106,17 @@ public:
             else
                 ReadVertex(pairs[i]);
         EndVertex();
-        maker_.isClosed = (flags_ & Closed) != 0;
-        entity_.isPatternContinuous = (flags_ & ContinuousPattern) != 0;
+        maker_.isClosed = (flags_ & closed) != 0;
+        entity_.isPatternContinuous = (flags_ & continuousPattern) != 0;
         entity_.form = IsFitted()                ? CQvDxfPolylineEntity::Form::Curve
-                       : (flags_ & Spatial) != 0 ? CQvDxfPolylineEntity::Form::Spatial
+                       : (flags_ & spatial) != 0 ? CQvDxfPolylineEntity::Form::Spatial
                                                  : CQvDxfPolylineEntity::Form::Plain;
         // The points of spatial ones are in the axes of the world already.
-        return maker_.Make(std::move(entity_), (flags_ & Spatial) != 0 ? CDxfTransf() : normal_.Transformation());
+        return maker_.Make(std::move(entity_), (flags_ & spatial) != 0 ? CDxfTransf() : normal_.Transformation());
     }
 
 private:
-    bool IsFitted() const { return (flags_ & (CurveFitted | SplineFitted)) != 0; }
+    bool IsFitted() const { return (flags_ & (curveFitted | splineFitted)) != 0; }
 
     void ReadHeaderPart(const DxfPair& pair)
     {
@@ -141,7 +141,7 @@ private:
 
     void EndVertex()
     {
-        if ((flags_ & Spatial) == 0 || !IsSet(vertex_.point.z))
+        if ((flags_ & spatial) == 0 || !IsSet(vertex_.point.z))
             vertex_.point.z = entity_.level;
         if (!isSkipped_)
             maker_.Add(vertex_);
@@ -222,8 +222,8 @@ std::optional<CQvDxfEntity> ReadLwPolyline(const DxfPairs& pairs)
         } else if (pair.code == 20) {
             vertex.point.x = pair.Real();
         } else if (pair.code == 70) {
-            maker.isClosed = (pair.Integer() & Closed) != 0;
-            entity.isPatternContinuous = (pair.Integer() & ContinuousPattern) != 0;
+            maker.isClosed = (pair.Integer() & closed) != 0;
+            entity.isPatternContinuous = (pair.Integer() & continuousPattern) != 0;
         } else if (pair.code == 43) {
             maker.constantWidth = std::max(Measure(pair), 0.0);
         } else if (pair.code == 38) {

@@ -13,7 +13,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view ShapeStyle = "AD";
+constexpr std::string_view shapeStyle = "AD";
 
 // What can be written of a pattern: unknown shapes are left out.
 std::vector<CQvDxfLineType::Element> KnownElements(const CQvDxfLineType& lineType)
@@ -106,7 +106,7 @@ private:
     {
         usesShapes_ = true;
         out_.Integer(75, *GetShxShapeNumber(element.shape));
-        out_.Text(340, ShapeStyle);
+        out_.Text(340, shapeStyle);
         out_.Real(46, element.scale);
         out_.Real(50, element.rotation);
         out_.Real(44, element.offsetX);

@@ -11,8 +11,8 @@ namespace qv {
 
 namespace {
 
-constexpr char Degree = *"°"_pl;
-constexpr char PlusMinus = *"±"_pl;
+constexpr char degree = *"°"_pl;
+constexpr char plusMinus = *"±"_pl;
 
 // Gives the number of replacements.
 std::size_t Replace(std::string& text, std::string_view pattern, std::string_view with)
@@ -114,7 +114,7 @@ std::string ResolveSigns(std::string_view text)
             continue;
         }
         if (code == '%' || code == 'd' || code == 'p')
-            result += code == '%' ? '%' : code == 'd' ? Degree : PlusMinus;
+            result += code == '%' ? '%' : code == 'd' ? degree : plusMinus;
         else if (code != 'c' && code != 'o' && code != 'u') {
             result += mark;
             continue;
@@ -140,9 +140,9 @@ std::string EncodeDxfText(std::string_view text)
     for (const char letter : text)
         if (letter == '%')
             result += "%%%";
-        else if (letter == Degree)
+        else if (letter == degree)
             result += "%%d";
-        else if (letter == PlusMinus)
+        else if (letter == plusMinus)
             result += "%%p";
         else
             result += letter;

@@ -12,8 +12,8 @@ namespace {
 
 using qv::Colour;
 
-constexpr int PaletteSize = 255;
-constexpr int ByLayer = 256;
+constexpr int paletteSize = 255;
+constexpr int byLayer = 256;
 
 // The 24 hues of the colour wheel, each in five brightnesses with full and with half saturation.
 constexpr Colour HueColour(int index)
@@ -43,9 +43,9 @@ constexpr Colour HueColour(int index)
     }
 }
 
-constexpr std::array<Colour, PaletteSize + 1> MakePalette()
+constexpr std::array<Colour, paletteSize + 1> MakePalette()
 {
-    std::array<Colour, PaletteSize + 1> palette{};
+    std::array<Colour, paletteSize + 1> palette{};
     constexpr Colour first[] = {Colour::FromRgb(0, 0, 0),       Colour::FromRgb(255, 0, 0),
                                 Colour::FromRgb(255, 255, 0),   Colour::FromRgb(0, 255, 0),
                                 Colour::FromRgb(0, 255, 255),   Colour::FromRgb(0, 0, 255),
@@ -61,7 +61,7 @@ constexpr std::array<Colour, PaletteSize + 1> MakePalette()
     return palette;
 }
 
-constexpr std::array<Colour, PaletteSize + 1> palette = MakePalette();
+constexpr std::array<Colour, paletteSize + 1> palette = MakePalette();
 
 // Sum of the differences of the three parts, then the largest of them.
 std::pair<int, int> Distance(Colour a, Colour b)
@@ -102,19 +102,19 @@ Colour ChangeColorRGB(int trueColour)
 
 Colour QVAcadColor2RGB(int index)
 {
-    return index >= 1 && index <= PaletteSize ? palette[static_cast<std::size_t>(index)] : qv::InheritedColour;
+    return index >= 1 && index <= paletteSize ? palette[static_cast<std::size_t>(index)] : qv::InheritedColour;
 }
 
 int QVGetCadColor(Colour colour)
 {
     if (colour == qv::InheritedColour)
-        return ByLayer;
+        return byLayer;
     if (colour == Colour{0xFFFFFF})
-        return PaletteSize;
+        return paletteSize;
     if (colour == Colour{0})
         return 7;
     int nearest = 1;
-    for (int i = 2; i <= PaletteSize; ++i)
+    for (int i = 2; i <= paletteSize; ++i)
         if (Distance(palette[static_cast<std::size_t>(i)], colour) <
             Distance(palette[static_cast<std::size_t>(nearest)], colour))
             nearest = i;

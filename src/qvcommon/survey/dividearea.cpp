@@ -14,7 +14,7 @@ namespace {
 using qv::AreaCutter;
 using qv::CuttingLine;
 
-constexpr int TextSeparatePieces = 3159;
+constexpr int textSeparatePieces = 3159;
 constexpr double sameArea = 0.001;
 
 // All lines that the guide allows, told apart by one number: metres of the shift, or the azimuth.
@@ -202,7 +202,7 @@ qv::Result<QvAreaDivision> GMDivideArea(std::span<const CQvPoint3> outline, cons
     GMNormalizePoly(local, origin);
     const AreaCutter cutter(local);
     if (cutter.CountOuterContours() > 1)
-        return CQvError(qv::CommonText(TextSeparatePieces)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(textSeparatePieces)).SetErrFileAndLine();
 
     const CQvPoint2 inside = qv::Difference(origin, inNewPart);
     QvDivisionGuide localGuide{qv::Difference(origin, guide.start), {}};

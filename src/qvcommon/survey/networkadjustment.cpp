@@ -13,9 +13,9 @@ namespace {
 using qv::CcPerRadian;
 using qv::NormalEquations;
 
-constexpr int TextPoorAzimuth = 1283;
-constexpr int TextDefect = 1285;
-constexpr int TextIteration = 1541;
+constexpr int textPoorAzimuth = 1283;
+constexpr int textDefect = 1285;
+constexpr int textIteration = 1541;
 
 // A shorter side would give an angle endless weight.
 constexpr double shortestSide = 0.1;
@@ -188,7 +188,7 @@ private:
         for (const QvAzimuthObservation& azimuth : network_.azimuths)
             if (std::abs(RowOf(azimuth).misclosure) > farOff)
                 warnings.Merge(CQvError::Warning(
-                    qv::CommonText(TextPoorAzimuth) +
+                    qv::CommonText(textPoorAzimuth) +
                     qv::Format("\n%s - %s", network_.points[azimuth.from].name, network_.points[azimuth.to].name)));
         return warnings;
     }
@@ -203,7 +203,7 @@ private:
             equations_.Add(weighted.Terms(), weighted.misclosure);
         });
         if (const auto open = equations_.Solve())
-            return CQvError(qv::CommonText(TextDefect),
+            return CQvError(qv::CommonText(textDefect),
                             qv::Format("Nie można wyznaczyć położenia punktu: %s"_pl, PointOfUnknown(*open).name));
 
         const std::span<const double> corrections = equations_.Corrections();
@@ -221,7 +221,7 @@ private:
         const double after = equations_.ResidualSquares();
         unitError_ = UnitError(after);
         lastIteration_ =
-            QvFormatFromResource(TextIteration, number, norm, before, after, unitError_, UnitError(before));
+            QvFormatFromResource(textIteration, number, norm, before, after, unitError_, UnitError(before));
         if (listener_.report)
             listener_.report(lastIteration_);
 

@@ -11,8 +11,8 @@ namespace {
 
 using Kind = CQvOppositePoint::Kind;
 
-constexpr int TextNoStation = 3155;
-constexpr int TextNoReference = 3156;
+constexpr int textNoStation = 3155;
+constexpr int textNoReference = 3156;
 
 struct Ends
 {
@@ -24,10 +24,10 @@ qv::Result<Ends> FindEnds(std::span<CQvOppositePoint> points)
 {
     const auto start = std::ranges::find(points, Kind::Start, &CQvOppositePoint::kind);
     if (start == points.end())
-        return CQvError(qv::CommonText(TextNoStation)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(textNoStation)).SetErrFileAndLine();
     const auto reference = std::ranges::find(points, Kind::Reference, &CQvOppositePoint::kind);
     if (reference == points.end())
-        return CQvError(qv::CommonText(TextNoReference)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(textNoReference)).SetErrFileAndLine();
     return Ends{&*start, &*reference};
 }
 

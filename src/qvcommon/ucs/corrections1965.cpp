@@ -12,7 +12,7 @@ namespace qv {
 
 namespace {
 
-constexpr int TextBrokenFile = 9651;
+constexpr int textBrokenFile = 9651;
 
 struct Frame
 {
@@ -24,7 +24,7 @@ struct Frame
     constexpr std::size_t TermCount() const { return static_cast<std::size_t>(degree + 1) * (degree + 2) / 2; }
 };
 
-constexpr std::array<Frame, 10> Frames = {{
+constexpr std::array<Frame, 10> frames = {{
     {16, {5517488.50603, 4598889.1111}, {5517488.53158, 4598889.14168}, 3.16701285208058e-06},
     {16, {5796241.28401, 4559496.86327}, {5796241.21486, 4559496.99075}, 3.66728860991941e-06},
     {16, {5970419.49328, 3548547.30784}, {5970419.3611, 3548547.29359}, 3.76506426727652e-06},
@@ -46,7 +46,7 @@ struct KnownTerm
     bool ofY;
     double value;
 };
-constexpr KnownTerm KnownTerms[] = {
+constexpr KnownTerm knownTerms[] = {
     {0, 0, 0, false, 0.0193539931273024}, {0, 1, 0, false, 315754.537279187},  {0, 0, 1, false, -1.38993070640004},
     {0, 16, 0, false, -10649.6363336597}, {0, 0, 0, true, 0.358936079010725},  {0, 1, 0, true, 0.168909843307879},
     {0, 0, 1, true, 315754.558771577},    {0, 0, 16, true, -4266.07358481396}, {9, 0, 0, false, -0.230398038123317},
@@ -107,31 +107,31 @@ Result<Corrections1965> Corrections1965::Load(const std::filesystem::path& file)
         return error;
     auto corrections = Parse(text);
     if (corrections.IsError())
-        return CQvError(FilledText(TextBrokenFile, file)).SetErrFileAndLine();
+        return CQvError(FilledText(textBrokenFile, file)).SetErrFileAndLine();
     return corrections;
 }
 
 Result<Corrections1965> Corrections1965::Parse(std::string_view text)
 {
-    const CQvError broken(FilledText(TextBrokenFile, {""}));
+    const CQvError broken(FilledText(textBrokenFile, {""}));
     const auto numbers = Numbers(text);
     std::size_t expected = 0;
-    for (const Frame& frame : Frames)
+    for (const Frame& frame : frames)
         expected += 2 * frame.TermCount();
     if (!numbers || numbers->size() != expected)
         return CQvError(broken).SetErrFileAndLine();
 
     Corrections1965 corrections;
     auto next = numbers->begin();
-    for (std::size_t i = 0; i < Frames.size(); ++i)
+    for (std::size_t i = 0; i < frames.size(); ++i)
         for (std::vector<double>* terms : {&corrections.sets_[i].x, &corrections.sets_[i].y}) {
-            const auto end = next + static_cast<std::ptrdiff_t>(Frames[i].TermCount());
+            const auto end = next + static_cast<std::ptrdiff_t>(frames[i].TermCount());
             terms->assign(next, end);
             next = end;
         }
-    for (const KnownTerm& known : KnownTerms) {
+    for (const KnownTerm& known : knownTerms) {
         const Coefficients& set = corrections.sets_[known.set];
-        const std::size_t index = TermIndex(Frames[known.set].degree, known.xPower, known.yPower);
+        const std::size_t index = TermIndex(frames[known.set].degree, known.xPower, known.yPower);
         if (std::abs((known.ofY ? set.y : set.x)[index] - known.value) > 1e-9 * std::abs(known.value))
             return CQvError(broken).SetErrFileAndLine();
     }
@@ -143,7 +143,7 @@ CQvPoint2 Corrections1965::Apply(int zone, int firstSet, const CQvPoint2& point)
     if (zone < 1 || zone > ZoneCount || !HasCoefficients() || point.IsNull())
         return point;
     const auto index = static_cast<std::size_t>(firstSet + zone - 1);
-    const Frame& frame = Frames[index];
+    const Frame& frame = frames[index];
     const double u = (point.x - frame.source.x) * frame.scale;
     const double v = (point.y - frame.source.y) * frame.scale;
     return {frame.target.x + Evaluate(sets_[index].x, frame.degree, u, v),

@@ -15,7 +15,7 @@ struct FixedSeries
 };
 
 // clang-format off
-constexpr std::array<FixedSeries, 4> NamedEllipsoids = {{
+constexpr std::array<FixedSeries, 4> namedEllipsoids = {{
     {Grs80.name, 6367449.145771047,
      {0.0008377318247344338, 7.608527788826151e-7, 1.197638019173151e-9, 2.44337624251036e-12},
      {-0.0008377321681641433, -5.905869626082721e-8, -1.673488904988343e-10, -2.16773780559675e-13}},
@@ -39,8 +39,8 @@ KruegerSeries SeriesOf(const Ellipsoid& ellipsoid)
         return {};
     // The latitude always comes from the flattening itself: it has to undo the conformal latitude exactly.
     KruegerSeries series = ComputeSeries(ellipsoid.semiMajorAxis, ellipsoid.SemiMinorAxis());
-    const auto found = std::ranges::find(NamedEllipsoids, ellipsoid.name, &FixedSeries::ellipsoid);
-    if (found != NamedEllipsoids.end()) {
+    const auto found = std::ranges::find(namedEllipsoids, ellipsoid.name, &FixedSeries::ellipsoid);
+    if (found != namedEllipsoids.end()) {
         series.radius = found->radius;
         series.forward = found->forward;
         series.backward = found->backward;

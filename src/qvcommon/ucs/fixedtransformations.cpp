@@ -8,7 +8,7 @@ namespace {
 using Type = TransformationType;
 
 // clang-format off
-constexpr std::array<FixedTransformation, 30> Transformations = {{
+constexpr std::array<FixedTransformation, 30> transformations = {{
     {"2000_15-Zielona Góra"_pl, "2000_15", "ZIELONA GÓRA"_pl, Type::PlanarConformal,
      {5756190.39875, 5534656.24848, 16589.47405, 50077.72686, 6.50275980981532e-5, 2, -0.00218201673613097,
       -0.00105090376706911, 15379.17094395, 105.603484342268, 0.118211252682021, 0.282485043737391}},
@@ -116,7 +116,7 @@ constexpr std::array<FixedTransformation, 30> Transformations = {{
 
 std::span<const FixedTransformation> FixedTransformations()
 {
-    return Transformations;
+    return transformations;
 }
 
 } // namespace qv

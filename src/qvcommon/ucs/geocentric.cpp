@@ -21,15 +21,15 @@ constexpr GeocentricMap KrasowskiFromGrs80({{
 }});
 
 // Published with factors of its own; it undoes the map above to a micrometre.
-constexpr GeocentricMap Grs80FromKrasowski = Moved(33.4297, -146.5746, -76.2865)
+constexpr GeocentricMap grs80FromKrasowski = Moved(33.4297, -146.5746, -76.2865)
                                                  .Then(GeocentricMap({{
                                                      {1 - 8.4078048e-07, -4.08959962e-06, -2.5614575e-07, 0},
                                                      {4.08960007e-06, 1 - 8.4078196e-07, 1.73888389e-06, 0},
                                                      {2.5613864e-07, -1.73888494e-06, 1 - 8.4077363e-07, 0},
                                                  }}));
 
-constexpr GeocentricMap HayfordFromGrs80 = Moved(69.06, 90.71, 142.56);
-constexpr GeocentricMap Grs80FromHayford = Moved(-69.06, -90.71, -142.56);
+constexpr GeocentricMap hayfordFromGrs80 = Moved(69.06, 90.71, 142.56);
+constexpr GeocentricMap grs80FromHayford = Moved(-69.06, -90.71, -142.56);
 
 bool AllSet(std::span<const double> parameters, std::size_t count)
 {
@@ -102,11 +102,11 @@ QV_ONE_POINT GeodeticPoint EllipsoidChange::Apply(const GeodeticPoint& point) co
 GeocentricMap GeocentricMap::BetweenDatums(const Ellipsoid& source, const Ellipsoid& target)
 {
     // WGS-84 and GRS-80 share their datum.
-    const auto toGrs80 = source.name == Krasowski.name ? Grs80FromKrasowski
-                         : source.name == Hayford.name ? Grs80FromHayford
+    const auto toGrs80 = source.name == Krasowski.name ? grs80FromKrasowski
+                         : source.name == Hayford.name ? grs80FromHayford
                                                        : GeocentricMap();
     const auto fromGrs80 = target.name == Krasowski.name ? KrasowskiFromGrs80
-                           : target.name == Hayford.name ? HayfordFromGrs80
+                           : target.name == Hayford.name ? hayfordFromGrs80
                                                          : GeocentricMap();
     return source.name == target.name ? GeocentricMap() : toGrs80.Then(fromGrs80);
 }

@@ -17,13 +17,13 @@ namespace {
 
 using Params = std::vector<CQvHausbrandt::CParams>;
 
-constexpr int TextBrokenFormat = 3168;
-constexpr int TextUnsupportedSecondary = 3169;
-constexpr int TextOtherPrimary = 3170;
-constexpr int TextOtherSecondary = 8003;
+constexpr int textBrokenFormat = 3168;
+constexpr int textUnsupportedSecondary = 3169;
+constexpr int textOtherPrimary = 3170;
+constexpr int textOtherSecondary = 8003;
 
 constexpr std::string_view Magic("$PLANORIS V$\0", 13);
-constexpr std::size_t SystemNameWidth = 32;
+constexpr std::size_t systemNameWidth = 32;
 
 CQvError Failure(int text, std::initializer_list<std::string_view> values = {},
                  std::source_location where = std::source_location::current())
@@ -51,16 +51,16 @@ Result<CQvHausbrandt> ParseReadyCorrections(ByteReader reader, std::string_view 
     reader.Skip(descriptionWidth);
     if (!reader.IsValid())
         return Failure(8004, {fileName});
-    const std::string_view source = reader.ReadFixedText(SystemNameWidth);
+    const std::string_view source = reader.ReadFixedText(systemNameWidth);
     if (!reader.IsValid())
         return Failure(8006);
-    const std::string_view target = reader.ReadFixedText(SystemNameWidth);
+    const std::string_view target = reader.ReadFixedText(systemNameWidth);
     if (!reader.IsValid())
         return Failure(8007);
     if (!EqualNoCase(source, use.source))
-        return Failure(TextOtherPrimary, {fileName, source, use.source});
+        return Failure(textOtherPrimary, {fileName, source, use.source});
     if (!EqualNoCase(target, use.target))
-        return Failure(TextOtherSecondary, {fileName, target, use.target});
+        return Failure(textOtherSecondary, {fileName, target, use.target});
 
     Params params;
     while (reader.Left() > 0) {
@@ -150,7 +150,7 @@ CQvError Transform(CQvPoint2& point, const PointTransformation& transformation)
 CQvError MoveToTarget(CommonPointFile& file, const HausbrandtUse& use)
 {
     if (!use.between)
-        return Failure(TextUnsupportedSecondary);
+        return Failure(textUnsupportedSecondary);
     const auto onward = use.between(file.secondary, use.target);
     if (onward.IsError())
         return CQvError(onward.error).SetErrFileAndLine();
@@ -169,11 +169,11 @@ Result<CQvHausbrandt> ParseCommonPoints(ByteReader reader, std::string_view file
 {
     auto file = ReadCommonPoints(reader);
     if (!file)
-        return Failure(TextBrokenFormat);
+        return Failure(textBrokenFormat);
     if (!file->primary.empty() && file->primary != use.source)
-        return Failure(TextOtherPrimary, {fileName, file->primary, use.source});
+        return Failure(textOtherPrimary, {fileName, file->primary, use.source});
     if (file->secondary.empty())
-        return Failure(TextUnsupportedSecondary);
+        return Failure(textUnsupportedSecondary);
 
     // A file made for the way back holds the points of a local target first.
     const bool reversed = file->primary.empty() && use.targetIsLocal && file->secondary == use.source;

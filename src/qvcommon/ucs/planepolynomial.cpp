@@ -6,24 +6,24 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t ScalePlace = 4;
-constexpr std::size_t DegreePlace = 5;
-constexpr std::size_t FirstCoefficient = 6;
+constexpr std::size_t scalePlace = 4;
+constexpr std::size_t degreePlace = 5;
+constexpr std::size_t firstCoefficient = 6;
 
 // The coefficients of a polynomial whose degree stands among its parameters; empty when something is wrong.
 std::span<const double> Coefficients(std::span<const double> parameters, int highestDegree, bool withConstant)
 {
-    if (parameters.size() <= DegreePlace)
+    if (parameters.size() <= degreePlace)
         return {};
-    const double degree = parameters[DegreePlace];
+    const double degree = parameters[degreePlace];
     if (!(degree >= 1 && degree < highestDegree + 1))
         return {};
     const std::size_t count = 2 * (static_cast<std::size_t>(degree) + (withConstant ? 1 : 0));
-    if (parameters.size() < FirstCoefficient + count)
+    if (parameters.size() < firstCoefficient + count)
         return {};
-    if (!std::ranges::all_of(parameters.first(FirstCoefficient + count), IsSet))
+    if (!std::ranges::all_of(parameters.first(firstCoefficient + count), IsSet))
         return {};
-    return parameters.subspan(FirstCoefficient, count);
+    return parameters.subspan(firstCoefficient, count);
 }
 
 } // namespace
@@ -40,7 +40,7 @@ std::optional<PlanePolynomial> PlanePolynomial::Conformal(std::span<const double
     const auto coefficients = Coefficients(parameters, 12, true);
     if (coefficients.empty())
         return {};
-    return PlanePolynomial(parameters, parameters[ScalePlace], coefficients);
+    return PlanePolynomial(parameters, parameters[scalePlace], coefficients);
 }
 
 std::optional<PlanePolynomial> PlanePolynomial::Correction(std::span<const double> parameters)
@@ -48,7 +48,7 @@ std::optional<PlanePolynomial> PlanePolynomial::Correction(std::span<const doubl
     const auto coefficients = Coefficients(parameters, 13, false);
     if (coefficients.empty())
         return {};
-    PlanePolynomial polynomial(parameters, parameters[ScalePlace], coefficients);
+    PlanePolynomial polynomial(parameters, parameters[scalePlace], coefficients);
     polynomial.coefficients_.insert(polynomial.coefficients_.begin(), CQvPoint2{0, 0});
     polynomial.addsToPoint_ = true;
     return polynomial;

@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr int TextCountsDiffer = 3160;
-constexpr int TextTwoPoints = 3161;
-constexpr int TextThreePoints = 3162;
-constexpr int TextSamePoints = 3163;
-constexpr int TextNotSet = 3164;
-constexpr int TextNotComputed = 3165;
-constexpr int TextStraightLine = 9652;
+constexpr int textCountsDiffer = 3160;
+constexpr int textTwoPoints = 3161;
+constexpr int textThreePoints = 3162;
+constexpr int textSamePoints = 3163;
+constexpr int textNotSet = 3164;
+constexpr int textNotComputed = 3165;
+constexpr int textStraightLine = 9652;
 
 CQvError Failure(int text, std::source_location where = std::source_location::current())
 {
@@ -43,20 +43,20 @@ CQvError QvCommonPointsTransformation::SetTransParam(std::span<const CQvPoint2> 
     useHausbrandt_ = useHausbrandt;
     computed_ = false;
     if (primary.size() != secondary.size())
-        return Failure(TextCountsDiffer);
-    return primary.empty() ? Failure(TextNotSet) : CQvError();
+        return Failure(textCountsDiffer);
+    return primary.empty() ? Failure(textNotSet) : CQvError();
 }
 
 CQvError QvCommonPointsTransformation::CheckPoints() const
 {
     if (primary_.size() != secondary_.size())
-        return Failure(TextCountsDiffer);
+        return Failure(textCountsDiffer);
     if (type_ == TransformationType::Conformal && primary_.size() < 2)
-        return Failure(TextTwoPoints);
+        return Failure(textTwoPoints);
     if (type_ == TransformationType::Affine && primary_.size() < 3)
-        return Failure(TextThreePoints);
+        return Failure(textThreePoints);
     if (std::ranges::adjacent_find(primary_, std::not_equal_to()) == primary_.end())
-        return Failure(TextSamePoints);
+        return Failure(textSamePoints);
     return {};
 }
 
@@ -116,7 +116,7 @@ CQvError QvCommonPointsTransformation::ComputeAffine(CQvPoint2 primaryCentre, CQ
     constexpr double straight = 1e-14;
     const double determinant = xx * yy - xy * xy;
     if (!(determinant > straight * (xx + yy) * (xx + yy)))
-        return Failure(TextStraightLine);
+        return Failure(textStraightLine);
 
     a1_ = (yy * xX - xy * yX) / determinant;
     a2_ = (xy * xX - xx * yX) / determinant;
@@ -160,7 +160,7 @@ CQvError QvCommonPointsTransformation::CheckComputed() const
 {
     if (computed_)
         return {};
-    return Failure(primary_.empty() ? TextNotSet : TextNotComputed);
+    return Failure(primary_.empty() ? textNotSet : textNotComputed);
 }
 
 qv::Result<CQvPoint2> QvCommonPointsTransformation::TransXY(const CQvPoint2& point) const

@@ -10,8 +10,8 @@ using qv::TransformationType;
 
 namespace {
 
-constexpr int TextNoCoordinates = 5183;
-constexpr int TextNoCorrections = 9650;
+constexpr int textNoCoordinates = 5183;
+constexpr int textNoCorrections = 9650;
 
 // The mean height of the country's ground above the source ellipsoid, for the pairs where it was ever taken into
 // account.
@@ -27,7 +27,7 @@ double AssumedHeight(const qv::Ellipsoid& source, const qv::Ellipsoid& target)
 
 CQvError NoCoordinates(std::source_location where = std::source_location::current())
 {
-    return CQvError(qv::CommonText(TextNoCoordinates)).SetErrFileAndLine(where);
+    return CQvError(qv::CommonText(textNoCoordinates)).SetErrFileAndLine(where);
 }
 
 } // namespace
@@ -57,7 +57,7 @@ CQvError CQvGlobalTransformation::SetTransParam(const CQvUcsTransformation& tran
     hausbrandt_ = std::move(hausbrandt);
     const bool has1965Zone = source.GetUcsZone() != 0 || target.GetUcsZone() != 0;
     lacksCorrections_ = method_ == Method::Geodetic && has1965Zone && corrections_ && !corrections_->HasCoefficients();
-    return lacksCorrections_ ? CQvError::Warning(qv::CommonText(TextNoCorrections)) : CQvError();
+    return lacksCorrections_ ? CQvError::Warning(qv::CommonText(textNoCorrections)) : CQvError();
 }
 
 CQvError CQvGlobalTransformation::Prepare(const CQvUcsTransformation& transformation)

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr std::size_t BlockSize = 256;
+constexpr std::size_t blockSize = 256;
 
 // Added to squared distances in metres: a common point takes its own correction, and no other point feels it.
-constexpr double SamePlace = 2e-10;
+constexpr double samePlace = 2e-10;
 
 } // namespace
 
@@ -42,8 +42,8 @@ CQvPoint2 CQvHausbrandt::HausbrandtProcedure(CQvPoint2 point) const
 
 void CQvHausbrandt::HausbrandtProcedure(std::span<CQvPoint2> points) const
 {
-    for (std::size_t i = 0; i < points.size(); i += BlockSize)
-        CorrectBlock(points.subspan(i, std::min(BlockSize, points.size() - i)));
+    for (std::size_t i = 0; i < points.size(); i += blockSize)
+        CorrectBlock(points.subspan(i, std::min(blockSize, points.size() - i)));
 }
 
 QV_MANY_POINTS void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) const
@@ -51,11 +51,11 @@ QV_MANY_POINTS void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) con
     if (params_.empty())
         return;
     // The inner loop runs over the points: each keeps sums of its own, so the compiler can take several at once.
-    std::array<double, BlockSize> x;
-    std::array<double, BlockSize> y;
-    std::array<double, BlockSize> weights{};
-    std::array<double, BlockSize> sumsX{};
-    std::array<double, BlockSize> sumsY{};
+    std::array<double, blockSize> x;
+    std::array<double, blockSize> y;
+    std::array<double, blockSize> weights{};
+    std::array<double, blockSize> sumsX{};
+    std::array<double, blockSize> sumsY{};
     const std::size_t count = points.size();
     for (std::size_t i = 0; i < count; ++i) {
         x[i] = points[i].x;
@@ -67,7 +67,7 @@ QV_MANY_POINTS void CQvHausbrandt::CorrectBlock(std::span<CQvPoint2> points) con
         for (std::size_t i = 0; i < count; ++i) {
             const double dx = x[i] - place.x;
             const double dy = y[i] - place.y;
-            const double weight = 1 / (dx * dx + dy * dy + SamePlace);
+            const double weight = 1 / (dx * dx + dy * dy + samePlace);
             weights[i] += weight;
             sumsX[i] += weight * correction.x;
             sumsY[i] += weight * correction.y;

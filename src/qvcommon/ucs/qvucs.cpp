@@ -25,7 +25,7 @@ struct SectionWindow
     int right;
 };
 
-constexpr SectionWindow SectionWindows[] = {
+constexpr SectionWindow sectionWindows[] = {
     {MapEmblemType::Local, -20000, 20000, -12500, 12500},
     {MapEmblemType::Poznan, -50, 50, -50, 50},
     {MapEmblemType::Opm, 0, 100, 0, 100},
@@ -197,8 +197,8 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
     if (d.xSectionSize == 0 || d.ySectionSize == 0)
         return CQvError(qv::CommonText(3012)).SetErrFileAndLine();
 
-    const auto sections = std::ranges::find(SectionWindows, d.emblemType, &SectionWindow::emblemType);
-    if (sections != std::end(SectionWindows)) {
+    const auto sections = std::ranges::find(sectionWindows, d.emblemType, &SectionWindow::emblemType);
+    if (sections != std::end(sectionWindows)) {
         const double x = GetFalseNorthing();
         const double y = GetFalseEasting();
         return Window{x + sections->bottom * d.xSectionSize, x + sections->top * d.xSectionSize,

@@ -12,13 +12,13 @@ using Names = CQvUcsTransformation::CNameUcsTransformation;
 namespace {
 
 // The order in which the state systems are offered as targets.
-constexpr std::string_view StateTargets[] = {
+constexpr std::string_view stateTargets[] = {
     "1965_1",  "1965_2",  "1965_3",    "1965_4",    "1965_5",    "1992",      "2000_15",   "2000_18",
     "2000_21", "2000_24", "1942_15_6", "1942_21_6", "1942_15_3", "1942_18_3", "1942_21_3", "1942_24_3",
 };
 
 // The order of the sources; the Libyan systems follow in their own order.
-constexpr std::string_view Sources[] = {
+constexpr std::string_view sources[] = {
     "2000_15",   "2000_18",   "2000_21",         "2000_24",   "1992",           "1965_1",    "1965_2",    "1965_3",
     "1965_4",    "1965_5",    "ŁÓDŹ"_pl,         "OPOLE",     "OSTRÓW WLKP"_pl, "POZNAŃ"_pl, "RADOM",     "SGROW",
     "SZCZECIN",  "WARSZAWA",  "ZIELONA GÓRA"_pl, "KRAKÓW"_pl, "1942_15_6",      "1942_21_6", "1942_15_3", "1942_18_3",
@@ -51,7 +51,7 @@ void AppendFamily(std::vector<Names>& list, std::string_view source, std::span<c
 
 void AppendFrom(std::vector<Names>& list, std::string_view source)
 {
-    AppendFamily(list, source, StateTargets);
+    AppendFamily(list, source, stateTargets);
     for (const FixedTransformation& fixed : qv::FixedTransformations())
         if (fixed.source == source)
             list.push_back({std::string(fixed.name), std::string(fixed.source), std::string(fixed.target)});
@@ -72,7 +72,7 @@ bool AreRelated(std::string_view source, std::string_view target)
     const auto holdsBoth = [&](std::span<const std::string_view> family) {
         return std::ranges::find(family, source) != family.end() && std::ranges::find(family, target) != family.end();
     };
-    return source != target && (holdsBoth(StateTargets) || holdsBoth(LibyanSystems()));
+    return source != target && (holdsBoth(stateTargets) || holdsBoth(LibyanSystems()));
 }
 
 CQvUcsTransformation Geodetic(std::string_view source, std::string_view target)
@@ -94,7 +94,7 @@ CQvUcsTransformation::CQvUcsTransformation(const CNameUcsTransformation& names, 
 std::vector<Names> CQvUcsTransformation::GetNameUcsTransformationArr()
 {
     std::vector<Names> list;
-    for (const std::string_view source : Sources)
+    for (const std::string_view source : sources)
         AppendFrom(list, source);
     for (const std::string_view source : LibyanSystems())
         AppendFrom(list, source);

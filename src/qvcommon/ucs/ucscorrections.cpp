@@ -10,9 +10,9 @@ using qv::UcsDefinition;
 namespace {
 
 // 1/(2R²) at the centre of each quasi-stereographic zone, per square kilometre.
-constexpr double ZoneCurvature[] = {6.13184706e-9, 6.13514556e-9, 6.13434346e-9, 6.13699929e-9};
+constexpr double zoneCurvature[] = {6.13184706e-9, 6.13514556e-9, 6.13434346e-9, 6.13699929e-9};
 // 1/(2R²) for all Gauss-Krüger systems, per square kilometre.
-constexpr double Curvature = 1.227e-8;
+constexpr double curvature = 1.227e-8;
 
 // Scale of an area in the zones of the 2000 system, less one.
 double AreaScale2000(double x, double yFromMeridian)
@@ -35,9 +35,9 @@ double CQvUcs::ScaleDeviation(const CQvPoint2& point) const
     const double y = (point.y - GetFalseEasting()) / 1000;
     const double scale = definition_.parameters[UcsDefinition::Scale];
     const int zone = GetUcsZone();
-    if (zone >= 1 && zone <= std::ssize(ZoneCurvature))
-        return (x * x + y * y) * ZoneCurvature[zone - 1] + scale - 1;
-    return y * y * Curvature + scale - 1;
+    if (zone >= 1 && zone <= std::ssize(zoneCurvature))
+        return (x * x + y * y) * zoneCurvature[zone - 1] + scale - 1;
+    return y * y * curvature + scale - 1;
 }
 
 double CQvUcs::LenCorrection(const CQvPoint2& point, double length) const

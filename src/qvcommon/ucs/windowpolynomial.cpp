@@ -8,17 +8,17 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t Terms = WindowPolynomial::Terms;
+constexpr std::size_t terms = WindowPolynomial::Terms;
 using Row = WindowPolynomial::Row;
 using Factors = WindowPolynomial::Factors;
 
 // More nodes than terms, so that what the polynomial leaves out does not fold back into it.
-constexpr std::size_t Nodes = Terms + 3;
-using Samples = std::array<std::array<double, Nodes>, Nodes>;
+constexpr std::size_t nodes = terms + 3;
+using Samples = std::array<std::array<double, nodes>, nodes>;
 
 double Node(std::size_t i)
 {
-    return std::cos(std::numbers::pi * (double(i) + 0.5) / Nodes);
+    return std::cos(std::numbers::pi * (double(i) + 0.5) / nodes);
 }
 
 // The powers that make up each Chebyshev polynomial.
@@ -27,7 +27,7 @@ constexpr Factors ChebyshevPolynomials()
     Factors powers{};
     powers[0][0] = 1;
     powers[1][1] = 1;
-    for (std::size_t k = 2; k < Terms; ++k)
+    for (std::size_t k = 2; k < terms; ++k)
         for (std::size_t i = 0; i <= k; ++i)
             powers[k][i] = (i > 0 ? 2 * powers[k - 1][i - 1] : 0) - powers[k - 2][i];
     return powers;
@@ -37,13 +37,13 @@ constexpr Factors ChebyshevPolynomials()
 double Share(const Samples& samples, std::size_t k, std::size_t l)
 {
     const auto weight = [](std::size_t order, std::size_t node) {
-        return (order == 0 ? 1. : 2.) / Nodes *
-               std::cos(std::numbers::pi * double(order) * (double(node) + 0.5) / Nodes);
+        return (order == 0 ? 1. : 2.) / nodes *
+               std::cos(std::numbers::pi * double(order) * (double(node) + 0.5) / nodes);
     };
     double share = 0;
-    for (std::size_t i = 0; i < Nodes; ++i) {
+    for (std::size_t i = 0; i < nodes; ++i) {
         double along = 0;
-        for (std::size_t j = 0; j < Nodes; ++j)
+        for (std::size_t j = 0; j < nodes; ++j)
             along += weight(l, j) * samples[i][j];
         share += weight(k, i) * along;
     }
@@ -54,8 +54,8 @@ Factors FitFactors(const Samples& samples)
 {
     static constexpr Factors powers = ChebyshevPolynomials();
     Factors factors{};
-    for (std::size_t k = 0; k < Terms; ++k)
-        for (std::size_t l = 0; k + l < Terms; ++l) {
+    for (std::size_t k = 0; k < terms; ++k)
+        for (std::size_t l = 0; k + l < terms; ++l) {
             const double share = Share(samples, k, l);
             for (std::size_t i = 0; i <= k; ++i)
                 for (std::size_t j = 0; j <= l; ++j)
@@ -68,7 +68,7 @@ Factors FitFactors(const Samples& samples)
 template <std::size_t North, std::size_t East = 0>
 double SumOfEast(const Factors& factors, double east)
 {
-    if constexpr (North + East + 1 < Terms)
+    if constexpr (North + East + 1 < terms)
         return factors[North][East] + east * SumOfEast<North, East + 1>(factors, east);
     else
         return factors[North][East];
@@ -77,7 +77,7 @@ double SumOfEast(const Factors& factors, double east)
 template <std::size_t North = 0>
 double Sum(const Factors& factors, double north, double east)
 {
-    if constexpr (North + 1 < Terms)
+    if constexpr (North + 1 < terms)
         return SumOfEast<North>(factors, east) + north * Sum<North + 1>(factors, north, east);
     else
         return SumOfEast<North>(factors, east);
@@ -101,8 +101,8 @@ std::optional<WindowPolynomial> WindowPolynomial::Fit(const CQvUcs::Window& wind
     WindowPolynomial polynomial(window);
     polynomial.target_ = exact(polynomial.middle_);
     Samples x, y;
-    for (std::size_t i = 0; i < Nodes; ++i)
-        for (std::size_t j = 0; j < Nodes; ++j) {
+    for (std::size_t i = 0; i < nodes; ++i)
+        for (std::size_t j = 0; j < nodes; ++j) {
             const CQvPoint2 result = exact(polynomial.At(Node(i), Node(j)));
             x[i][j] = result.x - polynomial.target_.x;
             y[i][j] = result.y - polynomial.target_.y;

@@ -16,7 +16,7 @@ namespace qv {
 
 namespace {
 
-constexpr int UnknownKey = 104, UnknownField = 105, WrongSeparator = 110, WrongObjectHeader = 112,
+constexpr int unknownKey = 104, UnknownField = 105, WrongSeparator = 110, WrongObjectHeader = 112,
               WrongPointHeader = 113, WrongPersonHeader = 114, NoObjectHeader = 115, CodeNotFirst = 119;
 
 // "#key=value"; the value is empty without a sign of equality.
@@ -141,7 +141,7 @@ private:
             return TakeObjectColumns(*category, header.value);
         if (header.key.starts_with('_') || header.IsAlsoShort(batchkey::Letters))
             return {};
-        return CQvError(Format("Błędna lub nieznana nazwa grupy! ('#%s')"_pl, header.key), {}, UnknownKey);
+        return CQvError(Format("Błędna lub nieznana nazwa grupy! ('#%s')"_pl, header.key), {}, unknownKey);
     }
 
     CQvError TakeSeparator(std::string_view line, std::string_view value)

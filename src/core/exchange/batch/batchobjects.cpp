@@ -15,7 +15,7 @@ namespace qv {
 
 namespace {
 
-constexpr int NoCoordinates = 112, ValueNotAccepted = 107;
+constexpr int noCoordinates = 112, ValueNotAccepted = 107;
 
 // Some programs write a decimal comma.
 std::string WithPoint(std::string_view text)
@@ -100,7 +100,7 @@ ImportedObject BatchObjectReader::Make(const BatchLine& line, const BatchColumns
     else if (!position.IsNull())
         imported.error = CQvError("Błędne współrzędne punktu."_pl, {}, faults::WrongPosition);
     else if (!code.flags.Has(CodeFlag::NoGeometry))
-        imported.error = CQvError("Brak współrzędnych w nagłówku obiektu!"_pl, {}, NoCoordinates);
+        imported.error = CQvError("Brak współrzędnych w nagłówku obiektu!"_pl, {}, noCoordinates);
     return imported;
 }
 

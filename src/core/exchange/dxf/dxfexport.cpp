@@ -20,13 +20,13 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
-constexpr std::string_view LabelEnding = "_O";
+constexpr std::string_view sheetFrameLayer = "Ramka sekcyjna";
+constexpr std::string_view labelEnding = "_O";
 
 // Drawing orders of the map, in hundredths: labels lie above all objects, frames above all labels.
-constexpr double LabelMaskLevel = 10.79, LabelLevel = 10.8, FrameLevel = 100;
-constexpr double BelowObject = 0.01;
-constexpr double LabelLine = 0.13, FrameLine = 0.18; // millimetres
+constexpr double labelMaskLevel = 10.79, LabelLevel = 10.8, FrameLevel = 100;
+constexpr double belowObject = 0.01;
+constexpr double labelLine = 0.13, FrameLine = 0.18; // millimetres
 
 class CQvVedraDxfExportMngr : public CQvDxfExportMngr
 {
@@ -65,7 +65,7 @@ protected:
 
     std::optional<CQvDxfLayerTable> FillLayerDef(std::string_view layer) override
     {
-        if (layer == SheetFrameLayer)
+        if (layer == sheetFrameLayer)
             return CQvDxfLayerTable{std::string(layer), frameColour_, "CONTINUOUS", false, FrameLine};
         const CODESTC* code = CodeOfLayer(layer);
         if (!code)
@@ -104,15 +104,15 @@ protected:
         if (code)
             for (const ADDCODESTC& additional : code->additionalCodes)
                 if (additional.kind == ofDrawings && !additional.code.empty())
-                    return additional.code + std::string(layer.ends_with(LabelEnding) ? LabelEnding : "");
+                    return additional.code + std::string(layer.ends_with(labelEnding) ? labelEnding : "");
         return std::string(layer);
     }
 
 private:
     const CODESTC* CodeOfLayer(std::string_view layer) const
     {
-        if (layer.ends_with(LabelEnding))
-            layer.remove_suffix(LabelEnding.size());
+        if (layer.ends_with(labelEnding))
+            layer.remove_suffix(labelEnding.size());
         return database_.GetRegister().GetCodeByName(layer);
     }
 
@@ -138,18 +138,18 @@ private:
     void Take(const MapObject& object, const DisplayList& list)
     {
         const CODESTC& code = *object.code;
-        const std::string labels = code.name + std::string(LabelEnding);
+        const std::string labels = code.name + std::string(labelEnding);
         const double level = code.presentation.drawingOrder / 100.0;
         if (!options_.transparentObjects)
             for (const FillItem& mask : list.blanking)
-                converter_.Add(mask, {code.name, level - BelowObject});
+                converter_.Add(mask, {code.name, level - belowObject});
         for (const DisplayItem& item : list.body)
             converter_.Add(item, {code.name, std::holds_alternative<TextItem>(item) ? LabelLevel : level}, &code);
         if (!options_.transparentLabels)
             for (const FillItem& mask : list.labelMasks)
-                converter_.Add(mask, {labels, LabelMaskLevel});
+                converter_.Add(mask, {labels, labelMaskLevel});
         for (const DisplayItem& item : list.labels)
-            converter_.Add(item, {labels, LabelLevel, LabelLine}, &code);
+            converter_.Add(item, {labels, LabelLevel, labelLine}, &code);
     }
 
     void TakeFrame()
@@ -160,7 +160,7 @@ private:
         for (const PRIMHANDLE handle : database_.Drawing().Elements())
             std::visit(
                 [&](const auto& element) {
-                    if (element.layer && EqualNoCase(element.layer->name, SheetFrameLayer))
+                    if (element.layer && EqualNoCase(element.layer->name, sheetFrameLayer))
                         drawer.Add(element, items);
                 },
                 *database_.Drawing().Find(handle));
@@ -169,7 +169,7 @@ private:
         if (line != items.end())
             frameColour_ = std::get<StrokeItem>(*line).pen.colour;
         for (const DisplayItem& item : items)
-            converter_.Add(item, {std::string(SheetFrameLayer), FrameLevel, FrameLine});
+            converter_.Add(item, {std::string(sheetFrameLayer), FrameLevel, FrameLine});
     }
 
     const CGDatabase& database_;

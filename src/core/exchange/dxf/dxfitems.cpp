@@ -11,7 +11,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view Solid = "CONTINUOUS";
+constexpr std::string_view solid = "CONTINUOUS";
 
 template <typename Entity>
 Entity Begin(const DxfItemConverter::Place& place, Colour colour)
@@ -88,7 +88,7 @@ void DxfItemConverter::AddOne(const StrokeItem& stroke, const Place& place, cons
     if (!stroke.onPaper)
         return;
     auto line = Begin<CQvDxfPolylineEntity>(place, stroke.pen.colour);
-    line.lineName = stroke.pen.dashes.empty() ? std::string(Solid) : lineTypes_.NameOf(stroke.pen.dashes, code);
+    line.lineName = stroke.pen.dashes.empty() ? std::string(solid) : lineTypes_.NameOf(stroke.pen.dashes, code);
     line.lineWidth = stroke.pen.width > 0 ? stroke.pen.width : place.thinLine;
     line.level = place.level;
     line.isPatternContinuous = true;
@@ -111,7 +111,7 @@ void DxfItemConverter::AddOne(const SymbolItem& symbol, const Place& place, cons
     insert.xFactor = symbol.scaleX;
     insert.yFactor = symbol.scaleY;
     insert.lineWidth = std::max(symbol.lineWidth, 0.0);
-    insert.lineName = Solid;
+    insert.lineName = solid;
     entities_.emplace_back(std::move(insert));
 }
 
@@ -121,7 +121,7 @@ void DxfItemConverter::AddOne(const FigureItem& figure, const Place& place, cons
         return;
     auto point = Begin<CQvDxfBlockInsertEntity>(place, figure.colour);
     point.position = At(figure.position, place.level);
-    point.lineName = Solid;
+    point.lineName = solid;
     entities_.emplace_back(std::move(point));
 }
 
@@ -142,7 +142,7 @@ void DxfItemConverter::AddOne(const TextItem& item, const Place& place, const CO
                     : item.vertical == TextItem::Vertical::Middle ? DxfVertJust::Middle
                     : item.vertical == TextItem::Vertical::Bottom ? DxfVertJust::Bottom
                                                                   : DxfVertJust::Baseline;
-    text.lineName = Solid;
+    text.lineName = solid;
     entities_.emplace_back(std::move(text));
 }
 

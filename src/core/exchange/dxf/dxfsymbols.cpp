@@ -7,7 +7,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::uint8_t Bold = 1, Italic = 2;
+constexpr std::uint8_t bold = 1, Italic = 2;
 
 // Texts of symbols are aligned by one number: rows for top, middle, bottom and baseline, each from left to right.
 constexpr DxfVertJust rows[] = {DxfVertJust::Top, DxfVertJust::Middle, DxfVertJust::Bottom, DxfVertJust::Baseline};
@@ -83,7 +83,7 @@ CQvDxfBlock BlockFromSymbol(const def_symbol& symbol, bool withMasks)
     for (const def_symboltext& text : symbol.texts) {
         const auto [horizontal, vertical] = JustificationOf(text.alignment);
         block.texts.push_back({text.text, text.font, text.font, text.colour, text.position, text.height, text.angle,
-                               horizontal, vertical, (text.style & Bold) != 0, (text.style & Italic) != 0});
+                               horizontal, vertical, (text.style & bold) != 0, (text.style & Italic) != 0});
     }
     return block;
 }
@@ -108,7 +108,7 @@ def_symbol SymbolFromBlock(const CQvDxfBlock& block)
         made.height = std::min(text.height, highest);
         made.angle = text.angle;
         made.alignment = AlignmentOf(text.horizontal, text.vertical);
-        made.style = static_cast<std::uint8_t>((text.isBold ? Bold : 0) | (text.isItalic ? Italic : 0));
+        made.style = static_cast<std::uint8_t>((text.isBold ? bold : 0) | (text.isItalic ? Italic : 0));
     }
     Measure(symbol);
     return symbol;

@@ -9,7 +9,7 @@ namespace qv::sheets {
 namespace {
 
 // No number in the name of a sheet is longer.
-constexpr std::size_t MostDigits = 4;
+constexpr std::size_t mostDigits = 4;
 
 // A count away from the middle of the block, which lies between -1 and 0; `ahead` is north or east.
 std::string UnitName(int steps, int units, char ahead, char behind)
@@ -23,7 +23,7 @@ std::optional<FoundNumber> ReadUnit(std::string_view text, int units, char ahead
 {
     if (!text.starts_with(ahead) && !text.starts_with(behind))
         return std::nullopt;
-    const auto first = ReadDigits(text.substr(1), 1, MostDigits);
+    const auto first = ReadDigits(text.substr(1), 1, mostDigits);
     if (!first || first->value == 0 || (first->value - 1) % units != 0)
         return std::nullopt;
     std::size_t length = 1 + first->length;
@@ -99,7 +99,7 @@ std::optional<std::string> RunningNumber::Name(const BlockSize&, const Index& in
 
 std::optional<FoundCell> RunningNumber::Read(const BlockSize&, std::string_view text) const
 {
-    const auto number = ReadDigits(text, leastDigits, MostDigits);
+    const auto number = ReadDigits(text, leastDigits, mostDigits);
     if (!number)
         return std::nullopt;
     const int steps = (number->value - first) * (columnStep < 0 ? -1 : 1);
@@ -136,7 +136,7 @@ std::optional<FoundCell> LetterAndNumber::Read(const BlockSize& size, std::strin
     const std::size_t letter = text.empty() ? std::string_view::npos : letters.find(text.front());
     if (letter == std::string_view::npos || !text.substr(1).starts_with('-'))
         return std::nullopt;
-    const auto number = ReadDigits(text.substr(2), 1, MostDigits);
+    const auto number = ReadDigits(text.substr(2), 1, mostDigits);
     if (!number || number->value == 0)
         return std::nullopt;
     const int letterAt = static_cast<int>(letter), numberAt = number->value - 1;

@@ -16,7 +16,7 @@ namespace {
 using Names = std::vector<std::string>;
 
 // Less of a sheet than this does not count; metres or square metres.
-constexpr double LeastShare = 0.01;
+constexpr double leastShare = 0.01;
 
 // The edges of sheets are arcs around the pole, and areas may have round corners.
 QvPoints3 WithoutArcs(std::span<const CQvPoint3> line)
@@ -44,7 +44,7 @@ std::vector<Share> SharesOf(const SystemSheets& sheets, std::span<const CQvPoint
         for (int column = 0; column < range.size.columns; ++column) {
             const auto cell = range.At({row, column});
             const double share = ShareOf(contour, WithoutArcs(sheets.CornersOf(cell).Outline()));
-            if (share <= LeastShare)
+            if (share <= leastShare)
                 continue;
             if (auto name = sheets.NameOf(cell, scale))
                 shares.push_back({share, std::move(*name)});
@@ -67,7 +67,7 @@ qv::Result<Names> NamesAround(const CQvUcs& ucs, std::span<const CQvPoint3> cont
         names.push_back(std::move(share.name));
     }
     // Sheets that were left out for a small share, and rounding.
-    const double tolerance = LeastShare * (1 + static_cast<double>(names.size())) + whole * 1e-8;
+    const double tolerance = leastShare * (1 + static_cast<double>(names.size())) + whole * 1e-8;
     if (missing > tolerance)
         return {std::move(names), sheets.OutsideError().SetErrFileAndLine()};
     return names;

@@ -11,36 +11,36 @@ namespace {
 using enum CQvBaseScale::QvScales;
 
 // 6.173.22.03.4.3.4
-constexpr Form Forms2000[] = {{Scale10000, ""},      {Scale5000, ".4"},      {Scale2000, ".025"},
+constexpr Form forms2000[] = {{Scale10000, ""},      {Scale5000, ".4"},      {Scale2000, ".025"},
                               {Scale1000, ".025.4"}, {Scale500, ".025.4.4"}, {Scale250, ".025.4.4.4"}};
 
-constexpr Scheme System2000 = {
+constexpr Scheme system2000 = {
     .block = {.top = 10000, .left = -210, .cell = 10, .size = {1000, 99}, .firstNorth = 4920000},
     .names = NumberPair{{".", 3, 999, -1}, {".", 2, 0, 1}},
-    .forms = Forms2000,
+    .forms = forms2000,
     .prefix = [](const CQvUcs& ucs) { return std::to_string(ucs.GetZone() / 3); },
 };
 
 // 143.123.154.24
-constexpr Form Forms1965[] = {{Scale100000, ""},        {Scale50000, ".4"},        {Scale25000, ".44"},
+constexpr Form forms1965[] = {{Scale100000, ""},        {Scale50000, ".4"},        {Scale25000, ".44"},
                               {Scale10000, ".444"},     {Scale5000, ".444.4"},     {Scale2000, ".444.025"},
                               {Scale1000, ".444.0254"}, {Scale500, ".444.0254.4"}, {Scale250, ".444.0254.44"}};
 
-constexpr BlockSize ZoneSizes1965[] = {{10, 8}, {9, 7}, {8, 7}, {10, 6}, {6, 3}};
+constexpr BlockSize zoneSizes1965[] = {{10, 8}, {9, 7}, {8, 7}, {10, 6}, {6, 3}};
 
 constexpr Scheme Zone1965(const BlockSize& size)
 {
     return {
         .block = {.cell = 80, .size = size},
         .names = NumberPair{{"", 1, 0, 1}, {"", 1, 0, 1}},
-        .forms = Forms1965,
+        .forms = forms1965,
         .prefix = [](const CQvUcs& ucs) { return std::to_string(ucs.GetUcsZone()); },
         .northOfLine = -1,
         .checksNumbers = true,
     };
 }
 
-constexpr Form SerialForms[] = {{Scale10000, ""}};
+constexpr Form serialForms[] = {{Scale10000, ""}};
 
 // All sheets of 1:10000 in one count, row by row.
 constexpr Scheme SerialNumbers1965(const BlockSize& size)
@@ -49,32 +49,32 @@ constexpr Scheme SerialNumbers1965(const BlockSize& size)
     return {
         .block = {.cell = 10, .size = {size.rows * 8, perRow}},
         .names = RunningNumber{.rowStep = perRow},
-        .forms = SerialForms,
+        .forms = serialForms,
         .northOfLine = -1,
         .checksNumbers = true,
     };
 }
 
 template <Scheme (*Make)(const BlockSize&)>
-constexpr std::array Zones1965 = {Make(ZoneSizes1965[0]), Make(ZoneSizes1965[1]), Make(ZoneSizes1965[2]),
-                                  Make(ZoneSizes1965[3]), Make(ZoneSizes1965[4])};
+constexpr std::array zones1965 = {Make(zoneSizes1965[0]), Make(zoneSizes1965[1]), Make(zoneSizes1965[2]),
+                                  Make(zoneSizes1965[3]), Make(zoneSizes1965[4])};
 
 template <Scheme (*Make)(const BlockSize&)>
 std::span<const Scheme> Zone1965Schemes(MapEmblemType kind)
 {
     const int zone = static_cast<int>(kind) - static_cast<int>(MapEmblemType::System1965Zone1);
-    if (zone < 0 || zone >= std::ssize(Zones1965<Make>))
+    if (zone < 0 || zone >= std::ssize(zones1965<Make>))
         return {};
-    return std::span(Zones1965<Make>).subspan(static_cast<std::size_t>(zone), 1);
+    return std::span(zones1965<Make>).subspan(static_cast<std::size_t>(zone), 1);
 }
 
 // 8D-55-8-50
-constexpr Form EldForms[] = {{Scale50000, ""}, {Scale10000, "-25"}, {Scale1000, "-25-100"}};
+constexpr Form eldForms[] = {{Scale50000, ""}, {Scale10000, "-25"}, {Scale1000, "-25-100"}};
 
-constexpr Scheme Eld = {
+constexpr Scheme eld = {
     .block = {.top = 20000, .left = -200, .cell = 50, .size = {400, 8}, .firstNorth = 2000000},
     .names = LetterAndNumber{"ABCDEFGH", LetterAndNumber::ColumnLetter},
-    .forms = EldForms,
+    .forms = eldForms,
     .prefix = [](const CQvUcs& ucs) { return std::to_string((ucs.GetZone() + 1) / 2); },
     .precision = Precision::RoundToTenthMillimetre,
 };
@@ -85,9 +85,9 @@ std::span<const Scheme> StateSchemes(MapEmblemType kind)
 {
     switch (kind) {
     case MapEmblemType::System2000:
-        return {&System2000, 1};
+        return {&system2000, 1};
     case MapEmblemType::LibyanEld:
-        return {&Eld, 1};
+        return {&eld, 1};
     default:
         return Zone1965Schemes<Zone1965>(kind);
     }

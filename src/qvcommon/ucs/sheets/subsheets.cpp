@@ -28,7 +28,7 @@ struct Division
 };
 
 // A name that begins another one stands behind it.
-constexpr Division Divisions[] = {
+constexpr Division divisions[] = {
     {"XXXVI", 6, Numeral::Roman},
     {"XXV", 5, Numeral::Roman},
     {"0100", 10, Numeral::TwoDigitsOrMore},
@@ -49,8 +49,8 @@ constexpr Division Divisions[] = {
 const Division* FindDivision(std::string_view pattern)
 {
     const auto found =
-        std::ranges::find_if(Divisions, [&](const Division& d) { return pattern.starts_with(d.lastName); });
-    return found == std::end(Divisions) ? nullptr : found;
+        std::ranges::find_if(divisions, [&](const Division& d) { return pattern.starts_with(d.lastName); });
+    return found == std::end(divisions) ? nullptr : found;
 }
 
 std::optional<std::string> NumberName(const Division& division, int number)

@@ -9,36 +9,36 @@ namespace {
 using enum CQvBaseScale::QvScales;
 
 // N-34-139-A-c-1
-constexpr Form Forms[] = {{Scale1000000, ""},         {Scale500000, "-D"},      {Scale200000, "-XXXVI"},
+constexpr Form forms[] = {{Scale1000000, ""},         {Scale500000, "-D"},      {Scale200000, "-XXXVI"},
                           {Scale100000, "-144"},      {Scale50000, "-144-D"},   {Scale25000, "-144-D-d"},
                           {Scale10000, "-144-D-d-4"}, {Scale5000, "-144-(256)"}};
 
-constexpr double MillionSheet = 96;
+constexpr double millionSheet = 96;
 
 constexpr Scheme NorthernHemisphere(std::string (*prefix)(const CQvUcs&))
 {
     return {
-        .block = {.top = 22 * MillionSheet, .left = -30 * MillionSheet, .cell = MillionSheet, .size = {22, 60}},
+        .block = {.top = 22 * millionSheet, .left = -30 * millionSheet, .cell = millionSheet, .size = {22, 60}},
         .names = LetterAndNumber{"ABCDEFGHIJKLMNOPQRSTUV"},
-        .forms = Forms,
+        .forms = forms,
         .prefix = prefix,
         .precision = Precision::Full,
         .checksNumbers = true,
     };
 }
-constexpr Scheme International[] = {NorthernHemisphere([](const CQvUcs&) { return std::string(); })};
+constexpr Scheme international[] = {NorthernHemisphere([](const CQvUcs&) { return std::string(); })};
 // Libyan names say which hemisphere is meant.
-constexpr Scheme Libyan[] = {NorthernHemisphere([](const CQvUcs&) { return std::string("N"); })};
+constexpr Scheme libyan[] = {NorthernHemisphere([](const CQvUcs&) { return std::string("N"); })};
 
 // The letters of the UTM grid begin at 80 degrees south.
-constexpr Scheme Utm[] = {{
-    .block = {.top = 20 * MillionSheet,
-              .left = -30 * MillionSheet,
-              .cell = MillionSheet,
+constexpr Scheme utm[] = {{
+    .block = {.top = 20 * millionSheet,
+              .left = -30 * millionSheet,
+              .cell = millionSheet,
               .size = {20, 60},
               .firstNorth = -80 * 3600},
     .names = LetterAndNumber{"CDEFGHJKLMNPQRSTUVWX"},
-    .forms = Forms,
+    .forms = forms,
     .precision = Precision::Full,
     .checksNumbers = true,
 }};
@@ -52,11 +52,11 @@ std::span<const Scheme> WorldSchemes(MapEmblemType kind)
     case MapEmblemType::System1942By3:
     case MapEmblemType::System1942By6:
     case MapEmblemType::Topographic:
-        return International;
+        return international;
     case MapEmblemType::LibyanUtm:
-        return Libyan;
+        return libyan;
     case MapEmblemType::Utm:
-        return Utm;
+        return utm;
     default:
         return {};
     }
