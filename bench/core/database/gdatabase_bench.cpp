@@ -1,3 +1,4 @@
+#include "core/database/objectstore.h"
 #include "county.h"
 
 #include <benchmark/benchmark.h>
@@ -43,6 +44,28 @@ void LoadCounty(benchmark::State& state)
     }
 }
 BENCHMARK(LoadCounty)->Arg(100'000)->Arg(200'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+// Without the records themselves.
+void BuildIndexes(benchmark::State& state)
+{
+    const CGDatabase& database = Loaded().database;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::array<qv::RecordTable, 5> tables;
+        database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+            tables[static_cast<std::size_t>(object.Kind())].Append(object);
+        });
+        const double before = AllocatedBytes();
+        auto store = std::make_unique<qv::ObjectStore>();
+        state.ResumeTiming();
+        store->Load(std::move(tables));
+        state.PauseTiming();
+        state.counters["bytes"] = AllocatedBytes() - before;
+        store.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(BuildIndexes)->Iterations(3)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
 void FindByHandle(benchmark::State& state)
 {

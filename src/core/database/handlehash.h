@@ -2,7 +2,10 @@
 #pragma once
 
 #include "core/database/objecttypes.h"
+#include "qvcommon/base/parallel.h"
 
+#include <algorithm>
+#include <atomic>
 #include <bit>
 #include <vector>
 
@@ -11,11 +14,31 @@ namespace qv {
 class HandleHash
 {
 public:
-    void Reserve(std::size_t count)
+    struct Entry
     {
-        nodes_.reserve(count);
-        if (count > heads_.size())
-            Rehash(std::bit_ceil(count));
+        std::uint32_t hash = 0;
+        OBJHANDLE handle;
+    };
+
+    // Everything anew, on all cores, from lists that several threads made.
+    void Build(const std::vector<std::vector<Entry>>& lists)
+    {
+        std::vector<std::uint32_t> begins;
+        count_ = 0;
+        for (const std::vector<Entry>& list : lists) {
+            begins.push_back(static_cast<std::uint32_t>(count_));
+            count_ += list.size();
+        }
+        heads_.assign(std::bit_ceil(count_), None);
+        nodes_.assign(count_, {});
+        free_ = None;
+        ForBlocks(lists.size(), 1, [&](std::size_t i, std::size_t) {
+            std::uint32_t place = begins[i];
+            for (const Entry& entry : lists[i]) {
+                nodes_[place] = {entry.hash, entry.handle, std::atomic_ref(Head(entry.hash)).exchange(place)};
+                ++place;
+            }
+        });
     }
 
     void Insert(std::uint32_t hash, OBJHANDLE handle)

@@ -24,14 +24,6 @@ std::uint32_t HashOfText(std::string_view text)
     return static_cast<std::uint32_t>(std::hash<std::string_view>()(text));
 }
 
-// Empty for a record that nobody looks for.
-std::string_view IndexedIdentifier(const MapObject& object)
-{
-    return !object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint()
-               ? std::string_view()
-               : object.ValueOf("_identifier");
-}
-
 std::uint32_t HashOfNumber(const CODESTC* code, std::string_view number)
 {
     const std::size_t hash = HashNoCase()(number) ^ reinterpret_cast<std::uintptr_t>(code) * 0x9E3779B97F4A7C15ULL;
@@ -45,11 +37,22 @@ bool SameGeometry(const MapObject& a, const MapObject& b)
            a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) && a.IsLive() == b.IsLive();
 }
 
-bool HasSameTexts(const MapObject& a, const MapObject& b)
+bool HasSameKeys(const MapObject& a, const MapObject& b)
 {
     return a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
            std::ranges::all_of(std::array<std::string_view, 3>{"_identifier", "_number", "NRI"},
                                [&](std::string_view field) { return a.ValueOf(field) == b.ValueOf(field); });
+}
+
+// Calls `visit` with the point of each vertex, and with the object.
+template <typename Visit>
+void ForEachUse(const MapObject& object, Visit visit)
+{
+    if (object.flags.Has(ObjectFlag::Erased))
+        return;
+    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
+        for (const VERTSTC& vertex : *list)
+            visit(vertex.point, object.handle);
 }
 
 std::size_t GridOf(ObjectKind kind)
@@ -72,7 +75,7 @@ OBJHANDLE ObjectStore::Append(MapObject object)
     const MapObject& stored = table.Append(std::move(object));
     ListInCode(stored);
     IndexState(stored, true);
-    IndexTexts(stored, true);
+    IndexKeys(stored, true);
     IndexShape(stored, true);
     return stored.handle;
 }
@@ -87,18 +90,18 @@ void ObjectStore::Replace(MapObject next)
     if (!sameCode)
         ListInCode(stored);
     // Thousands of objects may share a number, and each removal from the index looks through them.
-    const bool sameTexts = sameCode && HasSameTexts(stored, next);
+    const bool sameKeys = sameCode && HasSameKeys(stored, next);
     IndexState(stored, false);
-    if (!sameTexts)
-        IndexTexts(stored, false);
+    if (!sameKeys)
+        IndexKeys(stored, false);
     if (!sameGeometry)
         IndexShape(stored, false);
     stored = std::move(next);
     if (!sameCode)
         ListInCode(stored);
     IndexState(stored, true);
-    if (!sameTexts)
-        IndexTexts(stored, true);
+    if (!sameKeys)
+        IndexKeys(stored, true);
     if (!sameGeometry)
         IndexShape(stored, true);
     if (moved && stored.Kind() == ObjectKind::Point)
@@ -185,7 +188,7 @@ void ObjectStore::TakeBackFrame()
     const auto unindex = [this](const MapObject& object) {
         ListInCode(object);
         IndexState(object, false);
-        IndexTexts(object, false);
+        IndexKeys(object, false);
         IndexShape(object, false);
     };
     for (const auto& [handle, before] : frame.before)
@@ -201,7 +204,7 @@ void ObjectStore::TakeBackFrame()
     for (const auto& [handle, before] : frame.before) {
         ListInCode(Record(handle));
         IndexState(Record(handle), true);
-        IndexTexts(Record(handle), true);
+        IndexKeys(Record(handle), true);
         IndexShape(Record(handle), true);
     }
     if (frames_.empty())
@@ -221,66 +224,29 @@ void ObjectStore::IndexState(const MapObject& object, bool add)
     }
 }
 
-void ObjectStore::IndexTexts(const MapObject& object, bool add)
+// Calls `visit` with the index and the hash of each.
+template <typename Visit>
+void ObjectStore::ForEachKey(const MapObject& object, Visit visit)
 {
-    IndexIdentifier(object, add);
-    IndexNumbers(object, add);
-}
-
-void ObjectStore::IndexIdentifier(const MapObject& object, bool add)
-{
-    const std::string_view identifier = IndexedIdentifier(object);
-    if (identifier.empty())
+    if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
         return;
-    HandleHash& index = IdentifiersLike(object);
-    if (add)
-        index.Insert(HashOfText(identifier), object.handle);
-    else
-        index.Erase(HashOfText(identifier), object.handle);
-}
-
-HandleHash& ObjectStore::IdentifiersLike(const MapObject& object)
-{
-    return object.flags.Has(ObjectFlag::Original) ? originalIdentifiers_ : identifiers_;
-}
-
-// Finding the texts takes most of the time, and any thread can do that.
-void ObjectStore::IndexAllIdentifiers()
-{
-    struct Entry
-    {
-        const MapObject* object;
-        std::uint32_t hash;
-    };
-    constexpr std::size_t blockSize = 8192;
-    for (const RecordTable& table : tables_) {
-        std::vector<std::vector<Entry>> found((table.Size() + blockSize - 1) / blockSize);
-        ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
-            for (std::size_t i = begin; i < end; ++i)
-                if (const std::string_view identifier = IndexedIdentifier(table[i]); !identifier.empty())
-                    found[begin / blockSize].push_back({&table[i], HashOfText(identifier)});
-        });
-        for (const std::vector<Entry>& ofBlock : found)
-            for (const Entry& entry : ofBlock)
-                IdentifiersLike(*entry.object).Insert(entry.hash, entry.object->handle);
-    }
-}
-
-void ObjectStore::IndexNumbers(const MapObject& object, bool add)
-{
-    if (!object.IsLive() || object.Parts().attributes.empty())
+    if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
+        visit(object.IsLive() ? Identifier : OriginalIdentifier, HashOfText(identifier));
+    if (!object.IsLive())
         return;
-    const auto index = [&](HandleHash& numbers, std::string_view number) {
-        if (number.empty())
-            return;
-        const std::uint32_t hash = HashOfNumber(object.code, number);
+    for (const auto& [key, field] : {std::pair(Number, "_number"), std::pair(PreviousNumber, "NRI")})
+        if (const std::string_view number = object.ValueOf(field); !number.empty())
+            visit(key, HashOfNumber(object.code, number));
+}
+
+void ObjectStore::IndexKeys(const MapObject& object, bool add)
+{
+    ForEachKey(object, [&](Key key, std::uint32_t hash) {
         if (add)
-            numbers.Insert(hash, object.handle);
+            keys_[key].Insert(hash, object.handle);
         else
-            numbers.Erase(hash, object.handle);
-    };
-    index(numbers_, object.ValueOf("_number"));
-    index(previousNumbers_, object.ValueOf("NRI"));
+            keys_[key].Erase(hash, object.handle);
+    });
 }
 
 void ObjectStore::IndexShape(const MapObject& object, bool add)
@@ -292,16 +258,12 @@ void ObjectStore::IndexShape(const MapObject& object, bool add)
 
 void ObjectStore::IndexVertices(const MapObject& object, bool add)
 {
-    if (object.flags.Has(ObjectFlag::Erased))
-        return;
-    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary}) {
-        for (const VERTSTC& vertex : *list) {
-            if (add)
-                pointUse_.Add(vertex.point, object.handle);
-            else
-                pointUse_.Remove(vertex.point, object.handle);
-        }
-    }
+    ForEachUse(object, [&](std::uint32_t point, OBJHANDLE user) {
+        if (add)
+            pointUse_.Add(point, user);
+        else
+            pointUse_.Remove(point, user);
+    });
 }
 
 void ObjectStore::IndexExtent(const MapObject& object, bool add)
@@ -409,7 +371,7 @@ const MapObject* ObjectStore::FindByIdentifier(std::string_view identifier, bool
         if ((!latest || latest->handle < handle) && object->ValueOf("_identifier") == identifier)
             latest = object;
     };
-    (original ? originalIdentifiers_ : identifiers_).ForEach(HashOfText(identifier), visit);
+    keys_[original ? OriginalIdentifier : Identifier].ForEach(HashOfText(identifier), visit);
     return latest;
 }
 
@@ -422,7 +384,7 @@ std::vector<OBJHANDLE> ObjectStore::FindByNumber(const CODESTC& code, std::strin
         if (object->code == &code && EqualNoCase(object->ValueOf(previousNumber ? "NRI" : "_number"), number))
             found.push_back(handle);
     };
-    (previousNumber ? previousNumbers_ : numbers_).ForEach(HashOfNumber(&code, number), visit);
+    keys_[previousNumber ? PreviousNumber : Number].ForEach(HashOfNumber(&code, number), visit);
     std::ranges::sort(found);
     return found;
 }
@@ -468,12 +430,14 @@ void ObjectStore::UpdateCodeList(const CODESTC& code, CodeList& list) const
     };
     std::ranges::sort(list.touched);
     list.touched.erase(std::ranges::unique(list.touched).begin(), list.touched.end());
-    // A few handles are moved in or out; many at once are merged, so that a large import stays linear.
+    // A few handles are moved in or out; many at once are merged, so that a large import stays linear. What stands
+    // before them stays as it is: mostly they are the newest ones.
     if (list.touched.size() > 16) {
+        const auto first = std::ranges::lower_bound(handles, list.touched.front());
         std::vector<OBJHANDLE> others, present;
-        std::ranges::set_difference(handles, list.touched, std::back_inserter(others));
+        std::set_difference(first, handles.end(), list.touched.begin(), list.touched.end(), std::back_inserter(others));
         std::ranges::copy_if(list.touched, std::back_inserter(present), belongs);
-        handles.clear();
+        handles.erase(first, handles.end());
         std::ranges::merge(others, present, std::back_inserter(handles));
         list.touched.clear();
         return;
@@ -491,51 +455,95 @@ void ObjectStore::UpdateCodeList(const CODESTC& code, CodeList& list) const
 
 // --- Loading
 
+// What one thread found in a block of records.
+struct ObjectStore::Listing
+{
+    std::size_t changedCount = 0;
+    std::array<std::vector<HandleHash::Entry>, KeyCount> keys;
+    std::vector<std::pair<OBJHANDLE, OBJHANDLE>> liveVersions;
+    std::unordered_map<const CODESTC*, std::vector<OBJHANDLE>> codeLists;
+
+    void Add(const MapObject& object)
+    {
+        ForEachKey(object, [&](Key key, std::uint32_t hash) { keys[key].push_back({hash, object.handle}); });
+        if (!object.IsLive())
+            return;
+        changedCount += IsCounted(object);
+        codeLists[object.code].push_back(object.handle);
+        if (object.original)
+            liveVersions.emplace_back(object.original, object.handle);
+    }
+};
+
 void ObjectStore::Load(std::array<RecordTable, 5> tables)
 {
     assert(!IsFrameOpen());
     *this = ObjectStore();
     tables_ = std::move(tables);
-    const auto forEach = [this](ObjectKind from, auto visit) {
-        for (std::size_t kind = static_cast<std::size_t>(from); kind < tables_.size(); ++kind)
-            for (std::size_t i = 0; i < tables_[kind].Size(); ++i)
-                if (tables_[kind][i].code)
-                    visit(tables_[kind][i]);
-    };
-    const auto forEachOfKind = [this](ObjectKind kind, auto visit) {
-        RecordTable& table = tables_[static_cast<std::size_t>(kind)];
-        for (std::size_t i = 0; i < table.Size(); ++i)
-            if (table[i].code)
-                visit(table[i]);
-    };
-
+    // Side by side, so that none waits while another one takes memory or joins what its threads found.
     std::vector<std::future<void>> work;
-    const auto run = [&work](auto task) { work.push_back(std::async(std::launch::async, task)); };
-    for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
-        run([this, kind, forEachOfKind] {
-            grids_[GridOf(kind)].Reserve(Table(kind).Size());
-            if (kind >= ObjectKind::Line)
-                extents_[ExtentsOf(kind)].resize(Table(kind).Size());
-            forEachOfKind(kind, [this](const MapObject& object) { IndexExtent(object, true); });
-        });
-    }
-    run([this, forEach] {
-        pointUse_.Reserve(Table(ObjectKind::Point).Size(), Table(ObjectKind::Point).Size() * 2);
-        forEach(ObjectKind::Line, [this](const MapObject& object) { IndexVertices(object, true); });
-    });
-    run([this] { IndexAllIdentifiers(); });
-    run([this, forEach] {
-        forEach(ObjectKind::Info, [this](const MapObject& object) { IndexNumbers(object, true); });
-    });
-    forEach(ObjectKind::Info, [this](const MapObject& object) {
-        changedCount_ += IsCounted(object);
-        if (object.original && object.IsLive())
-            liveVersions_[object.original] = object.handle;
-        if (object.IsLive())
-            codeLists_[object.code].handles.push_back(object.handle);
-    });
+    work.push_back(std::async(std::launch::async, [this] { BuildLists(); }));
+    work.push_back(std::async(std::launch::async, [this] { BuildPointUse(); }));
+    for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        work.push_back(std::async(std::launch::async, [this, kind] { BuildGrid(kind); }));
     for (std::future<void>& task : work)
         task.get();
+}
+
+// Everything that asks for no more than the record itself.
+void ObjectStore::BuildLists()
+{
+    constexpr std::size_t blockSize = 8192;
+    std::vector<Listing> listings;
+    for (const RecordTable& table : tables_) {
+        const std::size_t first = listings.size();
+        listings.resize(first + (table.Size() + blockSize - 1) / blockSize);
+        ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                listings[first + begin / blockSize].Add(table[i]);
+        });
+    }
+    ForBlocks(KeyCount, 1, [&](std::size_t key, std::size_t) {
+        std::vector<std::vector<HandleHash::Entry>> entries;
+        for (Listing& listing : listings)
+            entries.push_back(std::move(listing.keys[key]));
+        keys_[key].Build(entries);
+    });
+    for (const Listing& listing : listings) {
+        changedCount_ += listing.changedCount;
+        for (const auto& [original, live] : listing.liveVersions)
+            liveVersions_[original] = live;
+        for (const auto& [code, handles] : listing.codeLists)
+            codeLists_[code].handles.insert(codeLists_[code].handles.end(), handles.begin(), handles.end());
+    }
+}
+
+void ObjectStore::BuildPointUse()
+{
+    pointUse_.Build(Table(ObjectKind::Point).Size(), [this](const auto& visit) {
+        constexpr std::size_t blockSize = 4096;
+        for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area}) {
+            const RecordTable& table = Table(kind);
+            ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+                for (std::size_t i = begin; i < end; ++i)
+                    ForEachUse(table[i], visit);
+            });
+        }
+    });
+}
+
+void ObjectStore::BuildGrid(ObjectKind kind)
+{
+    const RecordTable& table = Table(kind);
+    std::vector<CQvRect>* extents = kind >= ObjectKind::Line ? &extents_[ExtentsOf(kind)] : nullptr;
+    if (extents)
+        extents->resize(table.Size());
+    grids_[GridOf(kind)].Build(table.Size(), [&](std::uint32_t index) {
+        const CQvRect extent = table[index].IsLive() ? ShapeOf(table[index]) : CQvRect();
+        if (extents)
+            (*extents)[index] = extent;
+        return extent;
+    });
 }
 
 void ObjectStore::UpdateAll(const std::function<void(MapObject&)>& update)

@@ -48,7 +48,7 @@ public:
     Changes CloseFrame();
     void TakeBackFrame();
 
-    // Takes all records at once and builds the indexes in parallel.
+    // Takes all records at once and builds the indexes on all cores. Every vertex must name a point.
     void Load(std::array<RecordTable, 5> tables);
     // Changes fields that no index covers, on several threads at once. No frame may be open.
     void UpdateAll(const std::function<void(MapObject&)>& update);
@@ -70,6 +70,15 @@ public:
     const MapObject* FindPoint(const CODESTC& code, const CQvPoint2& position, bool active) const;
 
 private:
+    // What objects are found by, besides their place.
+    enum Key : std::size_t
+    {
+        Identifier,
+        OriginalIdentifier,
+        Number,
+        PreviousNumber,
+        KeyCount
+    };
     struct Frame
     {
         std::array<std::size_t, 5> sizes;
@@ -80,16 +89,15 @@ private:
         std::vector<OBJHANDLE> handles;
         std::vector<OBJHANDLE> touched; // came or went
     };
+    struct Listing;
 
     MapObject& Record(OBJHANDLE handle) { return tables_[static_cast<std::size_t>(handle.Kind())][handle.Index()]; }
     void Save(const MapObject& record);
     void IndexState(const MapObject& object, bool add);
-    void IndexTexts(const MapObject& object, bool add);
+    template <typename Visit>
+    static void ForEachKey(const MapObject& object, Visit visit);
+    void IndexKeys(const MapObject& object, bool add);
     void ListInCode(const MapObject& object);
-    void IndexIdentifier(const MapObject& object, bool add);
-    HandleHash& IdentifiersLike(const MapObject& object);
-    void IndexAllIdentifiers();
-    void IndexNumbers(const MapObject& object, bool add);
     void IndexShape(const MapObject& object, bool add);
     void IndexVertices(const MapObject& object, bool add);
     void IndexExtent(const MapObject& object, bool add);
@@ -97,13 +105,15 @@ private:
     CQvRect ShapeOf(const MapObject& object) const;
     void UpdateCodeList(const CODESTC& code, CodeList& list) const;
     void UpdateCodeLists();
+    void BuildLists();
+    void BuildPointUse();
+    void BuildGrid(ObjectKind kind);
 
     std::array<RecordTable, 5> tables_;
     std::vector<Frame> frames_;
 
     std::size_t changedCount_ = 0;
-    HandleHash identifiers_, originalIdentifiers_;
-    HandleHash numbers_, previousNumbers_;
+    std::array<HandleHash, KeyCount> keys_;
     PointUse pointUse_;
     // By kind: points, lines, areas.
     std::array<SpatialGrid, 3> grids_{SpatialGrid(3, true), SpatialGrid(4, false), SpatialGrid(4, false)};

@@ -2,7 +2,11 @@
 #pragma once
 
 #include "core/database/objecttypes.h"
+#include "qvcommon/base/parallel.h"
 
+#include <algorithm>
+#include <atomic>
+#include <span>
 #include <vector>
 
 namespace qv {
@@ -10,10 +14,31 @@ namespace qv {
 class PointUse
 {
 public:
-    void Reserve(std::size_t points, std::size_t uses)
+    // Everything anew, on all cores. `forEachVertex` calls what it is given with the point and the user of every
+    // vertex, on several threads at once. It is called twice: to count, and to fill.
+    template <typename ForEachVertex>
+    void Build(std::size_t points, ForEachVertex forEachVertex)
     {
-        first_.reserve(points);
-        nodes_.reserve(uses);
+        std::vector<std::uint32_t> begins(points + 1);
+        forEachVertex([&](std::uint32_t point, OBJHANDLE) {
+            std::atomic_ref(begins[point]).fetch_add(1, std::memory_order_relaxed);
+        });
+        // First the end of each list; it goes down to the beginning while the list is filled.
+        std::uint32_t end = 0;
+        for (std::uint32_t& place : begins)
+            place = end += place;
+        nodes_.assign(end, {});
+        free_ = None;
+        forEachVertex([&](std::uint32_t point, OBJHANDLE user) {
+            nodes_[std::atomic_ref(begins[point]).fetch_sub(1, std::memory_order_relaxed) - 1].user = user;
+        });
+        first_.assign(points, None);
+        constexpr std::size_t blockSize = 8192;
+        ForBlocks(points, blockSize, [&](std::size_t from, std::size_t to) {
+            for (std::size_t point = from; point < to; ++point)
+                if (begins[point] < begins[point + 1])
+                    first_[point] = Link(begins[point], begins[point + 1]);
+        });
     }
 
     // A user that names the point twice is kept once.
@@ -73,6 +98,17 @@ private:
         OBJHANDLE user;
         std::uint32_t next = None;
     };
+
+    // Makes one list of nodes that lie side by side, and gives its beginning.
+    std::uint32_t Link(std::uint32_t begin, std::uint32_t end)
+    {
+        const std::span list = std::span(nodes_).subspan(begin, end - begin);
+        std::ranges::sort(list, {}, &Node::user);
+        const auto repeated = std::ranges::unique(list, {}, &Node::user);
+        for (std::uint32_t place = begin; place + 1 < end - repeated.size(); ++place)
+            nodes_[place].next = place + 1;
+        return begin;
+    }
 
     std::vector<std::uint32_t> first_;
     std::vector<Node> nodes_;

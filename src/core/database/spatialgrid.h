@@ -3,8 +3,10 @@
 // same however many records there are.
 #pragma once
 
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/qvrect.h"
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -16,6 +18,29 @@ public:
     // Cells of the finest grid measure 2^finestLevel metres. `points`: no record has a size.
     SpatialGrid(int finestLevel, bool points) : finestLevel_(finestLevel), points_(points) {}
 
+    // Everything anew, on all cores. `extentOf` tells the extent of a record, an empty one for a record that lies
+    // nowhere; it is called on several threads at once.
+    template <typename ExtentOf>
+    void Build(std::size_t records, ExtentOf extentOf)
+    {
+        Clear(records);
+        constexpr std::size_t blockSize = 4096;
+        ForBlocks(records, blockSize, [&](std::size_t begin, std::size_t end) {
+            std::size_t count = 0;
+            std::uint64_t levels = 0;
+            for (std::size_t i = begin; i < end; ++i) {
+                const CQvRect extent = extentOf(static_cast<std::uint32_t>(i));
+                if (extent.IsEmpty())
+                    continue;
+                const Cell cell = CellOf(extent);
+                entries_[i] = {cell.hash, std::atomic_ref(Head(cell.hash)).exchange(static_cast<std::uint32_t>(i))};
+                levels |= std::uint64_t(1) << cell.level;
+                ++count;
+            }
+            std::atomic_ref(count_) += count;
+            std::atomic_ref(usedLevels_) |= levels;
+        });
+    }
     void Reserve(std::size_t records);
     void Insert(std::uint32_t index, const CQvRect& extent);
     void Erase(std::uint32_t index);
@@ -55,6 +80,12 @@ private:
         std::int64_t fromX, toX, fromY, toY;
     };
 
+    struct Cell
+    {
+        int level;
+        std::uint32_t hash;
+    };
+
     struct Entry
     {
         std::uint32_t hash = 0;
@@ -62,8 +93,11 @@ private:
     };
 
     static std::uint32_t Hash(int level, std::int64_t x, std::int64_t y);
-    static std::int64_t Cell(double coordinate, int level);
+    static std::int64_t Place(double coordinate, int level);
     Range CellsOf(const CQvRect& window, int level) const;
+    Cell CellOf(const CQvRect& extent) const;
+    std::uint32_t& Head(std::uint32_t hash) { return heads_[hash & (heads_.size() - 1)]; }
+    void Clear(std::size_t records);
     void Rehash(std::size_t size);
 
     template <typename Visit>
