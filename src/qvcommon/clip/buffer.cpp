@@ -16,11 +16,11 @@ namespace {
 PO_POLYGON UniteAll(std::vector<PO_POLYGON> pieces)
 {
     if (pieces.size() == 1)
-        return qv::clip::Clip(QvPoOp::Union, pieces.front(), {}, Detail::All);
+        return qv::clip::Clip(QvPoOp::Union, pieces.front(), {}, Detail::OfMaps);
     while (pieces.size() > 1) {
         std::vector<PO_POLYGON> united;
         for (std::size_t i = 0; i + 1 < pieces.size(); i += 2)
-            united.push_back(qv::clip::Clip(QvPoOp::Union, pieces[i], pieces[i + 1], Detail::All));
+            united.push_back(qv::clip::Clip(QvPoOp::Union, pieces[i], pieces[i + 1], Detail::OfMaps));
         if (pieces.size() % 2 == 1)
             united.push_back(std::move(pieces.back()));
         pieces = std::move(united);

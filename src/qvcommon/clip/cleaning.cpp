@@ -107,7 +107,14 @@ public:
     {
         const std::int32_t size = contour.Size();
         std::int32_t end = contour.first;
+        std::int32_t moved = -1;
         for (std::int32_t i = contour.first; i < contour.last; ++i) {
+            if (end - 1 != moved && IsBetterThanLast(i, end, contour)) {
+                moved = end - 1; // were it to move on, arcs would shrink
+                Replace(moved, i);
+                points_[moved] = points_[i];
+                continue;
+            }
             if (end > contour.first && Replace(i, end - 1))
                 continue;
             if (end > contour.first + 1 && Replace(i, end - 2))
@@ -116,12 +123,34 @@ public:
                 points_[end++] = points_[i];
         }
         contour.last = end;
+        if (contour.Size() > 3 && IsSamePlace(points_[end - 1], points_[contour.first]) &&
+            MattersLess(contour.first + 1, contour.first, end - 1, end - 2))
+            Replace(contour.first++, end - 1);
         while (contour.Size() > 2 && CleanStart(contour))
             continue;
         return contour.Size() != size;
     }
 
 private:
+    // Whether vertex `i` should take the place of the one that was kept last.
+    bool IsBetterThanLast(std::int32_t i, std::int32_t end, const Contour& contour) const
+    {
+        if (end == contour.first || !IsSamePlace(points_[i], points_[end - 1]))
+            return false;
+        const std::int32_t before = end - 1 == contour.first ? contour.last - 1 : end - 2;
+        const std::int32_t after = i + 1 == contour.last ? contour.first : i + 1;
+        return !IsSamePlace(points_[i], points_[before]) && MattersLess(before, end - 1, i, after);
+    }
+
+    // Whether the area changes less without `a` than without `b`, the next one: a vertex at the end of a long edge must
+    // not move. By a millimetre, it would take half a square decimetre off a parcel of a hundred metres.
+    bool MattersLess(std::int32_t beforeA, std::int32_t a, std::int32_t b, std::int32_t afterB) const
+    {
+        const CQvPoint2 step = Difference(points_[a], points_[b]);
+        return std::abs(Cross(step, Difference(points_[a], points_[beforeA]))) <
+               std::abs(Cross(step, Difference(points_[a], points_[afterB])));
+    }
+
     // The same where the end of the contour meets its start.
     bool CleanStart(Contour& contour)
     {
@@ -179,6 +208,25 @@ bool Clean(Contours& contours)
         if (!isAnyMoved)
             return isChanged;
     }
+}
+
+bool JoinTwins(Contours& contours, std::span<CQvPoint2> places)
+{
+    if (places.empty())
+        return false;
+    constexpr double limit = SamePoint / GridStep;
+    std::ranges::sort(places, {}, &CQvPoint2::y);
+    bool isAnyMoved = false;
+    for (CQvPoint2& vertex : contours.points) {
+        auto place = std::ranges::lower_bound(places, vertex.y - limit, {}, &CQvPoint2::y);
+        while (place != places.end() && place->y <= vertex.y + limit && std::abs(place->x - vertex.x) > limit)
+            ++place;
+        if (place == places.end() || place->y > vertex.y + limit || *place == vertex)
+            continue;
+        vertex = *place;
+        isAnyMoved = true;
+    }
+    return isAnyMoved;
 }
 
 } // namespace qv::clip

@@ -1,7 +1,9 @@
 #include "qvcommon/clip/noding.h"
 
 #include "qvcommon/clip/exactside.h"
+#include "qvcommon/clip/grid.h"
 #include "qvcommon/clip/splits.h"
+#include "qvcommon/geometry/tolerances.h"
 
 #include <limits>
 
@@ -13,6 +15,12 @@ constexpr std::int32_t NoVertex = -1;
 
 // How far an edge may be bent, and more, in grid steps.
 constexpr double Margin = 3;
+
+// For GMInters two lines are one when the cross products of their edges and ends lie below this; the noise of national
+// coordinates adds to it. Of edges shorter than a millimetre nothing stays.
+constexpr double OneLineProduct = OnLineProduct / (GridStep * GridStep);
+constexpr double CoordinateNoise = 0.125;
+constexpr double ShortestEdge = SamePlace / GridStep;
 
 constexpr double Epsilon = std::numeric_limits<double>::epsilon();
 
@@ -84,9 +92,9 @@ bool RunApart(const CQvPoint2& a, const CQvPoint2& b)
 class Splitter
 {
 public:
-    Splitter(Rings& rings, const EdgeTree& tree)
-        : rings_(rings), tree_(tree), isTouched_(rings.size(), false, rings.get_allocator()), splits_(rings),
-          misses_(rings.get_allocator())
+    Splitter(Rings& rings, const EdgeTree& tree, bool joinsNear)
+        : rings_(rings), tree_(tree), joinsNear_(joinsNear), isTouched_(rings.size(), false, rings.get_allocator()),
+          splits_(rings), misses_(rings.get_allocator())
     {
     }
 
@@ -104,6 +112,16 @@ public:
     // True when a crossing lies so near the border of two cells that it may have got into the wrong one. Edges bent to
     // it may cross others then.
     bool HasDoubtfulCrossing() const { return hasDoubtfulCrossing_; }
+    // True also when pieces of edges may lie side by side, now that they are shorter.
+    bool HasNear() const { return hasNear_ || (!joinsNear_ && !misses_.empty()); }
+    Scratch<CQvPoint2> PassedPlaces() const
+    {
+        Scratch<CQvPoint2> places(misses_.get_allocator());
+        places.reserve(misses_.size());
+        for (const NarrowMiss& miss : misses_)
+            places.push_back(miss.point);
+        return places;
+    }
 
 private:
     // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere.
@@ -134,6 +152,10 @@ private:
         const double lengthB = LengthOf(alongB);
         const double turn = Turn(alongA, alongB);
         const double startOfB = Turn(alongA, between);
+        const double oneLine = OneLineProduct + CoordinateNoise * (lengthA + lengthB);
+        if (std::abs(turn) < oneLine && std::min(lengthA, lengthB) > ShortestEdge &&
+            (std::abs(startOfB) < oneLine || std::abs(Turn(between, alongB)) < oneLine))
+            MakeOneLine(a, b);
         const int startB = ClearSide(startOfB, lengthA);
         const int endB = ClearSide(startOfB + turn, lengthA);
         if (startB * endB > 0)
@@ -148,6 +170,31 @@ private:
             Cross(a, b);
         else if (!areNeighbours || clearEnds != 2)
             Touch(a, b, clearEnds);
+    }
+
+    // Edges side by side, too far apart to be led through each other's ends by rounding.
+    void MakeOneLine(std::int32_t a, std::int32_t b)
+    {
+        for (const std::int32_t end : {0, 1}) {
+            BendTo(b, a + end);
+            BendTo(a, b + end);
+        }
+    }
+
+    void BendTo(std::int32_t edge, std::int32_t vertex)
+    {
+        const CQvPoint2& point = rings_[vertex].point;
+        const CQvPoint2 along = Difference(To(edge), From(edge));
+        const CQvPoint2 way = Difference(point, From(edge));
+        const double share = along.x * way.x + along.y * way.y;
+        if (share <= 0 || share >= along.x * along.x + along.y * along.y || point == To(edge) ||
+            (ExtentOf(From(edge), To(edge)).Contains(point) && PassesCell(From(edge), To(edge), point)))
+            return;
+        hasNear_ = true;
+        if (!joinsNear_)
+            return;
+        LeadThrough(edge, point, 0);
+        MarkNode(vertex);
     }
 
     // For edges that come close to each other's ends.
@@ -306,26 +353,33 @@ private:
 
     Rings& rings_;
     const EdgeTree& tree_;
+    bool joinsNear_;
     Scratch<bool> isTouched_; // edges that come close to the ends of others
     Splits splits_;
     Scratch<NarrowMiss> misses_;
     bool hasDoubtfulCrossing_ = false;
+    bool hasNear_ = false;
 };
 
 } // namespace
 
-EdgeTree SplitAtCrossings(Rings& rings, Splitting splitting)
+SplitEdges SplitAtCrossings(Rings& rings, Splitting splitting)
 {
-    for (;;) {
-        EdgeTree tree(rings);
-        Splitter splitter(rings, tree);
+    constexpr int mostJoins = 5;
+    for (int pass = 0;; ++pass) {
+        const bool joinsNear = splitting == Splitting::JoinNear && pass < mostJoins;
+        EdgeTree tree(rings, OneLineProduct / ShortestEdge);
+        Splitter splitter(rings, tree, joinsNear);
         const Splits splits = splitter.Find();
         if (!splits.AreEmpty()) {
             splits.ApplyTo(rings);
             tree.FollowSplits(splits.CountsBefore());
         }
-        if (splits.AreEmpty() || (splitting == Splitting::Usual && !splitter.HasDoubtfulCrossing()))
-            return tree;
+        // Edges that were joined are bent by more than rounding, and may cross others now.
+        const bool mayBeLeft = splitting == Splitting::UntilNoneIsLeft || splitter.HasDoubtfulCrossing() ||
+                               (joinsNear && splitter.HasNear());
+        if (splits.AreEmpty() || !mayBeLeft)
+            return {std::move(tree), splitter.PassedPlaces(), splitter.HasNear()};
     }
 }
 

@@ -97,25 +97,40 @@ void ReplaceBy(const Contours& contours, Rings& rings)
     }
 }
 
-template <typename Wanted>
-Contours Follow(Rings& rings, Wanted wanted)
+struct Found
 {
-    EdgeTree tree = SplitAtCrossings(rings);
-    std::optional<Contours> result = BoundaryOf(wanted, rings, tree);
+    Contours contours;
+    Scratch<CQvPoint2> passed; // see SplitEdges
+    bool areNear = false;
+};
+
+template <typename Wanted>
+Found Follow(Rings& rings, Wanted wanted, Splitting splitting)
+{
+    SplitEdges edges = SplitAtCrossings(rings, splitting);
+    std::optional<Contours> result = BoundaryOf(wanted, rings, edges.tree);
     if (!result) { // a crossing at a very flat angle was found beside its edges
-        tree = SplitAtCrossings(rings, Splitting::UntilNoneIsLeft);
-        result = BoundaryOf(wanted, rings, tree);
+        edges = SplitAtCrossings(rings, Splitting::UntilNoneIsLeft);
+        result = BoundaryOf(wanted, rings, edges.tree);
     }
-    return std::move(result.value());
+    return {std::move(result.value()), std::move(edges.passed), edges.areNear};
 }
 
-// Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more.
-void CleanAndUnite(Contours& contours, Rings& rings)
+// Returns whether anything may have changed.
+bool Clean(Found& found)
+{
+    const bool areJoined = JoinTwins(found.contours, found.passed);
+    return Clean(found.contours) || areJoined || found.areNear;
+}
+
+// Moving vertices by a millimetre can make narrow parts overlap, so what was cleaned is united once more. So is what
+// narrows to nothing somewhere, and would pass for a contour that crosses itself.
+void CleanAndUnite(Found& found, Rings& rings)
 {
     constexpr int mostRepetitions = 10;
-    for (int left = mostRepetitions; Clean(contours) && left > 0; --left) {
-        ReplaceBy(contours, rings);
-        contours = Follow(rings, QvPoOp::Union);
+    for (int left = mostRepetitions; Clean(found) && left > 0; --left) {
+        ReplaceBy(found.contours, rings);
+        found = Follow(rings, QvPoOp::Union, Splitting::JoinNear);
     }
 }
 
@@ -135,10 +150,10 @@ PO_POLYGON ToPolygon(const Contours& contours)
 template <typename Wanted>
 PO_POLYGON Result(Rings& rings, Wanted wanted, Detail detail)
 {
-    Contours contours = Follow(rings, wanted);
+    Found found = Follow(rings, wanted, Splitting::Usual);
     if (detail == Detail::OfMaps)
-        CleanAndUnite(contours, rings);
-    return ToPolygon(contours);
+        CleanAndUnite(found, rings);
+    return ToPolygon(found.contours);
 }
 
 } // namespace

@@ -44,6 +44,10 @@ TEST(Buffer, HasTheAreaOfTheZone)
         {"area with hole", {square + Box(4, 4, 6, 6, Hole)}, -1, 64 - 12 - Pi},
         {"area whose hole closes", {Box(0, 0, 50, 50) + Box(20, 20, 30, 30, Hole)}, 7, 2500 + 1400 + 49 * Pi},
         {"area that vanishes", {square}, -7, 0},
+        {"area whose outline crosses itself and leaves a sliver",
+         {{{0, 0, Outer}, {10, 0}, {10, 10}, {0, 10}, {0.0004, -20}, {0, 0}}},
+         1,
+         140 + Pi},
         {"apart", {{{0, 0}}, {}, {{100, 0}}, {{200, 0}}}, 1, 3 * Pi},
     };
     for (const auto& [what, geometries, width, area] : cases)

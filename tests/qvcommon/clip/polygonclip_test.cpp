@@ -135,6 +135,19 @@ TEST(PolygonClipCleaning, AThinWallKeepsItsRoundEnd)
     EXPECT_NEAR(GMPolyArea(POPolygonClip(QvPoOp::Intersection, wall, Box(-1, -1, 30, 1))), area, 1e-4 * area);
 }
 
+// Of two vertices less than a millimetre apart the one stays whose loss would change the area more.
+TEST(PolygonClipCleaning, LongEdgesKeepTheirEnds)
+{
+    for (const double side : {1, -1}) {
+        const QvPoints3 area{
+            {0, 0, Outer}, {100 * side, 0}, {100 * side, 0.0009}, {100.05 * side, 0.05}, {100.05 * side, 50},
+            {0, 50},       {0, 0}};
+        const QvPoints3 cleaned = POPolygonClip(QvPoOp::Intersection, area, Box(-200, -1, 200, 60));
+        EXPECT_EQ(cleaned.size(), area.size() - 1);
+        EXPECT_NEAR(GMPolyArea(cleaned), GMPolyArea(area), 1e-4);
+    }
+}
+
 // Two surveys of one boundary. What is left between them are specks and slivers.
 TEST(PolygonClipCleaning, AreasAMillimetreApartLeaveNoFault)
 {
@@ -142,6 +155,19 @@ TEST(PolygonClipCleaning, AreasAMillimetreApartLeaveNoFault)
         const QvPoints3 first = POGetPointArr(RandomAreas(seed).Area({5'650'000, 7'500'000}, 1000, 10'000));
         const QvPoints3 second = Moved(first, {0.001, 0.001});
         EXPECT_EQ(GMCheckPolyDef(POPolygonClip(QvPoOp::Difference, first, second)).fault, GMPolyFault::None) << seed;
+    }
+}
+
+// An area moved along one of its edges, but for a ten-thousandth of a millimetre: what is left narrows to that there.
+TEST(PolygonClipCleaning, WhatNarrowsToNothingFallsApart)
+{
+    const QvPoints3 stairs{{0, 0, Outer}, {10, 0}, {11, 1}, {20, 1}, {20, 10}, {0, 10}, {0, 0}};
+    for (const double step : {0.0015, 0.5}) {
+        const QvPoints3 moved = Moved(stairs, {step, step + 1e-7});
+        for (const auto operation : {QvPoOp::Difference, QvPoOp::Xor}) {
+            const QvPoints3 left = POPolygonClip(operation, Moved(stairs, National), Moved(moved, National));
+            EXPECT_EQ(GMCheckPolyDef(left).fault, GMPolyFault::None) << step;
+        }
     }
 }
 
