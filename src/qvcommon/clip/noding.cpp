@@ -11,18 +11,18 @@ namespace qv::clip {
 
 namespace {
 
-constexpr std::int32_t NoVertex = -1;
+constexpr std::int32_t noVertex = -1;
 
 // How far an edge may be bent, and more, in grid steps.
-constexpr double Margin = 3;
+constexpr double margin = 3;
 
 // For GMInters two lines are one when the cross products of their edges and ends lie below this; the noise of national
 // coordinates adds to it. Of edges shorter than a millimetre nothing stays.
-constexpr double OneLineProduct = OnLineProduct / (GridStep * GridStep);
-constexpr double CoordinateNoise = 0.125;
-constexpr double ShortestEdge = SamePlace / GridStep;
+constexpr double oneLineProduct = OnLineProduct / (GridStep * GridStep);
+constexpr double coordinateNoise = 0.125;
+constexpr double shortestEdge = SamePlace / GridStep;
 
-constexpr double Epsilon = std::numeric_limits<double>::epsilon();
+constexpr double epsilon = std::numeric_limits<double>::epsilon();
 
 // True when the line, known to run through the rectangle of whole numbers around `point`, passes through its cell: the
 // square of half a grid step around it. Of its border a cell holds the southern and western side, so cells fill the
@@ -77,7 +77,7 @@ bool IsInOneCell(const CQvPoint2& point, double noise)
 // +1 or -1 for a point so far to the left or right of a line that this one cannot be bent to it.
 int ClearSide(double turn, double lengthOfLine)
 {
-    const double reach = Margin * lengthOfLine;
+    const double reach = margin * lengthOfLine;
     return (turn > reach) - (turn < -reach);
 }
 
@@ -128,7 +128,7 @@ private:
     struct NarrowMiss
     {
         std::int32_t edge;
-        std::int32_t vertex; // in that place; NoVertex for a crossing
+        std::int32_t vertex; // in that place; noVertex for a crossing
         CQvPoint2 point;
     };
 
@@ -152,8 +152,8 @@ private:
         const double lengthB = LengthOf(alongB);
         const double turn = Turn(alongA, alongB);
         const double startOfB = Turn(alongA, between);
-        const double oneLine = OneLineProduct + CoordinateNoise * (lengthA + lengthB);
-        if (std::abs(turn) < oneLine && std::min(lengthA, lengthB) > ShortestEdge &&
+        const double oneLine = oneLineProduct + coordinateNoise * (lengthA + lengthB);
+        if (std::abs(turn) < oneLine && std::min(lengthA, lengthB) > shortestEdge &&
             (std::abs(startOfB) < oneLine || std::abs(Turn(between, alongB)) < oneLine))
             MakeOneLine(a, b);
         const int startB = ClearSide(startOfB, lengthA);
@@ -275,17 +275,17 @@ private:
         const CQvPoint2 between = Difference(From(b), From(a));
         const double turn = Turn(alongA, alongB);
         const double flatness = LengthOf(alongA) * LengthOf(alongB) / std::abs(turn);
-        const double noise = flatness * (LengthOf(alongA) + LengthOf(between)) * 4 * Epsilon;
+        const double noise = flatness * (LengthOf(alongA) + LengthOf(between)) * 4 * epsilon;
         CQvPoint2 distance = Scaled(alongA, Turn(between, alongB) / turn);
         if (!IsInOneCell(distance, noise)) {
             distance = Scaled(alongA, PreciseCross(between, alongB) / PreciseCross(alongA, alongB));
-            hasDoubtfulCrossing_ |= !IsInOneCell(distance, LengthOf(distance) * 4 * Epsilon);
+            hasDoubtfulCrossing_ |= !IsInOneCell(distance, LengthOf(distance) * 4 * epsilon);
         }
         const CQvRect common = CommonPart(ExtentOf(From(a), To(a)), ExtentOf(From(b), To(b)));
         const CQvPoint2 crossing{std::clamp(From(a).x + Whole(distance.x), common.minX, common.maxX),
                                  std::clamp(From(a).y + Whole(distance.y), common.minY, common.maxY)};
-        LeadThrough(a, crossing, (Margin + 1) * flatness);
-        LeadThrough(b, crossing, (Margin + 1) * flatness);
+        LeadThrough(a, crossing, (margin + 1) * flatness);
+        LeadThrough(b, crossing, (margin + 1) * flatness);
     }
 
     // A third edge that passes the cell of a crossing also comes close to the two that cross there, and was compared
@@ -325,7 +325,7 @@ private:
     {
         tree_.VisitAt(rings_, crossing, [&](std::int32_t edge) {
             if (!HasSplit(edge, crossing))
-                Meet(edge, crossing, NoVertex);
+                Meet(edge, crossing, noVertex);
         });
     }
 
@@ -344,7 +344,7 @@ private:
             if (from != point && to != point && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
                 splits_.Add({edge, 0, distance, point});
                 isAnyBent = true;
-                if (vertex != NoVertex)
+                if (vertex != noVertex)
                     MarkNode(vertex);
             }
         }
@@ -368,7 +368,7 @@ SplitEdges SplitAtCrossings(Rings& rings, Splitting splitting)
     constexpr int mostJoins = 5;
     for (int pass = 0;; ++pass) {
         const bool joinsNear = splitting == Splitting::JoinNear && pass < mostJoins;
-        EdgeTree tree(rings, OneLineProduct / ShortestEdge);
+        EdgeTree tree(rings, oneLineProduct / shortestEdge);
         Splitter splitter(rings, tree, joinsNear);
         const Splits splits = splitter.Find();
         if (!splits.AreEmpty()) {

@@ -13,11 +13,11 @@ namespace qv::clip {
 namespace {
 
 // Whole numbers of grid steps stay exact in doubles up to here. No coordinate on Earth comes near it.
-constexpr double FarthestCoordinate = 0x1p26;
+constexpr double farthestCoordinate = 0x1p26;
 
 bool IsUsable(const CQvPoint2& point)
 {
-    return std::abs(point.x) < FarthestCoordinate && std::abs(point.y) < FarthestCoordinate;
+    return std::abs(point.x) < farthestCoordinate && std::abs(point.y) < farthestCoordinate;
 }
 
 double ToGrid(double coordinate)
