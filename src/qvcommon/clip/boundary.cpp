@@ -32,8 +32,7 @@ public:
     ContourBuilder(const Arrangement& arrangement, const Rings& rings, Scratch<BoundaryPart> parts)
         : arrangement_(arrangement), stretches_(arrangement.Stretches()), rings_(rings), parts_(std::move(parts)),
           placeInPath_(arrangement.CountNodes(), -1, rings.get_allocator()), path_(rings.get_allocator()),
-          around_(rings.get_allocator()), outline_(rings.get_allocator()), contours_(rings.get_allocator().resource()),
-          starts_(rings.get_allocator())
+          around_(rings.get_allocator()), outline_(rings.get_allocator()), contours_(rings.get_allocator().resource())
     {
         outline_.reserve(rings.size());
         contours_.points.reserve(rings.size());
@@ -46,27 +45,10 @@ public:
         for (std::size_t i = 0; i < stretches_.size(); ++i)
             if (parts_[i].isBoundary)
                 Follow(static_cast<std::int32_t>(i));
-        std::ranges::sort(starts_, [](const Start& a, const Start& b) { return b.IsBefore(a); });
-        contours_.all.reserve(starts_.size());
-        for (const Start& start : starts_)
-            contours_.all.push_back(start.contour);
         return std::move(contours_);
     }
 
 private:
-    // Where the sweep of the eye from west to east meets a contour.
-    struct Start
-    {
-        CQvPoint2 west; // the westernmost vertex
-        CQvPoint2 next; // where the southern edge there goes to
-        Contour contour;
-
-        bool IsBefore(const Start& other) const
-        {
-            return west == other.west ? Side(west, next, other.next) > 0 : clip::IsBefore(west, other.west);
-        }
-    };
-
     // An edge in the direction of the boundary.
     struct Edge
     {
@@ -139,7 +121,7 @@ private:
         contours_.points.insert(contours_.points.end(), east + 1, outline_.end());
         contours_.points.insert(contours_.points.end(), outline_.begin(), east + 1);
         const auto last = static_cast<std::int32_t>(contours_.points.size());
-        starts_.push_back({*west, isHole ? before : after, {first, last, isHole}});
+        contours_.all.push_back({first, last, isHole});
     }
 
     void AddStart(std::int32_t before, std::int32_t stretch)
@@ -201,8 +183,29 @@ private:
     Scratch<StretchEnd> around_;
     Scratch<CQvPoint2> outline_;
     Contours contours_;
-    Scratch<Start> starts_;
 };
+
+// Where the sweep of the eye from west to east meets a contour.
+struct Start
+{
+    CQvPoint2 west; // the westernmost vertex
+    CQvPoint2 next; // where the southern edge there goes to
+    Contour contour;
+
+    bool IsBefore(const Start& other) const
+    {
+        return west == other.west ? Side(west, next, other.next) > 0 : clip::IsBefore(west, other.west);
+    }
+};
+
+Start StartOf(const Contour& contour, const Scratch<CQvPoint2>& points)
+{
+    const std::span vertices(points.data() + contour.first, points.data() + contour.last);
+    const auto west = std::ranges::min_element(vertices, IsBefore);
+    const CQvPoint2& before = west == vertices.begin() ? vertices.back() : west[-1];
+    const CQvPoint2& after = west + 1 == vertices.end() ? vertices.front() : west[1];
+    return {*west, contour.isHole ? before : after, contour};
+}
 
 template <typename IsInResult>
 std::optional<Contours> BoundaryOf(Counting counting, const Rings& rings, const EdgeTree& tree, IsInResult isInResult)
@@ -250,6 +253,17 @@ std::optional<Contours> BoundaryOf(Turning wanted, const Rings& rings, const Edg
 {
     const int sign = wanted == Turning::Left ? 1 : -1;
     return BoundaryOf(Counting::Turns, rings, tree, [=](Cover cover) { return cover * sign > 0; });
+}
+
+void SortFromEast(Contours& contours)
+{
+    Scratch<Start> starts(contours.all.get_allocator());
+    starts.reserve(contours.all.size());
+    for (const Contour& contour : contours.all)
+        starts.push_back(StartOf(contour, contours.points));
+    std::ranges::sort(starts, [](const Start& a, const Start& b) { return b.IsBefore(a); });
+    for (std::size_t i = 0; i < starts.size(); ++i)
+        contours.all[i] = starts[i].contour;
 }
 
 } // namespace qv::clip

@@ -18,4 +18,7 @@ std::optional<Contours> BoundaryOf(QvPoOp operation, const Rings& rings, const E
 // The same for the places that the rings run around to the left, or to the right, more often than the other way.
 std::optional<Contours> BoundaryOf(Turning wanted, const Rings& rings, const EdgeTree& tree);
 
+// The contour that begins farthest east comes first.
+void SortFromEast(Contours& contours);
+
 } // namespace qv::clip

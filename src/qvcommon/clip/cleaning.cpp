@@ -25,17 +25,26 @@ bool IsTooThin(std::span<const CQvPoint2> contour)
 {
     constexpr double smallest = 2 * SmallestArea / (GridStep * GridStep);
     constexpr double thinnest = SamePlace / GridStep;
-    double twiceArea = 0;
-    double length = 0;
-    CQvPoint2 before = Difference(contour.front(), contour.back());
-    for (const CQvPoint2& vertex : contour) {
-        const CQvPoint2 here = Difference(contour.front(), vertex);
-        const CQvPoint2 edge = Difference(before, here);
-        twiceArea += before.y * here.x - before.x * here.y;
-        length += std::sqrt(Dot(edge, edge));
-        before = here;
-    }
-    return std::abs(twiceArea) < std::max(smallest, contour.size() > 3 ? thinnest * length : 0);
+    const auto sum = [&](auto valueOf) {
+        double result = 0;
+        CQvPoint2 before = Difference(contour.front(), contour.back());
+        for (const CQvPoint2& vertex : contour) {
+            const CQvPoint2 here = Difference(contour.front(), vertex);
+            result += valueOf(before, here);
+            before = here;
+        }
+        return result;
+    };
+    double longest = 0;
+    const double twiceArea = std::abs(sum([&](const CQvPoint2& from, const CQvPoint2& to) {
+        longest += Span(Difference(from, to));
+        return Cross(to, from);
+    }));
+    if (twiceArea < smallest)
+        return true;
+    if (contour.size() == 3 || twiceArea >= thinnest * longest) // no need for the roots
+        return false;
+    return twiceArea < thinnest * sum([](const CQvPoint2& from, const CQvPoint2& to) { return GMVectLen(from, to); });
 }
 
 struct Replacement

@@ -153,6 +153,7 @@ PO_POLYGON Result(Rings& rings, Wanted wanted, Detail detail)
     Found found = Follow(rings, wanted, Splitting::Usual);
     if (detail == Detail::OfMaps)
         CleanAndUnite(found, rings);
+    SortFromEast(found.contours);
     return ToPolygon(found.contours);
 }
 
