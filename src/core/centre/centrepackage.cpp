@@ -17,6 +17,7 @@
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <future>
 #include <unordered_set>
 #include <utility>
 
@@ -101,10 +102,8 @@ std::vector<PackagePart> Distribute(const CGDatabase& database, const std::vecto
     return parts;
 }
 
-CQvError WriteControlFile(const std::filesystem::path& data, const std::filesystem::path& control,
-                          const std::string& time)
+CQvError WriteControlFile(const std::filesystem::path& control, const std::string& digest, const std::string& time)
 {
-    const std::string digest = CQvMD5::MD5File(data);
     if (digest.empty())
         return CQvError(qv::Format("Nie można utworzyć pliku kontrolnego '%s'."_pl, qv::TextFromPath(control)))
             .SetErrFileAndLine();
@@ -137,11 +136,15 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
     control += std::string(part.suffix) + ".txt";
     CQvError error =
         SaveJobFile(database, data, {.keepBackup = false, .isForCentre = true, .selection = part.objects}, quiet);
+    if (error.IsError())
+        return error;
+    // A county's list of objects takes as long to digest as to pack.
+    std::future<std::string> digest = std::async(std::launch::async, CQvMD5::MD5File, data);
+    error = archive.AddFile(qv::TextFromPath(data.filename()), data);
     if (!error.IsError())
-        error = WriteControlFile(data, control, options.time.ToText());
-    for (const auto& file : {data, control})
-        if (!error.IsError())
-            error = archive.AddFile(qv::TextFromPath(file.filename()), file);
+        error = WriteControlFile(control, digest.get(), options.time.ToText());
+    if (!error.IsError())
+        error = archive.AddFile(qv::TextFromPath(control.filename()), control);
     return error;
 }
 

@@ -22,8 +22,9 @@ bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function
         return true;
     };
 
+    static const std::size_t processors = std::max(1u, std::thread::hardware_concurrency()); // asks the system's files
     const std::size_t blocks = (count + blockSize - 1) / blockSize;
-    const std::size_t helpers = std::min<std::size_t>(blocks, std::max(1u, std::thread::hardware_concurrency()));
+    const std::size_t helpers = std::min(blocks, processors);
     std::vector<std::jthread> threads;
     for (std::size_t i = 1; i < helpers; ++i)
         threads.emplace_back([&] {

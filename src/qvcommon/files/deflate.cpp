@@ -25,40 +25,29 @@ struct Part
     int status = Z_OK;
 };
 
-std::size_t PackedSize(std::string_view data, int level)
+struct Way
 {
-    uLongf size = compressBound(static_cast<uLong>(data.size()));
-    std::string packed(size, '\0');
-    return compress2(Bytes(packed), &size, Bytes(data), static_cast<uLong>(data.size()), level) == Z_OK ? size : 0;
-}
+    int level;
+    int strategy = Z_DEFAULT_STRATEGY;
+};
+constexpr Way thorough{Z_DEFAULT_COMPRESSION}, quick{Z_BEST_SPEED}, withoutSearch{Z_BEST_SPEED, Z_HUFFMAN_ONLY};
 
-// Identifiers and noise take four times as long to pack well and hardly get smaller for it.
-int LevelFor(std::string_view data)
-{
-    const std::string_view sample = data.substr(data.size() / 2, windowSize);
-    const bool pays = PackedSize(sample, Z_DEFAULT_COMPRESSION) < 0.95 * PackedSize(sample, Z_BEST_SPEED);
-    return pays ? Z_DEFAULT_COMPRESSION : Z_BEST_SPEED;
-}
-
-Part PackPart(std::string_view data, std::size_t begin, std::size_t end)
+// What stands `before` may be repeated in the data.
+Part Pack(std::string_view data, Way way, std::string_view before = {}, bool isLast = true)
 {
     Part part;
     z_stream stream{};
     constexpr int withoutHead = -MAX_WBITS;
     constexpr int usualMemory = 8;
-    const std::string_view own = data.substr(begin, end - begin);
-    part.status = deflateInit2(&stream, LevelFor(own), Z_DEFLATED, withoutHead, usualMemory, Z_DEFAULT_STRATEGY);
+    part.status = deflateInit2(&stream, way.level, Z_DEFLATED, withoutHead, usualMemory, way.strategy);
     if (part.status != Z_OK)
         return part;
-    // What stands before the part may be repeated in it.
-    const std::string_view before = data.substr(0, begin).substr(begin - std::min(begin, windowSize));
     if (!before.empty())
         deflateSetDictionary(&stream, Bytes(before), static_cast<uInt>(before.size()));
-    const bool isLast = end == data.size();
     constexpr std::size_t endMark = 16;
-    part.packed.resize(deflateBound(&stream, static_cast<uLong>(own.size())) + endMark);
-    stream.next_in = Bytes(own);
-    stream.avail_in = static_cast<uInt>(own.size());
+    part.packed.resize(deflateBound(&stream, static_cast<uLong>(data.size())) + endMark);
+    stream.next_in = Bytes(data);
+    stream.avail_in = static_cast<uInt>(data.size());
     stream.next_out = Bytes(part.packed);
     stream.avail_out = static_cast<uInt>(part.packed.size());
     const int status = deflate(&stream, isLast ? Z_FINISH : Z_SYNC_FLUSH);
@@ -67,6 +56,23 @@ Part PackPart(std::string_view data, std::size_t begin, std::size_t end)
     part.packed.shrink_to_fit();
     deflateEnd(&stream);
     return part;
+}
+
+// Identifiers and noise repeat nothing. A search for it takes twice the time, a thorough one eight times.
+Way WayFor(std::string_view data)
+{
+    const std::string_view sample = data.substr(data.size() / 2, windowSize);
+    const std::size_t quickSize = Pack(sample, quick).packed.size();
+    if (Pack(sample, withoutSearch).packed.size() <= quickSize)
+        return withoutSearch;
+    return Pack(sample, thorough).packed.size() < 0.95 * static_cast<double>(quickSize) ? thorough : quick;
+}
+
+Part PackPart(std::string_view data, std::size_t begin, std::size_t end)
+{
+    const std::string_view own = data.substr(begin, end - begin);
+    const std::string_view before = data.substr(0, begin).substr(begin - std::min(begin, windowSize));
+    return Pack(own, WayFor(own), before, end == data.size());
 }
 
 } // namespace
