@@ -1,6 +1,15 @@
 // The numbers of the faults of objects. Reports name them, so they stay as they are.
 #pragma once
 
+#include "qvcommon/base/qverror.h"
+
+namespace qv {
+
+// Of an operation on an object that was erased meanwhile.
+CQvError ErasedObject(std::source_location where = std::source_location::current());
+
+} // namespace qv
+
 namespace qv::faults {
 
 inline constexpr int ObjectIsGone = 200; // or may not be changed as it is

@@ -1,5 +1,4 @@
 // Storing and changing objects.
-#include "core/coretext.h"
 #include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
@@ -354,7 +353,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     Content& content = *content_;
     const MapObject* stored = content.FindLive(edited.handle);
     if (!stored || edited.Kind() != stored->Kind())
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     const bool sameVertices =
         edited.Parts().visible == stored->Parts().visible && edited.Parts().primary == stored->Parts().primary;
     // A file may bring lines on erased points; whoever edits only their values is not kept from it.
@@ -394,7 +393,7 @@ CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC
     Content& content = *content_;
     const MapObject* stored = content.FindLive(object);
     if (!stored)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     if (const CQvError error = CheckObjectRights(*stored, CodeRight::Edit); error.IsError())
         return error;
     Operation operation = content.Begin();
@@ -418,7 +417,7 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
 {
     const MapObject* stored = content_->FindLive(point);
     if (!stored || stored->Kind() != ObjectKind::Point)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     MapObject moved = *stored;
     moved.position = position;
     return CommitObjectChange(std::move(moved));

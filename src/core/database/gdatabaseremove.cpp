@@ -1,5 +1,6 @@
 // Removing objects, which the centre hears of, taking that back, and erasing what it never knew.
 #include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -27,7 +28,7 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
 CQvError CGDatabase::RemoveObject(OBJHANDLE handle)
 {
     if (!content_->FindLive(handle))
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     Operation operation = content_->Begin();
     content_->SetActive(handle, false);
     operation.Commit();
@@ -90,7 +91,7 @@ CQvError CGDatabase::EraseObject(OBJHANDLE handle, bool withVertexPoints)
     Content& content = *content_;
     const MapObject* object = content.FindLive(handle);
     if (!object)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     if (const CQvError error = CheckEraseObject(*object, false); error.IsError())
         return error;
     Operation operation = content.Begin();

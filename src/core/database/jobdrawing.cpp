@@ -97,8 +97,6 @@ struct JobDrawing::Content
 
 JobDrawing::JobDrawing() : content_(std::make_unique<Content>()) {}
 JobDrawing::~JobDrawing() = default;
-JobDrawing::JobDrawing(JobDrawing&&) noexcept = default;
-JobDrawing& JobDrawing::operator=(JobDrawing&&) noexcept = default;
 
 PRIMHANDLE JobDrawing::Add(Element element)
 {

@@ -103,8 +103,6 @@ public:
 
     JobDrawing();
     ~JobDrawing();
-    JobDrawing(JobDrawing&&) noexcept;
-    JobDrawing& operator=(JobDrawing&&) noexcept;
 
     // Takes the lowest freed place of the kind.
     PRIMHANDLE Add(Element element);

@@ -3,7 +3,7 @@
 #include "core/attributes/defaultvalues.h"
 #include "core/checks/duplicates.h"
 #include "core/checks/modification.h"
-#include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/database/positioncheck.h"
 #include "core/presentation/labelsegments.h"
 #include "core/register/coderegister.h"
@@ -70,7 +70,7 @@ CQvError qv::StoreChanged(CGDatabase& database, MapObject changed)
 {
     ObjectEdit edit(database);
     if (!edit.Begin(changed.handle))
-        return CQvError(CoreText(1160)).SetErrFileAndLine();
+        return ErasedObject();
     edit.Change(EditedPart::Object, [&](MapObject& copy) { copy = std::move(changed); });
     return edit.Commit().error;
 }
@@ -272,7 +272,7 @@ qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)
 {
     const MapObject before = copy_;
     if (before.handle && !database_.GetLiveObject(before.handle))
-        return CQvError(CoreText(1160)).SetErrFileAndLine();
+        return ErasedObject();
     if (outdated == Outdated::Refuse && IsOutdated())
         return CQvError("Obiekt zmienił się od czasu, gdy rozpoczęto jego edycję."_pl).SetErrFileAndLine();
 

@@ -1,6 +1,6 @@
 #include "core/editing/removal.h"
 
-#include "core/coretext.h"
+#include "core/database/faults.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ CQvError qv::TakeOut(CGDatabase& database, OBJHANDLE handle, Removal how, bool w
 {
     const MapObject* object = database.GetLiveObject(handle);
     if (!object)
-        return CQvError(CoreText(1160)).SetErrFileAndLine();
+        return ErasedObject();
     if (CQvError refusal = CheckRemoval(database, *object, how); refusal.IsError())
         return refusal;
     std::vector<OBJHANDLE> points;

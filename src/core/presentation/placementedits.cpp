@@ -1,6 +1,6 @@
 #include "core/presentation/placementedits.h"
 
-#include "core/coretext.h"
+#include "core/database/faults.h"
 #include "core/presentation/labels.h"
 #include "core/presentation/symbols.h"
 #include "qvcommon/geometry/angles.h"
@@ -146,7 +146,7 @@ CQvError ChangeLabel(CGDatabase& database, OBJHANDLE object, const OBJDESCSTC& l
 {
     const MapObject* stored = database.GetLiveObject(object);
     if (!stored || !label.definition)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     LabelPlacements placements(database, *stored, label);
     change(placements);
     return placements.Commit(database);
@@ -158,7 +158,7 @@ CQvError UpdateSymbolPlacement(CGDatabase& database, OBJHANDLE object, const OBJ
 {
     const MapObject* stored = database.GetLiveObject(object);
     if (!stored || !symbol.primitive)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     const char key = qv::PlacementKey(*symbol.primitive);
     std::vector<SYMBPLACESTC> placements = stored->Parts().symbolPlacements;
     std::erase_if(placements, [&](const SYMBPLACESTC& placement) {
@@ -172,7 +172,7 @@ CQvError SetSymbolAngle(CGDatabase& database, OBJHANDLE object, const OBJSYMBSTC
 {
     const MapObject* stored = database.GetLiveObject(object);
     if (!stored || !symbol.primitive)
-        return CQvError(qv::CoreText(1160)).SetErrFileAndLine();
+        return qv::ErasedObject();
     const SymbolKind kind = KindOfTurn(*stored, *symbol.primitive);
     const char key = qv::PlacementKey(*symbol.primitive);
     std::vector<SYMBPLACESTC> placements = stored->Parts().symbolPlacements;

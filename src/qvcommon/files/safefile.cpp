@@ -107,9 +107,6 @@ struct SafeFile::State
 
 SafeFile::SafeFile(fs::path target, Backup backup) : state_(std::make_unique<State>(std::move(target), backup)) {}
 SafeFile::~SafeFile() = default;
-SafeFile::SafeFile(SafeFile&&) noexcept = default;
-SafeFile& SafeFile::operator=(SafeFile&&) noexcept = default;
-
 void SafeFile::TakeRightsOf(const fs::path& file)
 {
     state_->rightsOf = file;
@@ -145,11 +142,6 @@ void SafeFile::Seek(std::uint64_t position)
 {
     if (!state_->file.seek(static_cast<qint64>(position)))
         state_->NoteFailure();
-}
-
-std::uint64_t SafeFile::Position() const
-{
-    return static_cast<std::uint64_t>(state_->file.pos());
 }
 
 CQvError SafeFile::Prepare()

@@ -26,8 +26,6 @@ public:
     // Without Commit the target stays as it was.
     explicit SafeFile(std::filesystem::path target, Backup backup = Backup::None);
     ~SafeFile();
-    SafeFile(SafeFile&&) noexcept;
-    SafeFile& operator=(SafeFile&&) noexcept;
 
     // Owner, group and rights are those of the target. A new file may take them from another one.
     void TakeRightsOf(const std::filesystem::path& file);
@@ -38,7 +36,6 @@ public:
     void Write(std::span<const std::byte> bytes);
     // Goes back to an earlier place, for headers that are known only at the end.
     void Seek(std::uint64_t position);
-    std::uint64_t Position() const;
     // Brings everything to the disk, still beside the target: for files that take their places together or not at all.
     CQvError Prepare();
     // The new content is held before it takes its place, so there is no moment in which it seems left behind.
