@@ -32,6 +32,8 @@ public:
         const double nothing = 0.01 * std::min(unit_, 1.0);
         if (rounded < nothing)
             return std::numeric_limits<double>::max();
+        if (units < 0 && rounded - unit_ < nothing) // a land use must not vanish while others can take the correction
+            return std::numeric_limits<double>::max() / 2;
         const double shift = units > 0 ? unit_ : -unit_;
         if (type_ == QvRoundErrType::BySize)
             return 1 / std::max(area, nothing) + shift;

@@ -26,6 +26,7 @@ TEST(AreaRounding, PartsAddUp)
         {10, {3.35, 3.35, 3.30}, Absolute, 0, Done, {3.4, 3.4, 3.2}},
         {10, {1.04, 3.44, 5.52}, BySize, 0, Done, {1.0, 3.4, 5.6}},
         {1.1, {0.04, 1.03}, Absolute, 0, Done, {0, 1.1}},
+        {10, {0.14, 5.06, 4.87}, Absolute, 0, Done, {0.1, 5.1, 4.8}},
         {1, {0.2, 0.2}, Absolute, 0, PartsTooSmall, {0.2, 0.2}},
         {0.1, {0.24, 0.24}, Absolute, 0, PartsTooLarge, {0.24, 0.24}},
         {10, {5, 5}, Absolute, 12, Done, {6, 6}},
