@@ -70,7 +70,6 @@ public:
         const Vertices ring = WithoutClosingPoint(contour);
         for (std::size_t i = 0; i < ring.size(); ++i)
             edges_.push_back({ring[i], ring[i + 1 < ring.size() ? i + 1 : 0]});
-        contourSize_ = ring.size();
     }
 
     // False when the subtracted contour crosses this one between vertices.
@@ -106,11 +105,10 @@ public:
                 return false;
             if (*isInside)
                 AddPiece(added, piece, edges_[from].from, edges_[*to].from);
-            else
-                DropContour(*to, from);
             first = last;
             from = *to;
         }
+        DropCovered(ring);
         edges_.insert(edges_.end(), added.begin(), added.end());
         return true;
     }
@@ -159,11 +157,27 @@ private:
         }
     }
 
-    // Where the subtracted area reaches the boundary or beyond, the boundary goes with it.
-    void DropContour(std::size_t from, std::size_t to)
+    // What of the boundary lies in the subtracted area goes with it. `ring` runs the other way than the contour,
+    // closed.
+    void DropCovered(const QvPoints3& ring)
     {
-        for (std::size_t i = from; i != to; i = i + 1 < contourSize_ ? i + 1 : 0)
-            edges_[i].isUsed = true;
+        std::vector<Edge> subtracted;
+        QvPoints3 outline;
+        for (std::size_t i = 1; i < ring.size(); ++i) {
+            subtracted.push_back({ring[i - 1], ring[i]});
+            outline.emplace_back(ring[i].x, ring[i].y); // without marks
+        }
+        const EdgeStarts starts(subtracted);
+        const auto runs = [&](const CQvPoint3& from, const CQvPoint3& to) {
+            return std::ranges::any_of(starts.At(from, qv::SamePlace),
+                                       [&](std::size_t i) { return subtracted[i].to.EqualsXY(to, qv::SamePlace); });
+        };
+        const qv::AreaLocator area(outline, 0);
+        for (Edge& edge : edges_)
+            // On a common edge both may lie on one side, or one beside the other.
+            edge.isUsed =
+                runs(edge.to, edge.from) ||
+                (!runs(edge.from, edge.to) && area.Locate(qv::Middle(edge.from, edge.to)) == GMPosition::Inside);
     }
 
     // Where several edges go on, the one that turns most to the side of the area.
@@ -193,8 +207,7 @@ private:
 
     const qv::AreaLocator& area_;
     int side_;
-    std::size_t contourSize_ = 0;
-    std::vector<Edge> edges_; // first those of the contour, in order
+    std::vector<Edge> edges_;
 };
 
 void Append(QvPoints3& to, Vertices contour)
@@ -300,5 +313,9 @@ qv::Result<QvPoints3> GMSubStcFromStc(std::span<const CQvPoint3> from, std::span
     for (std::size_t i = 0; i < subtractedContours.size(); ++i)
         if (i != shared.contour)
             AppendInverted(result, subtractedContours[i]);
+    // Where edges cross between vertices, or a hole reaches out, too, something else is left.
+    const double rest = GMPolyArea(area) - GMPolyIntArea(area, subtracted);
+    if (std::abs(GMPolyArea(result) - rest) > smallestCommonArea + qv::SamePlace * GMPolyLen(subtracted))
+        return fail(textDifferentContours);
     return result;
 }

@@ -78,6 +78,11 @@ INSTANTIATE_TEST_SUITE_P(
                         {{5, 0, Outer}, {10, 5}, {5, 10}, {0, 5}, {5, 0}},
                         50,
                         4},
+        SubtractionCase{"liesBesideSomeEdges",
+                        {{0, 0, Outer}, {10, 0}, {10, 4}, {10, 10}, {7, 10}, {7, 4}, {3, 4}, {3, 10}, {0, 10}, {0, 0}},
+                        {{3, 4, Outer}, {7, 4}, {10, 4}, {10, 10}, {7, 10}, {3, 10}, {3, 4}},
+                        58,
+                        1},
         SubtractionCase{"touchesOneVertex", Land, {{4, 0, Outer}, {5, 5}, {3, 5}, {4, 0}}, 95, 2},
         SubtractionCase{
             "touchesFirstVertex", Box(0, 0, 10, 10), {{0, 0, Outer}, {5, 2}, {6, 6}, {2, 5}, {0, 0}}, 82, 2},
