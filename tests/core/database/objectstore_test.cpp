@@ -156,7 +156,8 @@ void ObjectStoreTest::Compare(const Tables& records)
         for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
             EXPECT_EQ(store.FindInWindow(kind, {place.x, place.y, place.x + size, place.y + size}),
                       built.FindInWindow(kind, {place.x, place.y, place.x + size, place.y + size}));
-        EXPECT_EQ(handleOf(store.FindPoint(Code("CORNER"), place)), handleOf(built.FindPoint(Code("CORNER"), place)));
+        EXPECT_EQ(handleOf(store.FindPoint(Code("CORNER"), place, true)),
+                  handleOf(built.FindPoint(Code("CORNER"), place, true)));
     }
 }
 
