@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -169,7 +170,7 @@ void CGDatabase::Content::TakeTables(Tables tables)
 CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 {
     Tables tables;
-    for (MapObject& object : objects) {
+    for (MapObject& object : std::exchange(objects, {})) { // their memory is needed for the indexes
         const ObjectKind kind = object.Kind();
         if (kind == ObjectKind::None)
             return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();

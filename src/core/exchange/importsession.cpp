@@ -365,8 +365,13 @@ CQvError qv::ImportSession::TieRelations()
             partners.insert(partners.end(), untouched.begin(), untouched.end());
         });
     });
-    if (!error.IsError())
-        error = TakeWaiting();
+    if (error.IsError())
+        return error;
+    // The indexes of the job need the memory.
+    openRelations_ = std::vector<OpenRelations>();
+    if (originals_.empty())
+        known_ = {};
+    error = TakeWaiting();
     if (error.IsError() || !policy_.tracksChanges)
         return error;
     for (const OBJHANDLE partner : partners)

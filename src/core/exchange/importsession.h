@@ -96,6 +96,9 @@ public:
     CQvError Store(ImportedObject&& imported);
     // Without this call the database takes everything back.
     CQvError Finish();
+    // For readers with rules of their own. What the job itself must answer comes after TakeWaiting.
+    const ImportTarget& Job() const { return target_; }
+    CQvError TakeWaiting();
 
     // `found`: the objects of the file.
     ReadingReport Report(std::size_t found) const;
@@ -150,7 +153,6 @@ private:
     CQvError
     ForEachOpenRelations(const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
-    CQvError TakeWaiting();
     void StoreOriginals();
 
     // --- Of an update, see importupdate.cpp

@@ -14,6 +14,9 @@ namespace qv {
 class PointPlaces
 {
 public:
+    // Questions that reach much farther look at too many places.
+    static constexpr double CellSize = 0.001;
+
     // Points come in the order of their indexes; one without a position is in no place.
     void Add(const CQvPoint2& position)
     {
@@ -51,8 +54,7 @@ private:
 
     static std::int64_t CellOf(double coordinate)
     {
-        constexpr double cellsInMetre = 1000;
-        return static_cast<std::int64_t>(std::floor(coordinate * cellsInMetre + 0.5));
+        return static_cast<std::int64_t>(std::floor(coordinate / CellSize + 0.5));
     }
     std::size_t Bucket(std::int64_t x, std::int64_t y) const
     {

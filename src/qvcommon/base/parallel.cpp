@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <future>
+#include <new>
 #include <thread>
 #include <vector>
 
@@ -36,6 +37,12 @@ bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function
         if (progress && !progress(std::min(100., 100. * static_cast<double>(next) / static_cast<double>(count))))
             stopped = true;
     return !stopped;
+}
+
+void qv::ReserveThreadMemory(std::size_t bytes)
+{
+    void* volatile memory = ::operator new(bytes); // volatile: else nothing is reserved at all
+    ::operator delete(memory);
 }
 
 bool qv::RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn)

@@ -13,6 +13,10 @@ namespace qv {
 bool ForBlocks(std::size_t count, std::size_t blockSize, const std::function<void(std::size_t, std::size_t)>& work,
                const ProgressFunction& progress = {});
 
+// The memory of a thread grows page by page, and each step holds up all other threads for a moment. Who is about to
+// make thousands of small things on several threads lets it grow at once.
+void ReserveThreadMemory(std::size_t bytes);
+
 // Calls `work` on another thread and meanwhile asks `goesOn` again and again, which keeps the window alive. False when
 // that answered false: it is not asked any more then, but the work is still waited for.
 bool RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn);

@@ -2,6 +2,7 @@
 #include "core/exchange/importsession.h"
 #include "core/exchange/sorta/objectreader.h"
 #include "jobfixture.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -159,6 +160,11 @@ protected:
     {
         CGDatabase job(*codes);
         job.SetJob(database.GetJob());
+        return Read(text, kind, takesAllAtOnce, job);
+    }
+
+    std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce, CGDatabase& job)
+    {
         const bool isExport = kind == qv::SortaKind::Pqv;
         qv::ImportPolicy policy;
         policy.fillsNewJob = takesAllAtOnce;
@@ -188,6 +194,18 @@ protected:
         return Described(job) + told + log.Text() + patient.log;
     }
 
+    std::string Opened(const std::string& text)
+    {
+        const std::filesystem::path path = folder / "opened.wsd";
+        EXPECT_FALSE(qv::WriteWholeFile(path, text).IsError());
+        const auto choose = [this](const qv::CodeSetWish&) {
+            return qv::CodeSetWish{codes->GetRegisterFile(), office};
+        };
+        const qv::OpenedJob opened = qv::OpenJobFile(path, {}, choose, host);
+        EXPECT_TRUE(opened.database) << opened.error.GetMessage();
+        return opened.database ? Described(*opened.database) : std::string();
+    }
+
     int jobs = 0;
 };
 
@@ -201,4 +219,27 @@ TEST_F(NewJobTest, TakesAllAtOnceWhatItWouldTakeOneByOne)
             ASSERT_EQ(Read(text, kind, true), Read(text, kind, false)) << seed << "\n" << text;
         }
     EXPECT_GT(jobs, 150);
+}
+
+// From a vertex on that has a number in place of coordinates, the objects of such a file go one by one.
+TEST_F(NewJobTest, ABatchFileMayGoBothWays)
+{
+    int files = 0;
+    for (unsigned seed = 0; seed < 40; ++seed) {
+        CGDatabase job(*codes);
+        job.SetJob(database.GetJob());
+        Read(RandomFile(seed, qv::SortaKind::Stq).Make(), qv::SortaKind::Stq, true, job);
+        const std::filesystem::path path = folder / "job.wsd";
+        ASSERT_FALSE(qv::SaveJobFile(job, path, {}, host).IsError());
+        std::string text;
+        ASSERT_FALSE(qv::ReadWholeFile(path, text).IsError());
+        const std::size_t parcel = text.find("\nGESDZI");
+        if (parcel == std::string::npos)
+            continue;
+        ++files;
+        const std::string separator(1, text[parcel + 7]);
+        const std::string refused = "\nGESDZI\nGEPPGD" + separator + "nowhere";
+        EXPECT_EQ(Opened(text), Opened(text.substr(0, parcel) + refused + text.substr(parcel))) << text;
+    }
+    EXPECT_GT(files, 20);
 }

@@ -128,25 +128,23 @@ static bool HasHeight(const MapObject& point, double height, double tolerance)
     return !IsSet(height) || std::abs(LeadingReal(point.ValueOf("_H")) - height) <= tolerance;
 }
 
-OBJHANDLE FindBatchPoint(const CGDatabase& database, const CODESTC& user, const CODESTC& code, const BatchLine& line,
-                         double tolerance)
+OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
+                           const ImportedVertex& vertex, double tolerance)
 {
-    if (const CQvPoint2 position = PositionOf(line); !position.IsNull()) {
-        OBJHANDLE best;
-        auto bestRank = user.vertexCodes.end();
-        for (const OBJHANDLE handle : database.FindPointsNear(position, tolerance)) {
-            const MapObject& point = *database.GetObjectByHandle(handle);
-            if (!HasHeight(point, Number(line["_H"]), tolerance))
-                continue;
-            if (point.code == &code)
-                return handle;
-            if (const auto rank = std::ranges::find(user.vertexCodes, point.code->number); rank < bestRank) {
-                best = handle;
-                bestRank = rank;
-            }
-        }
-        return best;
-    }
+    // One of the code itself goes first, then the older one.
+    std::tuple best(true, user.vertexCodes.end(), OBJHANDLE());
+    job.ForEachPointNear(vertex.position, tolerance, [&](const MapObject& point) {
+        if (!HasHeight(point, vertex.height, tolerance))
+            return;
+        const bool isOther = point.code != &code;
+        const auto rank = isOther ? std::ranges::find(user.vertexCodes, point.code->number) : user.vertexCodes.begin();
+        best = std::min(best, std::tuple(isOther, rank, point.handle));
+    });
+    return std::get<OBJHANDLE>(best);
+}
+
+OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const CODESTC& code, const BatchLine& line)
+{
     for (const bool isPrevious : {false, true}) {
         const std::string_view number = line[isPrevious ? "NRI" : "_number"];
         if (number.empty())

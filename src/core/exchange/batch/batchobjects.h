@@ -38,8 +38,10 @@ private:
 };
 
 // The point of the job that a point line means; no handle when there is none yet.
-OBJHANDLE FindBatchPoint(const CGDatabase& database, const CODESTC& user, const CODESTC& code, const BatchLine& line,
-                         double tolerance);
+OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
+                           const ImportedVertex& vertex, double tolerance);
+// For a line without coordinates.
+OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const CODESTC& code, const BatchLine& line);
 ImportedVertex ReadBatchVertex(const BatchLine& line);
 bool IsPrimaryBatchVertex(const BatchLine& line);
 

@@ -75,8 +75,15 @@ private:
     {
         const BatchPart& part = *object.part;
         const BatchLine line(point.line, part.pointColumns, part.separator);
-        const auto find = [&] { return FindBatchPoint(database_, *object.code, *point.code, line, part.tolerance); };
         ImportedVertex vertex = ReadBatchVertex(line);
+        if (vertex.position.IsNull() || part.tolerance > PointPlaces::CellSize)
+            if (CQvError error = session_.TakeWaiting(); error.IsError())
+                return error;
+        const auto find = [&] {
+            return vertex.position.IsNull()
+                       ? FindBatchPointByNumber(database_, *point.code, line)
+                       : FindBatchPointAt(session_.Job(), *object.code, *point.code, vertex, part.tolerance);
+        };
         vertex.known = find();
         if (!vertex.known && !vertex.position.IsNull() && point.code->type != CodeType::Vertex) {
             if (CQvError error = session_.Store(reader_.ReadPoint(object, point)); error.IsError())
@@ -110,6 +117,7 @@ CQvError ReadText(const std::filesystem::path& path, std::string& text)
 ImportPolicy PolicyFor(bool isImport)
 {
     ImportPolicy policy;
+    policy.fillsNewJob = !isImport;
     policy.checksRights = isImport;
     policy.addMode = {isImport, true};
     policy.bringsRelations = policy.holdsAllPlaces = policy.holdsRepetitions = false;

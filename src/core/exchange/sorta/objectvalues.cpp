@@ -30,12 +30,18 @@ CQvError NotAccepted(const qv::NamedField& named, std::string_view value, std::s
 } // namespace
 
 // The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
-void qv::ObjectValues::Sort(const FieldNames& names, std::span<const SortaAttribute> attributes)
+void qv::ObjectValues::Sort(const CODESTC& code, std::span<const SortaAttribute> attributes)
 {
+    const FieldNames& names = names_[code];
+    std::vector<UsualLine>& usual = usualLines_[&code];
+    usual.resize(std::max(usual.size(), attributes.size()));
     items_.clear();
     progress_.assign(names.InFileOrder().size(), {});
-    for (const SortaAttribute& attribute : attributes) {
-        const FieldNames::Meaning* meaning = names.Find(attribute.name);
+    for (std::size_t i = 0; i < attributes.size(); ++i) {
+        const SortaAttribute& attribute = attributes[i];
+        if (usual[i].name != attribute.name)
+            usual[i] = {attribute.name, names.Find(attribute.name)};
+        const FieldNames::Meaning* meaning = usual[i].meaning;
         if (!meaning)
             continue;
         Progress& progress = progress_[meaning->field];
@@ -81,7 +87,11 @@ void qv::ObjectValues::Set(ImportedObject& imported, const NamedField& named, co
 void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes)
 {
     const FieldNames& names = names_[*imported.object.code];
-    Sort(names, attributes);
+    Sort(*imported.object.code, attributes);
+    const auto hasValue = [](const Item& item) { return item.part == ValuePart::Value && !item.value.empty(); };
+    constexpr std::size_t dates = 2; // that every object of a job gets
+    imported.object.EditParts().attributes.reserve(static_cast<std::size_t>(std::ranges::count_if(items_, hasValue)) +
+                                                   dates);
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const Item& item = items_[i];
         const NamedField& named = names.InFileOrder()[item.field];

@@ -7,6 +7,7 @@
 
 #include <span>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace qv {
@@ -41,12 +42,20 @@ private:
         bool hasLastValue = false;
     };
 
-    void Sort(const FieldNames& names, std::span<const SortaAttribute> attributes);
+    // Objects of a code mostly have the same lines in the same order.
+    struct UsualLine
+    {
+        std::string_view name;
+        const FieldNames::Meaning* meaning;
+    };
+
+    void Sort(const CODESTC& code, std::span<const SortaAttribute> attributes);
     void Set(ImportedObject& imported, const NamedField& named, const Item& item, std::string_view description);
 
     const CGDatabase& database_;
     const FieldNamesOfCodes& names_;
     PoolCache& texts_;
+    std::unordered_map<const CODESTC*, std::vector<UsualLine>> usualLines_;
     std::vector<Item> items_;
     std::vector<Progress> progress_;
 };

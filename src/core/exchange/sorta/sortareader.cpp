@@ -105,7 +105,7 @@ std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& da
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
 {
-    constexpr std::size_t portionSize = 20000, blockSize = 500;
+    constexpr std::size_t portionSize = 20000, blockSize = 250;
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
     session.Expect(objects.size());
@@ -116,6 +116,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const auto read = [&](std::size_t start, std::vector<qv::ImportedObject> portion) {
         portion.resize(std::min(portionSize, objects.size() - start));
         qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
+            constexpr std::size_t usualSize = 4096; // of an object, at most
+            qv::ReserveThreadMemory(blockSize * usualSize);
             qv::SortaObjectReader reader(database, names, file.kind, scaleName);
             for (std::size_t i = first; i < last; ++i)
                 portion[i] = reader.Read(objects[start + i]);
