@@ -118,18 +118,19 @@ public:
         std::int32_t end = contour.first;
         std::int32_t moved = -1;
         for (std::int32_t i = contour.first; i < contour.last; ++i) {
-            if (end - 1 != moved && IsBetterThanLast(i, end, contour)) {
+            if (end > contour.first && IsSamePlace(points_[i], points_[end - 1])) {
+                if (end - 1 == moved || !IsBetterThanLast(i, end, contour)) {
+                    Replace(i, end - 1);
+                    continue;
+                }
                 moved = end - 1; // were it to move on, arcs would shrink
                 Replace(moved, i);
                 points_[moved] = points_[i];
-                continue;
-            }
-            if (end > contour.first && Replace(i, end - 1))
-                continue;
-            if (end > contour.first + 1 && Replace(i, end - 2))
+            } else if (end > contour.first + 1 && Replace(i, end - 2)) {
                 --end;
-            else
+            } else {
                 points_[end++] = points_[i];
+            }
         }
         contour.last = end;
         if (contour.Size() > 3 && IsSamePlace(points_[end - 1], points_[contour.first]) &&
@@ -141,11 +142,9 @@ public:
     }
 
 private:
-    // Whether vertex `i` should take the place of the one that was kept last.
+    // Whether vertex `i` should take the place of the one that was kept last, and lies close by.
     bool IsBetterThanLast(std::int32_t i, std::int32_t end, const Contour& contour) const
     {
-        if (end == contour.first || !IsSamePlace(points_[i], points_[end - 1]))
-            return false;
         const std::int32_t before = end - 1 == contour.first ? contour.last - 1 : end - 2;
         const std::int32_t after = i + 1 == contour.last ? contour.first : i + 1;
         return !IsSamePlace(points_[i], points_[before]) && MattersLess(before, end - 1, i, after);

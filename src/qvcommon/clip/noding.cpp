@@ -156,14 +156,13 @@ private:
         if (std::abs(turn) < oneLine && std::min(lengthA, lengthB) > shortestEdge &&
             (std::abs(startOfB) < oneLine || std::abs(Turn(between, alongB)) < oneLine))
             MakeOneLine(a, b);
-        const int startB = ClearSide(startOfB, lengthA);
-        const int endB = ClearSide(startOfB + turn, lengthA);
-        if (startB * endB > 0)
-            return;
         const double startOfA = Turn(between, alongB);
         const int startA = ClearSide(startOfA, lengthB);
         const int endA = ClearSide(startOfA - turn, lengthB);
-        if (startA * endA > 0)
+        const int startB = ClearSide(startOfB, lengthA);
+        const int endB = ClearSide(startOfB + turn, lengthA);
+        // One jump in place of two: nobody could foretell them.
+        if (std::max(startA * endA, startB * endB) > 0)
             return;
         const int clearEnds = std::abs(startA) + std::abs(endA) + std::abs(startB) + std::abs(endB);
         if (clearEnds == 4)
