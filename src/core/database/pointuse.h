@@ -1,4 +1,7 @@
 // From a point to the lines and areas whose vertices name it, lines first, each in table order. Originals count.
+//
+// The lists of a loaded job lie side by side, since it has millions of vertices. A list that changes later is kept
+// apart from then on.
 #pragma once
 
 #include "core/database/objecttypes.h"
@@ -7,6 +10,7 @@
 #include <algorithm>
 #include <atomic>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 namespace qv {
@@ -19,100 +23,76 @@ public:
     template <typename ForEachVertex>
     void Build(std::size_t points, ForEachVertex forEachVertex)
     {
-        std::vector<std::uint32_t> begins(points + 1);
-        forEachVertex([&](std::uint32_t point, OBJHANDLE) {
-            std::atomic_ref(begins[point]).fetch_add(1, std::memory_order_relaxed);
+        changed_.clear();
+        begins_.assign(points + 1, 0);
+        forEachVertex([this](std::uint32_t point, OBJHANDLE) {
+            std::atomic_ref(begins_[point]).fetch_add(1, std::memory_order_relaxed);
         });
         // First the end of each list; it goes down to the beginning while the list is filled.
         std::uint32_t end = 0;
-        for (std::uint32_t& place : begins)
+        for (std::uint32_t& place : begins_)
             place = end += place;
-        nodes_.assign(end, {});
-        free_ = None;
-        forEachVertex([&](std::uint32_t point, OBJHANDLE user) {
-            nodes_[std::atomic_ref(begins[point]).fetch_sub(1, std::memory_order_relaxed) - 1].user = user;
+        users_.assign(end, {});
+        forEachVertex([this](std::uint32_t point, OBJHANDLE user) {
+            users_[std::atomic_ref(begins_[point]).fetch_sub(1, std::memory_order_relaxed) - 1] = user;
         });
-        first_.assign(points, None);
         constexpr std::size_t blockSize = 8192;
-        ForBlocks(points, blockSize, [&](std::size_t from, std::size_t to) {
-            for (std::size_t point = from; point < to; ++point)
-                if (begins[point] < begins[point + 1])
-                    first_[point] = Link(begins[point], begins[point + 1]);
+        ForBlocks(points, blockSize, [this](std::size_t from, std::size_t to) {
+            for (std::size_t point = from; point < to; ++point) {
+                const std::span list = std::span(users_).subspan(begins_[point], begins_[point + 1] - begins_[point]);
+                std::ranges::sort(list);
+                std::ranges::fill(std::ranges::unique(list), OBJHANDLE());
+            }
         });
     }
 
     // A user that names the point twice is kept once.
     void Add(std::uint32_t point, OBJHANDLE user)
     {
-        if (point >= first_.size())
-            first_.resize(point + 1, None);
-        std::uint32_t* link = &first_[point];
-        while (*link != None && nodes_[*link].user < user)
-            link = &nodes_[*link].next;
-        if (*link != None && nodes_[*link].user == user)
-            return;
-        const Node node{user, *link};
-        if (free_ == None) {
-            // The link may lie among the nodes, which move when they grow.
-            *link = static_cast<std::uint32_t>(nodes_.size());
-            nodes_.push_back(node);
-        } else {
-            const std::uint32_t place = free_;
-            free_ = nodes_[place].next;
-            *link = place;
-            nodes_[place] = node;
-        }
+        std::vector<OBJHANDLE>& users = Change(point);
+        if (const auto place = std::ranges::lower_bound(users, user); place == users.end() || *place != user)
+            users.insert(place, user);
     }
 
     void Remove(std::uint32_t point, OBJHANDLE user)
     {
-        if (point >= first_.size())
-            return;
-        for (std::uint32_t* link = &first_[point]; *link != None; link = &nodes_[*link].next) {
-            if (nodes_[*link].user != user)
-                continue;
-            const std::uint32_t place = *link;
-            *link = nodes_[place].next;
-            nodes_[place].next = free_;
-            free_ = place;
-            return;
-        }
+        std::vector<OBJHANDLE>& users = Change(point);
+        if (const auto place = std::ranges::lower_bound(users, user); place != users.end() && *place == user)
+            users.erase(place);
     }
 
-    bool IsUsed(std::uint32_t point) const { return point < first_.size() && first_[point] != None; }
+    bool IsUsed(std::uint32_t point) const { return !ListOf(point).empty(); }
 
     std::vector<OBJHANDLE> UsersOf(std::uint32_t point) const
     {
-        std::vector<OBJHANDLE> users;
-        if (point < first_.size())
-            for (std::uint32_t place = first_[point]; place != None; place = nodes_[place].next)
-                users.push_back(nodes_[place].user);
-        return users;
+        const std::span<const OBJHANDLE> list = ListOf(point);
+        return {list.begin(), list.end()};
     }
 
 private:
-    static constexpr std::uint32_t None = 0xFFFFFFFF;
-
-    struct Node
+    std::span<const OBJHANDLE> ListOf(std::uint32_t point) const
     {
-        OBJHANDLE user;
-        std::uint32_t next = None;
-    };
-
-    // Makes one list of nodes that lie side by side, and gives its beginning.
-    std::uint32_t Link(std::uint32_t begin, std::uint32_t end)
-    {
-        const std::span list = std::span(nodes_).subspan(begin, end - begin);
-        std::ranges::sort(list, {}, &Node::user);
-        const auto repeated = std::ranges::unique(list, {}, &Node::user);
-        for (std::uint32_t place = begin; place + 1 < end - repeated.size(); ++place)
-            nodes_[place].next = place + 1;
-        return begin;
+        if (const auto changed = changed_.find(point); changed != changed_.end())
+            return changed->second;
+        if (point + std::size_t(1) >= begins_.size())
+            return {};
+        std::span list = std::span(users_).subspan(begins_[point], begins_[point + 1] - begins_[point]);
+        while (!list.empty() && !list.back()) // a user named the point twice
+            list = list.first(list.size() - 1);
+        return list;
     }
 
-    std::vector<std::uint32_t> first_;
-    std::vector<Node> nodes_;
-    std::uint32_t free_ = None;
+    std::vector<OBJHANDLE>& Change(std::uint32_t point)
+    {
+        auto place = changed_.find(point);
+        if (place == changed_.end())
+            place = changed_.emplace(point, UsersOf(point)).first;
+        return place->second;
+    }
+
+    std::vector<std::uint32_t> begins_; // one more than there are points
+    std::vector<OBJHANDLE> users_;
+    std::unordered_map<std::uint32_t, std::vector<OBJHANDLE>> changed_;
 };
 
 } // namespace qv
