@@ -25,6 +25,13 @@ public:
     MapContent(const MapContent&) = delete;
     MapContent& operator=(const MapContent&) = delete;
 
+    // Given for a part of the map when so much changed that nobody looked where.
+    static constexpr CQvRect Everywhere{-1e9, -1e9, 1e9, 1e9};
+
+    // One step of what has to be known before anything is asked, so that the window answers meanwhile. False as long as
+    // another one is needed; whoever asks earlier waits for all.
+    bool MakeReady() const;
+
     void SetOptions(const MapOptions& options);
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
