@@ -11,7 +11,6 @@
 #include <array>
 #include <atomic>
 #include <chrono>
-#include <limits>
 #include <optional>
 #include <set>
 
@@ -22,7 +21,7 @@ namespace {
 // Changing so many one by one would take longer than looking at all anew.
 constexpr std::size_t manyObjects = 20'000;
 
-BlockProgress ForOneStep()
+ProgressFunction ForOneStep()
 {
     // Other programs may keep the processors busy, and the window waits for this.
     constexpr std::chrono::milliseconds longest(30);
@@ -57,7 +56,7 @@ struct MapContent::Content
 
     void Reset();
     // Finds out where the objects lie; false when it was stopped.
-    bool Fill(const BlockProgress& goesOn = {});
+    bool Fill(const ProgressFunction& goesOn = {});
     void ForgetPlaces();
     MapSquares::Reach ReachOf(const MapObject& object);
     std::optional<ObjectLists::Place> Find(OBJHANDLE object);
@@ -69,6 +68,7 @@ struct MapContent::Content
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
     CQvRect FindWholeExtent();
+    std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, const ProgressFunction& goesOn);
     OverviewPart PackSquare(std::span<const OBJHANDLE> objects) const;
 };
 
@@ -93,7 +93,7 @@ void MapContent::Content::ForgetPlaces()
     isProvisional = false;
 }
 
-bool MapContent::Content::Fill(const BlockProgress& goesOn)
+bool MapContent::Content::Fill(const ProgressFunction& goesOn)
 {
     // An open change may be taken back, and nobody tells of that.
     if (isProvisional && !database.IsInTransaction())
@@ -293,6 +293,45 @@ OverviewPart MapContent::Content::PackSquare(std::span<const OBJHANDLE> objects)
     return maker.Take();
 }
 
+std::optional<std::vector<DrawnObject>> MapContent::Content::Query(const CQvRect& window,
+                                                                   const ProgressFunction& goesOn)
+{
+    Fill();
+    lists.Trim();
+    const std::vector<std::uint32_t> near = squares.Near(window);
+    lists.Open(near);
+    std::vector<ObjectLists::Place> found, missing;
+    for (const std::uint32_t square : near) {
+        const std::span<const ObjectLists::Entry> entries = lists.EntriesOf(square);
+        for (std::uint32_t i = 0; i < entries.size(); ++i)
+            if (entries[i].reach.Overlaps(window)) {
+                found.push_back({square, i});
+                if (!entries[i].list)
+                    missing.push_back({square, i});
+            }
+    }
+    if (!lists.Make(missing, goesOn))
+        return {};
+
+    std::vector<std::pair<DrawKey, const ObjectLists::Entry*>> order;
+    order.reserve(found.size());
+    for (const ObjectLists::Place& place : found) {
+        const ObjectLists::Entry& entry = lists.At(place);
+        if (!entry.reach.Overlaps(window))
+            continue;
+        order.emplace_back(entry.key, &entry);
+        const MapObject* object = database.GetObjectByHandle(entry.key.object);
+        if (object && !entry.list->blanking.empty())
+            order.emplace_back(BlankingKey(database, *object), &entry);
+    }
+    std::ranges::sort(order);
+    std::vector<DrawnObject> objects;
+    objects.reserve(order.size());
+    for (const auto& [key, entry] : order)
+        objects.push_back({key, entry->list});
+    return objects;
+}
+
 // --- MapContent
 
 MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMeasure> measure)
@@ -421,48 +460,12 @@ bool MapContent::HasTemporaryLabels() const
 
 std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 {
-    return *Query(window, std::numeric_limits<std::size_t>::max());
+    return *content_->Query(window, {});
 }
 
-std::optional<std::vector<DrawnObject>> MapContent::Query(const CQvRect& window, std::size_t mostNew) const
+std::optional<std::vector<DrawnObject>> MapContent::QueryStep(const CQvRect& window) const
 {
-    Content& content = *content_;
-    content.Fill();
-    ObjectLists& lists = content.lists;
-    lists.Trim();
-    const std::vector<std::uint32_t> squares = content.squares.Near(window);
-    lists.Open(squares);
-    std::vector<ObjectLists::Place> found, missing;
-    for (const std::uint32_t square : squares) {
-        const std::span<const ObjectLists::Entry> entries = lists.EntriesOf(square);
-        for (std::uint32_t i = 0; i < entries.size(); ++i)
-            if (entries[i].reach.Overlaps(window)) {
-                found.push_back({square, i});
-                if (!entries[i].list)
-                    missing.push_back({square, i});
-            }
-    }
-    lists.Make(std::span(missing).first(std::min(missing.size(), mostNew)));
-    if (missing.size() > mostNew)
-        return {};
-
-    std::vector<std::pair<DrawKey, const ObjectLists::Entry*>> order;
-    order.reserve(found.size());
-    for (const ObjectLists::Place& place : found) {
-        const ObjectLists::Entry& entry = lists.At(place);
-        if (!entry.reach.Overlaps(window))
-            continue;
-        order.emplace_back(entry.key, &entry);
-        const MapObject* object = content.database.GetObjectByHandle(entry.key.object);
-        if (object && !entry.list->blanking.empty())
-            order.emplace_back(BlankingKey(content.database, *object), &entry);
-    }
-    std::ranges::sort(order);
-    std::vector<DrawnObject> objects;
-    objects.reserve(order.size());
-    for (const auto& [key, entry] : order)
-        objects.push_back({key, entry->list});
-    return objects;
+    return content_->Query(window, ForOneStep());
 }
 
 std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::size_t mostNew) const
@@ -488,7 +491,7 @@ std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::si
             std::make_shared<const OverviewPart>(content.PackSquare(content.squares[square].objects));
     };
     constexpr std::size_t packedAtOnce = 10'000;
-    if (!ForBlocks(missing.size(), 1, pack, count > packedAtOnce ? ForOneStep() : BlockProgress()) || !isComplete)
+    if (!ForBlocks(missing.size(), 1, pack, count > packedAtOnce ? ForOneStep() : ProgressFunction()) || !isComplete)
         return {};
     Overview overview;
     for (const std::uint32_t square : squares)

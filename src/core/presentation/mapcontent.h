@@ -44,8 +44,8 @@ public:
 
     // What lies in the window, by rising key. Missing lists are made on all cores.
     std::vector<DrawnObject> Query(const CQvRect& window) const;
-    // Makes so many lists at most; nothing as long as others are missing.
-    std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, std::size_t mostNew) const;
+    // One step of it; nothing as long as lists are missing.
+    std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const;
     // The outlines alone, for scales at which labels of this height, in metres, cannot be read. Packs about so many
     // objects at most; nothing as long as others are missing.
     std::optional<Overview> QueryOverview(const CQvRect& window, std::size_t mostNew) const;

@@ -31,7 +31,7 @@ std::uint64_t KeyOf(const CQvRect& extent)
 
 } // namespace
 
-bool MapSquares::Fill(const CGDatabase& database, const ReachOf& reachOf, const BlockProgress& goesOn)
+bool MapSquares::Fill(const CGDatabase& database, const ReachOf& reachOf, const ProgressFunction& goesOn)
 {
     struct Part
     {

@@ -35,7 +35,7 @@ public:
 
     // All objects that the map may ever show, on all cores. False when `goesOn` stopped it: the next call continues, as
     // long as nothing changed in the database.
-    bool Fill(const CGDatabase& database, const ReachOf& reachOf, const BlockProgress& goesOn);
+    bool Fill(const CGDatabase& database, const ReachOf& reachOf, const ProgressFunction& goesOn);
     bool IsFilled() const { return isFilled_; }
 
     std::uint32_t Insert(OBJHANDLE object, const Reach& reach);

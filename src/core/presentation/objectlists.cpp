@@ -15,6 +15,7 @@ constexpr std::size_t objectsPerBlock = 256;
 constexpr std::size_t squaresPerBlock = 16;
 // Several views full of them.
 constexpr std::size_t mostLists = 200'000;
+constexpr std::size_t mostAtOnce = 20'000;
 
 } // namespace
 
@@ -39,8 +40,10 @@ void ObjectLists::Trim()
         if (!contents_[i].entries.empty())
             oldest.emplace_back(contents_[i].lastUse, i);
     std::ranges::sort(oldest);
+    // Not all at once, which the user would notice.
+    const std::size_t enough = std::max(count_, mostLists + mostAtOnce) - mostAtOnce;
     std::size_t last = 0;
-    for (; last < oldest.size() && count_ > mostLists / 2; ++last)
+    for (; last < oldest.size() && count_ > enough; ++last)
         count_ -= static_cast<std::size_t>(std::ranges::count_if(
             contents_[oldest[last].second].entries, [](const Entry& entry) { return entry.list != nullptr; }));
     ForBlocks(last, squaresPerBlock, [&](std::size_t begin, std::size_t end) {
@@ -96,29 +99,38 @@ std::optional<ObjectLists::Place> ObjectLists::Find(OBJHANDLE object)
     return Place{square, static_cast<std::uint32_t>(found - entries.begin())};
 }
 
-void ObjectLists::Make(std::span<const Place> places)
+bool ObjectLists::Make(std::span<const Place> places, const ProgressFunction& goesOn)
 {
-    for (const Place& place : places)
-        count_ += !At(place).list;
-    ForBlocks(places.size(), objectsPerBlock, [&](std::size_t first, std::size_t last) {
-        const auto symbols = std::make_shared<SymbolCopies>();
-        const CGDatabase& database = look_.database;
-        for (const Place& place : places.subspan(first, last - first)) {
-            Entry& entry = contents_[place.square].entries[place.index];
-            const MapObject* object = database.GetObjectByHandle(entry.key.object);
-            const auto known = look_.presentations.find(entry.key.object);
-            DisplayList list;
-            if (object)
-                list = DrawObject(database, *object,
-                                  known == look_.presentations.end() ? BuildPresentation(database, *object)
-                                                                     : *known->second,
-                                  look_.options, *look_.measure, symbols);
-            entry.list = std::make_shared<const DisplayList>(std::move(list));
-            entry.reach = entry.list->extent;
-        }
-    });
+    const auto countLists = [&] {
+        return std::ranges::count_if(places, [this](const Place& one) { return !!At(one).list; });
+    };
+    const auto before = countLists();
+    const bool isDone = ForBlocks(
+        places.size(), objectsPerBlock,
+        [&](std::size_t first, std::size_t last) {
+            const auto symbols = std::make_shared<SymbolCopies>();
+            for (const Place& place : places.subspan(first, last - first))
+                MakeOne(contents_[place.square].entries[place.index], symbols);
+        },
+        goesOn);
+    count_ += static_cast<std::size_t>(countLists() - before);
     for (const Place& place : places)
         squares_.Widen(place.square, At(place).reach);
+    return isDone;
+}
+
+void ObjectLists::MakeOne(Entry& entry, const std::shared_ptr<SymbolCopies>& symbols) const
+{
+    const CGDatabase& database = look_.database;
+    const MapObject* object = database.GetObjectByHandle(entry.key.object);
+    const auto known = look_.presentations.find(entry.key.object);
+    DisplayList list;
+    if (object)
+        list = DrawObject(database, *object,
+                          known == look_.presentations.end() ? BuildPresentation(database, *object) : *known->second,
+                          look_.options, *look_.measure, symbols);
+    entry.list = std::make_shared<const DisplayList>(std::move(list));
+    entry.reach = entry.list->extent;
 }
 
 CQvRect ObjectLists::Remove(OBJHANDLE object, std::uint32_t square)

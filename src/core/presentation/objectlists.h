@@ -7,6 +7,7 @@
 #include "core/presentation/mapoptions.h"
 #include "core/presentation/mapsquares.h"
 #include "core/presentation/objectpresentation.h"
+#include "core/presentation/symbolcopies.h"
 
 #include <memory>
 #include <optional>
@@ -55,8 +56,8 @@ public:
     // Finds out which objects of these squares are shown, on all cores.
     void Open(std::span<const std::uint32_t> squares);
     std::optional<Place> Find(OBJHANDLE object);
-    // On all cores, also when there are some already.
-    void Make(std::span<const Place> places);
+    // On all cores, also when there are some already. False when `goesOn` stopped it: some are made then.
+    bool Make(std::span<const Place> places, const ProgressFunction& goesOn = {});
 
     // The object belongs to the square no more. Gives where it was drawn, or more than that when nobody had looked.
     CQvRect Remove(OBJHANDLE object, std::uint32_t square);
@@ -72,6 +73,7 @@ private:
     };
 
     void OpenOne(std::uint32_t square);
+    void MakeOne(Entry& entry, const std::shared_ptr<SymbolCopies>& symbols) const;
     std::vector<Entry>::iterator PlaceIn(std::vector<Entry>& entries, OBJHANDLE object) const;
 
     const MapLook& look_;

@@ -42,8 +42,7 @@ public:
     std::vector<DrawnObject> Query(const CQvRect& window) const override { return content_.Query(window); }
     std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const override
     {
-        constexpr std::size_t mostNew = 30'000; // a tenth of a second
-        return content_.Query(window, mostNew);
+        return content_.QueryStep(window);
     }
     double GetTallestLabel() const override { return content_.GetTallestLabel(); }
     std::optional<Overview> QueryOverviewStep(const CQvRect& window) const override
