@@ -99,7 +99,7 @@ NILREASON ObjGetNilReason(const MapObject& object, std::string_view fieldOrRelat
 
 std::size_t ObjCountFieldValues(const MapObject& object, const FIELDDEFSTC& field)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     std::size_t count = 0;
     const auto countEntry = [&](const FIELDDEFSTC* other, std::uint32_t occurrence) {
         if (field.group.empty() ? qv::EqualNoCase(other->name, field.name) : qv::EqualNoCase(other->group, field.group))

@@ -56,8 +56,9 @@ void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
     std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
     const std::size_t lines = objects.size();
     for (std::size_t i = 0; i < lines; ++i)
-        for (const auto list : {&ObjectParts::visible, &ObjectParts::primary})
-            for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().*list) {
+        for (const PartList<VERTSTC> list : {database.GetObjectByHandle(objects[i])->Parts().visible,
+                                             database.GetObjectByHandle(objects[i])->Parts().primary})
+            for (const VERTSTC& vertex : list) {
                 const MapObject* point = database.GetVertexPoint(vertex);
                 if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
                     known.insert(point->handle).second)
@@ -74,8 +75,8 @@ void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
         const MapObject& object = *database.GetObjectByHandle(objects[i]);
         if (object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area)
             continue;
-        for (const auto* list : {&object.Parts().visible, &object.Parts().primary})
-            for (const VERTSTC& vertex : *list) {
+        for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
+            for (const VERTSTC& vertex : list) {
                 const MapObject* point = database.GetVertexPoint(vertex);
                 if (point && !point->IsVertexPoint() && CategoryOf(*point) != CategoryOf(object) &&
                     point->flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::Graphic) &&

@@ -49,7 +49,7 @@ bool ShareTheirPlaces(const CODESTC& a, const CODESTC& b)
 
 bool HasSameVertices(const MapObject& a, const MapObject& b)
 {
-    const auto isSame = [](const std::vector<VERTSTC>& first, const std::vector<VERTSTC>& second) {
+    const auto isSame = [](PartList<VERTSTC> first, PartList<VERTSTC> second) {
         return std::ranges::equal(first, second, {}, &VERTSTC::point, &VERTSTC::point);
     };
     return isSame(a.Parts().visible, b.Parts().visible) && isSame(a.Parts().primary, b.Parts().primary);

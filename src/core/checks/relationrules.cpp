@@ -11,7 +11,7 @@ namespace {
 
 AnalysisFinding CheckPartners(const CGDatabase& database, const MapObject& object)
 {
-    const std::vector<OBJRELSTC>& relations = object.Parts().relations;
+    const PartList<OBJRELSTC> relations = object.Parts().relations;
     for (std::size_t i = 0; i < relations.size(); ++i) {
         const auto& [relation, other, otherIsFirst] = relations[i];
         const MapObject* partner = database.GetLiveObject(other);

@@ -42,7 +42,7 @@ void SetFieldText(const CGDatabase& database, MapObject& object, std::string_vie
 // The centre does not know the object, so it counts as entered here.
 void AssignNewIdentifier(const CGDatabase& database, MapObject& object);
 // The first entry of each link stays.
-void DropRepeatedRelations(std::vector<OBJRELSTC>& relations);
+void DropRepeatedRelations(MapObject& object);
 
 inline constexpr ObjectFlags ChangedByPartner = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
 
@@ -115,7 +115,7 @@ struct CGDatabase::Content
     RelationLists& EditRelationsBefore();
     void EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add);
     // As the centre told them last; entries to objects that are gone may still be there.
-    const std::vector<OBJRELSTC>& KnownRelations(const MapObject& object) const;
+    PartList<OBJRELSTC> KnownRelations(const MapObject& object) const;
     void KeepKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations);
     // The object was changed by partners only, and that was taken back before anybody heard of it.
     bool HasFormerRelations(const MapObject& object) const;

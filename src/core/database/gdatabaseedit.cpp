@@ -95,8 +95,8 @@ void CGDatabase::Content::Refresh(MapObject& object) const
 
 CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
 {
-    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
-        for (const VERTSTC& vertex : *list)
+    for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
+        for (const VERTSTC& vertex : list)
             if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
                 return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {},
                                 qv::faults::PointIsGone);
@@ -110,7 +110,7 @@ bool CGDatabase::Content::IsDuplicate(const MapObject& object) const
                qv::EqualNoCase(other.ValueOf("_number"), object.ValueOf("_number")) &&
                qv::EqualNoCase(other.ValueOf("NRI"), object.ValueOf("NRI"));
     };
-    const std::vector<VERTSTC>& vertices = object.Parts().visible;
+    const PartList<VERTSTC> vertices = object.Parts().visible;
     if (object.Kind() < ObjectKind::Line)
         return false;
     if (!vertices.empty())
@@ -197,7 +197,7 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
 // Exchange files have no records for plain vertices: those that only one version has are the same ones, moved.
 void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObject& original)
 {
-    const auto onlyIn = [this](const std::vector<VERTSTC>& vertices, const std::vector<VERTSTC>& others) {
+    const auto onlyIn = [this](PartList<VERTSTC> vertices, PartList<VERTSTC> others) {
         std::vector<OBJHANDLE> points;
         for (const VERTSTC& vertex : vertices) {
             const OBJHANDLE point(ObjectKind::Point, vertex.point);
@@ -207,7 +207,7 @@ void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObje
         }
         return points;
     };
-    for (const auto list : {&ObjectParts::visible, &ObjectParts::primary}) {
+    for (const auto list : {&PartsView::visible, &PartsView::primary}) {
         const std::vector<OBJHANDLE> now = onlyIn(live.Parts().*list, original.Parts().*list),
                                      before = onlyIn(original.Parts().*list, live.Parts().*list);
         for (std::size_t i = 0; i < now.size() && now.size() == before.size(); ++i) {
@@ -240,8 +240,8 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
     Content& content = *content_;
     if (original.Kind() == ObjectKind::None)
         return {};
-    for (const std::vector<VERTSTC>* list : {&original.Parts().visible, &original.Parts().primary})
-        if (std::ranges::any_of(*list, [this](const VERTSTC& v) { return v.point >= TableSize(ObjectKind::Point); }))
+    for (const PartList<VERTSTC> list : {original.Parts().visible, original.Parts().primary})
+        if (std::ranges::any_of(list, [this](const VERTSTC& v) { return v.point >= TableSize(ObjectKind::Point); }))
             return {};
     original.original = {};
     original.flags = original.flags.Without(ObjectFlag::Erased) | ObjectFlag::Original;
@@ -292,10 +292,7 @@ void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
 void CGDatabase::Content::ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to)
 {
     MapObject object = *store.Find(user);
-    for (std::vector<VERTSTC>* list : {&object.EditParts().visible, &object.EditParts().primary})
-        for (VERTSTC& vertex : *list)
-            if (vertex.point == from)
-                vertex.point = to;
+    object.EditVertices([from, to](VERTSTC& vertex) { vertex.point = vertex.point == from ? to : vertex.point; });
     store.Replace(std::move(object));
 }
 

@@ -7,8 +7,8 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <mutex>
 #include <unordered_set>
-#include <utility>
 
 namespace {
 
@@ -20,11 +20,12 @@ MapObject* FindIn(Tables& tables, OBJHANDLE handle)
     return kind < tables.size() && handle.Index() < tables[kind].Size() ? &tables[kind][handle.Index()] : nullptr;
 }
 
+constexpr std::size_t blockSize = 8192;
+
 // On all cores. `visit` gets the record and a place for what it found; gives the places, in the order of the tables.
 template <typename Found, typename Visit>
 std::vector<Found> GatherFromRecords(Tables& tables, Visit visit)
 {
-    constexpr std::size_t blockSize = 8192;
     std::vector<Found> all;
     for (qv::RecordTable& table : tables) {
         const std::size_t first = all.size();
@@ -37,12 +38,57 @@ std::vector<Found> GatherFromRecords(Tables& tables, Visit visit)
     return all;
 }
 
-template <typename Visit>
-void ForEachRecord(Tables& tables, Visit visit)
+// Which of those places holds what was found in the record.
+std::size_t BlockOf(const Tables& tables, OBJHANDLE handle)
 {
-    for (qv::RecordTable& table : tables)
-        for (std::size_t i = 0; i < table.Size(); ++i)
-            visit(table[i]);
+    std::size_t block = handle.Index() / blockSize;
+    for (std::size_t kind = 0; kind < static_cast<std::size_t>(handle.Kind()); ++kind)
+        block += (tables[kind].Size() + blockSize - 1) / blockSize;
+    return block;
+}
+
+// In the order of the tables.
+template <typename IsWanted>
+std::vector<MapObject*> FindRecords(Tables& tables, IsWanted isWanted)
+{
+    const auto found =
+        GatherFromRecords<std::vector<MapObject*>>(tables, [&](MapObject& object, std::vector<MapObject*>& ofBlock) {
+            if (isWanted(object))
+                ofBlock.push_back(&object);
+        });
+    std::vector<MapObject*> all;
+    for (const std::vector<MapObject*>& ofBlock : found)
+        all.insert(all.end(), ofBlock.begin(), ofBlock.end());
+    return all;
+}
+
+// The position among the objects of its kind becomes the index of each.
+Tables SortByKind(std::vector<MapObject> objects, ObjectFlags (*settled)(ObjectFlags))
+{
+    Tables tables;
+    std::vector<std::array<std::size_t, 5>> ends(objects.size() / blockSize + 1); // of every block, by kind
+    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            ++ends[begin / blockSize][static_cast<std::size_t>(objects[i].Kind())];
+    });
+    for (std::size_t kind = 0; kind < tables.size(); ++kind) {
+        std::size_t count = 0;
+        for (auto& ofBlock : ends)
+            ofBlock[kind] = count += ofBlock[kind];
+        tables[kind].Resize(count);
+    }
+    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        std::array<std::size_t, 5> next = ends[begin / blockSize];
+        for (std::size_t i = end; i-- > begin;) {
+            const ObjectKind kind = objects[i].Kind();
+            const std::size_t index = --next[static_cast<std::size_t>(kind)];
+            MapObject& record = tables[static_cast<std::size_t>(kind)][index];
+            record = std::move(objects[i]);
+            record.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(index));
+            record.flags = settled(record.flags);
+        }
+    });
+    return tables;
 }
 
 // A vertex without a point would be a hole in every later computation.
@@ -50,8 +96,8 @@ CQvError CheckVertices(Tables& tables)
 {
     const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
     const auto errors = GatherFromRecords<CQvError>(tables, [points](const MapObject& object, CQvError& error) {
-        for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
-            if (std::ranges::any_of(*list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
+        for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
+            if (std::ranges::any_of(list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
                 error = CQvError("Obiekt nie ma wszystkich wierzchołków!"_pl, object.code->name);
     });
     const auto first = std::ranges::find_if(errors, &CQvError::IsError);
@@ -62,17 +108,15 @@ CQvError CheckVertices(Tables& tables)
 void DropLostOriginals(Tables& tables)
 {
     std::unordered_set<OBJHANDLE> taken;
-    ForEachRecord(tables, [&](MapObject& object) {
-        if (!object.original)
-            return;
-        const MapObject* original = FindIn(tables, object.original);
-        const bool isOriginal = original && object.original.Kind() == object.Kind() &&
-                                original->flags.Has(ObjectFlag::Original) && !object.flags.Has(ObjectFlag::Original);
+    for (MapObject* object : FindRecords(tables, [](const MapObject& one) { return bool(one.original); })) {
+        const MapObject* original = FindIn(tables, object->original);
+        const bool isOriginal = original && object->original.Kind() == object->Kind() &&
+                                original->flags.Has(ObjectFlag::Original) && !object->flags.Has(ObjectFlag::Original);
         // Going back to an erased one, or to one that another object went back to, would lose the object.
         if (!isOriginal ||
-            (object.IsLive() && (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object.original).second)))
-            object.original = {};
-    });
+            (object->IsLive() && (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object->original).second)))
+            object->original = {};
+    }
 }
 
 struct Link
@@ -87,29 +131,43 @@ struct Link
 // Older files may hold a relation on one side only, or to an object that is gone.
 void CompleteRelations(Tables& tables)
 {
-    const auto found = GatherFromRecords<std::vector<Link>>(tables, [&](MapObject& object, std::vector<Link>& links) {
+    auto found = GatherFromRecords<std::vector<Link>>(tables, [&](MapObject& object, std::vector<Link>& links) {
         if (!object.IsLive() || object.Parts().relations.empty())
             return;
-        std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
+        const auto isLost = [&](const OBJRELSTC& entry) {
             const MapObject* other = FindIn(tables, entry.other);
             return !entry.relation || !other || !other->IsLive() || other == &object;
-        });
-        DropRepeatedRelations(object.EditParts().relations);
+        };
+        if (std::ranges::any_of(object.Parts().relations, isLost))
+            std::erase_if(object.EditParts().relations, isLost);
+        DropRepeatedRelations(object);
         for (const OBJRELSTC& entry : object.Parts().relations)
             links.push_back({entry.relation, entry.otherIsFirst ? entry.other : object.handle,
                              entry.otherIsFirst ? object.handle : entry.other, object.handle});
     });
-    std::vector<Link> links;
-    for (const std::vector<Link>& ofBlock : found)
-        links.insert(links.end(), ofBlock.begin(), ofBlock.end());
-    std::ranges::sort(links);
-    for (std::size_t i = 0; i < links.size(); ++i) {
-        const Link& link = links[i];
+    const auto forEachBlock = [&found](auto work) {
+        qv::ForBlocks(found.size(), 1, [&](std::size_t block, std::size_t) { work(found[block]); });
+    };
+    forEachBlock([](std::vector<Link>& links) { std::ranges::sort(links); });
+    // The other side of each link, where that is missing.
+    std::mutex guard;
+    std::vector<Link> missing;
+    forEachBlock([&](const std::vector<Link>& links) {
+        for (const Link& link : links) {
+            const OBJHANDLE other = link.owner == link.first ? link.second : link.first;
+            const Link mirror{link.relation, link.first, link.second, other};
+            if (std::ranges::binary_search(found[BlockOf(tables, other)], mirror))
+                continue;
+            const std::lock_guard lock(guard);
+            missing.push_back(mirror);
+        }
+    });
+    std::ranges::sort(missing);
+    for (const Link& link : missing) {
         const bool ownerIsFirst = link.owner == link.first;
-        const OBJHANDLE other = ownerIsFirst ? link.second : link.first;
-        const Link mirror{link.relation, link.first, link.second, other};
-        if (!std::ranges::binary_search(links, mirror))
-            FindIn(tables, other)->EditParts().relations.push_back({link.relation, link.owner, ownerIsFirst});
+        FindIn(tables, link.owner)
+            ->EditParts()
+            .relations.push_back({link.relation, ownerIsFirst ? link.second : link.first, !ownerIsFirst});
     }
 }
 
@@ -118,36 +176,32 @@ void LinkOriginals(Tables& tables)
 {
     std::unordered_map<std::string_view, OBJHANDLE> originals;
     std::vector<OBJHANDLE> linked;
-    ForEachRecord(tables, [&](const MapObject& object) {
-        if (object.flags.Has(ObjectFlag::Original) && !object.flags.Has(ObjectFlag::Erased))
-            if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
-                originals[identifier] = object.handle;
-        if (object.original)
-            linked.push_back(object.original);
-    });
+    for (const MapObject* object : FindRecords(
+             tables, [](const MapObject& one) { return one.original || one.flags.Has(ObjectFlag::Original); })) {
+        if (object->flags.Has(ObjectFlag::Original) && !object->flags.Has(ObjectFlag::Erased))
+            if (const std::string_view identifier = object->ValueOf("_identifier"); !identifier.empty())
+                originals[identifier] = object->handle;
+        if (object->original)
+            linked.push_back(object->original);
+    }
     if (originals.empty())
         return;
     std::ranges::sort(linked);
-    ForEachRecord(tables, [&](MapObject& object) {
-        if (!object.IsLive() || object.original || object.Parts().attributes.empty())
-            return;
-        const auto found = originals.find(object.ValueOf("_identifier"));
-        if (found != originals.end() && found->second.Kind() == object.Kind() &&
-            !std::ranges::binary_search(linked, found->second))
-            object.original = found->second;
-    });
+    for (MapObject* object : FindRecords(tables, [&](const MapObject& one) {
+             return one.IsLive() && !one.original && originals.contains(one.ValueOf("_identifier"));
+         })) {
+        const OBJHANDLE original = originals[object->ValueOf("_identifier")];
+        if (original.Kind() == object->Kind() && !std::ranges::binary_search(linked, original))
+            object->original = original;
+    }
 }
 
 void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
 {
-    const auto nameless =
-        GatherFromRecords<std::vector<MapObject*>>(tables, [](MapObject& object, std::vector<MapObject*>& found) {
-            if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
-                found.push_back(&object);
-        });
-    for (const std::vector<MapObject*>& ofBlock : nameless)
-        for (MapObject* object : ofBlock)
-            AssignNewIdentifier(database, *object);
+    for (MapObject* object : FindRecords(tables, [](const MapObject& one) {
+             return one.IsLive() && !one.IsVertexPoint() && !one.original && one.ValueOf("_identifier").empty();
+         }))
+        AssignNewIdentifier(database, *object);
 }
 
 } // namespace
@@ -157,28 +211,21 @@ void CGDatabase::Content::TakeTables(Tables tables)
     store.Load(std::move(tables));
     FindRelationsBefore();
     // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
-    store.UpdateAll([this](MapObject& object) {
-        if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
-            return;
-        const std::size_t valuesBefore = object.Parts().attributes.size();
-        Refresh(object);
-        if (object.Parts().attributes.size() > valuesBefore)
-            object.EditParts().attributes.shrink_to_fit();
+    store.UpdateAll([this](std::span<MapObject> objects) {
+        qv::Arena::Room room(texts.Memory());
+        for (MapObject& object : objects) {
+            if (object.code && !object.flags.Has(ObjectFlag::Erased) && !object.IsVertexPoint())
+                Refresh(object);
+            object.PackParts(room);
+        }
     });
 }
 
 CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 {
-    Tables tables;
-    for (MapObject& object : std::exchange(objects, {})) { // their memory is needed for the indexes
-        const ObjectKind kind = object.Kind();
-        if (kind == ObjectKind::None)
-            return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
-        qv::RecordTable& table = tables[static_cast<std::size_t>(kind)];
-        object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.Size()));
-        object.flags = Content::Settled(object.flags);
-        table.Append(std::move(object));
-    }
+    Tables tables = SortByKind(std::move(objects), Content::Settled);
+    if (tables[static_cast<std::size_t>(ObjectKind::None)].Size() > 0)
+        return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
     if (CQvError error = CheckVertices(tables); error.IsError())
         return error.SetErrFileAndLine();
     DropLostOriginals(tables);
@@ -207,7 +254,7 @@ qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeR
     bound.code = codeRegister.GetCodeByName(object.code->name);
     if (!bound.code || bound.code->type != object.code->type)
         return missing(object.code->name);
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     if (parts.attributes.empty() && parts.relations.empty() && parts.nilReasons.empty())
         return bound;
     const auto bindField = [&](const FIELDDEFSTC*& field) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::array vertexLists = {&ObjectParts::visible, &ObjectParts::primary};
-
 struct MovedVertex
 {
     CQvPoint2 before;
@@ -19,8 +17,8 @@ struct MovedVertex
 template <typename Visit>
 void ForEachVertex(const MapObject& object, Visit visit)
 {
-    for (const auto list : vertexLists)
-        for (const VERTSTC& vertex : object.Parts().*list)
+    for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
+        for (const VERTSTC& vertex : list)
             visit(vertex.point);
 }
 
@@ -37,20 +35,16 @@ void CGDatabase::Content::SetOriginal(OBJHANDLE handle, MapObject version)
         if (vertex.IsVertexPoint() && vertex.original)
             moved.push_back({store.Find(vertex.original)->position, vertex.original.Index()});
     });
-    for (const auto list : vertexLists) {
-        if ((version.Parts().*list).empty())
-            continue;
-        for (VERTSTC& vertex : version.EditParts().*list) {
-            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
-            if (point.IsVertexPoint()) {
-                const auto before = std::ranges::find(moved, point.position, &MovedVertex::before);
-                if (before != moved.end())
-                    vertex.point = before->original;
-            } else if (point.original && IsMoved(point.position, store.Find(point.original)->position)) {
-                vertex.point = point.original.Index();
-            }
+    version.EditVertices([&](VERTSTC& vertex) {
+        const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+        if (point.IsVertexPoint()) {
+            const auto before = std::ranges::find(moved, point.position, &MovedVertex::before);
+            if (before != moved.end())
+                vertex.point = before->original;
+        } else if (point.original && IsMoved(point.position, store.Find(point.original)->position)) {
+            vertex.point = point.original.Index();
         }
-    }
+    });
     version.handle = live.original;
     version.original = {};
     version.flags = ObjectFlag::Original;

@@ -18,22 +18,26 @@ bool IsSameLink(const OBJRELSTC& a, const OBJRELSTC& b)
 
 } // namespace
 
-void DropRepeatedRelations(std::vector<OBJRELSTC>& relations)
+void DropRepeatedRelations(MapObject& object)
 {
+    if (object.Parts().relations.size() < 2)
+        return;
+    const std::vector<OBJRELSTC> sorted = SortedByLink(object.Parts().relations);
+    if (std::ranges::adjacent_find(sorted, {}, LinkKey) == sorted.end())
+        return;
     std::set<decltype(LinkKey({}))> known;
-    if (relations.size() > 1)
-        std::erase_if(relations, [&](const OBJRELSTC& entry) { return !known.insert(LinkKey(entry)).second; });
+    std::erase_if(object.EditParts().relations,
+                  [&](const OBJRELSTC& entry) { return !known.insert(LinkKey(entry)).second; });
 }
 
 void CGDatabase::Content::DropInvalidRelations(MapObject& object) const
 {
     if (object.Parts().relations.empty())
         return;
-    std::vector<OBJRELSTC>& relations = object.EditParts().relations;
-    std::erase_if(relations, [&](const OBJRELSTC& entry) {
+    std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) {
         return !entry.relation || entry.other == object.handle || !FindLive(entry.other);
     });
-    DropRepeatedRelations(relations);
+    DropRepeatedRelations(object);
 }
 
 CGDatabase::Content::RelationLists& CGDatabase::Content::EditRelationsBefore()
@@ -64,7 +68,7 @@ bool CGDatabase::Content::HasFormerRelations(const MapObject& object) const
     if (object.original || (object.flags & ChangedByPartner) != ObjectFlag::RelationChanged)
         return false;
     const auto before = relationsBefore.find(object.handle);
-    const std::vector<OBJRELSTC>& now = object.Parts().relations;
+    const PartList<OBJRELSTC> now = object.Parts().relations;
     return before != relationsBefore.end() && before->second.size() == now.size() &&
            SortedByLink(before->second) == SortedByLink(now);
 }
@@ -121,16 +125,16 @@ void CGDatabase::FindKnownRelations()
     content_->FindRelationsBefore();
 }
 
-const std::vector<OBJRELSTC>& CGDatabase::Content::KnownRelations(const MapObject& object) const
+PartList<OBJRELSTC> CGDatabase::Content::KnownRelations(const MapObject& object) const
 {
-    static const std::vector<OBJRELSTC> none;
     if (object.original)
         return store.Find(object.original)->Parts().relations;
     if (object.flags.Has(ObjectFlag::Entered) && !object.flags.Has(ObjectFlag::Accepted))
-        return none;
+        return {};
     const auto before = relationsBefore.find(object.handle);
-    return before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner) ? before->second
-                                                                                    : object.Parts().relations;
+    if (before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner))
+        return before->second;
+    return object.Parts().relations;
 }
 
 void CGDatabase::Content::KeepKnownRelations(OBJHANDLE handle, std::vector<OBJRELSTC> relations)

@@ -53,8 +53,8 @@ std::vector<OBJHANDLE> CGDatabase::Content::PointsOf(const MapObject& object) co
     const auto collect = [&](const MapObject* version) {
         if (!version)
             return;
-        for (const std::vector<VERTSTC>* list : {&version->Parts().visible, &version->Parts().primary})
-            for (const VERTSTC& vertex : *list) {
+        for (const PartList<VERTSTC> list : {version->Parts().visible, version->Parts().primary})
+            for (const VERTSTC& vertex : list) {
                 const OBJHANDLE point(ObjectKind::Point, vertex.point);
                 const OBJHANDLE live = store.LiveVersionOf(point);
                 points.push_back(live ? live : point);

@@ -22,8 +22,8 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
             const std::vector<OBJHANDLE> users = store.UsersOfPoint(object->handle.Index());
             open.insert(open.end(), users.begin(), users.end());
         }
-        for (const std::vector<VERTSTC>* list : {&original.Parts().visible, &original.Parts().primary}) {
-            for (const VERTSTC& vertex : *list) {
+        for (const PartList<VERTSTC> list : {original.Parts().visible, original.Parts().primary}) {
+            for (const VERTSTC& vertex : list) {
                 const MapObject* point = GetVertexPoint(vertex);
                 const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
                 const MapObject* before = live ? store.Find(live->original) : nullptr;
@@ -48,18 +48,14 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange);
     if (!restored.Parts().attributes.empty())
         SetFieldText(owner, restored, "_version_number", changed.ValueOf("_version_number"));
-    for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
-        if ((restored.Parts().*list).empty())
-            continue;
-        for (VERTSTC& vertex : restored.EditParts().*list) {
-            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
-            if (point.IsLive())
-                continue;
-            // A file may hold the original of a point without the point itself.
-            const OBJHANDLE live = store.LiveVersionOf(point.handle);
-            vertex.point = (live ? live : owner.AddObject(MapObject(*point.code, point.position))).Index();
-        }
-    }
+    restored.EditVertices([this](VERTSTC& vertex) {
+        const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+        if (point.IsLive())
+            return;
+        // A file may hold the original of a point without the point itself.
+        const OBJHANDLE live = store.LiveVersionOf(point.handle);
+        vertex.point = (live ? live : owner.AddObject(MapObject(*point.code, point.position))).Index();
+    });
     DropInvalidRelations(restored);
     UpdatePartners(handle, changed.Parts().relations, restored.Parts().relations);
     store.Replace(std::move(restored));

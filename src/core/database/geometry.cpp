@@ -129,8 +129,8 @@ std::vector<QvPoints2> GetObjectOutline(const CGDatabase& database, const MapObj
     if (object.Kind() == ObjectKind::Point)
         return object.position.IsNull() ? std::vector<QvPoints2>() : std::vector<QvPoints2>{{object.position}};
     std::vector<QvPoints2> outline;
-    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary}) {
-        const QvPoints3 points = VerticesToPolyline(database, *list, object.Kind(), arcStep);
+    for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary}) {
+        const QvPoints3 points = VerticesToPolyline(database, list, object.Kind(), arcStep);
         if (object.Kind() == ObjectKind::Line) {
             if (!points.empty())
                 outline.emplace_back(points.begin(), points.end());
@@ -212,7 +212,7 @@ LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)
 std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, const MapObject& object,
                                                  const CQvPoint2& place, double maximumDistance)
 {
-    const std::vector<VERTSTC>& vertices = object.Parts().visible;
+    const PartList<VERTSTC> vertices = object.Parts().visible;
     const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), MeasureArcStep);
     std::size_t nearest = 0;
     double distance = qv::NotSet;

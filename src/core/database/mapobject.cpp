@@ -31,30 +31,29 @@ void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::Poo
     }
 }
 
-MapObject::MapObject(const MapObject& other)
-    : code(other.code), handle(other.handle), original(other.original), flags(other.flags), active(other.active),
-      position(other.position), parts_(other.parts_ ? std::make_unique<ObjectParts>(*other.parts_) : nullptr)
-{
-}
-
-MapObject& MapObject::operator=(const MapObject& other)
-{
-    if (this != &other)
-        *this = MapObject(other);
-    return *this;
-}
-
-const ObjectParts& MapObject::Parts() const
-{
-    static const ObjectParts none;
-    return parts_ ? *parts_ : none;
-}
-
 ObjectParts& MapObject::EditParts()
 {
-    if (!parts_)
-        parts_ = std::make_unique<ObjectParts>();
-    return *parts_;
+    if (!parts_.Own()) {
+        const PartsView packed = Parts();
+        parts_ =
+            qv::HeldParts(new ObjectParts{packed.visible, packed.primary, packed.attributes, packed.relations,
+                                          packed.nilReasons, packed.descriptionPlacements, packed.symbolPlacements});
+    }
+    return *parts_.Own();
+}
+
+void MapObject::SetPackedParts(const ObjectParts& parts, qv::Arena::Room& room)
+{
+    if (qv::PackedParts::CanHold(parts))
+        parts_ = qv::HeldParts(qv::PackedParts::Write(parts, room));
+    else
+        EditParts() = parts;
+}
+
+void MapObject::PackParts(qv::Arena::Room& room)
+{
+    if (const ObjectParts* own = parts_.Own(); own && qv::PackedParts::CanHold(*own))
+        SetPackedParts(*own, room);
 }
 
 std::string_view MapObject::ValueOf(std::string_view field) const
@@ -65,20 +64,20 @@ std::string_view MapObject::ValueOf(std::string_view field) const
 
 std::span<const VERTSTC> MapObject::TopologyVertices() const
 {
-    const ObjectParts& parts = Parts();
+    const PartsView parts = Parts();
     return parts.primary.empty() ? parts.visible : parts.primary;
 }
 
 std::span<const VERTSTC> MapObject::DrawnVertices() const
 {
-    const ObjectParts& parts = Parts();
+    const PartsView parts = Parts();
     const bool directional = code && code->flags.Has(CodeFlag::Directional);
     return directional && !parts.primary.empty() ? parts.primary : parts.visible;
 }
 
 std::span<const VERTSTC> MapObject::MeasuredVertices() const
 {
-    const ObjectParts& parts = Parts();
+    const PartsView parts = Parts();
     const std::size_t fewest = Kind() == ObjectKind::Area ? 4 : 2;
     return parts.primary.size() >= fewest ? parts.primary : parts.visible;
 }

@@ -5,9 +5,8 @@
 #pragma once
 
 #include "core/database/objecttypes.h"
-#include "core/database/ownprimitives.h"
+#include "core/database/packedparts.h"
 
-#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -18,27 +17,11 @@ const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view
 void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value,
               std::uint32_t occurrence = 0, qv::PooledText description = {});
 
-struct ObjectParts
-{
-    std::vector<VERTSTC> visible; // the geometry as shown
-    std::vector<VERTSTC> primary; // the primary outline, when the object has one of its own
-    std::vector<ATTRVALSTC> attributes;
-    std::vector<OBJRELSTC> relations;
-    std::vector<NILREASONSTC> nilReasons;
-    std::vector<DESCPLACESTC> descriptionPlacements;
-    std::vector<SYMBPLACESTC> symbolPlacements;
-    std::shared_ptr<const CPrimObjContainer> ownPrimitives; // shared by the copies of an object, never changed
-};
-
 class MapObject
 {
 public:
     MapObject() = default;
     explicit MapObject(const CODESTC& objectCode, const CQvPoint2& place = {}) : code(&objectCode), position(place) {}
-    MapObject(const MapObject& other);
-    MapObject(MapObject&&) noexcept = default;
-    MapObject& operator=(const MapObject& other);
-    MapObject& operator=(MapObject&&) noexcept = default;
 
     const CODESTC* code = nullptr; // none: an empty slot
     OBJHANDLE handle;              // none: not stored
@@ -52,8 +35,20 @@ public:
     bool IsVertexPoint() const { return code && code->type == CodeType::Vertex; }
 
     // Reading an object without further parts gives empty lists; writing makes them.
-    const ObjectParts& Parts() const;
+    PartsView Parts() const { return parts_.View(); }
     ObjectParts& EditParts();
+    // As a job keeps the parts of its objects until they are edited: with the least room.
+    void SetPackedParts(const ObjectParts& parts, qv::Arena::Room& room);
+    void PackParts(qv::Arena::Room& room);
+    // `edit` is called for every vertex of both lists.
+    template <typename Edit>
+    void EditVertices(Edit edit)
+    {
+        if (TopologyVertices().empty())
+            return;
+        for (std::vector<VERTSTC>* list : {&EditParts().visible, &EditParts().primary})
+            std::ranges::for_each(*list, edit);
+    }
 
     // The stored text of a field, empty without one.
     std::string_view ValueOf(std::string_view field) const;
@@ -66,5 +61,5 @@ public:
     std::span<const VERTSTC> MeasuredVertices() const;
 
 private:
-    std::unique_ptr<ObjectParts> parts_;
+    qv::HeldParts parts_;
 };

@@ -50,8 +50,9 @@ void ForEachUse(const MapObject& object, Visit visit)
 {
     if (object.flags.Has(ObjectFlag::Erased))
         return;
-    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary})
-        for (const VERTSTC& vertex : *list)
+    const PartsView parts = object.Parts();
+    for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
+        for (const VERTSTC& vertex : list)
             visit(vertex.point, object.handle);
 }
 
@@ -196,7 +197,7 @@ void ObjectStore::TakeBackFrame()
     for (std::size_t kind = 1; kind < tables_.size(); ++kind) {
         for (std::size_t i = frame.sizes[kind]; i < tables_[kind].Size(); ++i)
             unindex(tables_[kind][i]);
-        tables_[kind].Truncate(frame.sizes[kind]);
+        tables_[kind].Resize(frame.sizes[kind]);
     }
     // All records first: the extent of a line follows from its points.
     for (auto& [handle, before] : frame.before)
@@ -308,18 +309,17 @@ CQvRect ObjectStore::ShapeOf(const MapObject& object) const
         return extent;
     }
     const RecordTable& points = Table(ObjectKind::Point);
-    const auto positionOf = [&points](const VERTSTC& vertex) {
-        return vertex.point < points.Size() ? points[vertex.point].position : CQvPoint2();
-    };
-    for (const std::vector<VERTSTC>* list : {&object.Parts().visible, &object.Parts().primary}) {
-        for (std::size_t i = 0; i < list->size(); ++i) {
-            const VERTSTC& vertex = (*list)[i];
-            if (const CQvPoint2 position = positionOf(vertex); !position.IsNull())
+    const PartsView parts = object.Parts();
+    for (const PartList<VERTSTC> list : {parts.visible, parts.primary}) {
+        const auto positionAt = [&](std::size_t i) {
+            const std::uint32_t point = list[i % list.size()].point;
+            return point < points.Size() ? points[point].position : CQvPoint2();
+        };
+        for (std::size_t i = 0; i < list.size(); ++i) {
+            if (const CQvPoint2 position = positionAt(i); !position.IsNull())
                 extent.Include(position);
-            if (!vertex.flags.Has(VertexFlag::ArcStart))
-                continue;
-            const auto next = [&](std::size_t by) { return positionOf((*list)[(i + by) % list->size()]); };
-            extent.Include(ArcExtent(positionOf(vertex), next(1), next(2)));
+            if (list[i].flags.Has(VertexFlag::ArcStart))
+                extent.Include(ArcExtent(positionAt(i), positionAt(i + 1), positionAt(i + 2)));
         }
     }
     return extent;
@@ -548,14 +548,12 @@ void ObjectStore::BuildGrid(ObjectKind kind)
     });
 }
 
-void ObjectStore::UpdateAll(const std::function<void(MapObject&)>& update)
+void ObjectStore::UpdateAll(const std::function<void(std::span<MapObject>)>& update)
 {
     assert(!IsFrameOpen());
-    constexpr std::size_t blockSize = 4096;
     for (RecordTable& table : tables_)
-        ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
-            for (std::size_t i = begin; i < end; ++i)
-                update(table[i]);
+        ForBlocks(table.Size(), RecordTable::BlockSize, [&](std::size_t begin, std::size_t end) {
+            update({&table[begin], end - begin});
         });
 }
 

@@ -50,8 +50,9 @@ public:
 
     // Takes all records at once and builds the indexes on all cores. Every vertex must name a point.
     void Load(std::array<RecordTable, 5> tables);
-    // Changes fields that no index covers, on several threads at once. No frame may be open.
-    void UpdateAll(const std::function<void(MapObject&)>& update);
+    // Changes fields that no index covers, on several threads at once, each with some of the records. No frame may be
+    // open.
+    void UpdateAll(const std::function<void(std::span<MapObject>)>& update);
 
     // --- Indexes
     std::size_t CountChanged() const { return changedCount_; }

@@ -1,7 +1,8 @@
-// The texts that one thread met a moment ago, in front of the pool that all threads share. The values of a county
-// repeat themselves, and eight threads would mostly wait for the locks of the pool.
+// The texts that one thread met a moment ago. Most values of a county repeat themselves; the others are hardly ever met
+// again, and asking the pool that all threads share for each of them takes longer than keeping some twice.
 #pragma once
 
+#include "core/database/arena.h"
 #include "core/database/textpool.h"
 
 #include <algorithm>
@@ -13,7 +14,7 @@ namespace qv {
 class PoolCache
 {
 public:
-    explicit PoolCache(TextPool& pool) : pool_(pool), recent_(Places) {}
+    explicit PoolCache(TextPool& pool) : room_(pool.Memory()), recent_(Places) {}
 
     PooledText Add(std::string_view text)
     {
@@ -21,9 +22,11 @@ public:
             return {};
         PooledText& recent = recent_[PlaceOf(text)];
         if (recent.View() != text)
-            recent = pool_.Add(text);
+            recent = PooledText::Write(text, room_);
         return recent;
     }
+    // For what goes with the texts.
+    Arena::Room& Room() { return room_; }
 
 private:
     static constexpr int PlaceBits = 12;
@@ -40,7 +43,7 @@ private:
         return ((start * prime ^ end) + text.size()) * prime >> (64 - PlaceBits);
     }
 
-    TextPool& pool_;
+    Arena::Room room_;
     std::vector<PooledText> recent_;
 };
 

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "core/database/mapobject.h"
+#include "qvcommon/base/parallel.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -11,28 +13,33 @@ namespace qv {
 class RecordTable
 {
 public:
+    // So many stand one behind the other in memory.
+    static constexpr std::size_t BlockSize = 1024;
+
     std::size_t Size() const { return size_; }
     MapObject& operator[](std::size_t index) { return blocks_[index / BlockSize][index % BlockSize]; }
     const MapObject& operator[](std::size_t index) const { return blocks_[index / BlockSize][index % BlockSize]; }
 
     MapObject& Append(MapObject object)
     {
-        if (size_ == blocks_.size() * BlockSize)
-            blocks_.push_back(std::make_unique<MapObject[]>(BlockSize));
-        MapObject& place = (*this)[size_++];
-        place = std::move(object);
-        return place;
+        Resize(size_ + 1);
+        return (*this)[size_ - 1] = std::move(object);
     }
-    void Truncate(std::size_t size)
+    // New records are empty slots.
+    void Resize(std::size_t size)
     {
         while (size_ > size)
             (*this)[--size_] = {};
+        size_ = size;
+        const std::size_t before = blocks_.size();
         blocks_.resize((size + BlockSize - 1) / BlockSize);
+        // On all cores: the system clears the memory of a county page by page.
+        ForBlocks(blocks_.size() - std::min(before, blocks_.size()), 1, [this, before](std::size_t i, std::size_t) {
+            blocks_[before + i] = std::make_unique<MapObject[]>(BlockSize);
+        });
     }
 
 private:
-    static constexpr std::size_t BlockSize = 1024;
-
     std::vector<std::unique_ptr<MapObject[]>> blocks_;
     std::size_t size_ = 0;
 };

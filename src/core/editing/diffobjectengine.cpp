@@ -98,7 +98,7 @@ void CDiffObjectEngine::RenderVertices(const MapObject& object, CFilePartition& 
     text.AddString(" ");
     text.AddString("Geometria:", heading);
     text.AddString(columns.Line("Kod", "Nazwa", "X", "Y", "Rdz", "Typ"));
-    const auto addList = [&](const std::vector<VERTSTC>& list, VertexGeometry geometry) {
+    const auto addList = [&](PartList<VERTSTC> list, VertexGeometry geometry) {
         for (const VERTSTC& vertex : list) {
             const MapObject* point = database_.GetVertexPoint(vertex);
             const auto metres = [&](double value) {
@@ -114,7 +114,7 @@ void CDiffObjectEngine::RenderVertices(const MapObject& object, CFilePartition& 
                                         VertexArrowMark(vertex.flags) + VertexEdgeFlagsName(vertex.flags, true)));
         }
     };
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     addList(parts.primary, VertexGeometry::Primary);
     addList(parts.visible, parts.primary.empty() ? VertexGeometry::Plain : VertexGeometry::Visible);
 }

@@ -106,7 +106,7 @@ bool BelongsTo(const CGDatabase& database, const OBJRELSTC& entry, const std::ve
 void qv::ShareRelations(const CGDatabase& database, const MapObject& whole, bool wholeStays,
                         std::span<const std::vector<VERTSTC>> lists, std::size_t index, MapObject& part)
 {
-    const std::vector<OBJRELSTC>& former = whole.Parts().relations;
+    const PartList<OBJRELSTC> former = whole.Parts().relations;
     if (former.empty())
         return;
     std::vector<QvPoints3> parts;

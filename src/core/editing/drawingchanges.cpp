@@ -35,7 +35,7 @@ bool IsOwnDrawing(const SYMBPLACESTC& place)
 }
 
 template <typename Place>
-const Place* Find(const std::vector<Place>& places, const Place& wanted)
+const Place* Find(const PartList<Place>& places, const Place& wanted)
 {
     const auto found = std::ranges::find_if(places, [&](const Place& place) {
         return IsOwnDrawing(place) == IsOwnDrawing(wanted) && KeyOf(place) == KeyOf(wanted);
@@ -44,9 +44,9 @@ const Place* Find(const std::vector<Place>& places, const Place& wanted)
 }
 
 template <typename Place>
-bool HasSame(const std::vector<Place>& a, const std::vector<Place>& b)
+bool HasSame(const PartList<Place>& a, const PartList<Place>& b)
 {
-    const auto isIn = [](const std::vector<Place>& places) {
+    const auto isIn = [](const PartList<Place>& places) {
         return [&places](const Place& place) {
             const Place* other = Find(places, place);
             return IsOwnDrawing(place) || (other && IsSame(*other, place));
@@ -56,8 +56,8 @@ bool HasSame(const std::vector<Place>& a, const std::vector<Place>& b)
 }
 
 template <typename Place>
-std::vector<Place> WithOwn(const std::vector<Place>& received, const std::vector<Place>& original,
-                           const std::vector<Place>& current)
+std::vector<Place> WithOwn(const PartList<Place>& received, const PartList<Place>& original,
+                           const PartList<Place>& current)
 {
     const auto isOwn = [](const Place* before, const Place* now) {
         return before && now ? !IsSame(*before, *now) : before != now;
@@ -77,10 +77,10 @@ std::vector<Place> WithOwn(const std::vector<Place>& received, const std::vector
 }
 
 template <typename Place>
-void AddMissing(std::vector<Place>& places, const std::vector<Place>& stored)
+void AddMissing(std::vector<Place>& places, const PartList<Place>& stored)
 {
     for (const Place& place : stored)
-        if (!IsOwnDrawing(place) && !Find(places, place))
+        if (!IsOwnDrawing(place) && !Find<Place>(places, place))
             places.push_back(place);
 }
 
@@ -103,7 +103,7 @@ MapObject qv::WithOwnDrawing(MapObject merged, const MapObject& received, const 
     if (!HasPlaces(received) && !HasPlaces(current))
         return merged;
     ObjectParts& parts = merged.EditParts();
-    const ObjectParts &theirs = received.Parts(), &before = original.Parts(), &now = current.Parts();
+    const PartsView theirs = received.Parts(), before = original.Parts(), now = current.Parts();
     parts.descriptionPlacements =
         WithOwn(theirs.descriptionPlacements, before.descriptionPlacements, now.descriptionPlacements);
     parts.symbolPlacements = WithOwn(theirs.symbolPlacements, before.symbolPlacements, now.symbolPlacements);

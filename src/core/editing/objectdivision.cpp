@@ -90,7 +90,7 @@ qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided
 
 CQvError qv::ObjectDivision::CheckObject(const MapObject& object)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     const bool hasEdges = !parts.visible.empty() && parts.visible.front().flags.HasAny(AnyEdge);
     if (object.Kind() == ObjectKind::Line && (hasEdges || !parts.primary.empty()))
         return CQvError("Nie można dzielić obiektu liniowego, który ma krawędzie lub jego geometria jest rozbita na "

@@ -21,11 +21,11 @@ bool IsEdited(const ATTRVALSTC& value)
 }
 
 template <typename Entry, typename Wanted, typename Same>
-bool HaveSameEntries(const std::vector<Entry>& a, const std::vector<Entry>& b, Wanted isWanted, Same isSame)
+bool HaveSameEntries(const PartList<Entry>& a, const PartList<Entry>& b, Wanted isWanted, Same isSame)
 {
     if (std::ranges::equal(a, b, isSame)) // a town has thousands of relations
         return true;
-    const auto isIn = [&](const std::vector<Entry>& list) {
+    const auto isIn = [&](const PartList<Entry>& list) {
         return [&](const Entry& entry) {
             return !isWanted(entry) ||
                    std::ranges::any_of(list, [&](const Entry& other) { return isSame(entry, other); });
@@ -36,7 +36,7 @@ bool HaveSameEntries(const std::vector<Entry>& a, const std::vector<Entry>& b, W
 
 bool SayTheSame(const MapObject& a, const MapObject& b)
 {
-    const ObjectParts &first = a.Parts(), &second = b.Parts();
+    const PartsView first = a.Parts(), second = b.Parts();
     const auto all = [](const auto&) { return true; };
     const auto sameValue = [](const ATTRVALSTC& x, const ATTRVALSTC& y) {
         return x.value == y.value && x.field == y.field && x.occurrence == y.occurrence;
@@ -216,7 +216,7 @@ void qv::ObjectEdit::KeepOthersWork()
     copy_.flags = stored.flags;
     if (touched_.Has(EditedPart::Placements))
         return;
-    const ObjectParts& parts = stored.Parts();
+    const PartsView parts = stored.Parts();
     ObjectParts& mine = copy_.EditParts();
     mine.descriptionPlacements = FollowSegments(database_, stored, copy_);
     mine.symbolPlacements = parts.symbolPlacements;
@@ -239,17 +239,12 @@ bool qv::ObjectEdit::IsLost(const VERTSTC& vertex) const
 
 void qv::ObjectEdit::ReplaceLostPoints()
 {
-    const auto isLost = [this](const VERTSTC& vertex) { return IsLost(vertex); };
-    for (std::vector<VERTSTC> ObjectParts::*list : {&ObjectParts::visible, &ObjectParts::primary}) {
-        if (std::ranges::none_of(copy_.Parts().*list, isLost))
-            continue;
-        for (VERTSTC& vertex : copy_.EditParts().*list)
-            if (isLost(vertex)) {
-                const CQvPoint2 place =
-                    database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point))->position;
-                vertex.point = database_.AddVertexPoint(place).Index();
-            }
-    }
+    copy_.EditVertices([this](VERTSTC& vertex) {
+        if (!IsLost(vertex))
+            return;
+        const CQvPoint2 place = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point))->position;
+        vertex.point = database_.AddVertexPoint(place).Index();
+    });
 }
 
 CQvError qv::ObjectEdit::Store()

@@ -14,7 +14,7 @@ namespace {
 using qv::AttributeDifference;
 using qv::Version;
 
-constexpr std::array vertexLists = {&ObjectParts::visible, &ObjectParts::primary};
+constexpr std::array vertexLists = {&PartsView::visible, &PartsView::primary};
 
 // --- Shapes
 
@@ -45,20 +45,19 @@ bool HasSameShape(const CGDatabase& database, const MapObject& a, const MapObjec
 void StayOnVertices(const CGDatabase& database, MapObject& received, const MapObject& current)
 {
     std::map<std::pair<double, double>, std::uint32_t> own;
-    for (const auto list : vertexLists)
-        for (const VERTSTC& vertex : current.Parts().*list)
+    for (const PartList<VERTSTC> list : {current.Parts().visible, current.Parts().primary})
+        for (const VERTSTC& vertex : list)
             if (const MapObject* point = database.GetVertexPoint(vertex); point && point->IsVertexPoint())
                 own.try_emplace({point->position.x, point->position.y}, vertex.point);
     if (own.empty())
         return;
-    for (const auto list : vertexLists)
-        for (std::size_t i = 0; i < (received.Parts().*list).size(); ++i) {
-            const MapObject* point = database.GetVertexPoint((received.Parts().*list)[i]);
-            if (!point || !point->IsVertexPoint())
-                continue;
-            if (const auto there = own.find({point->position.x, point->position.y}); there != own.end())
-                (received.EditParts().*list)[i].point = there->second;
-        }
+    received.EditVertices([&](VERTSTC& vertex) {
+        const MapObject* point = database.GetVertexPoint(vertex);
+        if (!point || !point->IsVertexPoint())
+            return;
+        if (const auto there = own.find({point->position.x, point->position.y}); there != own.end())
+            vertex.point = there->second;
+    });
 }
 
 // --- Reasons for missing relations

@@ -116,8 +116,8 @@ void VertexEdit::ChangeObject(Change change)
 std::vector<EditedVertex> VertexEdit::ReadRows() const
 {
     std::vector<EditedVertex> rows;
-    const ObjectParts& parts = edit_.Object().Parts();
-    const auto add = [&](const std::vector<VERTSTC>& list, VertexGeometry geometry) {
+    const PartsView parts = edit_.Object().Parts();
+    const auto add = [&](PartList<VERTSTC> list, VertexGeometry geometry) {
         for (const VERTSTC& vertex : list)
             rows.push_back({vertex.point, vertex.flags, geometry});
     };

@@ -9,7 +9,7 @@
 
 namespace {
 
-bool SameReasons(const std::vector<NILREASONSTC>& a, const std::vector<NILREASONSTC>& b)
+bool SameReasons(PartList<NILREASONSTC> a, PartList<NILREASONSTC> b)
 {
     return std::ranges::equal(a, b, [](const NILREASONSTC& x, const NILREASONSTC& y) {
         return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
@@ -97,7 +97,7 @@ CQvError qv::ImportTarget::ChangeRelations(OBJHANDLE handle, const std::function
     const MapObject& stored = *database_.GetLiveObject(handle);
     MapObject object = stored;
     change(object);
-    const ObjectParts &now = object.Parts(), &before = stored.Parts();
+    const PartsView now = object.Parts(), before = stored.Parts();
     if (now.relations == before.relations && SameReasons(now.nilReasons, before.nilReasons))
         return {};
     return database_.CommitObjectChange(std::move(object));

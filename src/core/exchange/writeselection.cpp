@@ -18,9 +18,9 @@ std::vector<OBJHANDLE> qv::ExtendWriteSelection(const CGDatabase& database, std:
     }
     const std::size_t written = growth.vertexPoints ? objects.size() : 0;
     for (std::size_t i = 0; i < written; ++i) {
-        const ObjectParts& parts = database.GetObjectByHandle(objects[i])->Parts();
-        for (const std::vector<VERTSTC>* list : {&parts.visible, &parts.primary})
-            for (const VERTSTC& vertex : *list)
+        const PartsView parts = database.GetObjectByHandle(objects[i])->Parts();
+        for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
+            for (const VERTSTC& vertex : list)
                 objects.emplace_back(ObjectKind::Point, vertex.point);
     }
     std::ranges::sort(objects);

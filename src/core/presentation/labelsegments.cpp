@@ -188,7 +188,7 @@ private:
 
     const CGDatabase& database_;
     const MapObject& object_;
-    const std::vector<DESCPLACESTC>& placements_;
+    const PartList<DESCPLACESTC> placements_;
     const QvPoints3 corners_;
     Sources sources_;
 };

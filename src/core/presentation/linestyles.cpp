@@ -145,7 +145,7 @@ private:
         const std::vector<CODEPRIMITIVESTC>& primitives = object_.code->presentation.primitives;
         if (primitives.size() != 1 || primitives[0].spacing <= 0)
             return;
-        const ObjectParts& parts = object_.Parts();
+        const PartsView parts = object_.Parts();
         const QvPoints3 area = GMArcPoly2Poly(VertexPoints(database_, parts.primary), FineArcStep);
         const QvPoints3 top = GMArcPoly2Poly(VertexPoints(database_, parts.visible), FineArcStep);
         for (const CQvVector& line : GMLines4OneAreaPoliline(area, top, primitives[0].spacing))

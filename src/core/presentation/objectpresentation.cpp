@@ -23,7 +23,7 @@ Colour ColourOf(const CGDatabase& database, const MapObject& object)
 
 const SYMBPLACESTC* FindPlacement(const CGDatabase& database, const MapObject& object, SYMBPLACESTC::Kind kind)
 {
-    const std::vector<SYMBPLACESTC>& placements = object.Parts().symbolPlacements;
+    const PartList<SYMBPLACESTC> placements = object.Parts().symbolPlacements;
     const auto found = std::ranges::find_if(placements, [&](const SYMBPLACESTC& placement) {
         return placement.kind == kind && placement.scaleName == database.GetScaleName();
     });

@@ -84,7 +84,7 @@ private:
                 outline_ = {CQvPoint3(object_.position)};
             return;
         }
-        const std::vector<VERTSTC>& vertices = object_.Parts().visible;
+        const PartList<VERTSTC> vertices = object_.Parts().visible;
         outline_ = VerticesToPolyline(database_, vertices, object_.Kind(), UsualArcStep);
         const bool hasEdges = !vertices.empty() && vertices.front().flags.HasAny(AnyEdge);
         if (object_.Kind() == ObjectKind::Line && hasEdges)

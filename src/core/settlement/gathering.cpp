@@ -33,7 +33,7 @@ constexpr KindRow rows[] = {
 
 QvPoints3 OutlineOf(const CGDatabase& database, const MapObject& object)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     return VerticesToPolyline(database, parts.visible.empty() ? parts.primary : parts.visible, ObjectKind::Area,
                               qv::Degree);
 }

@@ -141,7 +141,7 @@ private:
 
     bool MoveGraphics(MapObject& object) const
     {
-        const ObjectParts& parts = object.Parts();
+        const PartsView parts = object.Parts();
         if (parts.descriptionPlacements.empty() && parts.symbolPlacements.empty() && !parts.ownPrimitives)
             return true;
         bool isMoved = true;

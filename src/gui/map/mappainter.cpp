@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 namespace qv {
 
@@ -41,9 +40,8 @@ class OverviewPainter
 {
 public:
     // `reach`: what lies outside cannot be seen.
-    OverviewPainter(ItemPainter& items, const MapToDevice& toDevice, const MapStyle& style, const CQvRect& reach,
-                    double smallest)
-        : items_(items), toDevice_(toDevice), style_(style), reach_(reach), smallest_(smallest)
+    OverviewPainter(ItemPainter& items, const MapStyle& style, const CQvRect& reach, double smallest)
+        : items_(items), style_(style), reach_(reach), smallest_(smallest)
     {
     }
 
@@ -85,7 +83,7 @@ private:
         using Form = OverviewPart::Form;
         const OverviewPart::Shape& first = contours.shapes.front();
         const OverviewPart::Look& look = contours.part->looks[first.look];
-        const CQvRect extent = ExtentOf(contours);
+        const CQvRect extent = Read(contours);
         if (!extent.Overlaps(reach_))
             return;
         if (extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_) {
@@ -95,49 +93,45 @@ private:
                 lastDot_ = first.object;
             }
         } else if (look.form == Form::Stroke) {
-            run_.clear();
-            for (const OverviewPart::Place& place : contours.part->PointsOf(first))
-                run_.push_back(toDevice_(OverviewPart::InMetres(place)));
-            items_.DrawRun(look.pen, look.lineStyle, run_, isHalo);
+            if (&look != look_) {
+                stroke_.pen = look.pen;
+                stroke_.lineStyle = look.lineStyle;
+                look_ = &look;
+            }
+            stroke_.points.swap(points_);
+            items_.DrawLine(stroke_, isHalo);
+            stroke_.points.swap(points_);
         } else if (look.form == Form::Mask) {
             if (!style_.transparentObjects)
-                items_.Mask({Outline(contours), look.pen.colour});
+                items_.Mask({points_, look.pen.colour});
         } else if (!isHalo) {
-            items_.Fill({Outline(contours), look.pen.colour});
+            items_.Fill({points_, look.pen.colour});
         }
     }
 
-    static CQvRect ExtentOf(const Contours& contours)
+    CQvRect Read(const Contours& contours)
     {
         CQvRect extent;
-        for (const OverviewPart::Shape& shape : contours.shapes) {
-            extent.Include(OverviewPart::InMetres(shape.lowest));
-            extent.Include(OverviewPart::InMetres(shape.highest));
-        }
+        points_.clear();
+        for (const OverviewPart::Shape& shape : contours.shapes)
+            for (std::uint32_t i = 0; i < shape.pointCount; ++i) {
+                points_.emplace_back(contours.part->PointAt(shape.firstPoint + i));
+                if (i == 0 && shape.isFurtherContour)
+                    points_.back().flags = VertexFlag::Hole;
+                extent.Include(points_.back());
+            }
         return extent;
     }
 
-    static QvPoints3 Outline(const Contours& contours)
-    {
-        QvPoints3 points;
-        for (const OverviewPart::Shape& shape : contours.shapes) {
-            const std::size_t first = points.size();
-            for (const OverviewPart::Place& place : contours.part->PointsOf(shape))
-                points.emplace_back(OverviewPart::InMetres(place));
-            if (shape.isFurtherContour)
-                points[first].flags = VertexFlag::Hole;
-        }
-        return points;
-    }
-
     ItemPainter& items_;
-    const MapToDevice& toDevice_;
     const MapStyle& style_;
     const CQvRect reach_;
     const double smallest_; // metres
     std::vector<Contours> selected_;
     OBJHANDLE lastDot_;
-    std::vector<QPointF> run_;
+    const OverviewPart::Look* look_ = nullptr; // of the stroke
+    StrokeItem stroke_;
+    QvPoints3 points_;
 };
 
 class PicturePainter
@@ -145,30 +139,30 @@ class PicturePainter
 public:
     PicturePainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
                    const MapStyle& style, const PaintProgress& progress)
-        : items_(painter, toDevice, area, style), toDevice_(toDevice), picture_(picture), style_(style),
-          progress_(progress), scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
+        : items_(painter, toDevice, area, style), picture_(picture), style_(style), progress_(progress),
+          scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
           smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
     {
     }
 
     bool DrawOverview()
     {
-        using PartOfLayer = std::pair<const OverviewPart*, const OverviewPart::Layer*>;
-        std::map<std::pair<std::int32_t, DrawKind>, std::vector<PartOfLayer>> layers;
+        std::vector<std::pair<const OverviewPart::Layer*, const OverviewPart*>> layers;
         double widestPen = 0;
         for (const auto& part : picture_.overview) {
             for (const OverviewPart::Layer& layer : part->layers)
-                layers[{layer.order, layer.kind}].emplace_back(part.get(), &layer);
+                layers.emplace_back(&layer, part.get());
             for (const OverviewPart::Look& look : part->looks)
                 widestPen = std::max(widestPen, look.pen.width);
         }
-        OverviewPainter overview(items_, toDevice_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
-        for (const auto& [key, parts] : layers)
-            for (const auto& [part, layer] : parts) {
-                if (progress_ && !progress_(0))
-                    return false;
-                overview.Draw(*part, layer->shapes);
-            }
+        std::ranges::stable_sort(layers, {},
+                                 [](const auto& one) { return std::pair(one.first->order, one.first->kind); });
+        OverviewPainter overview(items_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
+        for (const auto& [layer, part] : layers) {
+            if (progress_ && !progress_(0))
+                return false;
+            overview.Draw(*part, layer->shapes);
+        }
         overview.DrawSelected();
         return true;
     }
@@ -302,7 +296,6 @@ private:
     }
 
     ItemPainter items_;
-    const MapToDevice& toDevice_;
     const MapPicture& picture_;
     const MapStyle& style_;
     const PaintProgress& progress_;

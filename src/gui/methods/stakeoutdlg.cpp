@@ -22,7 +22,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
@@ -201,12 +200,9 @@ void StakeOutDlg::ChoosePoints()
 void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)
 {
     Points points = GetPoints();
-    std::unordered_set<int> known;
-    for (const CQvOppositePoint& point : points)
-        known.insert(point.object);
     for (const OBJHANDLE handle : objects) {
         const int object = static_cast<int>(handle.Value());
-        if (!known.insert(object).second)
+        if (std::ranges::find(points, object, &CQvOppositePoint::object) != points.end())
             continue;
         CQvOppositePoint point;
         point.object = object;

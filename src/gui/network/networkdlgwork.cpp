@@ -18,7 +18,6 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/kit/busy.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -64,9 +63,7 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
 {
     if (file.type == NetworkData) {
         std::string text;
-        CQvError error;
-        qv::RunBeside([&] { error = qv::ReadTextFile(file.file, text); });
-        if (error.IsError())
+        if (CQvError error = qv::ReadTextFile(file.file, text); error.IsError())
             return error;
         return qv::ReadNetworkData(desk.model, text, qv::AskAboutConflict);
     }

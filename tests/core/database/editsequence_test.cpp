@@ -53,7 +53,7 @@ std::string Difference(const Pictures& found, const Pictures& expected)
 Picture PictureOf(const CGDatabase& database, const MapObject& object)
 {
     Picture picture{object.code, object.active, object.position, {}, {}, {}, {}};
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     const auto shape = [&](const std::vector<VERTSTC>& list) {
         std::vector<std::pair<CQvPoint2, VertexFlags>> points;
         for (const VERTSTC& vertex : list)
@@ -300,8 +300,8 @@ void EditSequence::CheckPoints() const
         [&](const MapObject& object) {
             for (const VERTSTC& vertex : object.TopologyVertices())
                 users[vertex.point].insert(object.handle);
-            for (const auto* list : {&object.Parts().visible, &object.Parts().primary})
-                for (const VERTSTC& vertex : *list) {
+            for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
+                for (const VERTSTC& vertex : list) {
                     const MapObject& point = Get({ObjectKind::Point, vertex.point});
                     EXPECT_FALSE(point.flags.Has(ObjectFlag::Erased));
                     EXPECT_TRUE(point.IsLive() || !object.IsLive());

@@ -11,8 +11,8 @@ namespace {
 class RelationEditTest : public AttributesTest
 {
 protected:
-    const std::vector<OBJRELSTC>& Relations() const { return edit.Object().Parts().relations; }
-    const std::vector<NILREASONSTC>& Reasons() const { return edit.Object().Parts().nilReasons; }
+    PartList<OBJRELSTC> Relations() const { return edit.Object().Parts().relations; }
+    PartList<NILREASONSTC> Reasons() const { return edit.Object().Parts().nilReasons; }
     const RELATIONSTC& Relation(std::string_view name) const { return *codes->GetRelation(name); }
 
     qv::ObjectEdit edit{database};

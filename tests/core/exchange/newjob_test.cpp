@@ -127,13 +127,13 @@ std::string Described(const std::vector<OBJRELSTC>& relations)
 
 std::string Described(const CGDatabase& database, const MapObject& object)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     std::string text =
         qv::Format("%u %s orig. %u flags %x active %i at %.15lg %.15lg", object.handle.Value(), object.code->name,
                    object.original.Value(), object.flags.ToBits(), object.active, object.position.x, object.position.y);
-    for (const std::vector<VERTSTC>* list : {&parts.visible, &parts.primary}) {
+    for (const PartList<VERTSTC> list : {parts.visible, parts.primary}) {
         text += "\n  on";
-        for (const VERTSTC& vertex : *list)
+        for (const VERTSTC& vertex : list)
             text += qv::Format(" %u/%x", vertex.point, vertex.flags.ToBits());
     }
     for (const ATTRVALSTC& entry : parts.attributes)

@@ -38,7 +38,7 @@ TEST(RenumberObjects, KeepsTogetherWhatBelongsTogether)
     EXPECT_EQ(objects[1].original, point(2));
     EXPECT_EQ(objects[2].handle, point(2));
     EXPECT_EQ(objects[3].handle, OBJHANDLE(ObjectKind::Line, 0));
-    const ObjectParts& parts = objects[3].Parts();
+    const PartsView parts = objects[3].Parts();
     EXPECT_EQ(parts.visible[1].point, 1u);
     ASSERT_THAT(parts.relations, SizeIs(1));
     EXPECT_EQ(parts.relations[0].other, point(1));

@@ -262,7 +262,7 @@ TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
                "M,2,L,0,,0,0,0\nN,NR,\"x\",1,2,3,STYL,5\nY,NMW500\nM,13,L\nY,NMW1000\n",
                "import.pqv")
             .IsError());
-    const ObjectParts& parts = Only("BOTNAZ").Parts();
+    const PartsView parts = Only("BOTNAZ").Parts();
     ASSERT_EQ(parts.descriptionPlacements.size(), 2U) << patient.log;
     EXPECT_EQ(parts.descriptionPlacements.front().key.View(), "0.1");
     const DESCPLACESTC& label = parts.descriptionPlacements.back();
@@ -315,7 +315,7 @@ TEST_F(SortaTest, ARelationFindsItsSides)
          {std::pair("E,P,Dokumenty obiektów\n"_pl, ""), {"", "E,D,Dokumenty obiektów\n"_pl}}) {
         CGDatabase::Transaction takenBack(database);
         ASSERT_FALSE(Import(parcel + ofParcel + deed + ofDeed).IsError());
-        const std::vector<OBJRELSTC>& relations = Only("GESDZI").Parts().relations;
+        const PartList<OBJRELSTC> relations = Only("GESDZI").Parts().relations;
         ASSERT_EQ(relations.size(), 1U) << ofParcel;
         EXPECT_FALSE(relations.front().otherIsFirst);
     }
@@ -519,7 +519,7 @@ TEST_F(SortaTest, LinesFindTheirPointsWhereverTheyStand)
                         "B,,5700010.000002,6500000,,1\nB,,5700010,6500010,,5\n"
                         "A,GEPPGD,1,P1,,\nB,,5700000,6500000,\nA,GEPPGD,1,P2,,\nB,,5700010,6500000,\n")
                      .IsError());
-    const std::vector<VERTSTC>& corners = Only("GESDZI").Parts().visible;
+    const PartList<VERTSTC> corners = Only("GESDZI").Parts().visible;
     ASSERT_GE(corners.size(), 3U) << patient.log;
     EXPECT_FALSE(database.GetVertexPoint(corners[0])->IsVertexPoint());
     EXPECT_FALSE(database.GetVertexPoint(corners[1])->IsVertexPoint());

@@ -15,7 +15,7 @@ class PlacementEdits : public PresentationTest
 {
 public:
     ObjectPresentation See(OBJHANDLE object) const { return BuildPresentation(database, Get(object)); }
-    const auto& LabelPlacementsOf(OBJHANDLE object) const { return Get(object).Parts().descriptionPlacements; }
+    auto LabelPlacementsOf(OBJHANDLE object) const { return Get(object).Parts().descriptionPlacements; }
 };
 
 } // namespace

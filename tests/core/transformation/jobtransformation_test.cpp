@@ -57,9 +57,9 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     EXPECT_EQ(notices, 1);
     EXPECT_EQ(database.GetJob().ucs.GetName(), "1992");
     EXPECT_EQ(Get(a).position, (CQvPoint2{700'000, 500'000}));
-    const ObjectParts& parts = Get(area).Parts();
-    EXPECT_EQ(parts.descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
-    EXPECT_EQ(parts.descriptionPlacements.at(0).leader, (CQvPoint2{700'060, 500'060}));
+    const PartsView parts = Get(area).Parts();
+    EXPECT_EQ(parts.descriptionPlacements[0].position, (CQvPoint2{700'050, 500'050}));
+    EXPECT_EQ(parts.descriptionPlacements[0].leader, (CQvPoint2{700'060, 500'060}));
     EXPECT_EQ(parts.ownPrimitives->points.at(0).position.x, 700'010);
     EXPECT_EQ(parts.ownPrimitives->texts.at(0).kept, (std::array{0., 700'020., 500'020.}));
     EXPECT_EQ(parts.ownPrimitives->texts.at(1).kept, (std::array{0., 0., 0.}));
@@ -72,8 +72,8 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     ASSERT_TRUE(Get(area).original);
     const std::vector<OBJHANDLE> reverted = database.CollectRevertSet(area);
     ASSERT_FALSE(database.RevertObjects(reverted).IsError());
-    EXPECT_EQ(Get(area).Parts().descriptionPlacements.at(0).position, (CQvPoint2{700'050, 500'050}));
-    EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible.at(0))->position, (CQvPoint2{700'000, 500'000}));
+    EXPECT_EQ(Get(area).Parts().descriptionPlacements[0].position, (CQvPoint2{700'050, 500'050}));
+    EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible[0])->position, (CQvPoint2{700'000, 500'000}));
 }
 
 TEST_F(JobTransformationTest, PointsWithoutAPlaceStayWithoutOne)

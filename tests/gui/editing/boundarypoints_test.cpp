@@ -29,7 +29,7 @@ protected:
     {
         const CODESTC& parcel = *program.Document().Register().GetCodeByName("GESDZI");
         for (const OBJHANDLE handle : Database().GetObjectsOfCode(parcel)) {
-            const std::vector<VERTSTC>& vertices = Database().GetLiveObject(handle)->Parts().visible;
+            const PartList<VERTSTC> vertices = Database().GetLiveObject(handle)->Parts().visible;
             for (std::size_t i = 1; i < vertices.size(); ++i) {
                 from = {ObjectKind::Point, vertices[i - 1].point};
                 to = {ObjectKind::Point, vertices[i].point};

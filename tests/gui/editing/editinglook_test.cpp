@@ -20,7 +20,7 @@ TEST(EditingWindows, LookRight)
     const CODESTC& code = *program.Document().Register().GetCodeByName("GESDZI");
     const std::span<const OBJHANDLE> all = program.Database().GetObjectsOfCode(code);
     const std::vector<OBJHANDLE> parcels(all.begin(), all.begin() + 3);
-    const std::vector<VERTSTC>& vertices = program.Database().GetLiveObject(parcels[0])->Parts().visible;
+    const PartList<VERTSTC> vertices = program.Database().GetLiveObject(parcels[0])->Parts().visible;
     const OBJHANDLE from(ObjectKind::Point, vertices[0].point), to(ObjectKind::Point, vertices[1].point);
     const auto look = [](const QString& name, const auto& open) {
         EXPECT_THAT(qv::test::CheckLook(name, open), IsEmpty()) << name.toStdString();

@@ -65,7 +65,7 @@ protected:
         QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(place));
     }
     void Escape() { QTest::keyClick(&program.View(), Qt::Key_Escape); }
-    static const std::vector<VERTSTC>& Vertices(CRecordDlg& record) { return record.Edit().Object().Parts().visible; }
+    static PartList<VERTSTC> Vertices(CRecordDlg& record) { return record.Edit().Object().Parts().visible; }
     std::size_t CountPoints() { return database().CountObjects(OBJSEL::Points, true); }
 
     const CQvPoint2 corner{5701000, 6498000};

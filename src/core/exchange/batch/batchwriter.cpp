@@ -170,7 +170,7 @@ private:
 
     void AppendPoints(std::string& text, const MapObject& object) const
     {
-        const ObjectParts& parts = object.Parts();
+        const PartsView parts = object.Parts();
         for (const VERTSTC& vertex : parts.primary)
             AppendPoint(text, vertex, batchkey::Primary);
         for (const VERTSTC& vertex : parts.visible)

@@ -8,6 +8,7 @@
 #include "core/exchange/pqf/jobtexts.h"
 #include "core/exchange/pqf/objectrecord.h"
 #include "core/exchange/pqf/rasterrecord.h"
+#include "core/exchange/pqf/recordfinder.h"
 #include "core/exchange/pqf/renumbering.h"
 #include "core/exchange/registersearch.h"
 #include "core/operationhost.h"
@@ -19,6 +20,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
+#include <span>
 #include <unordered_map>
 #include <utility>
 
@@ -110,7 +113,7 @@ private:
     CQvUcs FindUcs();
     CQvError ReadRasters(std::vector<RASTERSTC>& rasters);
     qv::ReadNames ReadNames();
-    std::vector<qv::ByteReader> FindRecords();
+    void NoteRecords(const qv::RecordFinder& records);
     CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
     void ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects, const qv::ProgressFunction& progress);
     CQvError BindObjects(JobData job, std::vector<MapObject> objects);
@@ -222,23 +225,14 @@ qv::ReadNames JobFileReader::ReadNames()
     return names;
 }
 
-std::vector<qv::ByteReader> JobFileReader::FindRecords()
+void JobFileReader::NoteRecords(const qv::RecordFinder& records)
 {
-    qv::ByteReader bytes = At(header_.objects);
-    std::vector<qv::ByteReader> records;
-    for (std::uint32_t i = 0; i < header_.objects.count; ++i) {
-        const std::size_t size = qv::MeasureObjectRecord(bytes, header_.version);
-        if (size == 0) {
-            lostObjects_ = header_.objects.count - i;
-            Keep(qv::DamagedFile(qv::Format("Błędny lub uszkodzony plik! Nieodczytane obiekty: %i."_pl, lostObjects_)));
-            break;
-        }
-        records.push_back(bytes.ReadBlock(size));
-    }
-    endOfObjects_ = static_cast<std::uint32_t>(bytes.Position());
-    if (!records.empty())
-        NoteTable(header_.objects.offset, bytes.Position());
-    return records;
+    endOfObjects_ = static_cast<std::uint32_t>(records.End());
+    if (records.Found() > 0)
+        NoteTable(header_.objects.offset, records.End());
+    lostObjects_ = header_.objects.count - records.Found();
+    if (lostObjects_ > 0)
+        Keep(qv::DamagedFile(qv::Format("Błędny lub uszkodzony plik! Nieodczytane obiekty: %i."_pl, lostObjects_)));
 }
 
 // Beside the window, which would stand still between two blocks of a county.
@@ -258,17 +252,20 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
 void JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects,
                                 const qv::ProgressFunction& progress)
 {
-    constexpr std::size_t blockSize = 20'000; // each begins with the fields of every code
-    const std::vector<qv::ByteReader> records = FindRecords();
-    objects.resize(records.size());
-    std::vector<std::vector<CQvError>> errors((records.size() + blockSize - 1) / blockSize);
+    constexpr std::size_t blockSize = qv::RecordFinder::BlockSize;
+    qv::RecordFinder records(At(header_.objects), header_.objects.count, header_.version);
+    std::future<void> search = std::async(std::launch::async, [&records] { records.Run(); });
+    objects.resize(records.Most());
+    std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
     std::vector<qv::LostValues> lost(errors.size());
     const bool finished = qv::ForBlocks(
-        records.size(), blockSize,
-        [&](std::size_t first, std::size_t last) {
+        objects.size(), blockSize,
+        [&](std::size_t first, std::size_t) {
             qv::ObjectRecordReader reader(header_.version, names, *job_.codeRegister, job_.database->Texts());
-            for (std::size_t i = first; i < last; ++i) {
-                qv::Result<MapObject> object = reader.Read(records[i]);
+            qv::ByteReader bytes = records.WaitFor(first / blockSize);
+            for (std::size_t i = first; bytes.Left() > 0; ++i) {
+                qv::Result<MapObject> object =
+                    reader.Read(bytes.ReadBlock(qv::MeasureObjectRecord(bytes, header_.version)));
                 if (object.IsError())
                     errors[first / blockSize].push_back(std::move(object.error));
                 objects[i] = std::move(object.value);
@@ -276,14 +273,22 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObjec
             lost[first / blockSize] = reader.TakeLostValues();
         },
         progress);
+    search.get();
     if (!finished)
         return;
+    NoteRecords(records);
+    objects.resize(records.Found());
 
     // As the user counts them: a changed object and its former version are one.
     const auto countObjects = [&objects] {
-        return static_cast<std::size_t>(std::ranges::count_if(objects, [](const MapObject& object) {
-            return !object.IsVertexPoint() && !object.flags.Has(ObjectFlag::Original);
-        }));
+        std::atomic<std::size_t> count = 0;
+        qv::ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
+            count += static_cast<std::size_t>(
+                std::ranges::count_if(std::span(objects).subspan(first, last - first), [](const MapObject& object) {
+                    return !object.IsVertexPoint() && !object.flags.Has(ObjectFlag::Original);
+                }));
+        });
+        return count.load();
     };
     ObjectFaults faults;
     for (const std::vector<CQvError>& ofBlock : errors)

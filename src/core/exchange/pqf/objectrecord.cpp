@@ -252,19 +252,18 @@ const FIELDDEFSTC* qv::ObjectRecordReader::FindField(const CODESTC& code, std::u
 {
     if (name >= names_.Count())
         return nullptr;
-    std::vector<const FIELDDEFSTC*>& fields = fields_[&code];
-    if (fields.empty()) {
-        fields.resize(names_.Count());
-        for (std::size_t i = 0; i < fields.size(); ++i) {
-            const std::string_view wanted = names_[static_cast<std::uint16_t>(i)];
-            fields[i] = register_.GetCodeFieldDef(wanted, &code);
-            if (!fields[i] && version_ <= lastWithLooseValues && wanted.ends_with(".n")) {
-                const FIELDDEFSTC* field = register_.GetCodeFieldDef(wanted.substr(0, wanted.size() - 2), &code);
-                fields[i] = field && field->type == FieldType::List ? field : nullptr;
-            }
+    FieldsByName& fields = fields_[&code];
+    fields.resize(names_.Count());
+    if (!fields[name]) {
+        const std::string_view wanted = names_[name];
+        const FIELDDEFSTC* field = register_.GetCodeFieldDef(wanted, &code);
+        if (!field && version_ <= lastWithLooseValues && wanted.ends_with(".n")) {
+            field = register_.GetCodeFieldDef(wanted.substr(0, wanted.size() - 2), &code);
+            field = field && field->type == FieldType::List ? field : nullptr;
         }
+        fields[name] = field;
     }
-    return fields[name];
+    return *fields[name];
 }
 
 // Older files hold the values of lists as the user typed them.
@@ -302,25 +301,12 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
         return;
     }
     const auto [value, description] = AsListed(field, stored);
-    attributes_.push_back({field, texts_.Add(value), texts_.Add(description), head.occurrence});
+    parts_.attributes.push_back({field, texts_.Add(value), texts_.Add(description), head.occurrence});
 }
 
-// Gathered first, so that an object takes the room of its values and no more.
-void qv::ObjectRecordReader::ReadAttributes(JobReader& stream, MapObject& object, std::size_t count)
+void qv::ObjectRecordReader::ReadLists(JobReader& stream, const CODESTC& code, const ObjectHead& head)
 {
-    attributes_.clear();
-    for (std::size_t i = 0; i < count; ++i)
-        ReadAttribute(stream, object);
-    if (!attributes_.empty())
-        object.EditParts().attributes.assign(attributes_.begin(), attributes_.end());
-}
-
-void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, const ObjectHead& head)
-{
-    if (ListSizes(head) == 0)
-        return;
-    ObjectParts& parts = object.EditParts();
-    for (auto [list, count] : {std::pair(&parts.visible, head.visible), {&parts.primary, head.primary}}) {
+    for (auto [list, count] : {std::pair(&parts_.visible, head.visible), {&parts_.primary, head.primary}}) {
         list->resize(count);
         for (VERTSTC& vertex : *list)
             TransferVertex(stream, vertex);
@@ -329,30 +315,30 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, MapObject& object, con
         RelationRecord record;
         TransferRelation(stream, record);
         if (const RELATIONSTC* relation = register_.GetRelation(record.name))
-            parts.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
+            parts_.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
         else
             ++lost_[Format("relacji '%s'"_pl, record.name)];
     }
     for (std::size_t i = 0; i < head.nilReasons; ++i) {
         NilRecord record;
         TransferNilReason(stream, record);
-        const FIELDDEFSTC* field = FindField(*object.code, record.field);
+        const FIELDDEFSTC* field = FindField(code, record.field);
         const RELATIONSTC* relation = field ? nullptr : register_.GetRelation(record.relation);
         if ((field || relation) && record.reason >= NILREASON::Inapplicable && record.reason <= NILREASON::Withheld)
-            parts.nilReasons.push_back({field, relation, record.occurrence, record.reason});
+            parts_.nilReasons.push_back({field, relation, record.occurrence, record.reason});
     }
     for (std::size_t i = 0; i < head.descriptionPlacements; ++i) {
         DESCPLACESTC placement;
         TransferDescriptionPlacement(stream, placement);
         placement.key = texts_.Add(placement.key.View().substr(0, longestKey));
         if (!placement.scaleName.IsEmpty() && !placement.key.IsEmpty())
-            parts.descriptionPlacements.push_back(placement);
+            parts_.descriptionPlacements.push_back(placement);
     }
     for (std::size_t i = 0; i < head.symbolPlacements; ++i) {
         SYMBPLACESTC placement;
         TransferSymbolPlacement(stream, placement);
         if (!placement.scaleName.IsEmpty())
-            parts.symbolPlacements.push_back(placement);
+            parts_.symbolPlacements.push_back(placement);
     }
 }
 
@@ -371,18 +357,26 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     object.handle = OBJHANDLE::FromValue(head.handle);
     object.original = OBJHANDLE::FromValue(head.original);
     object.flags = FlagsFromFile(head.flags);
-    ReadAttributes(stream, object, head.attributes);
+    const auto damaged = [&](std::string_view message) {
+        object.SetPackedParts(parts_, texts_.Room()); // the message names the object
+        return DamagedObject(object, message);
+    };
+    ForEachList(parts_, [](auto& list) { list.clear(); });
+    parts_.ownPrimitives = nullptr;
+    for (std::size_t i = 0; i < head.attributes; ++i)
+        ReadAttribute(stream, object);
     if (!object.position.IsNull() && !IsOnEarth(object.position))
-        return DamagedObject(object, "Błędne współrzędne punktu."_pl);
-    ReadLists(stream, object, head);
+        return damaged("Błędne współrzędne punktu."_pl);
+    ReadLists(stream, *code, head);
     if (head.ownPrimitives > 0) {
         JobReader own(stream.Bytes().ReadBlock(head.ownPrimitives), names_, pool_);
         CPrimObjContainer primitives = ReadOwnPrimitives(own);
         if (!own.IsValid())
-            return DamagedObject(object, "Błędne dane w pliku PQF!"_pl);
+            return damaged("Błędne dane w pliku PQF!"_pl);
         if (object.Kind() != ObjectKind::Info)
-            object.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
+            parts_.ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
     }
+    object.SetPackedParts(parts_, texts_.Room());
     return stream.IsValid() ? Result(std::move(object)) : DamagedFile();
 }
 
@@ -408,7 +402,7 @@ OBJHANDLE qv::FileNumbering::NumberOf(OBJHANDLE object) const
 
 void qv::AddNames(NameTable& names, const MapObject& object)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     for (const ATTRVALSTC& value : parts.attributes)
         names.Add(value.field->name);
     for (const OBJRELSTC& entry : parts.relations)
@@ -453,11 +447,11 @@ void WriteAttribute(qv::JobWriter& stream, std::string_view field, std::uint32_t
     stream.Raw(text);
 }
 
-void WriteLists(qv::JobWriter& stream, const ObjectParts& parts, const std::vector<OBJRELSTC>& relations,
+void WriteLists(qv::JobWriter& stream, const PartsView& parts, const std::vector<OBJRELSTC>& relations,
                 const qv::FileNumbering& numbers)
 {
-    for (const auto* list : {&parts.visible, &parts.primary})
-        for (VERTSTC vertex : *list) {
+    for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
+        for (VERTSTC vertex : list) {
             vertex.point = numbers.NumberOf({ObjectKind::Point, vertex.point}).Index();
             TransferVertex(stream, vertex);
         }
@@ -477,7 +471,7 @@ void WriteLists(qv::JobWriter& stream, const ObjectParts& parts, const std::vect
         TransferSymbolPlacement(stream, placement);
 }
 
-bool HasAllPoints(const ObjectParts& parts, const qv::FileNumbering& numbers)
+bool HasAllPoints(const PartsView& parts, const qv::FileNumbering& numbers)
 {
     const auto isWritten = [&](const VERTSTC& vertex) {
         return static_cast<bool>(numbers.NumberOf({ObjectKind::Point, vertex.point}));
@@ -489,7 +483,7 @@ bool HasAllPoints(const ObjectParts& parts, const qv::FileNumbering& numbers)
 
 CQvError qv::WriteObjectRecord(JobWriter& stream, const MapObject& object, const FileNumbering& numbers)
 {
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     const auto ownValues = OwnValues(object);
     std::vector<OBJRELSTC> relations = parts.relations;
     std::erase_if(relations, [&](const OBJRELSTC& entry) { return !numbers.NumberOf(entry.other); });

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <unordered_map>
@@ -18,6 +19,9 @@ namespace qv {
 
 // Names the object that the message is about.
 CQvError DamagedObject(const MapObject& object, std::string_view message);
+
+// The bytes of the shortest head of all versions.
+inline constexpr std::size_t SmallestObjectRecord = 15;
 
 // Finds where the record at the beginning of `bytes` ends, without looking at its content; 0 for a damaged one.
 std::size_t MeasureObjectRecord(ByteReader bytes, int version);
@@ -50,10 +54,9 @@ public:
     LostValues TakeLostValues() { return std::move(lost_); }
 
 private:
-    void ReadAttributes(JobReader& stream, MapObject& object, std::size_t count);
     const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
     void ReadAttribute(JobReader& stream, MapObject& object);
-    void ReadLists(JobReader& stream, MapObject& object, const struct ObjectHead& head);
+    void ReadLists(JobReader& stream, const CODESTC& code, const struct ObjectHead& head);
 
     // Attributes that the record keeps as members, also where the code set has no such field.
     static constexpr std::array<std::string_view, 4> MemberNames = {"_code", "_status", "_X", "_Y"};
@@ -66,8 +69,10 @@ private:
     const CGCodeRegister& register_;
     TextPool& pool_;
     PoolCache texts_{pool_};
-    std::vector<ATTRVALSTC> attributes_; // of the object that is being read
-    std::unordered_map<const CODESTC*, std::vector<const FIELDDEFSTC*>> fields_;
+    ObjectParts parts_; // of the object that is being read
+    // By name; without a value where nobody asked yet.
+    using FieldsByName = std::vector<std::optional<const FIELDDEFSTC*>>;
+    std::unordered_map<const CODESTC*, FieldsByName> fields_;
     LostValues lost_;
 };
 

@@ -44,7 +44,7 @@ private:
     std::array<std::uint32_t, 5> counts_{};
 };
 
-bool HasAllPoints(const std::vector<VERTSTC>& vertices, const NewHandles& points)
+bool HasAllPoints(PartList<VERTSTC> vertices, const NewHandles& points)
 {
     return std::ranges::all_of(vertices, [&points](const VERTSTC& vertex) {
         return static_cast<bool>(points.Find({ObjectKind::Point, vertex.point}));
@@ -59,14 +59,27 @@ void LeaveOutUnsound(std::vector<MapObject>& objects, std::vector<MapObject>& le
     objects.erase(unsound, objects.end());
 }
 
-void RenumberParts(ObjectParts& parts, const NewHandles& handles)
+// In a sound file nothing has to.
+bool MustRenumber(const PartsView& parts, const NewHandles& handles)
 {
-    for (std::vector<VERTSTC>* vertices : {&parts.visible, &parts.primary})
-        for (VERTSTC& vertex : *vertices)
-            vertex.point = handles.Find({ObjectKind::Point, vertex.point}).Index();
-    for (OBJRELSTC& entry : parts.relations)
+    const auto isOther = [&handles](const VERTSTC& vertex) {
+        return handles.Find({ObjectKind::Point, vertex.point}).Index() != vertex.point;
+    };
+    return std::ranges::any_of(parts.visible, isOther) || std::ranges::any_of(parts.primary, isOther) ||
+           std::ranges::any_of(parts.relations, [&handles](const OBJRELSTC& entry) {
+               return !entry.other || handles.Find(entry.other) != entry.other;
+           });
+}
+
+void RenumberParts(MapObject& object, const NewHandles& handles)
+{
+    object.EditVertices([&handles](VERTSTC& vertex) {
+        vertex.point = handles.Find({ObjectKind::Point, vertex.point}).Index();
+    });
+    std::vector<OBJRELSTC>& relations = object.EditParts().relations;
+    for (OBJRELSTC& entry : relations)
         entry.other = handles.Find(entry.other);
-    std::erase_if(parts.relations, [](const OBJRELSTC& entry) { return !entry.other; });
+    std::erase_if(relations, [](const OBJRELSTC& entry) { return !entry.other; });
 }
 
 } // namespace
@@ -75,33 +88,39 @@ std::vector<MapObject> qv::RenumberObjects(std::vector<MapObject>& objects)
 {
     std::vector<MapObject> leftOut;
     const std::size_t inFile = objects.size();
-    std::erase_if(objects, [](const MapObject& object) { return !object.code; });
-    LeaveOutUnsound(objects, leftOut, [](const MapObject& object) { return object.Kind() == object.handle.Kind(); });
-    NewHandles points(inFile);
-    for (const MapObject& object : objects)
-        if (object.Kind() == ObjectKind::Point)
-            points.Add(object.handle);
-    const auto isWhole = [&points](const MapObject& object) {
-        return HasAllPoints(object.Parts().visible, points) && HasAllPoints(object.Parts().primary, points);
+    const auto areAll = [&objects](auto isSound) {
+        std::atomic<bool> areSound = true;
+        ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+            if (!std::ranges::all_of(std::span(objects).subspan(first, last - first), isSound))
+                areSound = false;
+        });
+        return areSound.load();
     };
-    std::atomic<bool> areWhole = true;
-    ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
-        if (!std::all_of(objects.begin() + std::ptrdiff_t(first), objects.begin() + std::ptrdiff_t(last), isWhole))
-            areWhole = false;
-    });
-    if (!areWhole)
+    const auto number = [&] {
+        NewHandles handles(inFile);
+        for (const MapObject& object : objects)
+            handles.Add(object.handle);
+        return handles;
+    };
+    const auto isKnown = [](const MapObject& object) { return object.code && object.Kind() == object.handle.Kind(); };
+    if (!areAll(isKnown)) {
+        std::erase_if(objects, [](const MapObject& object) { return !object.code; });
+        LeaveOutUnsound(objects, leftOut, isKnown);
+    }
+    NewHandles handles = number();
+    const auto isWhole = [&handles](const MapObject& object) {
+        return HasAllPoints(object.Parts().visible, handles) && HasAllPoints(object.Parts().primary, handles);
+    };
+    if (!areAll(isWhole)) {
         LeaveOutUnsound(objects, leftOut, isWhole);
-
-    NewHandles handles(inFile);
-    for (const MapObject& object : objects)
-        handles.Add(object.handle);
+        handles = number();
+    }
     ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
         for (MapObject& object : std::span(objects).subspan(first, last - first)) {
             object.handle = handles.Find(object.handle);
             object.original = handles.Find(object.original);
-            const ObjectParts& parts = object.Parts();
-            if (!parts.visible.empty() || !parts.primary.empty() || !parts.relations.empty())
-                RenumberParts(object.EditParts(), handles);
+            if (MustRenumber(object.Parts(), handles))
+                RenumberParts(object, handles);
         }
     });
     return leftOut;

@@ -17,7 +17,7 @@ namespace {
 constexpr std::size_t mostRecords = 32767;
 constexpr std::string_view auxiliaryFields[] = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
 
-std::uint32_t BitsOf(const std::vector<VERTSTC>& list, std::size_t i)
+std::uint32_t BitsOf(PartList<VERTSTC> list, std::size_t i)
 {
     using namespace qv::VertexBits;
     const VertexFlags flags = list[i].flags;
@@ -94,7 +94,7 @@ CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& objec
 {
     constexpr std::size_t longestOldLine = 1023;
     const std::size_t start = text.size();
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     FieldWriter writer(text);
     AppendHead(text, writer, object);
     AppendVertices(text, writer, object);
@@ -157,7 +157,7 @@ void qv::SortaObjectWriter::AppendVertices(std::string& text, FieldWriter& write
         text += '\n';
         return;
     }
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     // One vertex says enough without bits, as long as it can belong to one list only.
     const bool hasBits = parts.visible.size() + parts.primary.size() > 1 || !parts.primary.empty();
     const std::uint32_t both = VertexBits::VisibleList | VertexBits::PrimaryList;
@@ -165,7 +165,7 @@ void qv::SortaObjectWriter::AppendVertices(std::string& text, FieldWriter& write
     AppendList(text, writer, parts.visible, parts.primary.empty() ? both : VertexBits::VisibleList, hasBits);
 }
 
-void qv::SortaObjectWriter::AppendList(std::string& text, FieldWriter& writer, const std::vector<VERTSTC>& list,
+void qv::SortaObjectWriter::AppendList(std::string& text, FieldWriter& writer, PartList<VERTSTC> list,
                                        std::uint32_t listBits, bool hasBits) const
 {
     for (std::size_t i = 0; i < list.size(); ++i) {
@@ -214,7 +214,7 @@ void qv::SortaObjectWriter::AppendValues(std::string& text, const MapObject& obj
 void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& object, const NamedField& named) const
 {
     const FIELDDEFSTC& field = *named.field;
-    const ObjectParts& parts = object.Parts();
+    const PartsView parts = object.Parts();
     if (field.name == "_status")
         return AppendValueLine(text, named.value, object.active ? "1" : "0");
     std::size_t count = 0;
@@ -248,7 +248,7 @@ void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& obje
 
 // --- Placements and relations
 
-void qv::SortaObjectWriter::AppendPlacements(std::string& text, FieldWriter& writer, const ObjectParts& parts) const
+void qv::SortaObjectWriter::AppendPlacements(std::string& text, FieldWriter& writer, const PartsView& parts) const
 {
     const bool isExport = writing_.kind == SortaKind::Pqv;
     for (const DESCPLACESTC& placement : parts.descriptionPlacements) {
@@ -278,7 +278,7 @@ void qv::SortaObjectWriter::AppendPlacements(std::string& text, FieldWriter& wri
     }
 }
 
-void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writer, const ObjectParts& parts) const
+void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writer, const PartsView& parts) const
 {
     const bool isExport = writing_.kind == SortaKind::Pqv;
     const auto append = [&](std::string_view other, std::string_view name, bool otherIsFirst) {

@@ -34,13 +34,13 @@ private:
 
     void AppendHead(std::string& text, FieldWriter& writer, const MapObject& object) const;
     void AppendVertices(std::string& text, FieldWriter& writer, const MapObject& object) const;
-    void AppendList(std::string& text, FieldWriter& writer, const std::vector<VERTSTC>& list, std::uint32_t listBits,
+    void AppendList(std::string& text, FieldWriter& writer, PartList<VERTSTC> list, std::uint32_t listBits,
                     bool hasBits) const;
     void AppendAuxiliaryPosition(std::string& text, FieldWriter& writer, const MapObject& object) const;
     void AppendValues(std::string& text, const MapObject& object) const;
     void AppendField(std::string& text, const MapObject& object, const NamedField& named) const;
-    void AppendPlacements(std::string& text, FieldWriter& writer, const ObjectParts& parts) const;
-    void AppendRelations(std::string& text, FieldWriter& writer, const ObjectParts& parts) const;
+    void AppendPlacements(std::string& text, FieldWriter& writer, const PartsView& parts) const;
+    void AppendRelations(std::string& text, FieldWriter& writer, const PartsView& parts) const;
 
     const CGDatabase& database_;
     const FieldNamesOfCodes& names_;

@@ -97,8 +97,8 @@ std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHAN
             if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
                 needed.push_back(handle);
         }
-        for (const auto* list : {&object->Parts().visible, &object->Parts().primary})
-            for (const VERTSTC& vertex : *list)
+        for (const PartList<VERTSTC> list : {object->Parts().visible, object->Parts().primary})
+            for (const VERTSTC& vertex : list)
                 if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
                     needed.push_back(point);
     }

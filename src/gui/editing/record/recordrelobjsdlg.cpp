@@ -126,7 +126,7 @@ void CRecordRelObjsDlg::LayOut()
 
 const RELATIONSTC* CRecordRelObjsDlg::RelationOf(const Row& row) const
 {
-    const ObjectParts& parts = Object().Parts();
+    const PartsView parts = Object().Parts();
     switch (row.kind) {
     case Row::Kind::Partner:
         return parts.relations[row.index].relation;
@@ -193,7 +193,7 @@ void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)
     const bool adds = !parts.Has(qv::EditedPart::Object) && selected.size() == 1 &&
                       list_->Rows()[static_cast<std::size_t>(selected.front())].kind == Row::Kind::Add;
     const int focused = adds ? std::numeric_limits<int>::max() : std::max(list_->GetFocusedRow(), 0);
-    const ObjectParts& lists = Object().Parts();
+    const PartsView lists = Object().Parts();
     std::vector<Row> rows;
     for (std::size_t i = 0; i < lists.relations.size(); ++i)
         rows.push_back({Row::Kind::Partner, i});

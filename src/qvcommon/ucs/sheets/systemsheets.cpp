@@ -2,7 +2,6 @@
 
 #include "qvcommon/geometry/qvrect.h"
 #include "qvcommon/text/texttable.h"
-#include "qvcommon/ucs/ucstexts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,15 +56,14 @@ CQvError SystemSheets::CheckSystem() const
     if (!FollowParallels())
         return ucs_.GetXSectionSize() != 0 && ucs_.GetYSectionSize() != 0
                    ? CQvError()
-                   : CQvError(CommonText(ucstexts::WrongSystem)).SetErrFileAndLine();
+                   : CQvError(CommonText(3012)).SetErrFileAndLine();
     const bool hasExtent = ucs_.GetFromB() != 0 || ucs_.GetToB() != 0 || ucs_.GetFromL() != 0 || ucs_.GetToL() != 0;
-    return hasExtent ? CQvError() : CQvError(CommonText(ucstexts::NoSheetNames)).SetErrFileAndLine();
+    return hasExtent ? CQvError() : CQvError(CommonText(3013)).SetErrFileAndLine();
 }
 
 CQvError SystemSheets::OutsideError() const
 {
-    return FollowParallels() ? CQvError(CommonText(ucstexts::OutsideSystem))
-                             : CQvError(CommonText(ucstexts::WrongPoint), {}, CQvUcs::CodeOutsideWindow);
+    return FollowParallels() ? CQvError(CommonText(3014)) : CQvError(CommonText(3011), {}, CQvUcs::CodeOutsideWindow);
 }
 
 CQvPoint2 SystemSheets::ToCells(const CQvPoint2& point) const
@@ -103,8 +101,7 @@ Result<CQvUcs::SheetCorners> SystemSheets::Corners(std::string_view name) const
     if (CQvError error = CheckSystem(); error.IsError())
         return error;
     const auto sheet = Read(name);
-    return sheet && sheet->exists ? Result(CornersOf(sheet->cell))
-                                  : CQvError(CommonText(ucstexts::WrongSheetName)).SetErrFileAndLine();
+    return sheet && sheet->exists ? Result(CornersOf(sheet->cell)) : CQvError(CommonText(3010)).SetErrFileAndLine();
 }
 
 CQvUcs::SheetCorners SystemSheets::CornersOf(const Cell& cell) const
