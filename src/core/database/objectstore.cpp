@@ -309,17 +309,19 @@ CQvRect ObjectStore::ShapeOf(const MapObject& object) const
         return extent;
     }
     const RecordTable& points = Table(ObjectKind::Point);
+    const auto positionOf = [&points](const VERTSTC& vertex) {
+        return vertex.point < points.Size() ? points[vertex.point].position : CQvPoint2();
+    };
     const PartsView parts = object.Parts();
     for (const PartList<VERTSTC> list : {parts.visible, parts.primary}) {
-        const auto positionAt = [&](std::size_t i) {
-            const std::uint32_t point = list[i % list.size()].point;
-            return point < points.Size() ? points[point].position : CQvPoint2();
-        };
         for (std::size_t i = 0; i < list.size(); ++i) {
-            if (const CQvPoint2 position = positionAt(i); !position.IsNull())
+            const VERTSTC& vertex = list[i];
+            if (const CQvPoint2 position = positionOf(vertex); !position.IsNull())
                 extent.Include(position);
-            if (list[i].flags.Has(VertexFlag::ArcStart))
-                extent.Include(ArcExtent(positionAt(i), positionAt(i + 1), positionAt(i + 2)));
+            if (!vertex.flags.Has(VertexFlag::ArcStart))
+                continue;
+            const auto next = [&](std::size_t by) { return positionOf(list[(i + by) % list.size()]); };
+            extent.Include(ArcExtent(positionOf(vertex), next(1), next(2)));
         }
     }
     return extent;

@@ -62,8 +62,8 @@ std::uint32_t SpatialGrid::Hash(int level, std::int64_t x, std::int64_t y)
 std::int64_t SpatialGrid::Place(double coordinate, int level)
 {
     // Far beyond any map, so that a damaged coordinate still has a cell.
-    constexpr double Farthest = 1e11;
-    return static_cast<std::int64_t>(std::floor(std::ldexp(std::clamp(coordinate, -Farthest, Farthest), -level)));
+    constexpr double farthest = 1e11;
+    return static_cast<std::int64_t>(std::floor(std::ldexp(std::clamp(coordinate, -farthest, farthest), -level)));
 }
 
 SpatialGrid::Cell SpatialGrid::CellOf(const CQvRect& extent) const

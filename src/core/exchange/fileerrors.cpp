@@ -1,5 +1,7 @@
 #include "core/exchange/fileerrors.h"
 
+#include "core/operationhost.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -31,6 +33,13 @@ CQvError qv::DamagedFile(std::string_view message, std::source_location where)
 CQvError qv::StoppedByUser()
 {
     return CQvError("Przerwanie użytkownika!"_pl, {}, CQvError::CodeCancelled).SetErrFileAndLine();
+}
+
+CQvError qv::WaitForDisk(OperationHost& host, double percent, const std::function<CQvError()>& work)
+{
+    CQvError error;
+    const bool isWanted = RunAside([&] { error = work(); }, [&] { return host.Progress(percent); });
+    return error.IsError() || isWanted ? error : StoppedByUser();
 }
 
 CQvError qv::NotSaved(const std::filesystem::path& file, CQvError reason)

@@ -1,6 +1,7 @@
 #include "core/exchange/fileformats.h"
 
 #include "core/exchange/batch/batchfile.h"
+#include "core/exchange/fileerrors.h"
 #include "core/exchange/pointlist.h"
 #include "core/exchange/pqf/jobfile.h"
 #include "core/exchange/sorta/sortafile.h"
@@ -21,7 +22,17 @@ CQvError WriteJob(CGDatabase& database, const std::filesystem::path& path, const
     qv::Result<qv::FilePieces> packed = qv::PackJob(database, path, options.selection, host);
     if (packed.IsError())
         return packed.error;
-    return qv::WriteWholeFile(path, packed.value, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None);
+    qv::SafeFile file(path, options.keepBackup ? qv::Backup::KeepOldAsBak : qv::Backup::None);
+    if (CQvError error = file.Open(); error.IsError())
+        return error.SetErrFileAndLine();
+    const auto write = [&] {
+        for (const std::string& piece : packed.value)
+            file.Write(piece);
+        return file.Prepare();
+    };
+    if (CQvError error = qv::WaitForDisk(host, 100, write); error.IsError())
+        return error.SetErrFileAndLine();
+    return file.Commit().SetErrFileAndLine();
 }
 
 template <qv::SortaKind Kind>

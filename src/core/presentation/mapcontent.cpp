@@ -1,104 +1,66 @@
 #include "core/presentation/mapcontent.h"
 
-#include "core/database/spatialgrid.h"
-#include "core/presentation/drawingreach.h"
+#include "core/presentation/drawkeys.h"
 #include "core/presentation/itemextent.h"
 #include "core/presentation/objectdrawing.h"
-#include "core/presentation/symbols.h"
+#include "core/presentation/objectlists.h"
 #include "core/register/presentation.h"
 #include "qvcommon/base/parallel.h"
 
 #include <algorithm>
 #include <array>
-#include <limits>
+#include <atomic>
+#include <chrono>
 #include <optional>
 #include <set>
-#include <unordered_map>
 
 namespace qv {
 
 namespace {
 
-constexpr std::uint32_t None = 0xFFFFFFFF;
-// Cells of 128 metres: about as large as an object with the room that its labels may need.
-constexpr int FinestLevel = 7;
-constexpr std::size_t ObjectsPerBlock = 256;
+// Changing so many one by one would take longer than looking at all anew.
+constexpr std::size_t manyObjects = 20'000;
 
-// Changed objects in their colours lie above all others.
-constexpr std::int32_t AboveAll = 0x100000;
-// Areas that hide the ground lie below everything.
-constexpr std::int32_t BelowAll = -0x100000;
-// Points without a symbol are found most easily on top.
-constexpr std::int32_t WithoutSymbol = 32767;
-
-std::int32_t OrderOf(const CGDatabase& database, const MapObject& object)
+ProgressFunction ForOneStep()
 {
-    const CodePresentation& presentation = object.code->presentation;
-    if (object.Kind() == ObjectKind::Area && object.code->flags.Has(CodeFlag::Blanking))
-        return BelowAll;
-    if (object.Kind() != ObjectKind::Point)
-        return presentation.drawingOrder;
-    const std::vector<OBJSYMBSTC> symbols = BuildCodePresentation(database, object);
-    return symbols.empty() || !symbols.front().drawn ? WithoutSymbol
-                                                     : presentation.drawingOrder + symbols.front().primitive->parameter;
+    // Other programs may keep the processors busy, and the window waits for this.
+    constexpr std::chrono::milliseconds longest(30);
+    return
+        [end = std::chrono::steady_clock::now() + longest](double) { return std::chrono::steady_clock::now() < end; };
 }
 
-DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOptions& options)
+bool MayBeShown(const MapObject* object)
 {
-    const bool isOriginal = object.flags.Has(ObjectFlag::Original);
-    const DrawKind kind = object.Kind() == ObjectKind::Point  ? (isOriginal ? DrawKind::OriginalPoint : DrawKind::Point)
-                          : object.Kind() == ObjectKind::Line ? (isOriginal ? DrawKind::OriginalLine : DrawKind::Line)
-                                                              : (isOriginal ? DrawKind::OriginalArea : DrawKind::Area);
-    const std::int32_t above = ChangeColour(object, options) ? AboveAll : 0;
-    return {OrderOf(database, object) + above, kind, object.handle};
+    return object && object->code && !object->IsVertexPoint() && object->Kind() != ObjectKind::Info &&
+           !object->flags.Has(ObjectFlag::Erased);
 }
-
-// A changed area is coloured above everything, but hides only what it always hid.
-DrawKey BlankingKey(const CGDatabase& database, OBJHANDLE area)
-{
-    return {OrderOf(database, *database.GetObjectByHandle(area)) - 1, DrawKind::Blanking, area};
-}
-
-struct Entry
-{
-    DrawKey key;
-    CQvRect reach; // of its list, or the room that the list may take while it is not made
-    std::shared_ptr<const DisplayList> list;
-};
 
 } // namespace
 
 struct MapContent::Content
 {
     Content(const CGDatabase& theDatabase, std::shared_ptr<const TextMeasure> theMeasure)
-        : database(theDatabase), measure(std::move(theMeasure))
+        : database(theDatabase), look{theDatabase, std::move(theMeasure), {}, {}, {}, {}}
     {
     }
 
     const CGDatabase& database;
-    std::shared_ptr<const TextMeasure> measure;
-    MapOptions options;
-
-    std::vector<Entry> entries;
-    std::vector<std::uint32_t> free;
-    std::array<std::vector<std::uint32_t>, 5> places; // in `entries`, by kind and index of the object
-    SpatialGrid grid{FinestLevel, false};
-    OverviewSquares overview;
-    DrawingReach reach;
+    MapLook look;
+    MapSquares squares;
+    ObjectLists lists{look, squares};
+    std::vector<std::shared_ptr<const OverviewPart>> parts; // by square; null: to be packed
+    bool isProvisional = false;                             // what is known was found while a change was open
+    DrawingContent drawing;
+    std::atomic<double> widestOwnPen = 0;
     std::optional<CQvRect> whole; // of everything, until something changes
 
-    std::unordered_map<OBJHANDLE, std::unique_ptr<ObjectPresentation>> presentations;
-    std::set<OBJHANDLE> withTemporaryLabels;
-    DrawingContent drawing;
-    double widestOwnPen = 0; // of the forms that objects brought with them
-
     void Reset();
-    // Those that were made are derived anew.
-    void DropLists();
-    void Fill(std::span<const std::uint32_t> indexes);
-    void MakeLists(std::span<const std::uint32_t> indexes);
-    std::uint32_t PlaceOf(OBJHANDLE object) const;
-    std::uint32_t Take(OBJHANDLE object);
+    // Finds out where the objects lie; false when it was stopped.
+    bool Fill(const ProgressFunction& goesOn = {});
+    void ForgetPlaces();
+    MapSquares::Reach ReachOf(const MapObject& object);
+    std::optional<ObjectLists::Place> Find(OBJHANDLE object);
+
     CQvRect Remove(OBJHANDLE object);
     std::vector<OBJHANDLE> Affected(const ChangeNotice& notice) const;
     // Gives the part of the map that looks different now.
@@ -106,136 +68,79 @@ struct MapContent::Content
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
     CQvRect FindWholeExtent();
-    OverviewPart PackSquare(std::span<const std::uint32_t> indexes) const;
+    std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, const ProgressFunction& goesOn);
+    OverviewPart PackSquare(std::span<const OBJHANDLE> objects) const;
 };
 
-// --- Entries
-
-std::uint32_t MapContent::Content::PlaceOf(OBJHANDLE object) const
-{
-    const auto& ofKind = places[static_cast<std::size_t>(object.Kind())];
-    return object.Index() < ofKind.size() ? ofKind[object.Index()] : None;
-}
-
-std::uint32_t MapContent::Content::Take(OBJHANDLE object)
-{
-    std::uint32_t place = static_cast<std::uint32_t>(entries.size());
-    if (free.empty()) {
-        entries.emplace_back();
-    } else {
-        place = free.back();
-        free.pop_back();
-    }
-    auto& ofKind = places[static_cast<std::size_t>(object.Kind())];
-    if (object.Index() >= ofKind.size())
-        ofKind.resize(object.Index() + 1, None);
-    ofKind[object.Index()] = place;
-    entries[place].key.object = object;
-    return place;
-}
-
-CQvRect MapContent::Content::Remove(OBJHANDLE object)
-{
-    const std::uint32_t place = PlaceOf(object);
-    if (place == None)
-        return {};
-    const CQvRect extent = entries[place].reach;
-    whole.reset();
-    grid.Erase(place);
-    overview.Erase(place);
-    entries[place] = {};
-    free.push_back(place);
-    places[static_cast<std::size_t>(object.Kind())][object.Index()] = None;
-    return extent;
-}
-
-void MapContent::Content::Fill(std::span<const std::uint32_t> indexes)
-{
-    whole.reset();
-    ForBlocks(indexes.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
-        for (std::size_t i = first; i < last; ++i) {
-            Entry& entry = entries[indexes[i]];
-            const MapObject& object = *database.GetObjectByHandle(entry.key.object);
-            entry.key = KeyOf(database, object, options);
-            entry.reach = reach.Of(database, object);
-        }
-    });
-    std::vector<std::uint32_t> withOwnForm; // which may lie anywhere
-    for (const std::uint32_t index : indexes) {
-        grid.Insert(index, entries[index].reach);
-        overview.Insert(index, entries[index].reach);
-        if (database.GetObjectByHandle(entries[index].key.object)->Parts().ownPrimitives)
-            withOwnForm.push_back(index);
-    }
-    MakeLists(withOwnForm);
-    for (const std::uint32_t index : withOwnForm)
-        widestOwnPen = std::max(widestOwnPen, WidestPenOf(entries[index].list->body));
-}
-
-void MapContent::Content::MakeLists(std::span<const std::uint32_t> indexes)
-{
-    ForBlocks(indexes.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
-        const auto symbols = std::make_shared<SymbolCopies>();
-        for (std::size_t i = first; i < last; ++i) {
-            Entry& entry = entries[indexes[i]];
-            const MapObject& object = *database.GetObjectByHandle(entry.key.object);
-            const auto known = presentations.find(entry.key.object);
-            entry.list = std::make_shared<const DisplayList>(DrawObject(
-                database, object, known == presentations.end() ? BuildPresentation(database, object) : *known->second,
-                options, *measure, symbols));
-        }
-    });
-    for (const std::uint32_t index : indexes) {
-        Entry& entry = entries[index];
-        CQvRect both = entry.reach;
-        both.Include(entry.list->extent);
-        if (both != entry.reach) {
-            grid.Erase(index);
-            grid.Insert(index, both);
-        }
-        entry.reach = entry.list->extent;
-    }
-}
+// --- Where objects lie
 
 void MapContent::Content::Reset()
 {
-    entries.clear();
-    free.clear();
-    places = {};
-    grid = SpatialGrid(FinestLevel, false);
-    overview = {};
-    presentations.clear();
-    withTemporaryLabels.clear();
+    ForgetPlaces();
+    look.presentations.clear();
+    look.withTemporaryLabels.clear();
+    look.reach = DrawingReach(database, *look.measure);
     drawing = {};
     widestOwnPen = 0;
-    reach = DrawingReach(database, *measure);
-
-    entries.reserve(database.CountObjects(OBJSEL::All));
-    std::vector<std::uint32_t> all;
-    database.ForEachObject(
-        OBJSEL::All,
-        [&](const MapObject& object) {
-            if (IsShown(object, options))
-                all.push_back(Take(object.handle));
-        },
-        options.colourChanges);
-    grid.Reserve(all.size());
-    Fill(all);
 }
 
-void MapContent::Content::DropLists()
+void MapContent::Content::ForgetPlaces()
 {
-    presentations.clear();
-    withTemporaryLabels.clear();
-    std::vector<std::uint32_t> made;
-    for (std::uint32_t index = 0; index < entries.size(); ++index)
-        if (entries[index].list) {
-            entries[index].list = nullptr;
-            grid.Erase(index);
-            overview.Erase(index);
-            made.push_back(index);
-        }
-    Fill(made);
+    squares = {};
+    lists.Drop();
+    parts.clear();
+    whole.reset();
+    isProvisional = false;
+}
+
+bool MapContent::Content::Fill(const ProgressFunction& goesOn)
+{
+    // An open change may be taken back, and nobody tells of that.
+    if (isProvisional && !database.IsInTransaction())
+        ForgetPlaces();
+    if (squares.IsFilled())
+        return true;
+    isProvisional = isProvisional || database.IsInTransaction();
+    if (!squares.Fill(
+            database, [this](const MapObject& object) { return ReachOf(object); }, goesOn))
+        return false;
+    parts.resize(squares.Size());
+    return true;
+}
+
+// Called on several threads at once.
+MapSquares::Reach MapContent::Content::ReachOf(const MapObject& object)
+{
+    const CQvRect usual = look.reach.Of(database, object);
+    if (!object.Parts().ownPrimitives)
+        return {usual, usual};
+    // Its own form may lie anywhere.
+    const DisplayList list = DrawObject(database, object, BuildPresentation(database, object), look.options,
+                                        *look.measure, std::make_shared<SymbolCopies>());
+    const double pen = WidestPenOf(list.body);
+    for (double widest = widestOwnPen; widest < pen && !widestOwnPen.compare_exchange_weak(widest, pen);) {
+    }
+    CQvRect both = usual;
+    both.Include(list.extent);
+    return {usual, both};
+}
+
+std::optional<ObjectLists::Place> MapContent::Content::Find(OBJHANDLE object)
+{
+    Fill();
+    return lists.Find(object);
+}
+
+// --- Changes
+
+CQvRect MapContent::Content::Remove(OBJHANDLE object)
+{
+    const std::uint32_t square = squares.SquareOf(object);
+    if (square == MapSquares::None)
+        return {};
+    squares.Erase(object);
+    parts[square] = nullptr;
+    return lists.Remove(object, square);
 }
 
 // Other objects may quote the changed ones in their labels.
@@ -260,23 +165,39 @@ std::vector<OBJHANDLE> MapContent::Content::Affected(const ChangeNotice& notice)
 
 CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
 {
+    if (!squares.IsFilled())
+        ForgetPlaces(); // what is known of them so far is of before the change
+    Fill();
+    whole.reset();
     CQvRect part;
-    std::vector<std::uint32_t> indexes;
     for (const OBJHANDLE handle : objects) {
         part.Include(Remove(handle));
-        presentations.erase(handle);
-        withTemporaryLabels.erase(handle);
-        const MapObject* object = database.GetObjectByHandle(handle);
-        if (object && IsShown(*object, options))
-            indexes.push_back(Take(handle));
+        look.presentations.erase(handle);
+        look.withTemporaryLabels.erase(handle);
     }
-    Fill(indexes);
-    // Those of a whole county lie out of sight mostly, and are made when they are asked for.
-    constexpr std::size_t manyObjects = 10'000;
-    if (indexes.size() < manyObjects)
-        MakeLists(indexes);
-    for (const std::uint32_t index : indexes)
-        part.Include(entries[index].reach);
+    std::vector<OBJHANDLE> seen;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetObjectByHandle(handle);
+        if (!MayBeShown(object))
+            continue;
+        const MapSquares::Reach reach = ReachOf(*object);
+        const std::uint32_t square = squares.Insert(handle, reach);
+        if (square == MapSquares::None)
+            continue;
+        parts.resize(squares.Size());
+        parts[square] = nullptr;
+        if (lists.Add(*object, square, reach.whole))
+            seen.push_back(handle);
+        else if (IsShown(*object, look.options))
+            part.Include(reach.whole);
+    }
+    std::vector<ObjectLists::Place> places;
+    for (const OBJHANDLE handle : seen)
+        if (const auto place = lists.Find(handle))
+            places.push_back(*place);
+    lists.Make(places);
+    for (const ObjectLists::Place& place : places)
+        part.Include(lists.At(place).reach);
     return part;
 }
 
@@ -295,8 +216,8 @@ std::vector<OBJHANDLE> MapContent::Content::ObjectsOf(std::span<const CODESTC* c
 // With the texts that the labels have now.
 void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels)
 {
-    const std::uint32_t place = PlaceOf(object);
-    if (place == None)
+    const std::optional<ObjectLists::Place> place = Find(object);
+    if (!place)
         return;
     auto presentation =
         std::make_unique<ObjectPresentation>(BuildPresentation(database, *database.GetObjectByHandle(object)));
@@ -312,50 +233,103 @@ void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDE
         label.horizontalAlignment = arranged->horizontalAlignment;
         label.verticalAlignment = arranged->verticalAlignment;
     }
-    presentations[object] = std::move(presentation);
-    withTemporaryLabels.insert(object);
+    look.presentations[object] = std::move(presentation);
+    look.withTemporaryLabels.insert(object);
     whole.reset();
-    entries[place].list = nullptr;
-    MakeLists(std::array{place});
+    lists.Make(std::array{*place});
 }
 
 CQvRect MapContent::Content::FindWholeExtent()
 {
+    Fill();
+    std::vector<CQvRect> grounds(squares.Size());
+    ForBlocks(squares.Size(), 1, [&](std::size_t i, std::size_t) {
+        for (const OBJHANDLE handle : squares[i].objects)
+            if (const MapObject* object = database.GetObjectByHandle(handle); object && IsShown(*object, look.options))
+                grounds[i].Include(database.GetExtent(*object));
+    });
     CQvRect all;
-    for (const Entry& entry : entries)
-        if (entry.list)
-            all.Include(entry.list->extent);
-        else if (entry.key.object)
-            all.Include(database.GetExtent(*database.GetObjectByHandle(entry.key.object)));
+    for (const CQvRect& ground : grounds)
+        all.Include(ground);
     // Labels may stand out at the edges only.
-    std::vector<std::uint32_t> doubtful;
-    for (std::uint32_t index = 0; index < entries.size(); ++index) {
-        const Entry& entry = entries[index];
+    const auto standsOut = [&all](const CQvRect& extent) {
         CQvRect both = all;
-        both.Include(entry.reach);
-        if (entry.key.object && !entry.list && both != all)
-            doubtful.push_back(index);
-    }
-    MakeLists(doubtful);
-    for (const std::uint32_t index : doubtful)
-        all.Include(entries[index].reach);
+        both.Include(extent);
+        return both != all;
+    };
+    std::vector<std::uint32_t> outer;
+    for (std::uint32_t i = 0; i < squares.Size(); ++i)
+        if (standsOut(squares[i].extent))
+            outer.push_back(i);
+    lists.Open(outer);
+    std::vector<ObjectLists::Place> doubtful;
+    for (const std::uint32_t square : outer)
+        for (std::uint32_t i = 0; i < lists.EntriesOf(square).size(); ++i)
+            if (standsOut(lists.EntriesOf(square)[i].reach))
+                doubtful.push_back({square, i});
+    lists.Make(doubtful);
+    for (const ObjectLists::Place& place : doubtful)
+        all.Include(lists.At(place).reach);
     return all;
 }
 
-OverviewPart MapContent::Content::PackSquare(std::span<const std::uint32_t> indexes) const
+OverviewPart MapContent::Content::PackSquare(std::span<const OBJHANDLE> objects) const
 {
     OverviewPartMaker maker;
     const auto symbols = std::make_shared<SymbolCopies>();
-    for (const std::uint32_t index : indexes) {
-        const DrawKey& key = entries[index].key;
-        const MapObject& object = *database.GetObjectByHandle(key.object);
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* found = database.GetObjectByHandle(handle);
+        if (!found || !IsShown(*found, look.options))
+            continue;
+        const MapObject& object = *found;
+        const DrawKey key = KeyOf(database, object, look.options);
         const ObjectPresentation presentation = BuildOutlinePresentation(database, object);
         if (object.Kind() == ObjectKind::Point)
-            maker.AddDot(key, object.position, ChangeColour(object, options).value_or(presentation.colour));
+            maker.AddDot(key, object.position, ChangeColour(object, look.options).value_or(presentation.colour));
         else
-            maker.Add(key, key.order - 1, DrawOutlines(database, object, presentation, options, *measure, symbols));
+            maker.Add(key, key.order - 1,
+                      DrawOutlines(database, object, presentation, look.options, *look.measure, symbols));
     }
     return maker.Take();
+}
+
+std::optional<std::vector<DrawnObject>> MapContent::Content::Query(const CQvRect& window,
+                                                                   const ProgressFunction& goesOn)
+{
+    Fill();
+    lists.Trim();
+    const std::vector<std::uint32_t> near = squares.Near(window);
+    lists.Open(near);
+    std::vector<ObjectLists::Place> found, missing;
+    for (const std::uint32_t square : near) {
+        const std::span<const ObjectLists::Entry> entries = lists.EntriesOf(square);
+        for (std::uint32_t i = 0; i < entries.size(); ++i)
+            if (entries[i].reach.Overlaps(window)) {
+                found.push_back({square, i});
+                if (!entries[i].list)
+                    missing.push_back({square, i});
+            }
+    }
+    if (!lists.Make(missing, goesOn))
+        return {};
+
+    std::vector<std::pair<DrawKey, const ObjectLists::Entry*>> order;
+    order.reserve(found.size());
+    for (const ObjectLists::Place& place : found) {
+        const ObjectLists::Entry& entry = lists.At(place);
+        if (!entry.reach.Overlaps(window))
+            continue;
+        order.emplace_back(entry.key, &entry);
+        const MapObject* object = database.GetObjectByHandle(entry.key.object);
+        if (object && !entry.list->blanking.empty())
+            order.emplace_back(BlankingKey(database, *object), &entry);
+    }
+    std::ranges::sort(order);
+    std::vector<DrawnObject> objects;
+    objects.reserve(order.size());
+    for (const auto& [key, entry] : order)
+        objects.push_back({key, entry->list});
+    return objects;
 }
 
 // --- MapContent
@@ -366,28 +340,39 @@ MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMea
     content_->Reset();
 }
 
-MapContent::~MapContent() = default;
+MapContent::~MapContent()
+{
+    content_->ForgetPlaces(); // on all cores
+}
+
+bool MapContent::MakeReady() const
+{
+    return content_->Fill(ForOneStep());
+}
 
 void MapContent::SetOptions(const MapOptions& options)
 {
-    if (content_->options == options)
+    MapLook& look = content_->look;
+    if (look.options == options)
         return;
-    MapOptions onlyLabels = content_->options;
+    MapOptions onlyLabels = look.options;
     onlyLabels.pointNames = options.pointNames;
     onlyLabels.pointNameHeight = options.pointNameHeight;
     onlyLabels.pointCoordinates = options.pointCoordinates;
-    content_->options = options;
-    if (onlyLabels == options)
-        content_->DropLists();
-    else
-        content_->Reset();
+    look.options = options;
+    look.presentations.clear();
+    look.withTemporaryLabels.clear();
+    content_->whole.reset();
+    content_->lists.Drop();
+    if (onlyLabels != options)
+        std::ranges::fill(content_->parts, nullptr);
 }
 
 void MapContent::SetTextMeasure(std::shared_ptr<const TextMeasure> measure)
 {
-    if (content_->measure == measure)
+    if (content_->look.measure == measure)
         return;
-    content_->measure = std::move(measure);
+    content_->look.measure = std::move(measure);
     content_->Reset();
 }
 
@@ -400,24 +385,47 @@ CQvRect MapContent::Update(const ChangeNotice& notice)
 {
     Content& content = *content_;
     if (notice.everything) {
-        CQvRect before = GetWholeExtent();
+        const bool hadObjects = content.squares.Size() > 0;
         content.Reset();
-        before.Include(GetWholeExtent());
-        return before;
+        return hadObjects || !GetWholeExtent().IsEmpty() ? Everywhere : CQvRect();
+    }
+    if (notice.added.size() + notice.changed.size() + notice.removed.size() > manyObjects) {
+        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed})
+            for (const OBJHANDLE object : *list) {
+                content.look.presentations.erase(object);
+                content.look.withTemporaryLabels.erase(object);
+            }
+        // Found again when the map is asked for, and then in steps.
+        content.ForgetPlaces();
+        return Everywhere;
     }
     return content.DeriveAnew(content.Affected(notice));
 }
 
 CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
 {
-    const std::vector<OBJHANDLE> objects = content_->ObjectsOf(codes);
+    Content& content = *content_;
+    const auto hasSuchCode = [&](OBJHANDLE object) {
+        return std::ranges::find(codes, content.database.GetObjectByHandle(object)->code) != codes.end();
+    };
     std::vector<std::pair<OBJHANDLE, std::vector<OBJDESCSTC>>> arranged;
-    for (const OBJHANDLE object : objects)
-        if (content_->withTemporaryLabels.contains(object))
+    for (const OBJHANDLE object : content.look.withTemporaryLabels)
+        if (hasSuchCode(object))
             arranged.emplace_back(object, GetPresentation(object).labels);
-    CQvRect part = content_->DeriveAnew(objects);
+    std::size_t count = 0;
+    for (const CODESTC* code : codes)
+        count += content.database.GetObjectsOfCode(*code).size();
+    CQvRect part = Everywhere;
+    if (count <= manyObjects) {
+        part = content.DeriveAnew(content.ObjectsOf(codes));
+    } else {
+        std::erase_if(content.look.presentations, [&](const auto& one) { return hasSuchCode(one.first); });
+        content.whole.reset();
+        content.lists.Drop();
+        std::ranges::fill(content.parts, nullptr);
+    }
     for (const auto& [object, labels] : arranged) {
-        content_->ArrangeAgain(object, labels);
+        content.ArrangeAgain(object, labels);
         if (const auto list = GetList(object))
             part.Include(list->extent);
     }
@@ -426,85 +434,77 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
 
 CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)
 {
-    const std::uint32_t place = content_->PlaceOf(object);
-    if (place == None)
+    const std::optional<ObjectLists::Place> place = content_->Find(object);
+    if (!place)
         return {};
     static_cast<void>(GetPresentation(object));
-    content_->presentations[object]->labels = std::move(labels);
-    content_->withTemporaryLabels.insert(object);
+    content_->look.presentations[object]->labels = std::move(labels);
+    content_->look.withTemporaryLabels.insert(object);
     content_->whole.reset();
-    CQvRect part = content_->entries[place].reach;
-    content_->MakeLists(std::array{place});
-    part.Include(content_->entries[place].reach);
+    CQvRect part = content_->lists.At(*place).reach;
+    content_->lists.Make(std::array{*place});
+    part.Include(content_->lists.At(*place).reach);
     return part;
 }
 
 CQvRect MapContent::DropTemporaryLabels()
 {
-    return content_->DeriveAnew({content_->withTemporaryLabels.begin(), content_->withTemporaryLabels.end()});
+    const std::set<OBJHANDLE>& objects = content_->look.withTemporaryLabels;
+    return content_->DeriveAnew({objects.begin(), objects.end()});
 }
 
 bool MapContent::HasTemporaryLabels() const
 {
-    return !content_->withTemporaryLabels.empty();
+    return !content_->look.withTemporaryLabels.empty();
 }
 
 std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 {
-    return *Query(window, std::numeric_limits<std::size_t>::max());
+    return *content_->Query(window, {});
 }
 
-std::optional<std::vector<DrawnObject>> MapContent::Query(const CQvRect& window, std::size_t mostNew) const
+std::optional<std::vector<DrawnObject>> MapContent::QueryStep(const CQvRect& window) const
 {
-    Content& content = *content_;
-    std::vector<std::uint32_t> found;
-    std::vector<bool> isFound(content.entries.size()); // the grid names an object once for each of its cells
-    const auto visit = [&](std::uint32_t index) {
-        if (isFound[index] || !content.entries[index].reach.Overlaps(window))
-            return;
-        isFound[index] = true;
-        found.push_back(index);
-    };
-    if (!content.grid.ForEachNear(window, visit))
-        for (std::uint32_t index = 0; index < content.entries.size(); ++index)
-            visit(index);
-
-    std::vector<std::uint32_t> missing;
-    std::ranges::copy_if(found, std::back_inserter(missing),
-                         [&](std::uint32_t index) { return !content.entries[index].list; });
-    content.MakeLists(std::span(missing).first(std::min(missing.size(), mostNew)));
-    if (missing.size() > mostNew)
-        return {};
-
-    std::vector<std::pair<DrawKey, std::uint32_t>> order;
-    order.reserve(found.size());
-    for (const std::uint32_t index : found) {
-        const Entry& entry = content.entries[index];
-        if (!entry.reach.Overlaps(window))
-            continue;
-        order.emplace_back(entry.key, index);
-        if (!entry.list->blanking.empty())
-            order.emplace_back(BlankingKey(content.database, entry.key.object), index);
-    }
-    std::ranges::sort(order);
-    std::vector<DrawnObject> objects;
-    objects.reserve(order.size());
-    for (const auto& [key, index] : order)
-        objects.push_back({key, content.entries[index].list});
-    return objects;
+    return content_->Query(window, ForOneStep());
 }
 
 std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::size_t mostNew) const
 {
-    return content_->overview.Query(
-        window, mostNew, [this](std::span<const std::uint32_t> indexes) { return content_->PackSquare(indexes); });
+    Content& content = *content_;
+    content.Fill();
+    const std::vector<std::uint32_t> squares = content.squares.Near(window);
+    std::vector<std::uint32_t> missing;
+    std::size_t count = 0;
+    bool isComplete = true;
+    for (const std::uint32_t square : squares) {
+        if (content.parts[square])
+            continue;
+        isComplete = count < mostNew;
+        if (!isComplete)
+            break;
+        missing.push_back(square);
+        count += content.squares[square].objects.size();
+    }
+    const auto pack = [&](std::size_t i, std::size_t) {
+        const std::uint32_t square = missing[i];
+        content.parts[square] =
+            std::make_shared<const OverviewPart>(content.PackSquare(content.squares[square].objects));
+    };
+    constexpr std::size_t packedAtOnce = 10'000;
+    if (!ForBlocks(missing.size(), 1, pack, count > packedAtOnce ? ForOneStep() : ProgressFunction()) || !isComplete)
+        return {};
+    Overview overview;
+    for (const std::uint32_t square : squares)
+        if (!content.parts[square]->layers.empty())
+            overview.push_back(content.parts[square]);
+    return overview;
 }
 
 double MapContent::GetTallestLabel() const
 {
     const double ground = GroundPerMillimetre(content_->database.GetJob().mapScale);
-    const MapOptions& options = content_->options;
-    return std::max(content_->reach.GetTallestLabel(), options.pointNames ? options.pointNameHeight * ground : 0);
+    const MapOptions& options = content_->look.options;
+    return std::max(content_->look.reach.GetTallestLabel(), options.pointNames ? options.pointNameHeight * ground : 0);
 }
 
 CQvRect MapContent::GetWholeExtent() const
@@ -516,17 +516,18 @@ CQvRect MapContent::GetWholeExtent() const
 
 std::shared_ptr<const DisplayList> MapContent::GetList(OBJHANDLE object) const
 {
-    const std::uint32_t place = content_->PlaceOf(object);
-    if (place == None)
+    content_->lists.Trim();
+    const std::optional<ObjectLists::Place> place = content_->Find(object);
+    if (!place)
         return nullptr;
-    if (!content_->entries[place].list)
-        content_->MakeLists(std::array{place});
-    return content_->entries[place].list;
+    if (!content_->lists.At(*place).list)
+        content_->lists.Make(std::array{*place});
+    return content_->lists.At(*place).list;
 }
 
 const ObjectPresentation& MapContent::GetPresentation(OBJHANDLE object) const
 {
-    std::unique_ptr<ObjectPresentation>& presentation = content_->presentations[object];
+    std::unique_ptr<ObjectPresentation>& presentation = content_->look.presentations[object];
     if (!presentation) {
         const MapObject* found = content_->database.GetObjectByHandle(object);
         presentation = std::make_unique<ObjectPresentation>(found ? BuildPresentation(content_->database, *found)
@@ -537,13 +538,14 @@ const ObjectPresentation& MapContent::GetPresentation(OBJHANDLE object) const
 
 const DrawingContent& MapContent::GetDrawing() const
 {
-    content_->drawing.Update(content_->database, *content_->measure);
+    content_->drawing.Update(content_->database, *content_->look.measure);
     return content_->drawing;
 }
 
 double MapContent::GetWidestPen() const
 {
-    return std::max({content_->reach.GetWidestPen(), content_->widestOwnPen, GetDrawing().GetWidestPen()});
+    content_->Fill();
+    return std::max({content_->look.reach.GetWidestPen(), content_->widestOwnPen.load(), GetDrawing().GetWidestPen()});
 }
 
 } // namespace qv

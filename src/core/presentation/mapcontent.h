@@ -25,6 +25,13 @@ public:
     MapContent(const MapContent&) = delete;
     MapContent& operator=(const MapContent&) = delete;
 
+    // Given for a part of the map when so much changed that nobody looked where.
+    static constexpr CQvRect Everywhere{-1e9, -1e9, 1e9, 1e9};
+
+    // One step of what has to be known before anything is asked, so that the window answers meanwhile. False as long as
+    // another one is needed; whoever asks earlier waits for all.
+    bool MakeReady() const;
+
     void SetOptions(const MapOptions& options);
     void SetTextMeasure(std::shared_ptr<const TextMeasure> measure);
     // After a change of the objects; gives the part of the map that looks different now.
@@ -37,8 +44,8 @@ public:
 
     // What lies in the window, by rising key. Missing lists are made on all cores.
     std::vector<DrawnObject> Query(const CQvRect& window) const;
-    // Makes so many lists at most; nothing as long as others are missing.
-    std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, std::size_t mostNew) const;
+    // One step of it; nothing as long as lists are missing.
+    std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const;
     // The outlines alone, for scales at which labels of this height, in metres, cannot be read. Packs about so many
     // objects at most; nothing as long as others are missing.
     std::optional<Overview> QueryOverview(const CQvRect& window, std::size_t mostNew) const;

@@ -1,11 +1,9 @@
 #include "core/presentation/overview.h"
 
-#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <tuple>
 
@@ -16,27 +14,6 @@ namespace {
 using Form = OverviewPart::Form;
 using Layer = OverviewPart::Layer;
 using Shape = OverviewPart::Shape;
-
-// Metres, as a power of two. Larger objects lie in squares that are as large as they are.
-constexpr int FinestLevel = 8;
-constexpr int CoarsestLevel = 40;
-
-constexpr std::chrono::milliseconds LongestStep(50);
-
-// Level and place of the square in which the lowest corner lies.
-std::uint64_t KeyOf(const CQvRect& extent)
-{
-    const double size = std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
-    int level = FinestLevel;
-    while (level < CoarsestLevel && std::ldexp(1.0, level) < size)
-        ++level;
-    constexpr int bits = 28;
-    const auto cell = [level](double coordinate) {
-        const auto number = static_cast<std::int64_t>(std::floor(std::ldexp(coordinate, -level)));
-        return static_cast<std::uint64_t>(number) & ((std::uint64_t(1) << bits) - 1);
-    };
-    return static_cast<std::uint64_t>(level) << 2 * bits | cell(extent.minX) << bits | cell(extent.minY);
-}
 
 // Even the farthest place that a job may hold fits in.
 std::int32_t InUnits(double coordinate)
@@ -50,8 +27,6 @@ auto LayerKey(const Layer& layer)
 }
 
 } // namespace
-
-// --- One square
 
 std::uint16_t OverviewPartMaker::LookFor(Form form, const ItemPen& pen, std::uint32_t lineStyle)
 {
@@ -82,8 +57,14 @@ void OverviewPartMaker::AddShapes(const DrawKey& key, std::span<const CQvPoint3>
     for (const CQvPoint3& point : line) {
         if (StartsContour(point) && layer->shapes.back().pointCount > 0)
             begin(isArea);
-        part_.points.push_back({InUnits(point.x), InUnits(point.y)});
-        ++layer->shapes.back().pointCount;
+        Shape& shape = layer->shapes.back();
+        const OverviewPart::Place place{InUnits(point.x), InUnits(point.y)};
+        for (const std::size_t axis : {0, 1}) {
+            shape.lowest[axis] = std::min(shape.lowest[axis], place[axis]);
+            shape.highest[axis] = std::max(shape.highest[axis], place[axis]);
+        }
+        ++shape.pointCount;
+        part_.points.push_back(place);
         if (point.flags.Has(VertexFlag::Gap) && !isArea)
             begin(false);
     }
@@ -99,9 +80,10 @@ void OverviewPartMaker::AddDot(const DrawKey& key, const CQvPoint2& place, Colou
 
 void OverviewPartMaker::Add(const DrawKey& key, std::int32_t blankingOrder, const DisplayList& list)
 {
-    const auto straight = [](const QvPoints3& line) {
+    QvPoints3 chords;
+    const auto straight = [&chords](const QvPoints3& line) -> const QvPoints3& {
         const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
-        return std::ranges::any_of(line, isArc) ? GMArcPoly2Poly(line, UsualArcStep) : line;
+        return std::ranges::any_of(line, isArc) ? chords = GMArcPoly2Poly(line, UsualArcStep) : line;
     };
     for (const FillItem& mask : list.blanking)
         AddShapes({blankingOrder, DrawKind::Blanking, key.object}, straight(mask.points),
@@ -131,87 +113,6 @@ OverviewPart OverviewPartMaker::Take()
     }
     part_.points.shrink_to_fit();
     return std::move(part_);
-}
-
-// --- All squares
-
-void OverviewSquares::Insert(std::uint32_t object, const CQvRect& extent)
-{
-    if (extent.IsEmpty())
-        return;
-    if (object >= squareOf_.size())
-        squareOf_.resize(std::max<std::size_t>(object + 1, squareOf_.size() * 2), None);
-    const std::uint64_t key = KeyOf(extent);
-    if (last_ == None || key != lastKey_) {
-        const auto [place, isNew] = places_.try_emplace(key, static_cast<std::uint32_t>(squares_.size()));
-        if (isNew)
-            squares_.emplace_back();
-        lastKey_ = key;
-        last_ = place->second;
-    }
-    Square& square = squares_[last_];
-    square.extent.Include(extent);
-    square.objects.push_back(object);
-    square.part = nullptr;
-    squareOf_[object] = last_;
-}
-
-void OverviewSquares::Erase(std::uint32_t object)
-{
-    if (object >= squareOf_.size() || squareOf_[object] == None)
-        return;
-    squares_[squareOf_[object]].part = nullptr;
-    squareOf_[object] = None;
-}
-
-// An object that left stays in the list until the square is packed anew, and may have come back since.
-std::vector<std::uint32_t> OverviewSquares::Members(std::uint32_t square) const
-{
-    std::vector<std::uint32_t> members;
-    std::ranges::copy_if(squares_[square].objects, std::back_inserter(members),
-                         [&](std::uint32_t object) { return squareOf_[object] == square; });
-    std::ranges::sort(members);
-    members.erase(std::ranges::unique(members).begin(), members.end());
-    return members;
-}
-
-std::optional<Overview> OverviewSquares::Query(const CQvRect& window, std::size_t mostNew, const MakePart& make)
-{
-    std::vector<std::uint32_t> found, missing;
-    std::size_t count = 0;
-    bool isComplete = true;
-    for (std::uint32_t i = 0; i < squares_.size(); ++i) {
-        const Square& square = squares_[i];
-        if (!square.extent.Overlaps(window))
-            continue;
-        found.push_back(i);
-        if (square.part)
-            continue;
-        isComplete = isComplete && count < mostNew;
-        if (count < mostNew)
-            missing.push_back(i);
-        count += square.objects.size();
-    }
-    const auto pack = [&](std::size_t i, std::size_t) {
-        Square& square = squares_[missing[i]];
-        square.objects = Members(missing[i]);
-        square.part = std::make_shared<const OverviewPart>(make(square.objects));
-    };
-    // Other programs may keep the processors busy, and the window waits for this.
-    constexpr std::size_t packedAtOnce = 10'000;
-    ProgressFunction isInTime;
-    if (count > packedAtOnce)
-        isInTime = [start = std::chrono::steady_clock::now()](double) {
-            return std::chrono::steady_clock::now() - start < LongestStep;
-        };
-    const bool areAllPacked = ForBlocks(missing.size(), 1, pack, isInTime);
-    if (!isComplete || !areAllPacked)
-        return {};
-    Overview overview;
-    for (const std::uint32_t i : found)
-        if (!squares_[i].part->layers.empty())
-            overview.push_back(squares_[i].part);
-    return overview;
 }
 
 } // namespace qv

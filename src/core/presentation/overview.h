@@ -6,11 +6,9 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
+#include <limits>
 #include <memory>
-#include <optional>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 namespace qv {
@@ -31,6 +29,7 @@ struct OverviewPart
         ItemPen pen;
         std::uint32_t lineStyle = 0;
     };
+    using Place = std::array<std::int32_t, 2>; // in units
     struct Shape
     {
         OBJHANDLE object;
@@ -38,6 +37,9 @@ struct OverviewPart
         std::uint32_t pointCount = 0;
         std::uint16_t look = 0;
         bool isFurtherContour = false; // of the area before it
+        // Of its points, so that most of them need not be read.
+        Place lowest{std::numeric_limits<std::int32_t>::max(), std::numeric_limits<std::int32_t>::max()};
+        Place highest{std::numeric_limits<std::int32_t>::min(), std::numeric_limits<std::int32_t>::min()};
     };
     // What is drawn before the next layer of any part.
     struct Layer
@@ -49,9 +51,13 @@ struct OverviewPart
 
     // Neighbours have their points in common, so these must not depend on the square.
     static constexpr double Unit = 0.1; // metres
-    CQvPoint2 PointAt(std::size_t index) const { return {points[index][0] * Unit, points[index][1] * Unit}; }
+    static CQvPoint2 InMetres(const Place& place) { return {place[0] * Unit, place[1] * Unit}; }
+    std::span<const Place> PointsOf(const Shape& shape) const
+    {
+        return std::span(points).subspan(shape.firstPoint, shape.pointCount);
+    }
 
-    std::vector<std::array<std::int32_t, 2>> points;
+    std::vector<Place> points;
     std::vector<Look> looks;
     std::vector<Layer> layers;
 };
@@ -71,35 +77,6 @@ private:
     void AddShapes(const DrawKey& key, std::span<const CQvPoint3> line, std::uint16_t look);
 
     OverviewPart part_;
-};
-
-// All squares. Knows objects by the numbers that its owner gives them, and packs a square when it is first seen.
-class OverviewSquares
-{
-public:
-    using MakePart = std::function<OverviewPart(std::span<const std::uint32_t> objects)>;
-
-    void Insert(std::uint32_t object, const CQvRect& extent);
-    void Erase(std::uint32_t object);
-    // Packs about so many objects at most; nothing as long as others are missing.
-    std::optional<Overview> Query(const CQvRect& window, std::size_t mostNew, const MakePart& make);
-
-private:
-    struct Square
-    {
-        CQvRect extent; // of all objects that were ever in it
-        std::vector<std::uint32_t> objects;
-        std::shared_ptr<const OverviewPart> part;
-    };
-    static constexpr std::uint32_t None = 0xFFFFFFFF;
-
-    std::vector<std::uint32_t> Members(std::uint32_t square) const;
-
-    std::vector<Square> squares_;
-    std::unordered_map<std::uint64_t, std::uint32_t> places_;
-    std::vector<std::uint32_t> squareOf_; // by object
-    std::uint64_t lastKey_ = 0;
-    std::uint32_t last_ = None; // objects of a job come village by village
 };
 
 } // namespace qv

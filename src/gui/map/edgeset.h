@@ -14,21 +14,20 @@ class EdgeSet
 public:
     // False when the edge is there already, in either direction.
     bool Insert(QPointF from, QPointF to);
-    void Clear() { ++batch_, count_ = 0; }
+    void Clear();
 
 private:
-    // Its ends would take three times the memory, and two edges hardly ever have the same 64 bits.
-    struct Edge
-    {
-        std::uint64_t hash = 0;
-        std::uint32_t batch = 0;
-    };
-    Edge& Find(std::uint64_t hash);
+    // The number of the batch, and the rest of it from a hash of the ends: these would take four times the memory, and
+    // two edges hardly ever have the same 48 bits.
+    using Edge = std::uint64_t;
+    static constexpr int BatchBits = 16;
+
+    Edge& Find(Edge edge);
     void Grow();
 
     std::vector<Edge> edges_ = std::vector<Edge>(64); // a power of two
     std::size_t count_ = 0;
-    std::uint32_t batch_ = 1;
+    Edge batch_ = 1;
 };
 
 } // namespace qv

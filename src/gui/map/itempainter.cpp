@@ -17,6 +17,7 @@ namespace {
 // Logical pixels.
 constexpr double leastDash = 3;
 constexpr double smallestSymbol = 3;
+constexpr double leastStep = 0.5; // of a thin line
 // Points of a path on paper. The painter goes through the whole path anew for each strip of a large picture.
 constexpr int longestPath = 50;
 // Millimetres. Thinner lines and shorter dashes get lost in print.
@@ -102,13 +103,6 @@ void ItemPainter::Draw(const DisplayItem& item)
     std::visit([this](const auto& one) { DrawOne(one); }, item);
 }
 
-void ItemPainter::DrawLine(const StrokeItem& item, bool isHalo)
-{
-    isHalo_ = isHalo;
-    DrawOne(item);
-    isHalo_ = false;
-}
-
 void ItemPainter::DrawHalo(const DisplayItem& item)
 {
     isHalo_ = true;
@@ -190,9 +184,21 @@ void ItemPainter::StrokeLines()
     lines_.clear();
 }
 
+bool ItemPainter::IsOutOfSight(QPointF from, QPointF to) const
+{
+    return (from.x() < lineArea_.left() && to.x() < lineArea_.left()) ||
+           (from.x() > lineArea_.right() && to.x() > lineArea_.right()) ||
+           (from.y() < lineArea_.top() && to.y() < lineArea_.top()) ||
+           (from.y() > lineArea_.bottom() && to.y() > lineArea_.bottom());
+}
+
 void ItemPainter::AddLine(QPointF from, QPointF to)
 {
-    if (!lineArea_.contains(from) || !lineArea_.contains(to)) {
+    const auto isInside = [this](const QPointF& point) {
+        return point.x() >= lineArea_.left() && point.x() <= lineArea_.right() && point.y() >= lineArea_.top() &&
+               point.y() <= lineArea_.bottom();
+    };
+    if (!isInside(from) || !isInside(to)) {
         const QLineF line(from, to);
         const auto part = ClipSegment(line, lineArea_);
         if (!part || part->from >= part->to)
@@ -230,7 +236,6 @@ void ItemPainter::AddRun(const QPolygonF& run, const std::vector<double>& dashes
 // The usual case, without arcs and dashes: steps that nobody can see are left out.
 void ItemPainter::AddThinLine(std::span<const CQvPoint3> points, bool sharesEdges)
 {
-    constexpr double leastStep = 0.5;
     QPointF last = toDevice_(points.front());
     bool draws = !points.front().flags.Has(VertexFlag::Gap);
     for (std::size_t i = 1; i < points.size(); ++i) {
@@ -246,51 +251,102 @@ void ItemPainter::AddThinLine(std::span<const CQvPoint3> points, bool sharesEdge
     }
 }
 
-std::vector<double> ItemPainter::DashPixels(std::span<const double> dashes, double width) const
+void ItemPainter::AddThinLine(std::span<const QPointF> run, bool sharesEdges)
 {
-    const double least = std::max(style_.onPaper ? thinnestOnPaper * paperScale_ : leastDash * thinWidth_, width);
-    std::vector<double> pixels;
+    QPointF last = run.front();
+    for (std::size_t i = 1; i < run.size(); ++i) {
+        const QPointF& next = run[i];
+        if (i + 1 < run.size() && std::abs(next.x() - last.x()) + std::abs(next.y() - last.y()) < leastStep)
+            continue;
+        if (!IsOutOfSight(last, next) && (!sharesEdges || edges_.Insert(last, next)))
+            AddLine(last, next);
+        last = next;
+    }
+}
+
+const std::vector<double>& ItemPainter::DashPixels(const std::vector<double>& dashes)
+{
+    if (dashedWidth_ == width_ && dashes_ == dashes)
+        return dashPixels_;
+    dashedWidth_ = width_;
+    dashes_ = dashes;
+    dashPixels_.clear();
+    const double least = std::max(style_.onPaper ? thinnestOnPaper * paperScale_ : leastDash * thinWidth_, width_);
     for (const double dash : dashes)
-        pixels.push_back(std::max(least, dash * toDevice_.scale));
+        dashPixels_.push_back(std::max(least, dash * toDevice_.scale));
     // An odd pattern changes dashes and gaps with every turn.
-    if (const std::vector<double> once = pixels; once.size() % 2 != 0)
-        pixels.insert(pixels.end(), once.begin(), once.end());
-    return pixels;
+    if (const std::vector<double> once = dashPixels_; once.size() % 2 != 0)
+        dashPixels_.insert(dashPixels_.end(), once.begin(), once.end());
+    return dashPixels_;
+}
+
+ItemPainter::LineLook ItemPainter::UsePenFor(const ItemPen& pen, std::uint32_t lineStyle)
+{
+    UsePen(pen.colour, pen.width);
+    const bool sharesEdges = isArea_ && !isSelected_ && (lineStyle & outlineStyles) != 0;
+    // A line does not hide behind a dashed one.
+    if (sharesEdges && edgeDashes_ != pen.dashes) {
+        edges_.Clear();
+        edgeDashes_ = pen.dashes;
+    }
+    return {pen.dashes.empty() || isHalo_, sharesEdges};
 }
 
 void ItemPainter::DrawOne(const StrokeItem& item)
 {
     if (item.points.empty() || (style_.onPaper && !item.onPaper))
         return;
-    UsePen(item.pen.colour, item.pen.width);
-    const bool sharesEdges = isArea_ && !isSelected_ && (item.lineStyle & outlineStyles) != 0;
-    // A line does not hide behind a dashed one.
-    if (sharesEdges && edgeDashes_ != item.pen.dashes) {
-        edges_.Clear();
-        edgeDashes_ = item.pen.dashes;
-    }
-    const bool isPlain = item.pen.dashes.empty() || isHalo_;
+    const auto [isPlain, sharesEdges] = UsePenFor(item.pen, item.lineStyle);
     const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
     if (isPlain && width_ <= thinWidth_ && std::none_of(item.points.begin(), item.points.end(), isArc)) {
         AddThinLine(item.points, sharesEdges);
         return;
     }
-    const std::vector<double> dashes = isPlain ? std::vector<double>() : DashPixels(item.pen.dashes, width_);
     for (const QPolygonF& run : LineRuns(item.points, toDevice_))
-        if (sharesEdges && !isPlain)
-            AddSharedEdges(run, dashes);
+        if (isPlain)
+            AddRun(run, {});
+        else if (sharesEdges)
+            AddSharedEdges(run, DashPixels(item.pen.dashes));
         else
-            AddRun(run, dashes);
+            AddRun(run, DashPixels(item.pen.dashes));
 }
 
-void ItemPainter::AddSharedEdges(const QPolygonF& run, const std::vector<double>& dashes)
+void ItemPainter::DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run, bool isHalo)
 {
-    for (qsizetype i = 1; i < run.size(); ++i) {
+    isHalo_ = isHalo;
+    const auto [isPlain, sharesEdges] = UsePenFor(pen, lineStyle);
+    isHalo_ = false;
+    if (isPlain && width_ <= thinWidth_)
+        AddThinLine(run, sharesEdges);
+    else if (!isPlain && sharesEdges)
+        AddSharedEdges(run, DashPixels(pen.dashes));
+    else if (run.size() > 1)
+        AddRun(QPolygonF(run.begin(), run.end()), isPlain ? std::vector<double>() : DashPixels(pen.dashes));
+}
+
+void ItemPainter::AddSharedEdges(std::span<const QPointF> run, const std::vector<double>& dashes)
+{
+    for (std::size_t i = 1; i < run.size(); ++i) {
         const QPointF& a = run[i - 1];
         const QPointF& b = run[i];
+        if (IsOutOfSight(a, b) || !edges_.Insert(a, b))
+            continue;
         const bool isForward = a.x() != b.x() ? a.x() < b.x() : a.y() < b.y();
-        if (edges_.Insert(a, b))
-            AddRun(isForward ? QPolygonF{a, b} : QPolygonF{b, a}, dashes);
+        const QLineF edge = isForward ? QLineF(a, b) : QLineF(b, a);
+        const auto visible = ClipSegment(edge, lineArea_);
+        if (!visible)
+            continue;
+        const double length = std::sqrt(edge.dx() * edge.dx() + edge.dy() * edge.dy());
+        DashPattern pattern(dashes);
+        pattern.Find(visible->from * length);
+        pattern.Walk(
+            edge, length, *visible,
+            [this](const QPointF& from, const QPointF& to) {
+                LimitPath();
+                lines_.moveTo(from);
+                lines_.lineTo(to);
+            },
+            [] {});
     }
 }
 

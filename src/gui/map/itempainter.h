@@ -43,7 +43,8 @@ public:
     void Begin(OBJHANDLE object);
     bool IsSelected() const { return isSelected_; }
     void Draw(const DisplayItem& item);
-    void DrawLine(const StrokeItem& item, bool isHalo = false);
+    // A line without arcs and gaps, in device pixels.
+    void DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run, bool isHalo = false);
     // What surrounds the item of a selected object; goes below all of them.
     void DrawHalo(const DisplayItem& item);
     bool IsReadable(double textHeight) const;
@@ -60,12 +61,20 @@ private:
     void DrawOne(const FigureItem& item);
     void DrawOne(const TextItem& item);
 
+    struct LineLook
+    {
+        bool isPlain;     // not dashed
+        bool sharesEdges; // with neighbouring areas, each drawn once
+    };
+    LineLook UsePenFor(const ItemPen& pen, std::uint32_t lineStyle);
     void UsePen(Colour colour, double width);
     QRgb Visible(Colour colour) const;
     double PenWidth(double width) const;
-    std::vector<double> DashPixels(std::span<const double> dashes, double width) const;
+    const std::vector<double>& DashPixels(const std::vector<double>& dashes);
     void AddThinLine(std::span<const CQvPoint3> points, bool sharesEdges);
-    void AddSharedEdges(const QPolygonF& run, const std::vector<double>& dashes);
+    void AddThinLine(std::span<const QPointF> run, bool sharesEdges);
+    void AddSharedEdges(std::span<const QPointF> run, const std::vector<double>& dashes);
+    bool IsOutOfSight(QPointF from, QPointF to) const;
     void AddRun(const QPolygonF& run, const std::vector<double>& dashes);
     void AddPiece(const QPolygonF& piece);
     void AddLine(QPointF from, QPointF to);
@@ -93,6 +102,9 @@ private:
     QPainterPath lines_;
     EdgeSet edges_;
     std::vector<double> edgeDashes_; // of the edges in the set
+    // The pattern that was used last: metres of ground, and pixels for a pen of this width.
+    std::vector<double> dashes_, dashPixels_;
+    double dashedWidth_ = -1;
 };
 
 } // namespace qv

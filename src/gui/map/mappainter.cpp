@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace qv {
 
@@ -40,8 +41,9 @@ class OverviewPainter
 {
 public:
     // `reach`: what lies outside cannot be seen.
-    OverviewPainter(ItemPainter& items, const MapStyle& style, const CQvRect& reach, double smallest)
-        : items_(items), style_(style), reach_(reach), smallest_(smallest)
+    OverviewPainter(ItemPainter& items, const MapToDevice& toDevice, const MapStyle& style, const CQvRect& reach,
+                    double smallest)
+        : items_(items), toDevice_(toDevice), style_(style), reach_(reach), smallest_(smallest)
     {
     }
 
@@ -83,7 +85,7 @@ private:
         using Form = OverviewPart::Form;
         const OverviewPart::Shape& first = contours.shapes.front();
         const OverviewPart::Look& look = contours.part->looks[first.look];
-        const CQvRect extent = Read(contours);
+        const CQvRect extent = ExtentOf(contours);
         if (!extent.Overlaps(reach_))
             return;
         if (extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_) {
@@ -93,45 +95,49 @@ private:
                 lastDot_ = first.object;
             }
         } else if (look.form == Form::Stroke) {
-            if (&look != look_) {
-                stroke_.pen = look.pen;
-                stroke_.lineStyle = look.lineStyle;
-                look_ = &look;
-            }
-            stroke_.points.swap(points_);
-            items_.DrawLine(stroke_, isHalo);
-            stroke_.points.swap(points_);
+            run_.clear();
+            for (const OverviewPart::Place& place : contours.part->PointsOf(first))
+                run_.push_back(toDevice_(OverviewPart::InMetres(place)));
+            items_.DrawRun(look.pen, look.lineStyle, run_, isHalo);
         } else if (look.form == Form::Mask) {
             if (!style_.transparentObjects)
-                items_.Mask({points_, look.pen.colour});
+                items_.Mask({Outline(contours), look.pen.colour});
         } else if (!isHalo) {
-            items_.Fill({points_, look.pen.colour});
+            items_.Fill({Outline(contours), look.pen.colour});
         }
     }
 
-    CQvRect Read(const Contours& contours)
+    static CQvRect ExtentOf(const Contours& contours)
     {
         CQvRect extent;
-        points_.clear();
-        for (const OverviewPart::Shape& shape : contours.shapes)
-            for (std::uint32_t i = 0; i < shape.pointCount; ++i) {
-                points_.emplace_back(contours.part->PointAt(shape.firstPoint + i));
-                if (i == 0 && shape.isFurtherContour)
-                    points_.back().flags = VertexFlag::Hole;
-                extent.Include(points_.back());
-            }
+        for (const OverviewPart::Shape& shape : contours.shapes) {
+            extent.Include(OverviewPart::InMetres(shape.lowest));
+            extent.Include(OverviewPart::InMetres(shape.highest));
+        }
         return extent;
     }
 
+    static QvPoints3 Outline(const Contours& contours)
+    {
+        QvPoints3 points;
+        for (const OverviewPart::Shape& shape : contours.shapes) {
+            const std::size_t first = points.size();
+            for (const OverviewPart::Place& place : contours.part->PointsOf(shape))
+                points.emplace_back(OverviewPart::InMetres(place));
+            if (shape.isFurtherContour)
+                points[first].flags = VertexFlag::Hole;
+        }
+        return points;
+    }
+
     ItemPainter& items_;
+    const MapToDevice& toDevice_;
     const MapStyle& style_;
     const CQvRect reach_;
     const double smallest_; // metres
     std::vector<Contours> selected_;
     OBJHANDLE lastDot_;
-    const OverviewPart::Look* look_ = nullptr; // of the stroke
-    StrokeItem stroke_;
-    QvPoints3 points_;
+    std::vector<QPointF> run_;
 };
 
 class PicturePainter
@@ -139,30 +145,30 @@ class PicturePainter
 public:
     PicturePainter(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapPicture& picture,
                    const MapStyle& style, const PaintProgress& progress)
-        : items_(painter, toDevice, area, style), picture_(picture), style_(style), progress_(progress),
-          scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
+        : items_(painter, toDevice, area, style), toDevice_(toDevice), picture_(picture), style_(style),
+          progress_(progress), scale_(toDevice.scale), shown_(PlaceOf(area, toDevice)),
           smallest_(style.onPaper ? 0 : smallestObject * style.pixelRatio / toDevice.scale)
     {
     }
 
     bool DrawOverview()
     {
-        std::vector<std::pair<const OverviewPart::Layer*, const OverviewPart*>> layers;
+        using PartOfLayer = std::pair<const OverviewPart*, const OverviewPart::Layer*>;
+        std::map<std::pair<std::int32_t, DrawKind>, std::vector<PartOfLayer>> layers;
         double widestPen = 0;
         for (const auto& part : picture_.overview) {
             for (const OverviewPart::Layer& layer : part->layers)
-                layers.emplace_back(&layer, part.get());
+                layers[{layer.order, layer.kind}].emplace_back(part.get(), &layer);
             for (const OverviewPart::Look& look : part->looks)
                 widestPen = std::max(widestPen, look.pen.width);
         }
-        std::ranges::stable_sort(layers, {},
-                                 [](const auto& one) { return std::pair(one.first->order, one.first->kind); });
-        OverviewPainter overview(items_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
-        for (const auto& [layer, part] : layers) {
-            if (progress_ && !progress_(0))
-                return false;
-            overview.Draw(*part, layer->shapes);
-        }
+        OverviewPainter overview(items_, toDevice_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
+        for (const auto& [key, parts] : layers)
+            for (const auto& [part, layer] : parts) {
+                if (progress_ && !progress_(0))
+                    return false;
+                overview.Draw(*part, layer->shapes);
+            }
         overview.DrawSelected();
         return true;
     }
@@ -296,6 +302,7 @@ private:
     }
 
     ItemPainter items_;
+    const MapToDevice& toDevice_;
     const MapPicture& picture_;
     const MapStyle& style_;
     const PaintProgress& progress_;

@@ -13,6 +13,8 @@ class MapSource
 {
 public:
     virtual ~MapSource() = default;
+    // One step of what comes before the first answer; false as long as another one is needed.
+    virtual bool MakeReady() const { return true; }
     virtual std::vector<DrawnObject> Query(const CQvRect& window) const = 0; // by rising key
     // One step of it, so that the window answers meanwhile; nothing as long as another step is needed.
     virtual std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const { return Query(window); }
@@ -36,11 +38,11 @@ class ContentSource : public MapSource
 public:
     explicit ContentSource(MapContent& content) : content_(content) {}
 
+    bool MakeReady() const override { return content_.MakeReady(); }
     std::vector<DrawnObject> Query(const CQvRect& window) const override { return content_.Query(window); }
     std::optional<std::vector<DrawnObject>> QueryStep(const CQvRect& window) const override
     {
-        constexpr std::size_t mostNew = 30'000; // a tenth of a second
-        return content_.Query(window, mostNew);
+        return content_.QueryStep(window);
     }
     double GetTallestLabel() const override { return content_.GetTallestLabel(); }
     std::optional<Overview> QueryOverviewStep(const CQvRect& window) const override

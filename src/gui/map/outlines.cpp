@@ -122,37 +122,22 @@ std::vector<QPolygonF> JoinedAtStart(std::vector<QPolygonF> pieces, const QPolyg
 class Dasher
 {
 public:
-    explicit Dasher(std::span<const double> pattern) : pattern_(pattern)
-    {
-        for (const double length : pattern)
-            total_ += length;
-    }
+    explicit Dasher(std::span<const double> pattern) : pattern_(pattern) {}
 
     void Walk(const QLineF& segment, const VisiblePart& visible)
     {
         const double length = segment.length();
-        const double end = visible.to * length;
-        double position = visible.from * length;
         if (visible.from > 0)
             Finish();
-        Find(travelled_ + position);
-        while (position < end) {
-            const bool endsHere = position + left_ <= end;
-            const double next = endsHere ? position + left_ : end;
-            if (index_ % 2 == 0) {
+        pattern_.Find(travelled_ + visible.from * length);
+        pattern_.Walk(
+            segment, length, visible,
+            [this](const QPointF& from, const QPointF& to) {
                 if (dash_.isEmpty())
-                    dash_.append(segment.pointAt(position / length));
-                dash_.append(segment.pointAt(next / length));
-            }
-            // Counted by the case and not by the rest, which rounding may keep above 0 for ever.
-            if (endsHere) {
-                Finish();
-                index_ = (index_ + 1) % pattern_.size();
-                left_ = pattern_[index_];
-            } else
-                left_ -= end - position;
-            position = next;
-        }
+                    dash_.append(from);
+                dash_.append(to);
+            },
+            [this] { Finish(); });
         if (visible.to < 1)
             Finish();
         travelled_ += length;
@@ -175,21 +160,9 @@ private:
             dashes_.push_back(std::move(dash_));
         dash_ = {};
     }
-    // The part of the pattern at this distance from the start of the line.
-    void Find(double distance)
-    {
-        left_ = std::fmod(distance, total_);
-        index_ = 0;
-        while (index_ + 1 < pattern_.size() && left_ >= pattern_[index_])
-            left_ -= pattern_[index_++];
-        left_ = pattern_[index_] - left_;
-    }
 
-    std::span<const double> pattern_;
-    double total_ = 0;
+    DashPattern pattern_;
     double travelled_ = 0;
-    std::size_t index_ = 0;
-    double left_ = 0;
     QPolygonF dash_;
     std::vector<QPolygonF> dashes_;
 };
@@ -252,6 +225,15 @@ std::vector<QPolygonF> ClipLine(const QPolygonF& line, const QRectF& clip)
     }
     finish();
     return JoinedAtStart(std::move(pieces), line);
+}
+
+void DashPattern::Find(double distance)
+{
+    left_ = std::fmod(distance, total_);
+    index_ = 0;
+    while (index_ + 1 < lengths_.size() && left_ >= lengths_[index_])
+        left_ -= lengths_[index_++];
+    left_ = lengths_[index_] - left_;
 }
 
 QPolygonF ClipContour(const QPolygonF& contour, const QRectF& clip)

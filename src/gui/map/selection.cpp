@@ -2,6 +2,7 @@
 
 #include "core/presentation/primitiveitems.h"
 #include "gui/map/hittest.h"
+#include "gui/map/patientquery.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
@@ -17,7 +18,7 @@ public:
              const AreaSelection& selection)
         : database_(database), selection_(selection), test_(selection.window, measure)
     {
-        for (DrawnObject& object : map.Query(selection.window)) {
+        for (DrawnObject& object : QueryWithPatience(map, selection.window)) {
             const MapObject* found = database.GetLiveObject(object.key.object);
             if (object.key.kind != DrawKind::Blanking && found && AreaQueryMatchesObject(database, selection, *found))
                 candidates_.push_back(std::move(object));

@@ -1,6 +1,7 @@
 #include "gui/map/snapping.h"
 
 #include "gui/map/hittest.h"
+#include "gui/map/patientquery.h"
 #include "gui/map/selection.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/arcs.h"
@@ -175,7 +176,7 @@ std::optional<CQvPoint2> PointAt(const ShownMap& map, const CQvRect& window)
 {
     if (const auto symbol = FindSymbolAt(map, window))
         return symbol->symbol.position;
-    for (const DrawnObject& drawn : map.source.Query(window))
+    for (const DrawnObject& drawn : QueryWithPatience(map.source, window))
         if (drawn.key.kind == DrawKind::Point) {
             const CQvPoint2 position = map.database.GetObjectByHandle(drawn.key.object)->position;
             if (window.Contains(position))
@@ -190,7 +191,7 @@ std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& w
 {
     const HitTest test(window, map.measure);
     std::optional<SymbolOfObject> found;
-    for (const DrawnObject& drawn : map.source.Query(window)) // what is drawn last lies on top
+    for (const DrawnObject& drawn : QueryWithPatience(map.source, window)) // what is drawn last lies on top
         for (const OBJSYMBSTC& symbol : map.content.GetPresentation(drawn.key.object).symbols)
             if (symbol.symbol && symbol.drawn && !symbol.position.IsNull() &&
                 test.Test(SymbolItem{symbol.symbol, symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}).found)
@@ -205,7 +206,7 @@ std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& win
         return a.Kind() != b.Kind() ? a.Kind() > b.Kind() : a.Index() < b.Index();
     };
     std::optional<LabelOfObject> found;
-    for (const DrawnObject& drawn : map.source.Query(window)) {
+    for (const DrawnObject& drawn : QueryWithPatience(map.source, window)) {
         const OBJHANDLE object = drawn.key.object;
         if (!drawn.list || drawn.key.kind == DrawKind::Blanking || (found && !isBefore(object, found->object)) ||
             map.database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Original))

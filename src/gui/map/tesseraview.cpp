@@ -98,10 +98,10 @@ void CTesseraView::SetSelected(std::vector<OBJHANDLE> objects)
     auto selected = std::make_shared<std::unordered_set<OBJHANDLE>>(objects.begin(), objects.end());
     if (style_->selected)
         objects.insert(objects.end(), style_->selected->begin(), style_->selected->end());
-    constexpr std::size_t manyObjects = 10'000; // lie everywhere, and asking for each place would take too long
+    constexpr std::size_t manyObjects = 1'000; // lie everywhere, and asking for each place would take too long
     std::vector<CQvRect> parts;
-    if (source_ && objects.size() > manyObjects)
-        parts.push_back(source_->GetWholeExtent());
+    if (objects.size() > manyObjects)
+        parts.push_back(qv::MapContent::Everywhere);
     else
         for (const OBJHANDLE object : objects)
             if (const auto list = source_ ? source_->GetList(object) : nullptr)

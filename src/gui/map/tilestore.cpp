@@ -180,6 +180,10 @@ void TileStore::StartNext()
 
 void TileStore::Start(const Key& key)
 {
+    if (!source_->MakeReady()) {
+        queue_.push_back(key);
+        return;
+    }
     const CQvRect reach = Reach(key);
     const bool isOverview = IsOverview(*style_, key.scale, source_->GetTallestLabel());
     auto objects = isOverview ? std::vector<DrawnObject>() : source_->QueryStep(reach);

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 using Kind = CQvOppositePoint::Kind;
@@ -200,9 +201,12 @@ void StakeOutDlg::ChoosePoints()
 void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)
 {
     Points points = GetPoints();
+    std::unordered_set<int> known;
+    for (const CQvOppositePoint& point : points)
+        known.insert(point.object);
     for (const OBJHANDLE handle : objects) {
         const int object = static_cast<int>(handle.Value());
-        if (std::ranges::find(points, object, &CQvOppositePoint::object) != points.end())
+        if (!known.insert(object).second)
             continue;
         CQvOppositePoint point;
         point.object = object;

@@ -18,6 +18,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -63,7 +64,9 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
 {
     if (file.type == NetworkData) {
         std::string text;
-        if (CQvError error = qv::ReadTextFile(file.file, text); error.IsError())
+        CQvError error;
+        qv::RunBeside([&] { error = qv::ReadTextFile(file.file, text); });
+        if (error.IsError())
             return error;
         return qv::ReadNetworkData(desk.model, text, qv::AskAboutConflict);
     }

@@ -17,7 +17,7 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
         if (!changed.IsEmpty()) {
             view_.Refresh(changed);
             if (std::exchange(hasNothing_, false))
-                ShowFirstObjects(changed);
+                ShowFirstObjects(changed == qv::MapContent::Everywhere ? content_->GetWholeExtent() : changed);
         }
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });

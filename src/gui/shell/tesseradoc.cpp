@@ -12,6 +12,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QFileInfo>
 
@@ -39,6 +40,8 @@ CQvError OfNamelessPart(const CQvError& error)
     told.SetErrStack(error.GetStack());
     return told;
 }
+
+constexpr std::size_t manyPoints = 100'000;
 
 constexpr std::string_view copiesSection = "Settings", namelessCopy = "NamelessCopy";
 
@@ -145,8 +148,8 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     emit aboutToReplaceJob();
     emit jobLeft();
     autoSaver_->DropCopy();
-    database_ = std::move(database); // before the register that the old one stands on
-    register_ = std::move(codeRegister);
+    const auto formerRegister = std::exchange(register_, std::move(codeRegister));
+    std::unique_ptr<CGDatabase> former = std::exchange(database_, std::move(database)); // stands on that register
     database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
     database_->SetRemovalStamp([this](MapObject object) { return qv::WithOfficeData(*database_, std::move(object)); });
     database_->AddListener([this](const ChangeNotice& notice) {
@@ -160,6 +163,9 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     autoSaver_->changedSince = false;
     emit jobReplaced();
     emit stateChanged();
+    // A million objects take their time to go.
+    if (former && former->TableSize(ObjectKind::Point) > manyPoints)
+        qv::RunBeside([&former] { former.reset(); });
 }
 
 void CTesseraDoc::NewJob()

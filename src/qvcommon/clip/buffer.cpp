@@ -30,13 +30,13 @@ PO_POLYGON UniteAll(std::vector<PO_POLYGON> pieces)
 
 QvPoints2 Disc(const CQvPoint2& centre, double radius)
 {
-    constexpr double SmallRadius = 0.1;
-    constexpr double CoarseStep = 45 * qv::Degree;
+    constexpr double smallRadius = 0.1;
+    constexpr double coarseStep = 45 * qv::Degree;
     const QvPoints3 circle{{centre.x - radius, centre.y, VertexFlag::ArcStart},
                            {centre.x, centre.y + radius, VertexFlag::ArcStart},
                            {centre.x + radius, centre.y},
                            {centre.x - radius, centre.y}};
-    return POGetPolygon(GMArcPoly2Poly(circle, radius <= SmallRadius ? CoarseStep : qv::UsualArcStep)).front().vertices;
+    return POGetPolygon(GMArcPoly2Poly(circle, radius <= smallRadius ? coarseStep : qv::UsualArcStep)).front().vertices;
 }
 
 QvPoints2 Reversed(QvPoints2 way)

@@ -245,10 +245,14 @@ private:
         const CQvPoint2& to = To(edge);
         if (point != from && point != to) {
             const CQvPoint2 along = Difference(to, from);
-            if (!ExtentOf(from, to).Contains(point) ||
-                ClearSide(Turn(along, Difference(point, from)), LengthOf(along)) != 0)
+            const double turn = Turn(along, Difference(point, from));
+            if (!ExtentOf(from, to).Contains(point) || ClearSide(turn, LengthOf(along)) != 0)
                 return false;
-            if (!PassesCell(from, to, point)) {
+            const bool passesCell = PassesCell(from, to, point);
+            // For GMInters a vertex this close to an edge touches it.
+            const bool touches = !passesCell && joinsNear_ && std::abs(turn) < LengthOf(along);
+            hasNear_ |= touches;
+            if (!passesCell && !touches) {
                 misses_.push_back({edge, vertex, point});
                 return false;
             }

@@ -53,6 +53,12 @@ void ChecksummedFile::WritePending()
     pending_.clear();
 }
 
+CQvError ChecksummedFile::Prepare()
+{
+    WritePending();
+    return file_.Prepare();
+}
+
 CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)
 {
     if (place == ChecksumPlace::Nowhere) {

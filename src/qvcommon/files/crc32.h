@@ -49,6 +49,8 @@ public:
     CQvError Open() { return file_.Open(); }
     // Lines end with LF; in the file they end with CR LF.
     void Write(std::string_view text);
+    // Brings to the disk what was written so far, so that Commit takes no time.
+    CQvError Prepare();
     // Adds the checksum line and puts the file in its place.
     CQvError Commit(ChecksumPlace place = ChecksumPlace::Text, ChecksumTail tail = ChecksumTail::None);
 

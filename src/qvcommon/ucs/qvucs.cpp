@@ -5,6 +5,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/texttable.h"
+#include "qvcommon/ucs/ucstexts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -195,7 +196,7 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
 {
     const UcsDefinition& d = definition_;
     if (d.xSectionSize == 0 || d.ySectionSize == 0)
-        return CQvError(qv::CommonText(3012)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::WrongSystem)).SetErrFileAndLine();
 
     const auto sections = std::ranges::find(sectionWindows, d.emblemType, &SectionWindow::emblemType);
     if (sections != std::end(sectionWindows)) {
@@ -206,7 +207,7 @@ qv::Result<CQvUcs::Window> CQvUcs::UcsWindow() const
     }
     const bool emptyExtent = d.fromB == 0 && d.toB == 0 && d.fromL == 0 && d.toL == 0;
     if (!HasGeodeticExtent(d.emblemType) || emptyExtent)
-        return CQvError(qv::CommonText(3042)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::WrongKind)).SetErrFileAndLine();
     return ProjectedExtent();
 }
 
@@ -214,7 +215,7 @@ CQvError CQvUcs::CheckCoordinates(const CQvPoint2& point) const
 {
     if (window_.Contains(point))
         return {};
-    return CQvError(qv::CommonText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
+    return CQvError(qv::CommonText(qv::ucstexts::WrongPoint), {}, CodeOutsideWindow).SetErrFileAndLine();
 }
 
 std::string CQvUcs::Sec2DegMinSecStr(double seconds)

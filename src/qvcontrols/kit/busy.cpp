@@ -1,5 +1,6 @@
 #include "qvcontrols/kit/busy.h"
 
+#include "qvcommon/base/parallel.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
@@ -94,4 +95,13 @@ bool qv::Busy::eventFilter(QObject* receiver, QEvent* event)
     // An accepted ShortcutOverride keeps menu shortcuts from firing; a closing window must stay.
     event->setAccepted(event->type() != QEvent::Close);
     return true;
+}
+
+void qv::RunBeside(const std::function<void()>& work)
+{
+    Busy busy;
+    RunAside(work, [&busy] {
+        (void)busy.KeepGoing(); // nobody could stop it half-way
+        return true;
+    });
 }

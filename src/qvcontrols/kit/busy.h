@@ -15,6 +15,7 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <functional>
 #include <optional>
 
 namespace qv {
@@ -47,5 +48,8 @@ private:
     std::optional<CQvWaitCursor> waitCursor_;
     bool stop_ = false;
 };
+
+// Calls work that only reads, and whose length nobody knows, on another thread. The windows stay alive meanwhile.
+void RunBeside(const std::function<void()>& work);
 
 } // namespace qv

@@ -19,6 +19,9 @@ constexpr double leastCommonArea = 0.01; // square metres
 constexpr qv::GeoreferenceFile parameterFiles[] = {qv::GeoreferenceFile::Pqg, qv::GeoreferenceFile::Tfw,
                                                    qv::GeoreferenceFile::Taf};
 
+constexpr int textSameFolder = 8000, textRasterNotWritten = 8001, textTfwNotWritten = 8002, textPqgNotWritten = 8003,
+              textTafNotWritten = 8005, textWorkingIn = 8006, textEndWork = 8007, textStopped = 8008;
+
 CQvError PrepareError(int text, const fs::path& path)
 {
     return CQvError(qv::Format(qv::ImageText(text), qv::TextFromPath(path))).SetErrFileAndLine();
@@ -48,13 +51,14 @@ CQvError CTransformRasterBase::ProcessSingleDirectory(const fs::path& folder)
 {
     std::error_code error;
     if (fs::equivalent(source_, target_, error))
-        return CQvError(qv::ImageText(8000)).SetErrFileAndLine();
-    Log(qv::Format(qv::ImageText(8006), qv::TextFromPath(folder)));
+        return CQvError(qv::ImageText(textSameFolder)).SetErrFileAndLine();
+    Log(qv::Format(qv::ImageText(textWorkingIn), qv::TextFromPath(folder)));
     std::vector<fs::path> entries;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
         entries.push_back(entry.path());
     if (error)
-        return CQvError(qv::Format(qv::ImageText(8006), qv::TextFromPath(folder)), error.message()).SetErrFileAndLine();
+        return CQvError(qv::Format(qv::ImageText(textWorkingIn), qv::TextFromPath(folder)), error.message())
+            .SetErrFileAndLine();
     std::ranges::sort(entries);
     for (const fs::path& entry : entries) {
         CQvError stopped;
@@ -73,8 +77,8 @@ CQvError CTransformRasterBase::ProcessSingleDirectory(const fs::path& folder)
 
 CQvError CTransformRasterBase::ProcessFile(const fs::path& file)
 {
-    if (talk_.isStopped && talk_.isStopped() && (!talk_.ask || talk_.ask(qv::ImageText(8007))))
-        return CQvError(qv::ImageText(8008), {}, CQvError::CodeCancelled);
+    if (talk_.isStopped && talk_.isStopped() && (!talk_.ask || talk_.ask(qv::ImageText(textEndWork))))
+        return CQvError(qv::ImageText(textStopped), {}, CQvError::CodeCancelled);
     const CQvError failure = ConvertSingleRaster(file, TargetOf(file));
     if (failure.IsError() && !failure.IsCancelled())
         Log(qv::Format("Plik: %s\n%s"_pl, qv::TextFromPath(file), failure.GetMessage()));
@@ -97,7 +101,7 @@ CQvError CTransformRasterBase::ConvertSingleRaster(const fs::path& source, const
         fs::create_directories(target.parent_path(), notCopied);
         fs::copy_file(source, target, fs::copy_options::overwrite_existing, notCopied);
     }
-    return notCopied ? PrepareError(8001, target) : failure;
+    return notCopied ? PrepareError(textRasterNotWritten, target) : failure;
 }
 
 CQvError CTransformRasterBase::Convert(const fs::path& source, const fs::path& target)
@@ -117,13 +121,14 @@ CQvError CTransformRasterBase::Convert(const fs::path& source, const fs::path& t
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
     if (error)
-        return PrepareError(8001, target);
+        return PrepareError(textRasterNotWritten, target);
     if (!options_.Has(TransformFile::ParametersOnly)) {
         if (CQvError failure = ProcessRasterImage(raster); failure.IsError())
             return failure.SetErrFileAndLine();
         if (const CQvError failure = IMGSaveImage(target, IMGGetFileType(target, &raster.image), raster.image);
             failure.IsError())
-            return CQvError(PrepareError(8001, target).GetMessage(), failure.GetMessageExt()).SetErrFileAndLine();
+            return CQvError(PrepareError(textRasterNotWritten, target).GetMessage(), failure.GetMessageExt())
+                .SetErrFileAndLine();
     }
     return SaveParamFiles(raster, source, target);
 }
@@ -150,7 +155,7 @@ CQvError CTransformRasterBase::SaveParamFiles(const CRasterData& raster, const f
         if (CQvError failure = IMGSaveGeoTifFile(target, size.rows, place); failure.IsError())
             return failure.SetErrFileAndLine();
     if ((!isWritten || HasGeoreferenceFile(source, Tfw)) && IMGSaveTFWParameterFile(target, size.rows, place).IsError())
-        return PrepareError(8002, target);
+        return PrepareError(textTfwNotWritten, target);
     if (const auto header = IMGLoadPQGHeader(source); header.value) {
         // Without another system the old name stays, whatever program gave it.
         std::error_code error;
@@ -162,7 +167,7 @@ CQvError CTransformRasterBase::SaveParamFiles(const CRasterData& raster, const f
         if (error || IMGSavePQGParameterFile(target, isMoved ? *ucs : CQvUcs(), size, place,
                                              isMoved ? header.value : std::nullopt)
                          .IsError())
-            return PrepareError(8003, target);
+            return PrepareError(textPqgNotWritten, target);
     }
     if (!HasGeoreferenceFile(source, Taf))
         return {};
@@ -175,5 +180,6 @@ CQvError CTransformRasterBase::SaveParamFiles(const CRasterData& raster, const f
                            resolution,
                            inches(image.ResolutionY()),
                            resolution / qv::MetresInInch * place.pixelWidth};
-    return error || IMGUpdateTAFParameterFile(target, taf, size).IsError() ? PrepareError(8005, target) : CQvError();
+    return error || IMGUpdateTAFParameterFile(target, taf, size).IsError() ? PrepareError(textTafNotWritten, target)
+                                                                           : CQvError();
 }

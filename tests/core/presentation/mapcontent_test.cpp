@@ -124,6 +124,45 @@ TEST_F(PresentationTest, ACodeInAnotherLookKeepsLabelsWhereTheyWerePut)
     EXPECT_TRUE(content.GetList(house));
 }
 
+// Their labels tell nothing about where they lie.
+TEST_F(PresentationTest, ObjectsWithAFormOfTheirOwnAreFoundWhereItLies)
+{
+    MapObject parcel = Make("GESDZI", "0,0+ 0,30 30,30 30,0 0,0");
+    auto form = std::make_shared<CPrimObjContainer>();
+    CPrimObjArc circle;
+    circle.scaleName = database.Texts().Add(database.GetScaleName());
+    circle.kind = PrimitiveKind::Circle;
+    circle.centre = {9000, 5, 0};
+    circle.radius = 2;
+    circle.width = 3;
+    form->arcs.push_back(circle);
+    parcel.EditParts().ownPrimitives = form;
+    const OBJHANDLE stored = database.AddObject(parcel);
+    MapContent content(database, measure);
+    const CQvRect there{8990, 0, 9010, 10};
+    EXPECT_THAT(ObjectsIn(content, there), ElementsAre(stored));
+    EXPECT_GE(content.GetWidestPen(), 3);
+    EXPECT_TRUE(content.GetWholeExtent().Contains({9001, 5}));
+    MapOptions names;
+    names.pointNames = true;
+    content.SetOptions(names);
+    EXPECT_THAT(ObjectsIn(content, there), ElementsAre(stored));
+}
+
+// While an import runs, the window shows what there is so far.
+TEST_F(PresentationTest, WhatIsTakenBackLeavesNothingOnTheMap)
+{
+    const OBJHANDLE corner = Add("GEPPGD", "0,0");
+    const MapContent content(database, measure);
+    const CQvRect everywhere{-100, -100, 1000, 1000};
+    {
+        const CGDatabase::Transaction transaction(database);
+        const OBJHANDLE second = Add("GEPPGD", "500,0");
+        EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner, second));
+    }
+    EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner));
+}
+
 TEST_F(PresentationTest, TheOwnDrawingOfTheJobIsFoundByPlace)
 {
     const MapContent content(database, measure);

@@ -57,6 +57,7 @@ protected:
             EXPECT_NEAR(Geos::Area(found), Geos::Area(expected), tolerance);
             EXPECT_NEAR(Geos::DifferingArea(found, expected), 0, tolerance);
             EXPECT_EQ(POPolygonClip(QvPoOp::Union, result, {}), result) << "repeating changes the result";
+            EXPECT_EQ(GMCheckPolyDef(POGetPointArr(result)).fault, GMPolyFault::None);
         }
     }
 

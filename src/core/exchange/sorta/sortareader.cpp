@@ -409,7 +409,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 {
     SortaFile file;
     file.kind = kind;
-    if (CQvError error = ReadFile(file, path); error.IsError())
+    if (CQvError error = WaitForDisk(host, 0, [&] { return ReadFile(file, path); }); error.IsError())
         return error;
     if (kind == SortaKind::Pqv && !file.isSealed &&
         host.Ask(CoreText(1325) + std::string("\nKontynuować?"_pl), Choices::YesNo, Answer::No) != Answer::Yes)

@@ -132,6 +132,8 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
     if (options.selection)
         if (CQvError error = WriteIdentifiers(file, database, host); error.IsError())
             return error.SetErrFileAndLine();
+    if (CQvError error = WaitForDisk(host, 100, [&] { return file.Prepare(); }); error.IsError())
+        return error.SetErrFileAndLine();
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     submission.Commit();

@@ -9,6 +9,7 @@
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/lists/emptyhint.h"
 
@@ -286,10 +287,13 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
     const auto run = [&](const QUERYSTC& query) {
         add(RunOfferedQuery(document_.Database(), query, offer_, choice_.limits.rights, criteria));
     };
-    for (const Entry& entry : entries_)
-        entry.isPicked ? add(entry.picked) : run(entry.query);
-    if (entries_.empty() && group_->currentIndex() >= 0)
-        run(groups_[std::size_t(group_->currentIndex())]);
+    const int group = entries_.empty() ? group_->currentIndex() : -1;
+    qv::RunBeside([&] {
+        for (const Entry& entry : entries_)
+            entry.isPicked ? add(entry.picked) : run(entry.query);
+        if (group >= 0)
+            run(groups_[std::size_t(group)]);
+    });
     return objects;
 }
 

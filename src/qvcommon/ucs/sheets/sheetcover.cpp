@@ -5,6 +5,7 @@
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/text/texttable.h"
 #include "qvcommon/ucs/sheets/systemsheets.h"
+#include "qvcommon/ucs/ucstexts.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -87,9 +88,9 @@ qv::Result<std::vector<std::string>> CQvUcs::GetMapEmblemArrFromArea(std::span<c
                                                                      CQvBaseScale::QvScales scale) const
 {
     if (!GetAllowedScales().HasAny(scale))
-        return CQvError(qv::CommonText(3043)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::WrongScale)).SetErrFileAndLine();
     if (std::ranges::any_of(area, &CQvPoint3::IsNull))
-        return CQvError(qv::CommonText(3011), {}, CodeOutsideWindow).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::WrongPoint), {}, CodeOutsideWindow).SetErrFileAndLine();
     qv::Result<Names> all{Names()};
     std::unordered_set<std::string> known;
     for (auto rest = area; !rest.empty() && !all.IsError();) {

@@ -2,6 +2,7 @@
 
 #include "qvcommon/geometry/qvrect.h"
 #include "qvcommon/text/texttable.h"
+#include "qvcommon/ucs/ucstexts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -56,14 +57,15 @@ CQvError SystemSheets::CheckSystem() const
     if (!FollowParallels())
         return ucs_.GetXSectionSize() != 0 && ucs_.GetYSectionSize() != 0
                    ? CQvError()
-                   : CQvError(CommonText(3012)).SetErrFileAndLine();
+                   : CQvError(CommonText(ucstexts::WrongSystem)).SetErrFileAndLine();
     const bool hasExtent = ucs_.GetFromB() != 0 || ucs_.GetToB() != 0 || ucs_.GetFromL() != 0 || ucs_.GetToL() != 0;
-    return hasExtent ? CQvError() : CQvError(CommonText(3013)).SetErrFileAndLine();
+    return hasExtent ? CQvError() : CQvError(CommonText(ucstexts::NoSheetNames)).SetErrFileAndLine();
 }
 
 CQvError SystemSheets::OutsideError() const
 {
-    return FollowParallels() ? CQvError(CommonText(3014)) : CQvError(CommonText(3011), {}, CQvUcs::CodeOutsideWindow);
+    return FollowParallels() ? CQvError(CommonText(ucstexts::OutsideSystem))
+                             : CQvError(CommonText(ucstexts::WrongPoint), {}, CQvUcs::CodeOutsideWindow);
 }
 
 CQvPoint2 SystemSheets::ToCells(const CQvPoint2& point) const
@@ -101,7 +103,8 @@ Result<CQvUcs::SheetCorners> SystemSheets::Corners(std::string_view name) const
     if (CQvError error = CheckSystem(); error.IsError())
         return error;
     const auto sheet = Read(name);
-    return sheet && sheet->exists ? Result(CornersOf(sheet->cell)) : CQvError(CommonText(3010)).SetErrFileAndLine();
+    return sheet && sheet->exists ? Result(CornersOf(sheet->cell))
+                                  : CQvError(CommonText(ucstexts::WrongSheetName)).SetErrFileAndLine();
 }
 
 CQvUcs::SheetCorners SystemSheets::CornersOf(const Cell& cell) const

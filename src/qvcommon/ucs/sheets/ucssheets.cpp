@@ -2,6 +2,7 @@
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/texttable.h"
 #include "qvcommon/ucs/sheets/systemsheets.h"
+#include "qvcommon/ucs/ucstexts.h"
 
 #include <numbers>
 
@@ -47,15 +48,15 @@ QvPoints3 CQvUcs::SheetCorners::Rectangle() const
 qv::Result<std::string> CQvUcs::MapName(const CQvPoint2& point, CQvBaseScale::QvScales scale) const
 {
     if (!GetAllowedScales().HasAny(scale))
-        return CQvError(qv::CommonText(3043)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::WrongScale)).SetErrFileAndLine();
     const SystemSheets sheets(*this);
-    return sheets.IsEmpty() ? std::string(qv::CommonText(3142)) : sheets.Name(point, scale);
+    return sheets.IsEmpty() ? std::string(qv::CommonText(qv::ucstexts::Unknown)) : sheets.Name(point, scale);
 }
 
 qv::Result<std::string> CQvUcs::MapNameTopography(const CQvPoint2& point, CQvBaseScale::QvScales scale) const
 {
     if (!SystemSheets(*this).FollowParallels())
-        return CQvError(qv::CommonText(3013)).SetErrFileAndLine();
+        return CQvError(qv::CommonText(qv::ucstexts::NoSheetNames)).SetErrFileAndLine();
     return InternationalSheets(*this).Name(point, scale);
 }
 
@@ -80,7 +81,8 @@ qv::Result<CQvBaseScale::QvScales> CQvUcs::Scale4MapName(std::string_view emblem
     if (sheets.IsEmpty())
         return CQvBaseScale::ScaleNone;
     const auto sheet = sheets.Read(emblem);
-    return sheet ? qv::Result(sheet->scale) : CQvError(qv::CommonText(3010)).SetErrFileAndLine();
+    return sheet ? qv::Result(sheet->scale)
+                 : CQvError(qv::CommonText(qv::ucstexts::WrongSheetName)).SetErrFileAndLine();
 }
 
 qv::Result<CQvUcs::SheetCorners> CQvUcs::GetVertex(std::string_view emblem) const
@@ -98,7 +100,8 @@ qv::Result<CQvUcs::SheetCorners> CQvUcs::GetVertexRectangular(std::string_view e
     const SystemSheets sheets(*this);
     if (sheets.IsEmpty())
         return SheetCorners();
-    return sheets.FollowParallels() ? CQvError(qv::CommonText(3012)).SetErrFileAndLine() : sheets.Corners(emblem);
+    return sheets.FollowParallels() ? CQvError(qv::CommonText(qv::ucstexts::WrongSystem)).SetErrFileAndLine()
+                                    : sheets.Corners(emblem);
 }
 
 qv::Result<CQvUcs::SheetCorners> CQvUcs::GetVertexRectangular(const CQvPoint2& point,
@@ -112,7 +115,8 @@ qv::Result<CQvUcs::SheetCorners> CQvUcs::GetVertexNoRectangular(std::string_view
     const SystemSheets sheets(*this);
     if (sheets.IsEmpty())
         return SheetCorners();
-    return sheets.FollowParallels() ? sheets.Corners(emblem) : CQvError(qv::CommonText(3012)).SetErrFileAndLine();
+    return sheets.FollowParallels() ? sheets.Corners(emblem)
+                                    : CQvError(qv::CommonText(qv::ucstexts::WrongSystem)).SetErrFileAndLine();
 }
 
 qv::Result<CQvUcs::SheetCorners> CQvUcs::GetVertexNoRectangular(const CQvPoint2& point,
@@ -127,7 +131,7 @@ qv::Result<std::string> CQvUcs::MapNameJS(const CQvPoint2& point) const
         return serial.Name(point, CQvBaseScale::Scale10000);
     const SystemSheets sheets(*this);
     if (sheets.IsEmpty() || GetMapEmblemType() == MapEmblemType::Topographic)
-        return std::string(qv::CommonText(3142));
+        return std::string(qv::CommonText(qv::ucstexts::Unknown));
     const bool isKrakow = GetMapEmblemType() == MapEmblemType::Krakow;
     return MapName(point, isKrakow ? CQvBaseScale::Scale2000 : CQvBaseScale::Scale10000);
 }

@@ -1,0 +1,47 @@
+#include "core/presentation/drawkeys.h"
+
+#include "core/presentation/symbols.h"
+#include "core/register/presentation.h"
+
+namespace qv {
+
+namespace {
+
+// Changed objects in their colours lie above all others.
+constexpr std::int32_t aboveAll = 0x100000;
+// Areas that hide the ground lie below everything.
+constexpr std::int32_t belowAll = -0x100000;
+// Points without a symbol are found most easily on top.
+constexpr std::int32_t withoutSymbol = 32767;
+
+std::int32_t OrderOf(const CGDatabase& database, const MapObject& object)
+{
+    const CodePresentation& presentation = object.code->presentation;
+    if (object.Kind() == ObjectKind::Area && object.code->flags.Has(CodeFlag::Blanking))
+        return belowAll;
+    if (object.Kind() != ObjectKind::Point)
+        return presentation.drawingOrder;
+    const std::vector<OBJSYMBSTC> symbols = BuildCodePresentation(database, object);
+    return symbols.empty() || !symbols.front().drawn ? withoutSymbol
+                                                     : presentation.drawingOrder + symbols.front().primitive->parameter;
+}
+
+} // namespace
+
+DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOptions& options)
+{
+    const bool isOriginal = object.flags.Has(ObjectFlag::Original);
+    const DrawKind kind = object.Kind() == ObjectKind::Point  ? (isOriginal ? DrawKind::OriginalPoint : DrawKind::Point)
+                          : object.Kind() == ObjectKind::Line ? (isOriginal ? DrawKind::OriginalLine : DrawKind::Line)
+                                                              : (isOriginal ? DrawKind::OriginalArea : DrawKind::Area);
+    const std::int32_t above = ChangeColour(object, options) ? aboveAll : 0;
+    return {OrderOf(database, object) + above, kind, object.handle};
+}
+
+// A changed area is coloured above everything, but hides only what it always hid.
+DrawKey BlankingKey(const CGDatabase& database, const MapObject& area)
+{
+    return {OrderOf(database, area) - 1, DrawKind::Blanking, area.handle};
+}
+
+} // namespace qv

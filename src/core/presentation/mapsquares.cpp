@@ -1,0 +1,146 @@
+#include "core/presentation/mapsquares.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace qv {
+
+namespace {
+
+// Metres, as a power of two. Larger objects lie in squares that are as large as they are.
+constexpr int finestLevel = 8;
+constexpr int coarsestLevel = 40;
+
+constexpr std::size_t recordsPerBlock = 8192;
+constexpr std::array drawnKinds = {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area};
+
+// Level and place of the square in which the lowest corner lies.
+std::uint64_t KeyOf(const CQvRect& extent)
+{
+    const double size = std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
+    int level = finestLevel;
+    while (level < coarsestLevel && std::ldexp(1.0, level) < size)
+        ++level;
+    constexpr int bits = 28;
+    const auto cell = [level](double coordinate) {
+        const auto number = static_cast<std::int64_t>(std::floor(std::ldexp(coordinate, -level)));
+        return static_cast<std::uint64_t>(number) & ((std::uint64_t(1) << bits) - 1);
+    };
+    return static_cast<std::uint64_t>(level) << 2 * bits | cell(extent.minX) << bits | cell(extent.minY);
+}
+
+} // namespace
+
+bool MapSquares::Fill(const CGDatabase& database, const ReachOf& reachOf, const ProgressFunction& goesOn)
+{
+    struct Part
+    {
+        ObjectKind kind;
+        std::uint32_t first, end;
+    };
+    std::vector<Part> parts;
+    for (const ObjectKind kind : drawnKinds)
+        for (std::size_t first = 0; first < database.TableSize(kind); first += recordsPerBlock)
+            parts.push_back({kind, static_cast<std::uint32_t>(first),
+                             static_cast<std::uint32_t>(std::min(first + recordsPerBlock, database.TableSize(kind)))});
+    blocks_.resize(parts.size());
+    const auto gather = [&](std::size_t number, std::size_t) {
+        Block& block = blocks_[number];
+        if (block.isDone)
+            return;
+        const Part& part = parts[number];
+        for (std::uint32_t i = part.first; i < part.end; ++i) {
+            const MapObject& object = *database.GetObjectByHandle(OBJHANDLE(part.kind, i));
+            if (!object.code || object.IsVertexPoint() || object.flags.Has(ObjectFlag::Erased))
+                continue;
+            const auto [home, whole] = reachOf(object);
+            if (home.IsEmpty())
+                continue;
+            const std::uint64_t key = KeyOf(home);
+            if (block.runs.empty() || block.runs.back().key != key)
+                block.runs.push_back({key, {}, 0});
+            block.objects.push_back(object.handle);
+            block.runs.back().end = block.objects.size();
+            block.runs.back().extent.Include(whole);
+        }
+        block.isDone = true;
+    };
+    if (!ForBlocks(parts.size(), 1, gather, goesOn))
+        return false;
+    TakeBlocks(database);
+    return true;
+}
+
+void MapSquares::TakeBlocks(const CGDatabase& database)
+{
+    for (const ObjectKind kind : drawnKinds)
+        places_[std::size_t(kind)].assign(database.TableSize(kind), None);
+    for (const Block& block : blocks_) {
+        std::size_t next = 0;
+        for (const Run& run : block.runs) {
+            const std::uint32_t place = SquareAt(run.key);
+            MapSquare& square = squares_[place];
+            square.extent.Include(run.extent);
+            for (; next < run.end; ++next) {
+                square.objects.push_back(block.objects[next]);
+                PlaceOf(block.objects[next]) = place;
+            }
+        }
+    }
+    blocks_ = {};
+    isFilled_ = true;
+}
+
+std::uint32_t MapSquares::SquareAt(std::uint64_t key)
+{
+    if (last_ == None || key != lastKey_) {
+        const auto [place, isNew] = byKey_.try_emplace(key, static_cast<std::uint32_t>(squares_.size()));
+        if (isNew)
+            squares_.emplace_back();
+        lastKey_ = key;
+        last_ = place->second;
+    }
+    return last_;
+}
+
+std::uint32_t MapSquares::Insert(OBJHANDLE object, const Reach& reach)
+{
+    if (reach.home.IsEmpty())
+        return None;
+    const std::uint32_t place = SquareAt(KeyOf(reach.home));
+    std::vector<std::uint32_t>& ofKind = places_[std::size_t(object.Kind())];
+    if (object.Index() >= ofKind.size())
+        ofKind.resize(object.Index() + 1, None);
+    PlaceOf(object) = place;
+    MapSquare& square = squares_[place];
+    square.extent.Include(reach.whole);
+    square.objects.insert(std::ranges::lower_bound(square.objects, object), object);
+    return place;
+}
+
+void MapSquares::Erase(OBJHANDLE object)
+{
+    const std::uint32_t place = SquareOf(object);
+    if (place == None)
+        return;
+    std::vector<OBJHANDLE>& objects = squares_[place].objects;
+    objects.erase(std::ranges::lower_bound(objects, object));
+    PlaceOf(object) = None;
+}
+
+std::uint32_t MapSquares::SquareOf(OBJHANDLE object) const
+{
+    const std::vector<std::uint32_t>& ofKind = places_[std::size_t(object.Kind())];
+    return object.Index() < ofKind.size() ? ofKind[object.Index()] : None;
+}
+
+std::vector<std::uint32_t> MapSquares::Near(const CQvRect& window) const
+{
+    std::vector<std::uint32_t> near;
+    for (std::uint32_t i = 0; i < squares_.size(); ++i)
+        if (squares_[i].extent.Overlaps(window))
+            near.push_back(i);
+    return near;
+}
+
+} // namespace qv

@@ -1,0 +1,18 @@
+#include "gui/map/patientquery.h"
+
+#include "qvcontrols/kit/busy.h"
+
+namespace qv {
+
+std::vector<DrawnObject> QueryWithPatience(const MapSource& map, const CQvRect& window)
+{
+    std::optional<std::vector<DrawnObject>> found = map.QueryStep(window);
+    if (found)
+        return std::move(*found);
+    Busy busy;
+    while (!found && busy.KeepGoing())
+        found = map.QueryStep(window);
+    return found ? std::move(*found) : std::vector<DrawnObject>();
+}
+
+} // namespace qv

@@ -1,0 +1,12 @@
+// Searches of the map for as much as a click in a picture of the whole county may mean.
+#pragma once
+
+#include "gui/map/mapsource.h"
+
+namespace qv {
+
+// What lies in the window. When that takes its time, the window stays alive meanwhile, and nothing is found once the
+// user presses Esc.
+std::vector<DrawnObject> QueryWithPatience(const MapSource& map, const CQvRect& window);
+
+} // namespace qv
