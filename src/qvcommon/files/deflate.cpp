@@ -96,7 +96,11 @@ qv::Result<std::string> qv::Deflate(std::string_view data)
             part.status = Z_MEM_ERROR;
         }
     });
+    std::size_t size = 0;
+    for (const Part& part : parts)
+        size += part.packed.size();
     std::string stream;
+    stream.reserve(size);
     for (Part& part : parts) {
         if (part.status != Z_OK)
             return ZlibError(part.status).SetErrFileAndLine();
