@@ -18,6 +18,10 @@ else()
   # Contracted multiply-adds would make the sign of an exact side test depend on the machine.
   # Members left out of a braced list keep their defaults: that is what the lists are short for.
   add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Werror -ffp-contract=off)
+  if(CMAKE_UNITY_BUILD)
+    # Takes every source for a header there.
+    add_compile_options(-Wno-subobject-linkage)
+  endif()
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
     # Reports joined std::strings as overlapping copies, which they are not.
     add_compile_options(-Wno-restrict)
@@ -29,7 +33,10 @@ else()
 endif()
 
 if(QV_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # Three checks of each pointer take a quarter of the compiling and find nothing more: the address sanitizer stops at null
+  # and behind the end of an object, too, and no record is read through a pointer into a file, where it could lie askew.
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize=null,object-size,alignment
+                      -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
 if(QV_FUZZ)

@@ -1,7 +1,16 @@
 # A room is a folder of sources that becomes one target; new files in it need no entry anywhere.
 
+# Where CMAKE_UNITY_BUILD is on, the files of a folder are compiled as one. Helpers in unnamed namespaces of one folder
+# therefore need different names.
+set(CMAKE_UNITY_BUILD_MODE GROUP)
+
 function(qv_room_sources result)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp ${CMAKE_CURRENT_SOURCE_DIR}/*.h)
+  foreach(source ${sources})
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${source}/..)
+    string(MAKE_C_IDENTIFIER ${folder} group)
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+  endforeach()
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 

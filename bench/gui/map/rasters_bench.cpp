@@ -1,4 +1,5 @@
 // Scanned map sheets of 20,000 x 20,000 pixels: fitting one, and keeping twenty of them ready to be drawn.
+#include "core/rasters/rasterpicture.h"
 #include "core/rasters/resampling.h"
 #include "gui/map/rasterpyramid.h"
 #include "qvimage/data/copypixels.h"

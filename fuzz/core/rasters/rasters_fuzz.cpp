@@ -1,6 +1,7 @@
 // Pictures of older programs, fitted rasters and the small files beside rasters. The first byte chooses the reader.
 #include "core/exchange/pqf/rasterrecord.h"
 #include "core/exchange/rasters/oldformats.h"
+#include "core/rasters/rasterpicture.h"
 #include "core/transformation/tiepoints.h"
 #include "qvcommon/files/safefile.h"
 #include "qvimage/data/georeference.h"

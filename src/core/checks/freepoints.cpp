@@ -10,8 +10,8 @@ namespace {
 
 constexpr int freePoint = 12;
 
-constexpr std::array<std::string_view, 7> boundaryPoints = {"GEPPGK", "GEPPGW", "GEPPGP", "GEPPGG",
-                                                            "GEPPGJ", "GEPPGO", "GEPPGD"};
+constexpr std::array<std::string_view, 7> codesOfBoundaryPoints = {"GEPPGK", "GEPPGW", "GEPPGP", "GEPPGG",
+                                                                   "GEPPGJ", "GEPPGO", "GEPPGD"};
 constexpr std::string_view parcel = "GESDZI";
 
 constexpr std::array<std::string_view, 2> devices = {"GSPPRB", "USPPRE"};
@@ -35,7 +35,7 @@ CQvError CheckFreePoint(const CGDatabase& database, const MapObject& object)
     if (!object.code || object.code->type != CodeType::Point || !object.active || object.code->vertexCodes.empty())
         return {};
     const CODESTC& code = *object.code;
-    const bool isBoundary = Holds(boundaryPoints, code.name);
+    const bool isBoundary = Holds(codesOfBoundaryPoints, code.name);
     if (!isBoundary && !Holds(devices, code.name) && !(code.table && Holds(deviceTables, code.table->name)))
         return {};
     const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(object.handle);

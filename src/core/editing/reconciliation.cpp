@@ -60,20 +60,20 @@ void StayOnVertices(const CGDatabase& database, MapObject& received, const MapOb
     });
 }
 
-// --- Reasons for missing relations
+// --- NilReasons for missing relations
 
-using Reasons = std::map<const RELATIONSTC*, NILREASON>;
+using NilReasons = std::map<const RELATIONSTC*, NILREASON>;
 
-Reasons ReasonsOf(const MapObject& object)
+NilReasons ReasonsOf(const MapObject& object)
 {
-    Reasons reasons;
+    NilReasons reasons;
     for (const NILREASONSTC& entry : object.Parts().nilReasons)
         if (entry.relation)
             reasons[entry.relation] = entry.reason;
     return reasons;
 }
 
-void SetReasons(MapObject& object, const Reasons& reasons)
+void SetReasons(MapObject& object, const NilReasons& reasons)
 {
     if (ReasonsOf(object) == reasons)
         return;
@@ -84,15 +84,15 @@ void SetReasons(MapObject& object, const Reasons& reasons)
 }
 
 // What he said of a relation stays; in everything else the centre is right.
-Reasons ReconciledReasons(const MapObject& original, const MapObject& received, const MapObject& current)
+NilReasons ReconciledReasons(const MapObject& original, const MapObject& received, const MapObject& current)
 {
-    const Reasons known = ReasonsOf(original), own = ReasonsOf(current);
-    Reasons result = ReasonsOf(received);
-    const auto reasonIn = [](const Reasons& reasons, const RELATIONSTC* relation) {
+    const NilReasons known = ReasonsOf(original), own = ReasonsOf(current);
+    NilReasons result = ReasonsOf(received);
+    const auto reasonIn = [](const NilReasons& reasons, const RELATIONSTC* relation) {
         const auto found = reasons.find(relation);
         return found == reasons.end() ? NILREASON::None : found->second;
     };
-    for (const Reasons* some : {&known, &own})
+    for (const NilReasons* some : {&known, &own})
         for (const auto& [relation, unused] : *some)
             if (const NILREASON reason = reasonIn(own, relation); reason == reasonIn(known, relation))
                 continue;
@@ -158,7 +158,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
     constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
     const bool isChanged = original || current.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
     StayOnVertices(database, received, current);
-    const Reasons reasons = ReasonsOf(received);
+    const NilReasons reasons = ReasonsOf(received);
     received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
     SetReasons(received, reasons);
     MapObject known = received; // the version to go back to

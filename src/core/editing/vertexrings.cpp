@@ -68,7 +68,7 @@ std::vector<StoredVertices> SplitIntoRings(std::span<const VERTSTC> rest)
     return rings;
 }
 
-struct Contour
+struct ClosedContour
 {
     StoredVertices vertices;
     QvPoints3 polygon;
@@ -78,7 +78,7 @@ struct Contour
     bool isInside = false;
 };
 
-bool LiesIn(const Contour& inner, const Contour& outer)
+bool LiesIn(const ClosedContour& inner, const ClosedContour& outer)
 {
     if (!inner.extent.Overlaps(outer.extent))
         return false;
@@ -90,12 +90,12 @@ bool LiesIn(const Contour& inner, const Contour& outer)
     return false;
 }
 
-void FindParents(std::vector<Contour>& contours)
+void FindParents(std::vector<ClosedContour>& contours)
 {
     constexpr double SmallestArea = 0.01;
     for (std::size_t i = 0; i < contours.size(); ++i) {
-        Contour* parent = nullptr;
-        for (Contour& candidate : contours) {
+        ClosedContour* parent = nullptr;
+        for (ClosedContour& candidate : contours) {
             if (contours[i].area < candidate.area && contours[i].area > SmallestArea &&
                 (!parent || candidate.area < parent->area) && LiesIn(contours[i], candidate))
                 parent = &candidate;
@@ -107,7 +107,7 @@ void FindParents(std::vector<Contour>& contours)
     }
 }
 
-StoredVertices InOrderOfNesting(const std::vector<Contour>& contours)
+StoredVertices InOrderOfNesting(const std::vector<ClosedContour>& contours)
 {
     struct Step
     {
@@ -122,7 +122,7 @@ StoredVertices InOrderOfNesting(const std::vector<Contour>& contours)
     while (!open.empty()) {
         const auto [index, mark] = open.back();
         open.pop_back();
-        const Contour& contour = contours[index];
+        const ClosedContour& contour = contours[index];
         result.insert(result.end(), contour.vertices.begin(), contour.vertices.end());
         result[result.size() - contour.vertices.size()].flags |= mark;
         const VertexFlag inner = mark == VertexFlag::Hole ? VertexFlag::OuterContour : VertexFlag::Hole;
@@ -178,14 +178,14 @@ StoredVertices RingsOf(const VertexPositions& positionOf, const StoredVertices& 
     if (rings.empty())
         return {rest.begin(), rest.end()};
 
-    std::vector<Contour> contours;
+    std::vector<ClosedContour> contours;
     for (StoredVertices& ring : rings) {
         for (VERTSTC& vertex : ring)
             vertex.flags = vertex.flags.Without(ContourStart);
         contours.push_back({std::move(ring), {}, 0, {}, {}, false});
     }
     if (contours.size() > 1) {
-        for (Contour& contour : contours) {
+        for (ClosedContour& contour : contours) {
             contour.polygon = PolygonOf(positionOf, contour.vertices);
             contour.area = GMPolyArea(contour.polygon);
             contour.extent = GMPolyBoundaryRect(contour.polygon);

@@ -9,7 +9,7 @@
 
 namespace {
 
-using Observed = std::span<const REGISTERDATA_STC>;
+using Records = std::span<const REGISTERDATA_STC>;
 
 // The second position of the telescope turns the reading by half a circle.
 bool HaveSameReading(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
@@ -27,7 +27,7 @@ struct Evidence
 };
 
 // A point has one reading from one station, and nobody sights the point that he stands on.
-Evidence Collect(Observed observations, const REGISTERDATA_STC& station)
+Evidence Collect(Records observations, const REGISTERDATA_STC& station)
 {
     const std::size_t count = observations.size();
     std::vector<int> changes(count + 2);
@@ -60,7 +60,7 @@ Evidence Collect(Observed observations, const REGISTERDATA_STC& station)
 
 // The last sight of a station often goes to the next one. Known points have other codes than details, or at least
 // numbers of their own.
-bool IsChange(Observed observations, std::size_t border, const REGISTERDATA_STC& station, bool hasCodes)
+bool IsChange(Records observations, std::size_t border, const REGISTERDATA_STC& station, bool hasCodes)
 {
     const REGISTERDATA_STC& before = observations[border - 1];
     const REGISTERDATA_STC& behind = observations[border];
@@ -73,13 +73,13 @@ bool IsChange(Observed observations, std::size_t border, const REGISTERDATA_STC&
 
 } // namespace
 
-std::size_t qv::FirstFromFreeStation(Observed observations, std::size_t oldest, const REGISTERDATA_STC& station)
+std::size_t qv::FirstFromFreeStation(Records observations, std::size_t oldest, const REGISTERDATA_STC& station)
 {
     const std::size_t count = observations.size();
     const auto [against, isCheck] = Collect(observations, station);
     const int fewest = *std::min_element(against.begin() + static_cast<std::ptrdiff_t>(oldest),
                                          against.begin() + static_cast<std::ptrdiff_t>(count) + 1);
-    const Observed recent = observations.subspan(oldest);
+    const Records recent = observations.subspan(oldest);
     const bool hasCodes =
         std::ranges::adjacent_find(recent, std::ranges::not_equal_to(), &REGISTERDATA_STC::code) != recent.end();
     std::size_t latest = oldest;
@@ -94,7 +94,7 @@ std::size_t qv::FirstFromFreeStation(Observed observations, std::size_t oldest, 
     return latest;
 }
 
-std::size_t qv::FirstOfResection(Observed observations, std::size_t oldest, const REGISTERDATA_STC& station)
+std::size_t qv::FirstOfResection(Records observations, std::size_t oldest, const REGISTERDATA_STC& station)
 {
     const std::vector<int> against = Collect(observations, station).against;
     const auto first = against.begin() + static_cast<std::ptrdiff_t>(oldest);

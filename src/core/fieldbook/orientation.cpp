@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr double circle = 400; // grads
-
 // A reference point as the station saw it.
 struct Reference
 {
@@ -94,7 +92,7 @@ std::optional<qv::StationOrientation> qv::Orient(REGISTERDATA_STC& station, std:
     double sum = 0;
     for (const Reference& reference : references) {
         const double estimate = *first.sight.direction + reference.azimuth - *reference.sight.direction;
-        offsets.push_back(std::remainder(estimate - first.azimuth, circle));
+        offsets.push_back(std::remainder(estimate - first.azimuth, qv::CircleInGrads));
         sum += offsets.back();
     }
     const auto count = static_cast<double>(references.size());

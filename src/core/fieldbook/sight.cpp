@@ -6,12 +6,10 @@
 
 namespace {
 
-constexpr double circle = 400; // grads
-
 double InCircle(double grads)
 {
-    const double rest = std::fmod(grads, circle);
-    return rest < 0 ? rest + circle : rest;
+    const double rest = std::fmod(grads, qv::CircleInGrads);
+    return rest < 0 ? rest + qv::CircleInGrads : rest;
 }
 
 std::optional<double> ZenithReading(const REGISTERDATA_STC& record)
@@ -23,7 +21,7 @@ std::optional<double> ZenithReading(const REGISTERDATA_STC& record)
     case RegisterVertical::Zenith:
         return InCircle(*vertical);
     case RegisterVertical::Elevation:
-        return InCircle(circle / 4 - *vertical);
+        return InCircle(qv::CircleInGrads / 4 - *vertical);
     default:
         return {};
     }
@@ -55,11 +53,11 @@ void SetLength(qv::Sight& sight, const REGISTERDATA_STC& record)
 qv::Sight qv::SightOf(const REGISTERDATA_STC& record)
 {
     Sight sight{.direction = NumberIn(record.direction), .zenith = ZenithReading(record)};
-    if (sight.zenith.value_or(0) > circle / 2) {
+    if (sight.zenith.value_or(0) > qv::CircleInGrads / 2) {
         sight.isSecondPosition = true;
-        sight.zenith = circle - *sight.zenith;
+        sight.zenith = qv::CircleInGrads - *sight.zenith;
         if (sight.direction)
-            sight.direction = InCircle(*sight.direction + circle / 2);
+            sight.direction = InCircle(*sight.direction + qv::CircleInGrads / 2);
     }
     SetLength(sight, record);
     return sight;

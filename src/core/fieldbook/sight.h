@@ -6,6 +6,7 @@
 
 namespace qv {
 
+inline constexpr double CircleInGrads = 400;
 // Sine of the angle from the zenith. A steeper sight shows no direction.
 inline constexpr double Plumb = 1e-7;
 

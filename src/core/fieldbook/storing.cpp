@@ -21,7 +21,7 @@ bool IsToStore(const REGISTERDATA_STC& record)
     return record.kind == RegisterKind::Measured && !record.stored && qv::HasCoordinates(record);
 }
 
-CQvPoint2 PlaceOf(const REGISTERDATA_STC& record)
+CQvPoint2 MeasuredPlace(const REGISTERDATA_STC& record)
 {
     return {*qv::NumberIn(record.x), *qv::NumberIn(record.y)};
 }
@@ -49,7 +49,7 @@ public:
     {
         const CGCodeRegister& codes = database_.GetRegister();
         const CODESTC& code = *codes.GetCodeByName(record.code);
-        MapObject object(code, PlaceOf(record));
+        MapObject object(code, MeasuredPlace(record));
         const char* number = codes.GetCodeFieldDef("NRI", &code) ? "NRI" : "_number";
         isWhole = SetHeight(object, record);
         isWhole &= Set(object, number, record.number);
@@ -111,7 +111,7 @@ std::vector<std::string> qv::FindSimilarPoints(const CGDatabase& database, const
 {
     std::vector<std::string> found;
     for (const REGISTERDATA_STC& record : records)
-        if (IsToStore(record) && CheckPointExists(database, PlaceOf(record)).IsError())
+        if (IsToStore(record) && CheckPointExists(database, MeasuredPlace(record)).IsError())
             found.push_back(record.number.empty() ? record.code : record.number);
     return found;
 }
@@ -123,16 +123,16 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
     std::unordered_map<std::string, CQvPoint2> points; // stored ones that have a number
     for (const REGISTERDATA_STC& record : records)
         if (record.stored && !record.number.empty() && HasCoordinates(record))
-            points.try_emplace(PointKey(record.code, record.number), PlaceOf(record));
+            points.try_emplace(PointKey(record.code, record.number), MeasuredPlace(record));
     const PointMaker maker(database, storing.jobNumber);
     CGDatabase::Transaction transaction(database);
     for (std::size_t i = 0; i < records.size(); ++i) {
         REGISTERDATA_STC& record = records[i];
-        if (!IsToStore(record) || (storing.skipSimilar && CheckPointExists(database, PlaceOf(record)).IsError()))
+        if (!IsToStore(record) || (storing.skipSimilar && CheckPointExists(database, MeasuredPlace(record)).IsError()))
             continue;
         const std::string key = PointKey(record.code, record.number);
         if (const auto same = points.find(key); same != points.end()) {
-            if (const double distance = GMVectLen(same->second, PlaceOf(record)); distance > SecondSighting)
+            if (const double distance = GMVectLen(same->second, MeasuredPlace(record)); distance > SecondSighting)
                 result.refused.push_back({i, NumberTaken(distance)});
             continue;
         }
@@ -145,7 +145,7 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
         database.AddObject(std::move(object));
         record.stored = true;
         if (!record.number.empty())
-            points.try_emplace(key, PlaceOf(record));
+            points.try_emplace(key, MeasuredPlace(record));
         result.stored.push_back(i);
         if (!isWhole)
             result.shortened.push_back(i);

@@ -1,12 +1,12 @@
 #include "core/fieldbook/zenithangles.h"
 
+#include "core/fieldbook/sight.h"
+
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
 namespace {
-
-constexpr double circle = 400; // grads
 
 double DistanceToMultipleOf200(double grads)
 {
@@ -25,7 +25,7 @@ int SightsInBothPositions(const qv::Observations& records)
 {
     constexpr double tolerance = 0.1;
     const auto isNear = [](double grads, double wanted) {
-        return std::abs(std::remainder(grads - wanted, circle)) < tolerance;
+        return std::abs(std::remainder(grads - wanted, qv::CircleInGrads)) < tolerance;
     };
     std::unordered_map<std::string, const REGISTERDATA_STC*> lastSights;
     int balance = 0;
@@ -37,9 +37,9 @@ int SightsInBothPositions(const qv::Observations& records)
         if (!angle || !direction)
             continue;
         const REGISTERDATA_STC*& last = lastSights[qv::PointKey(record.code, record.number)];
-        if (last && isNear(*direction - *qv::NumberIn(last->direction), circle / 2)) {
+        if (last && isNear(*direction - *qv::NumberIn(last->direction), qv::CircleInGrads / 2)) {
             const double sum = *angle + *MeasuredAngle(*last);
-            balance += static_cast<int>(isNear(sum, 0)) - static_cast<int>(isNear(sum, circle / 2));
+            balance += static_cast<int>(isNear(sum, 0)) - static_cast<int>(isNear(sum, qv::CircleInGrads / 2));
         }
         last = &record;
     }
@@ -69,7 +69,7 @@ int FlatterSights(const qv::Observations& records)
     int balance = 0;
     for (const REGISTERDATA_STC& record : records)
         if (const auto angle = MeasuredAngle(record)) {
-            const bool isBelowHorizon = *angle > circle / 4 && *angle < circle / 2;
+            const bool isBelowHorizon = *angle > qv::CircleInGrads / 4 && *angle < qv::CircleInGrads / 2;
             balance += isBelowHorizon || DistanceToMultipleOf200(*angle) > 50 ? 1 : -1;
         }
     return balance;

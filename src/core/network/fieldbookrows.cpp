@@ -16,8 +16,6 @@ namespace qv {
 
 namespace {
 
-constexpr double circle = 400; // grads
-
 // All sightings of one point from one station.
 using Target = std::vector<std::pair<std::size_t, Sight>>; // with their records
 
@@ -49,7 +47,7 @@ double CollimationOf(const std::vector<Target>& targets)
             const Sight& b = target[i].second;
             if (!a.direction || !b.direction || a.isSecondPosition == b.isSecondPosition)
                 continue;
-            const double difference = std::remainder(*a.direction - *b.direction, circle);
+            const double difference = std::remainder(*a.direction - *b.direction, CircleInGrads);
             sum += (a.isSecondPosition ? -difference : difference) / 2;
             ++count;
         }
@@ -111,7 +109,8 @@ private:
             if (sight.direction) {
                 const double direction = *sight.direction + (sight.isSecondPosition ? collimation : -collimation);
                 const double first = directions.empty() ? direction : directions.front();
-                directions.push_back(first + std::remainder(direction - first, circle)); // north lies between some
+                directions.push_back(first +
+                                     std::remainder(direction - first, CircleInGrads)); // north lies between some
             }
             if (sight.length)
                 lengths.push_back(*sight.length);
@@ -121,7 +120,7 @@ private:
         for (std::size_t i = 0; i < std::max({std::size_t{1}, directions.size(), lengths.size()}); ++i) {
             NetworkSight row{.number = number};
             if (i < directions.size())
-                row.angle = std::fmod(directions[i] + circle, circle);
+                row.angle = std::fmod(directions[i] + CircleInGrads, CircleInGrads);
             if (i < lengths.size()) {
                 row.length = lengths[i];
                 sides_[std::minmax({station, std::string_view(number)})].push_back(result_.rows.size());

@@ -24,10 +24,10 @@ std::vector<Point> ByNumber(std::vector<Point> points)
     return points;
 }
 
-class Writer
+class TablesOfReport
 {
 public:
-    Writer(CQvReport& report, const NetworkModel& model) : report_(report), decimals_(model.GetDecimals()) {}
+    TablesOfReport(CQvReport& report, const NetworkModel& model) : report_(report), decimals_(model.GetDecimals()) {}
 
     void Observations(std::string_view heading, const std::vector<AdjustedRow>& rows,
                       std::initializer_list<std::string_view> titles, bool isAngular)
@@ -81,7 +81,7 @@ private:
 
 void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkResults& results)
 {
-    Writer writer(report, model);
+    TablesOfReport writer(report, model);
     writer.Observations("\nKĄTY"_pl, results.angles,
                         {"Nr (L)", "Nr (C)", "Nr (P)", "Kąt[g]"_pl, "mK[g]", "K wyr.[g]", "mK w.[g]", "V[g]", "mV[g]"},
                         true);

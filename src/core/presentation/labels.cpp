@@ -16,12 +16,12 @@ namespace qv {
 namespace {
 
 using Flag = CODEDESCSTC::Flag;
-using namespace alignments;
+namespace at = alignments;
 
 // What is left of a text is right of it when it is turned round.
 int OtherEnd(int horizontalAlignment)
 {
-    return Left + Right - std::clamp(horizontalAlignment, Left, Right);
+    return at::Left + at::Right - std::clamp(horizontalAlignment, at::Left, at::Right);
 }
 
 class LabelBuilder
@@ -162,15 +162,18 @@ private:
 struct AlignmentType
 {
     int type = 0;
-    int vertical = ByCode;
-    int horizontal = ByCode;
+    int vertical = at::ByCode;
+    int horizontal = at::ByCode;
 };
 // Several numbers mean the same in files; the first one is written.
 constexpr std::array<AlignmentType, 20> alignmentTypes = {{
-    {0, ByCode, ByCode}, {1, Top, Left},       {2, Top, Centre},     {3, Top, Right},      {4, Middle, Left},
-    {5, Middle, Centre}, {6, Middle, Right},   {7, Bottom, Left},    {8, Bottom, Centre},  {9, Bottom, Right},
-    {10, Bottom, Left},  {11, Bottom, Centre}, {12, Bottom, Right},  {15, ByCode, Left},   {16, ByCode, Centre},
-    {17, ByCode, Right}, {20, Top, ByCode},    {21, Middle, ByCode}, {22, Bottom, ByCode}, {23, Bottom, ByCode},
+    {0, at::ByCode, at::ByCode},  {1, at::Top, at::Left},       {2, at::Top, at::Centre},
+    {3, at::Top, at::Right},      {4, at::Middle, at::Left},    {5, at::Middle, at::Centre},
+    {6, at::Middle, at::Right},   {7, at::Bottom, at::Left},    {8, at::Bottom, at::Centre},
+    {9, at::Bottom, at::Right},   {10, at::Bottom, at::Left},   {11, at::Bottom, at::Centre},
+    {12, at::Bottom, at::Right},  {15, at::ByCode, at::Left},   {16, at::ByCode, at::Centre},
+    {17, at::ByCode, at::Right},  {20, at::Top, at::ByCode},    {21, at::Middle, at::ByCode},
+    {22, at::Bottom, at::ByCode}, {23, at::Bottom, at::ByCode},
 }};
 
 } // namespace
@@ -186,7 +189,7 @@ const CODEDESCSTC* FindLabelDefinition(const CGDatabase& database, const MapObje
     if (const CODEDESCSTC* definition = database.GetRegister().GetCodeDescDef(key, object.code))
         return definition;
     const std::vector<CODEDESCSTC>& definitions = object.code->presentation.descriptions;
-    const auto found = std::ranges::find(definitions, key, PlacementKey);
+    const auto found = std::ranges::find(definitions, key, [](const CODEDESCSTC& one) { return PlacementKey(one); });
     return found == definitions.end() ? nullptr : &*found;
 }
 
@@ -194,14 +197,14 @@ LabelAlignment AlignmentFromType(int type, const CODEDESCSTC& definition)
 {
     const auto found = std::ranges::find(alignmentTypes, type, &AlignmentType::type);
     const AlignmentType entry = found == alignmentTypes.end() ? AlignmentType() : *found;
-    return {entry.vertical == ByCode ? definition.verticalAlignment : entry.vertical,
-            entry.horizontal == ByCode ? definition.horizontalAlignment : entry.horizontal};
+    return {entry.vertical == at::ByCode ? definition.verticalAlignment : entry.vertical,
+            entry.horizontal == at::ByCode ? definition.horizontalAlignment : entry.horizontal};
 }
 
 int AlignmentToType(const LabelAlignment& alignment, const CODEDESCSTC& definition)
 {
-    const int vertical = alignment.vertical == definition.verticalAlignment ? ByCode : alignment.vertical;
-    const int horizontal = alignment.horizontal == definition.horizontalAlignment ? ByCode : alignment.horizontal;
+    const int vertical = alignment.vertical == definition.verticalAlignment ? at::ByCode : alignment.vertical;
+    const int horizontal = alignment.horizontal == definition.horizontalAlignment ? at::ByCode : alignment.horizontal;
     const auto found = std::ranges::find_if(alignmentTypes, [&](const AlignmentType& entry) {
         return entry.vertical == vertical && entry.horizontal == horizontal;
     });

@@ -9,8 +9,8 @@ namespace qv {
 
 namespace {
 
-constexpr double curveTolerance = 0.01; // metres
-constexpr double arrowSize = 2;         // millimetres
+constexpr double smoothTolerance = 0.01; // metres
+constexpr double arrowSize = 2;          // millimetres
 constexpr double arrowAngle = Pi / 6;
 
 bool IsHidden(const CPrimElement& element)
@@ -26,7 +26,7 @@ void PrimitiveItems::Add(const CPrimPolyline& line, std::vector<DisplayItem>& it
         return;
     StrokeItem item;
     item.points =
-        line.kind == CPrimPolyline::Kind::Smooth ? GMBSpline2Polyline(line.points, curveTolerance) : line.points;
+        line.kind == CPrimPolyline::Kind::Smooth ? GMBSpline2Polyline(line.points, smoothTolerance) : line.points;
     item.pen = {ColourOf(line), line.width, line.pattern ? line.pattern->dashes : std::vector<double>()};
     const ItemPen solid{item.pen.colour, item.pen.width, {}};
     items.emplace_back(std::move(item));

@@ -1,5 +1,6 @@
 #include "core/rasters/merging.h"
 
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
@@ -16,7 +17,7 @@ namespace qv {
 namespace {
 
 constexpr int largestSide = 32767;
-constexpr std::size_t blockOfRows = 32;
+constexpr std::size_t rowsAtATime = 32;
 // Edges of neighbouring sheets are equal but for the last digits.
 constexpr double sameEdge = 1e-6;
 
@@ -135,7 +136,7 @@ Result<RASTERSTC> MergeRasters(const RASTERSTC& lower, const RASTERSTC& upper)
     const std::span<std::uint8_t> target = merged.EditRows();
     const int first = shiftedRows.Begin();
     const int count = std::max(shiftedRows.End(merged.Height()) - first, 0);
-    ForBlocks(static_cast<std::size_t>(count), blockOfRows, [&](std::size_t begin, std::size_t end) {
+    ForBlocks(static_cast<std::size_t>(count), rowsAtATime, [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
             const int row = first + static_cast<int>(i);
             std::uint8_t* line = target.data() + static_cast<std::size_t>(merged.RowFromSouth(row)) * merged.RowSize();

@@ -1,5 +1,6 @@
 #include "core/rasters/rastercut.h"
 
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/data/copypixels.h"
 #include "qvimage/data/editing.h"

@@ -1,5 +1,6 @@
 #include "core/rasters/rasterstc.h"
 
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/files/paths.h"
 #include "qvimage/data/geotiff.h"
 
@@ -20,6 +21,11 @@ void RASTERSTC::SavePreviousState()
 {
     if (picture)
         previous = WithFewerStates(*this, mostStates);
+}
+
+void RASTERSTC::SetImage(qv::RasterImage image)
+{
+    picture = std::make_shared<qv::RasterPicture>(std::move(image));
 }
 
 IMGGeoreference qv::GeoreferenceOf(const RASTERSTC& raster)

@@ -1,13 +1,18 @@
 // A raster placed under the map of a job.
 #pragma once
 
-#include "core/rasters/rasterpicture.h"
 #include "qvcommon/geometry/qvrect.h"
-#include "qvimage/data/georeference.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
+
+struct IMGGeoreference;
+
+namespace qv {
+class RasterImage;
+class RasterPicture;
+} // namespace qv
 
 struct RASTERSTC
 {
@@ -34,7 +39,7 @@ struct RASTERSTC
 
     // To be called before the picture changes. Three states are kept.
     void SavePreviousState();
-    void SetImage(qv::RasterImage image) { picture = std::make_shared<qv::RasterPicture>(std::move(image)); }
+    void SetImage(qv::RasterImage image);
 };
 
 namespace qv {

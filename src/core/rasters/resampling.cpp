@@ -1,5 +1,6 @@
 #include "core/rasters/resampling.h"
 
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/data/copypixels.h"

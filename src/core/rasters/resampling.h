@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/rasters/rasterstc.h"
+#include "qvcommon/base/colour.h"
 #include "qvcommon/base/progress.h"
 #include "qvcommon/base/result.h"
 #include "qvcommon/ucs/qvcommonpointstransformation.h"

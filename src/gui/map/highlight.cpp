@@ -12,8 +12,8 @@ namespace qv {
 
 namespace {
 
-constexpr double markWidth = -3; // pixels
-constexpr double haloWidth = -7;
+constexpr double outlineWidth = -3; // pixels
+constexpr double widthWithHalo = -7;
 constexpr double leastMargin = 15;
 constexpr double leastFreeShare = 0.15; // of the map; less would show nothing of use
 
@@ -74,7 +74,7 @@ std::vector<DisplayItem> WithHalos(std::vector<DisplayItem> marks)
     for (const DisplayItem& mark : marks)
         if (const auto* line = std::get_if<StrokeItem>(&mark)) {
             StrokeItem halo = *line;
-            halo.pen = {HaloOf(line->pen.colour), haloWidth, {}};
+            halo.pen = {HaloOf(line->pen.colour), widthWithHalo, {}};
             all.emplace_back(std::move(halo));
         }
     std::ranges::move(marks, std::back_inserter(all));
@@ -122,7 +122,7 @@ void Highlight::AddMark(std::vector<DisplayItem>& items, const CGDatabase& datab
             return;
         for (const CQvPoint3& point : outline.points)
             (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Include(point);
-        outline.pen = {colour, markWidth, {}};
+        outline.pen = {colour, outlineWidth, {}};
         items.emplace_back(std::move(outline));
     }
 }

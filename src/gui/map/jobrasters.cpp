@@ -1,6 +1,7 @@
 #include "gui/map/jobrasters.h"
 
 #include "core/database/place.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/map/tesseraview.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/files/errorlog.h"

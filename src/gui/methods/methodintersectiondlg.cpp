@@ -20,7 +20,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int nameColumn = 1, cellsOfEnd = 4;
+constexpr int nameOfPoint = 1, cellsOfEnd = 4;
 
 } // namespace
 
@@ -116,7 +116,7 @@ void CMethodIntersectionDlg::MakeList()
                            {}});
     lines_ = new qv::TableList<CLineRec>(std::move(columns), this);
     lines_->setObjectName("lines"_L1);
-    lines_->SetFirstColumn(nameColumn);
+    lines_->SetFirstColumn(nameOfPoint);
     lines_->SetNextCell([this](const CLineRec& line, CellPlace edited) {
         const End& end = edited.column < cellsOfEnd ? line.first : line.second;
         return names_.IsAsking() ? CellPlace{-1, 0} : qv::CellAfter(edited, end, 2);
@@ -176,9 +176,9 @@ void CMethodIntersectionDlg::GoOnBehind(std::size_t row, End CLineRec::*end)
     activateWindow();
     const int place = lines_->GetViewPos(static_cast<int>(row));
     if (end == &CLineRec::first)
-        lines_->StartEditCtrl(place, cellsOfEnd + nameColumn, CellType::Text);
+        lines_->StartEditCtrl(place, cellsOfEnd + nameOfPoint, CellType::Text);
     else
-        lines_->StartEditCtrl(place + 1, nameColumn, CellType::Text);
+        lines_->StartEditCtrl(place + 1, nameOfPoint, CellType::Text);
 }
 
 qv::MapSteps CMethodIntersectionDlg::PickLines()

@@ -1,6 +1,7 @@
 #include "gui/rasters/cutrasterdlg.h"
 
 #include "core/rasters/rastercut.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/rasters/areapick.h"
 #include "gui/rasters/rasterlist.h"
 #include "qvcommon/text/codepage.h"

@@ -1,6 +1,7 @@
 #include "gui/rasters/loadrasterdlg.h"
 
 #include "core/exchange/rasters/rasterfile.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/rasters/rasterlist.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/vectors.h"

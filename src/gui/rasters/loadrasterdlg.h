@@ -5,6 +5,7 @@
 #include "core/rasters/rasterstc.h"
 #include "gui/picks/mapdialog.h"
 #include "gui/rasters/orientationpicture.h"
+#include "qvimage/data/rasterimage.h"
 
 #include <optional>
 

@@ -2,6 +2,7 @@
 
 #include "core/rasters/merging.h"
 #include "core/rasters/rastercut.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/rasters/adjustrasterdlg.h"
 #include "gui/rasters/areapick.h"
 #include "gui/rasters/cutrasterdlg.h"

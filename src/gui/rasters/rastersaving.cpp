@@ -3,6 +3,7 @@
 #include "core/exchange/rasters/oldformats.h"
 #include "core/exchange/rasters/pqrfile.h"
 #include "core/exchange/rasters/rasterfile.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/rasters/saveemaprasterdlg.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"

@@ -1,5 +1,6 @@
 #include "gui/rasters/saveemaprasterdlg.h"
 
+#include "core/rasters/rasterpicture.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/paths.h"

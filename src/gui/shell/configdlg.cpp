@@ -3,6 +3,7 @@
 #include "core/register/offices.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/selectcodesetdlg.h"
+#include "gui/shell/settingssection.h"
 #include "gui/shell/ucslists.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
@@ -26,7 +27,7 @@ using qv::ChangeColouring;
 
 namespace {
 
-constexpr std::string_view settingsSection = "Settings", officeSetting = "LastOffice";
+constexpr std::string_view officeSetting = "LastOffice";
 
 // Map texts have their height from the map, so only the kind of letters is shown and chosen.
 QString FontText(const QFont& font)
@@ -96,7 +97,8 @@ void CConfigDlg::AddFoundation(qv::Form& form)
     office_ = Make<CQvComboBox>("office");
     qv::FillOfficeCombo(*office_);
     const int office = document_.Register().GetOffice();
-    const auto last = qv::Settings().GetNumber(settingsSection, officeSetting); // most surveyors work for one centre
+    const auto last =
+        qv::Settings().GetNumber(qv::SettingsSection, officeSetting); // most surveyors work for one centre
     office_->setCurrentIndex(std::max(0, office_->findData(office != 0 || !last ? office : static_cast<int>(*last))));
     form.Row(u"&Praca dla ODGiK:"_s, office_);
 
@@ -368,7 +370,7 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
         qv::LeadTo(codeSet_);
         return error;
     }
-    qv::Settings().SetNumber(settingsSection, officeSetting, office);
+    qv::Settings().SetNumber(qv::SettingsSection, officeSetting, office);
     return Foundation{*ucs, office, std::move(codeRegister)};
 }
 

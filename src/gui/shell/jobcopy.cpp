@@ -1,6 +1,7 @@
 #include "gui/shell/jobcopy.h"
 
 #include "core/exchange/fileformats.h"
+#include "gui/shell/settingssection.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/linereader.h"
@@ -47,7 +48,7 @@ fs::path FromUtf8(std::string_view text)
     return qv::PathFromQt(QString::fromUtf8(text.data(), qsizetype(text.size())));
 }
 
-constexpr std::string_view settingsSection = "Settings", declinedCopies = "DeclinedCopies";
+constexpr std::string_view declinedCopies = "DeclinedCopies";
 
 // A later copy of the same name is another one.
 std::string LineOf(const fs::path& copy)
@@ -57,7 +58,7 @@ std::string LineOf(const fs::path& copy)
 
 std::vector<std::string> DeclinedCopies()
 {
-    const std::string text = qv::Settings().GetText(settingsSection, declinedCopies).value_or("");
+    const std::string text = qv::Settings().GetText(qv::SettingsSection, declinedCopies).value_or("");
     std::vector<std::string> lines;
     qv::LineReader reader(text);
     for (std::string_view line; reader.Next(line);)
@@ -194,7 +195,7 @@ void qv::DeclineCopy(const fs::path& copy)
     std::string text;
     for (const std::string& line : lines)
         text += line + '\n';
-    Settings().SetText(settingsSection, declinedCopies, text);
+    Settings().SetText(qv::SettingsSection, declinedCopies, text);
 }
 
 qv::Result<qv::TakenCopy> qv::TakeCopyName(const fs::path& place, const CopyKind& kind)

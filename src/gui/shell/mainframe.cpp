@@ -1,5 +1,6 @@
 #include "gui/shell/mainframe.h"
 
+#include "gui/shell/settingssection.h"
 #include "qvcommon/files/settings.h"
 
 #include <QCloseEvent>
@@ -16,21 +17,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::string_view section = "Settings";
 constexpr std::string_view placement = "MainWndPlacement";
-constexpr std::string_view toolbars = "Toolbars";
+constexpr std::string_view toolbarLayout = "Toolbars";
 constexpr std::string_view statusLine = "StatusBar";
 // Raised when the toolbars change so much that a stored layout makes no sense.
 constexpr int layoutVersion = 1;
 
 void Store(qv::Settings& settings, std::string_view name, const QByteArray& value)
 {
-    settings.SetBytes(section, name, std::as_bytes(std::span(value.data(), static_cast<std::size_t>(value.size()))));
+    settings.SetBytes(qv::SettingsSection, name,
+                      std::as_bytes(std::span(value.data(), static_cast<std::size_t>(value.size()))));
 }
 
 QByteArray Fetch(const qv::Settings& settings, std::string_view name)
 {
-    const auto bytes = settings.GetBytes(section, name);
+    const auto bytes = settings.GetBytes(qv::SettingsSection, name);
     return bytes ? QByteArray(reinterpret_cast<const char*>(bytes->data()), static_cast<qsizetype>(bytes->size()))
                  : QByteArray();
 }
@@ -163,8 +164,8 @@ void CMainFrame::closeEvent(QCloseEvent* event)
 void CMainFrame::RestoreLayout()
 {
     const qv::Settings settings;
-    restoreState(Fetch(settings, toolbars), layoutVersion);
-    statusLine_->setChecked(settings.GetNumber(section, statusLine).value_or(1) != 0);
+    restoreState(Fetch(settings, toolbarLayout), layoutVersion);
+    statusLine_->setChecked(settings.GetNumber(qv::SettingsSection, statusLine).value_or(1) != 0);
     if (!restoreGeometry(Fetch(settings, placement))) {
         resize(1280, 800); // once it is no longer maximized
         setWindowState(Qt::WindowMaximized);
@@ -174,7 +175,7 @@ void CMainFrame::RestoreLayout()
 void CMainFrame::KeepLayout() const
 {
     qv::Settings settings;
-    Store(settings, toolbars, saveState(layoutVersion));
-    settings.SetNumber(section, statusLine, statusLine_->isChecked());
+    Store(settings, toolbarLayout, saveState(layoutVersion));
+    settings.SetNumber(qv::SettingsSection, statusLine, statusLine_->isChecked());
     Store(settings, placement, saveGeometry());
 }

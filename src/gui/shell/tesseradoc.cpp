@@ -7,6 +7,7 @@
 #include "core/exchange/writecheck.h"
 #include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
+#include "gui/shell/settingssection.h"
 #include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/paths.h"
@@ -43,18 +44,19 @@ CQvError OfNamelessPart(const CQvError& error)
 
 constexpr std::size_t manyPoints = 100'000;
 
-constexpr std::string_view copiesSection = "Settings", namelessCopy = "NamelessCopy";
+constexpr std::string_view namelessCopy = "NamelessCopy";
 
 // The folder for jobs is another one as soon as a job is opened elsewhere.
 std::filesystem::path PlaceOfNamelessCopy()
 {
-    return qv::PathFromQt(QString::fromStdString(qv::Settings().GetText(copiesSection, namelessCopy).value_or("")));
+    return qv::PathFromQt(
+        QString::fromStdString(qv::Settings().GetText(qv::SettingsSection, namelessCopy).value_or("")));
 }
 
 void KeepPlaceOfNamelessCopy(const std::filesystem::path& place)
 {
     if (place != PlaceOfNamelessCopy())
-        qv::Settings().SetText(copiesSection, namelessCopy, qv::PathToQt(place).toStdString());
+        qv::Settings().SetText(qv::SettingsSection, namelessCopy, qv::PathToQt(place).toStdString());
 }
 
 std::string WithoutDecimals(std::string_view coordinate)

@@ -1,5 +1,6 @@
 #include "gui/shell/updatecheck.h"
 
+#include "gui/shell/settingssection.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
@@ -15,7 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::string_view section = "Settings";
 constexpr qsizetype longestReply = 2047;
 constexpr std::size_t longestNumber = 7;
 constexpr std::size_t longestAddress = 259;
@@ -50,13 +50,13 @@ QNetworkRequest RequestFor(const QUrl& address)
 qv::UpdateSettings qv::UpdateSettings::Load()
 {
     const std::string address = Settings(SettingsScope::Machine).GetText("", "CheckForUpdateURL").value_or("");
-    const std::int64_t check = Settings().GetNumber(section, "CheckForUpdate").value_or(!address.empty());
+    const std::int64_t check = Settings().GetNumber(SettingsSection, "CheckForUpdate").value_or(!address.empty());
     return {QUrl(ToQt(address), QUrl::StrictMode), check != 0};
 }
 
 void qv::UpdateSettings::SetCheck(bool on)
 {
-    Settings().SetNumber(section, "CheckForUpdate", on);
+    Settings().SetNumber(SettingsSection, "CheckForUpdate", on);
 }
 
 std::optional<qv::UpdateReply> qv::ParseUpdateReply(std::string_view text)

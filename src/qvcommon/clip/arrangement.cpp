@@ -114,8 +114,8 @@ void Arrangement::Merge(const Spoke& kept, const Spoke& other, const Rings& ring
     isSound_ &= kept.towards == other.towards && NodeAt(kept.end.Other()) == NodeAt(other.end.Other());
     if (kept.runsWest) // done in the node at the other end
         return;
-    stretch.change = kept.end.isStart == other.end.isStart ? Sum(counting, stretch.change, merged.change)
-                                                           : Difference(counting, stretch.change, merged.change);
+    stretch.change = kept.end.isStart == other.end.isStart ? SumOf(counting, stretch.change, merged.change)
+                                                           : Without(counting, stretch.change, merged.change);
     stretch.otherSource = rings[merged.first].source;
     merged.change = 0;
 }

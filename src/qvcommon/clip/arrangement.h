@@ -17,11 +17,11 @@ enum class Counting
     Turns     // to the left count, those to the right take away
 };
 
-inline Cover Sum(Counting counting, Cover a, Cover b)
+inline Cover SumOf(Counting counting, Cover a, Cover b)
 {
     return counting == Counting::Polygons ? a ^ b : a + b;
 }
-inline Cover Difference(Counting counting, Cover a, Cover b)
+inline Cover Without(Counting counting, Cover a, Cover b)
 {
     return counting == Counting::Polygons ? a ^ b : a - b;
 }

@@ -220,7 +220,7 @@ std::optional<Contours> BoundaryOf(Counting counting, const Rings& rings, const 
     Scratch<BoundaryPart> parts(stretches.size(), rings.get_allocator());
     for (std::size_t i = 0; i < parts.size(); ++i) {
         const Cover right = (*covers)[i];
-        parts[i].isForward = isInResult(Sum(counting, right, stretches[i].change));
+        parts[i].isForward = isInResult(SumOf(counting, right, stretches[i].change));
         parts[i].isBoundary = stretches[i].change != 0 && parts[i].isForward != isInResult(right);
     }
     return ContourBuilder(arrangement, rings, std::move(parts)).Build();

@@ -41,13 +41,13 @@ public:
         PlaceComponents();
         for (std::size_t i = 0; i < stretches_.size(); ++i)
             if (componentOf_[i] != none)
-                covers_[i] = Sum(counting_, covers_[i], components_[componentOf_[i]].around);
+                covers_[i] = SumOf(counting_, covers_[i], components_[componentOf_[i]].around);
         return std::move(covers_);
     }
 
 private:
     Cover Right(std::int32_t stretch) const { return covers_[stretch]; }
-    Cover Left(std::int32_t stretch) const { return Sum(counting_, covers_[stretch], stretches_[stretch].change); }
+    Cover Left(std::int32_t stretch) const { return SumOf(counting_, covers_[stretch], stretches_[stretch].change); }
 
     // Starts with an unknown cover of 0.
     bool FollowComponent(std::int32_t stretch)
@@ -89,7 +89,7 @@ private:
             const Cover change = stretches_[end.stretch].change;
             if (change == 0)
                 return;
-            const Cover next = end.isStart ? Sum(counting_, cover, change) : Difference(counting_, cover, change);
+            const Cover next = end.isStart ? SumOf(counting_, cover, change) : Without(counting_, cover, change);
             const Cover right = end.isStart ? cover : next;
             if (componentOf_[end.stretch] == none)
                 Reach(end.Other(), right);
@@ -148,7 +148,7 @@ private:
             FindStretchesOfEdges();
         for (Component* component : order)
             component->around =
-                Difference(counting_, component == order[0] ? 0 : CoverAt(component->west), component->outside);
+                Without(counting_, component == order[0] ? 0 : CoverAt(component->west), component->outside);
     }
 
     void FindStretchesOfEdges()
@@ -187,7 +187,7 @@ private:
             return 0;
         const std::int32_t stretch = stretchOf_[nearest];
         const bool runsEast = IsBefore(rings_[nearest].point, rings_[nearest + 1].point);
-        return Sum(counting_, runsEast ? Left(stretch) : Right(stretch), components_[componentOf_[stretch]].around);
+        return SumOf(counting_, runsEast ? Left(stretch) : Right(stretch), components_[componentOf_[stretch]].around);
     }
 
     std::pair<CQvPoint2, CQvPoint2> WestAndEast(std::int32_t edge) const

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr VertexFlag arcStart = VertexFlag::ArcStart;
-
 struct Pin
 {
     std::size_t onOutline;
@@ -33,7 +31,7 @@ QvPoints3 Opened(QvPoints3 ring)
 
 bool IsMiddleOfArc(const QvPoints3& ring, std::size_t i)
 {
-    return ring[i == 0 ? ring.size() - 1 : i - 1].flags.Has(arcStart);
+    return ring[i == 0 ? ring.size() - 1 : i - 1].flags.Has(VertexFlag::ArcStart);
 }
 
 bool Crosses(const QvPoints3& ring, const CQvPoint3& from, const CQvPoint3& to)
@@ -72,7 +70,7 @@ void Join(QvPoints3& outline, QvPoints3 island, const Pin& pin)
     island.push_back(island.front());
     island.back().flags = {};
     island.push_back(outline[pin.onOutline]);
-    outline[pin.onOutline].flags.Set(arcStart, false);
+    outline[pin.onOutline].flags.Set(VertexFlag::ArcStart, false);
     outline.insert(outline.begin() + static_cast<std::ptrdiff_t>(pin.onOutline) + 1, island.begin(), island.end());
 }
 

@@ -20,14 +20,14 @@ using Fault = std::optional<GMPolyDefinition>;
 // Shares of an area that only rounding explains.
 constexpr double roundingOfArea = 1e-5;
 
-struct Ring
+struct CheckedRing
 {
     Vertices points; // without a repeated first one
     std::size_t start = 0;
     VertexFlags kind;
     double area = 0;
     CQvRect extent;
-    const Ring* parent = nullptr;
+    const CheckedRing* parent = nullptr;
 };
 
 // Where edges of two contours meet.
@@ -42,7 +42,7 @@ struct Contact
     auto Order() const { return std::tie(ring, otherRing, edge, otherEdge); }
 };
 
-void AddRing(qv::clip::Rings& rings, const Ring& ring, std::size_t number)
+void AddRing(qv::clip::Rings& rings, const CheckedRing& ring, std::size_t number)
 {
     const std::size_t start = rings.size();
     for (const CQvPoint3& point : ring.points)
@@ -57,7 +57,7 @@ GMMeeting Meeting(const qv::clip::Rings& rings, std::int32_t a, std::int32_t b)
 }
 
 // The first edge that meets a later one of the same contour where it must not.
-std::optional<std::size_t> FirstSelfContact(const Ring& ring)
+std::optional<std::size_t> FirstSelfContact(const CheckedRing& ring)
 {
     qv::clip::Rings edges;
     AddRing(edges, ring, 0);
@@ -77,7 +77,7 @@ std::optional<std::size_t> FirstSelfContact(const Ring& ring)
     return first == closing ? std::nullopt : std::optional<std::size_t>(first);
 }
 
-std::optional<std::size_t> FirstRepeatedPoint(const Ring& ring)
+std::optional<std::size_t> FirstRepeatedPoint(const CheckedRing& ring)
 {
     for (std::size_t i = 0; i < ring.points.size(); ++i)
         if (ring.points[i].EqualsXY(ring.points[i + 1 < ring.points.size() ? i + 1 : 0], qv::SamePoint))
@@ -85,7 +85,7 @@ std::optional<std::size_t> FirstRepeatedPoint(const Ring& ring)
     return std::nullopt;
 }
 
-Fault CheckRing(const Ring& ring, std::size_t pointCount)
+Fault CheckRing(const CheckedRing& ring, std::size_t pointCount)
 {
     const auto at = [&](GMPolyFault fault, std::size_t point) { return GMPolyDefinition{fault, ring.start + point}; };
     const bool mayBeHole = ring.start > 0;
@@ -106,11 +106,11 @@ Fault CheckRing(const Ring& ring, std::size_t pointCount)
     return {};
 }
 
-std::vector<Contact> ContactsBetween(const std::vector<Ring>& rings)
+std::vector<Contact> ContactsBetween(const std::vector<CheckedRing>& rings)
 {
     qv::clip::Rings edges;
     std::vector<std::size_t> starts;
-    for (const Ring& ring : rings) {
+    for (const CheckedRing& ring : rings) {
         starts.push_back(edges.size());
         AddRing(edges, ring, starts.size() - 1);
     }
@@ -132,24 +132,24 @@ std::vector<Contact> ContactsBetween(const std::vector<Ring>& rings)
 }
 
 // Which share of the smaller ring lies in the other one.
-double CommonShare(const Ring& a, const Ring& b, bool doMeet)
+double CommonShare(const CheckedRing& a, const CheckedRing& b, bool doMeet)
 {
-    const Ring& inner = a.area < b.area ? a : b;
-    const Ring& outer = a.area < b.area ? b : a;
+    const CheckedRing& inner = a.area < b.area ? a : b;
+    const CheckedRing& outer = a.area < b.area ? b : a;
     if (doMeet)
         return qv::ContourIntArea(a.points, b.points) / inner.area;
     // Without a tolerance: a ring close beside the other one is not inside it.
     return GMInPoly(outer.points, inner.points.front(), 0) == GMPosition::Outside ? 0 : 1;
 }
 
-Fault CheckPair(Ring& a, Ring& b, std::span<const Contact> contacts)
+Fault CheckPair(CheckedRing& a, CheckedRing& b, std::span<const Contact> contacts)
 {
     const double share = CommonShare(a, b, !contacts.empty());
     if (share > roundingOfArea && share < 1 - roundingOfArea)
         return GMPolyDefinition{GMPolyFault::Crossing, a.start};
     if (share >= 1 - roundingOfArea && a.area != b.area) {
-        Ring& inner = a.area < b.area ? a : b;
-        const Ring& outer = a.area < b.area ? b : a;
+        CheckedRing& inner = a.area < b.area ? a : b;
+        const CheckedRing& outer = a.area < b.area ? b : a;
         if (!inner.parent || outer.area < inner.parent->area)
             inner.parent = &outer;
     }
@@ -165,7 +165,7 @@ Fault CheckPair(Ring& a, Ring& b, std::span<const Contact> contacts)
     return {};
 }
 
-Fault CheckPairs(std::vector<Ring>& rings)
+Fault CheckPairs(std::vector<CheckedRing>& rings)
 {
     const std::vector<Contact> contacts = ContactsBetween(rings);
     auto first = contacts.begin();
@@ -188,15 +188,15 @@ GMPolyDefinition GMCheckPolyDef(std::span<const CQvPoint3> structure)
 {
     if (structure.size() == 1)
         return {structure[0].flags.IsEmpty() ? GMPolyFault::None : GMPolyFault::WrongKind, 0};
-    std::vector<Ring> rings;
+    std::vector<CheckedRing> rings;
     for (std::size_t start = 0; start < structure.size();) {
         const Vertices points = qv::ContourAt(structure, start);
         const bool isClosed = points.size() > 1 && points.front().EqualsXY(points.back(), qv::SamePlace);
-        const Ring ring{.points = points.first(points.size() - (isClosed ? 1 : 0)),
-                        .start = start,
-                        .kind = points.front().flags & ContourStart,
-                        .area = GMPolyArea(points, 0),
-                        .extent = GMPolyBoundaryRect(points)};
+        const CheckedRing ring{.points = points.first(points.size() - (isClosed ? 1 : 0)),
+                               .start = start,
+                               .kind = points.front().flags & ContourStart,
+                               .area = GMPolyArea(points, 0),
+                               .extent = GMPolyBoundaryRect(points)};
         if (const Fault fault = CheckRing(ring, points.size()))
             return *fault;
         rings.push_back(ring);
@@ -205,7 +205,7 @@ GMPolyDefinition GMCheckPolyDef(std::span<const CQvPoint3> structure)
     if (rings.size() > 1)
         if (const Fault fault = CheckPairs(rings))
             return *fault;
-    for (const Ring& ring : rings) {
+    for (const CheckedRing& ring : rings) {
         const VertexFlags surrounding = ring.parent ? ring.parent->kind : VertexFlags(VertexFlag::Hole);
         if (ring.kind == surrounding)
             return {GMPolyFault::WrongKind, ring.start};

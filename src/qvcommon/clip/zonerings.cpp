@@ -16,7 +16,7 @@ double SquaredDistance(const CQvRect& box, const CQvPoint2& point)
     return x * x + y * y;
 }
 
-struct Edge
+struct WayEdge
 {
     CQvPoint2 from;
     CQvPoint2 to;
@@ -31,16 +31,16 @@ struct Edge
     }
 };
 
-std::vector<Edge> EdgesOf(const std::vector<QvPoints2>& ways)
+std::vector<WayEdge> EdgesOf(const std::vector<QvPoints2>& ways)
 {
-    std::vector<Edge> edges;
+    std::vector<WayEdge> edges;
     for (const QvPoints2& way : ways)
         for (std::size_t i = 0; i < way.size(); ++i)
             edges.push_back({way[i], way[i + 1 < way.size() ? i + 1 : 0]});
     return edges;
 }
 
-std::vector<CQvRect> BoxesOf(const std::vector<Edge>& edges)
+std::vector<CQvRect> BoxesOf(const std::vector<WayEdge>& edges)
 {
     std::vector<CQvRect> boxes(edges.size());
     for (std::size_t i = 0; i < edges.size(); ++i) {
@@ -81,7 +81,7 @@ bool ZoneRings::HasGaps(const PO_POLYGON& found) const
     constexpr double ofMaps = 0.002;
     const double least = std::max(ofChords * width_ - ofMaps, 0.);
     const double tooNear = least * least;
-    const std::vector<Edge> edges = EdgesOf(ways_);
+    const std::vector<WayEdge> edges = EdgesOf(ways_);
     const BoxTree tree(BoxesOf(edges));
     bool hasGaps = false;
     const auto look = [&](const CQvPoint2& vertex) {

@@ -11,7 +11,7 @@ namespace qv {
 
 namespace {
 
-constexpr char degree = *"°"_pl;
+constexpr char degreeSign = *"°"_pl;
 constexpr char plusMinus = *"±"_pl;
 
 // Gives the number of replacements.
@@ -114,7 +114,7 @@ std::string ResolveSigns(std::string_view text)
             continue;
         }
         if (code == '%' || code == 'd' || code == 'p')
-            result += code == '%' ? '%' : code == 'd' ? degree : plusMinus;
+            result += code == '%' ? '%' : code == 'd' ? degreeSign : plusMinus;
         else if (code != 'c' && code != 'o' && code != 'u') {
             result += mark;
             continue;
@@ -140,7 +140,7 @@ std::string EncodeDxfText(std::string_view text)
     for (const char letter : text)
         if (letter == '%')
             result += "%%%";
-        else if (letter == degree)
+        else if (letter == degreeSign)
             result += "%%d";
         else if (letter == plusMinus)
             result += "%%p";

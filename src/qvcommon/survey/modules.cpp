@@ -94,6 +94,11 @@ private:
 
 } // namespace
 
+double LocalAzimuth(const ModulePoint& point)
+{
+    return std::atan2(point.local.y, point.local.x);
+}
+
 bool Module::HasAllLengths() const
 {
     return std::ranges::all_of(points, &ModulePoint::isLengthKnown);

@@ -18,6 +18,9 @@ struct ModulePoint
     bool isLengthKnown = true; // its distance from the station; otherwise only the direction is measured
 };
 
+// From the station, in the frame of the module.
+double LocalAzimuth(const ModulePoint& point);
+
 struct Module
 {
     std::vector<ModulePoint> points; // the first one is the station, at (0, 0) until modules are merged

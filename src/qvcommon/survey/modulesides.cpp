@@ -37,11 +37,6 @@ std::optional<CQvPoint2> Resect(const CQvPoint2 (&known)[3], const double (&azim
     return CQvPoint2{known[0].x - v * k, known[0].y + w * k};
 }
 
-double LocalAzimuth(const ModulePoint& point)
-{
-    return std::atan2(point.local.y, point.local.x);
-}
-
 double AngleBetween(const CQvPoint2& a, const CQvPoint2& b)
 {
     return std::abs(std::atan2(Cross(a, b), Dot(a, b)));

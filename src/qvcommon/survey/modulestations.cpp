@@ -9,11 +9,6 @@ namespace qv {
 
 namespace {
 
-double LocalAzimuth(const ModulePoint& point)
-{
-    return std::atan2(point.local.y, point.local.x);
-}
-
 // Angles measured at one station to a common target are directions of one set. Joined, they make the station visible
 // for a resection even without a single length.
 class StationJoiner

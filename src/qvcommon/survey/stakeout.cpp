@@ -9,7 +9,7 @@
 
 namespace {
 
-using Kind = CQvOppositePoint::Kind;
+using PointKind = CQvOppositePoint::Kind;
 
 constexpr int textNoStation = 3155;
 constexpr int textNoReference = 3156;
@@ -22,10 +22,10 @@ struct Ends
 
 qv::Result<Ends> FindEnds(std::span<CQvOppositePoint> points)
 {
-    const auto start = std::ranges::find(points, Kind::Start, &CQvOppositePoint::kind);
+    const auto start = std::ranges::find(points, PointKind::Start, &CQvOppositePoint::kind);
     if (start == points.end())
         return CQvError(qv::CommonText(textNoStation)).SetErrFileAndLine();
-    const auto reference = std::ranges::find(points, Kind::Reference, &CQvOppositePoint::kind);
+    const auto reference = std::ranges::find(points, PointKind::Reference, &CQvOppositePoint::kind);
     if (reference == points.end())
         return CQvError(qv::CommonText(textNoReference)).SetErrFileAndLine();
     return Ends{&*start, &*reference};
@@ -67,7 +67,7 @@ double MeanOrientation(const CQvPoint2& station, std::span<const CQvOppositePoin
     double sum = 0;
     int count = 0;
     for (const CQvOppositePoint& point : points) {
-        if (point.kind != Kind::Reference)
+        if (point.kind != PointKind::Reference)
             continue;
         const double orientation = Azimuth(station, point.point) - point.across;
         if (count++ == 0)
@@ -92,7 +92,7 @@ qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint
     for (CQvOppositePoint& point : points) {
         const double reading = Azimuth(station, point.point) - orientation;
         point.distance = LengthInField(ucs, station, point.point);
-        if (point.kind == Kind::Reference) {
+        if (point.kind == PointKind::Reference) {
             point.deviation = HalfCircle(point.across - reading);
             point.isExceeded = false;
             squares += point.deviation * point.deviation;
@@ -127,7 +127,7 @@ qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<C
         qv::IsSet(endReading) && std::abs(endReading) > noReading && length > noReading && endReading != startReading;
     const double scale = isMeasured ? (endReading - startReading) / length : 1;
     for (CQvOppositePoint& point : points) {
-        if (point.kind != Kind::New)
+        if (point.kind != PointKind::New)
             continue;
         const double distance = GMVectLen(start, point.point);
         const double angle = GMVectAngle(start, point.point) - azimuth;

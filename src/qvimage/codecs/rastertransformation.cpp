@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr double leastCommonArea = 0.01; // square metres
+constexpr double leastShownArea = 0.01; // square metres
 constexpr qv::GeoreferenceFile parameterFiles[] = {qv::GeoreferenceFile::Pqg, qv::GeoreferenceFile::Tfw,
                                                    qv::GeoreferenceFile::Taf};
 
@@ -141,7 +141,7 @@ bool CTransformRasterBase::IsIntersected(const CRasterData& raster) const
     const double top = bottom + raster.image.Height() * height;
     const double right = left + raster.image.Width() * width;
     const QvPoints3 outline = {{bottom, left}, {top, left}, {top, right}, {bottom, right}, {bottom, left}};
-    return std::abs(GMPolyIntArea(outline, area_)) > leastCommonArea;
+    return std::abs(GMPolyIntArea(outline, area_)) > leastShownArea;
 }
 
 CQvError CTransformRasterBase::SaveParamFiles(const CRasterData& raster, const fs::path& source,

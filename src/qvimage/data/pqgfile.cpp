@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::size_t sizeLimit = 1 << 20;
+constexpr std::size_t longestDescription = 1 << 20;
 constexpr std::size_t headerLines = 4;
 constexpr std::size_t cornerLines = 4;
 
@@ -72,7 +72,7 @@ qv::Result<std::string> ReadText(const fs::path& file)
     std::error_code ignored;
     std::string text;
     if (fs::is_regular_file(file, ignored))
-        if (CQvError error = qv::ReadWholeFile(file, text, sizeLimit); error.IsError())
+        if (CQvError error = qv::ReadWholeFile(file, text, longestDescription); error.IsError())
             return error.SetErrFileAndLine();
     return text;
 }

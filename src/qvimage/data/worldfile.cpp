@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::size_t sizeLimit = 1 << 20;
+constexpr std::size_t longestWorldFile = 1 << 20;
 
 struct WorldFile
 {
@@ -68,7 +68,7 @@ qv::Result<std::optional<IMGGeoreference>> IMGLoadTFWParameterFile(const fs::pat
     if (!fs::is_regular_file(file, ignored))
         return std::optional<IMGGeoreference>();
     std::string text;
-    if (const CQvError error = qv::ReadWholeFile(file, text, sizeLimit); error.IsError())
+    if (const CQvError error = qv::ReadWholeFile(file, text, longestWorldFile); error.IsError())
         return error;
     const auto world = Parse(text);
     if (!world)

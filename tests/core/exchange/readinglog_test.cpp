@@ -1,4 +1,5 @@
 // Whatever a reader notes must reach the user, whether the reading went well or not.
+#include "core/rasters/rasterpicture.h"
 #include "jobfixture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"

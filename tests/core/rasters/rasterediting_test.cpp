@@ -1,5 +1,6 @@
 #include "core/rasters/merging.h"
 #include "core/rasters/rastercut.h"
+#include "core/rasters/rasterpicture.h"
 #include "core/rasters/resampling.h"
 #include "qvimage/data/editing.h"
 #include "qvimage/data/palettes.h"

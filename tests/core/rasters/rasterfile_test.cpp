@@ -1,5 +1,6 @@
 #include "core/exchange/rasters/pqrfile.h"
 #include "core/exchange/rasters/rasterfile.h"
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/files/bytereader.h"
 #include "qvcommon/text/codepage.h"
 #include "qvimage/codecs/imagefiles.h"

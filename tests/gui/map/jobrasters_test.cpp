@@ -1,3 +1,4 @@
+#include "core/rasters/rasterpicture.h"
 #include "gui/map/jobrasters.h"
 #include "gui/shell/mapbinding.h"
 #include "qvcommon/files/errorlog.h"

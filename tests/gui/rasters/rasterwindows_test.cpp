@@ -2,6 +2,7 @@
 #include "../shell/shellfixture.h"
 #include "core/exchange/rasters/pqrfile.h"
 #include "core/exchange/rasters/rasterfile.h"
+#include "core/rasters/rasterpicture.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/rasters/adjustrasterdlg.h"
 #include "gui/rasters/cutrasterdlg.h"

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr std::size_t vertexSize = 24;
+constexpr std::size_t splineVertexSize = 24;
 constexpr std::size_t polyVertexSize = 48;
 constexpr std::size_t blockAttributeSize = 364;
 
@@ -77,7 +77,7 @@ struct TransferBody
     {
         stream.template Number<std::int32_t>(spline.kept1);
         TransferKept(stream, spline.kept2);
-        TransferList(stream, spline.controls, vertexSize, transferVertex);
+        TransferList(stream, spline.controls, splineVertexSize, transferVertex);
     }
     template <typename Stream>
     void operator()(Stream& stream, auto& text, const CPrimObjText&) const

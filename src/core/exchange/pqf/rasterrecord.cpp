@@ -1,6 +1,7 @@
 #include "core/exchange/pqf/rasterrecord.h"
 
 #include "core/exchange/fileerrors.h"
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/files/recordstream.h"
 #include "qvcommon/text/codepage.h"
 
@@ -9,10 +10,10 @@
 
 namespace {
 
-constexpr std::string_view magic = "PQR";
+constexpr std::string_view rasterMagic = "PQR";
 constexpr int currentVersion = 3;
 constexpr int recordLength = 321;
-constexpr std::size_t startSize = 7; // magic, version, length
+constexpr std::size_t rasterStartSize = 7; // magic, version, length
 
 constexpr std::size_t PathWidth(int version)
 {
@@ -44,12 +45,12 @@ qv::Result<std::vector<RASTERSTC>> qv::ReadRasters(ByteReader& bytes, std::size_
 {
     std::vector<RASTERSTC> rasters;
     for (std::size_t i = 0; i < count; ++i) {
-        const std::string_view tag = bytes.ReadText(magic.size());
+        const std::string_view tag = bytes.ReadText(rasterMagic.size());
         const int version = bytes.Read<std::uint16_t>();
         const int length = bytes.Read<std::int16_t>();
-        if (tag != magic || version < 2 || version > currentVersion || length < static_cast<int>(startSize))
+        if (tag != rasterMagic || version < 2 || version > currentVersion || length < static_cast<int>(rasterStartSize))
             return {std::move(rasters), DamagedFile("Błędny plik lub nieprawidłowa wersja!"_pl)};
-        RecordReader record(bytes.ReadBlock(static_cast<std::size_t>(length) - startSize));
+        RecordReader record(bytes.ReadBlock(static_cast<std::size_t>(length) - rasterStartSize));
         RASTERSTC raster;
         PackedSizes sizes;
         TransferRaster(record, raster, sizes, version);
@@ -103,7 +104,7 @@ qv::Result<std::string> qv::PackRasters(const std::vector<RASTERSTC>& rasters)
         const std::string& picture = raster.picture->GetPacked();
         const PackedSizes sizes{raster.picture->GetUnpackedSize(), static_cast<std::uint32_t>(picture.size())};
         RecordWriter record;
-        record.Raw(magic);
+        record.Raw(rasterMagic);
         record.Number<std::uint16_t>(currentVersion);
         record.Number<std::int16_t>(recordLength);
         TransferRaster(record, raster, sizes, currentVersion);

@@ -1,8 +1,10 @@
 #include "core/exchange/rasters/pqrfile.h"
 
 #include "core/exchange/pqf/rasterrecord.h"
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvimage/data/georeference.h"
 
 namespace qv {
 

@@ -2,6 +2,7 @@
 
 #include "core/exchange/rasters/oldformats.h"
 #include "core/exchange/rasters/pqrfile.h"
+#include "core/rasters/rasterpicture.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvimage/codecs/imagefiles.h"

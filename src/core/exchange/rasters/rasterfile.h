@@ -3,6 +3,7 @@
 
 #include "core/rasters/rasterstc.h"
 #include "qvcommon/base/result.h"
+#include "qvcommon/ucs/qvucs.h"
 
 #include <filesystem>
 

@@ -12,7 +12,7 @@ namespace qv {
 namespace {
 
 constexpr std::string_view signature("AutoCAD Slide\r\n\x1A\0V", 18);
-constexpr std::size_t headerSize = 31;
+constexpr std::size_t slideHeaderSize = 31;
 constexpr std::uint8_t paper = 255;
 
 // 24 hues, each in five shades, full and halfway to white.
@@ -160,7 +160,7 @@ Result<RasterImage> ReadSlideFile(std::string_view content)
     bytes.Skip(1); // level of the format
     const int width = bytes.Read<std::uint16_t>() + 1;
     const int height = bytes.Read<std::uint16_t>() + 1;
-    bytes.Seek(headerSize);
+    bytes.Seek(slideHeaderSize);
     constexpr int largestSide = 1 << 14; // screens, not scanned sheets
     if (!bytes.IsValid() || width > largestSide || height > largestSide)
         return damaged;

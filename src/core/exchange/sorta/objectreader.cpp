@@ -24,7 +24,6 @@ constexpr int typeError = 126;
 constexpr int tooManyVertices = 127;
 constexpr int recordError = 129;
 
-constexpr std::size_t mostRecords = 32767;
 constexpr std::size_t longestLine = std::size_t(64) << 10;
 
 constexpr std::string_view commentedDescription = ";D,0.0,", commentedScaleName = ";Y,";
@@ -221,7 +220,7 @@ void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
     const std::uint32_t bits = (vertex.bits ? vertex.bits : VertexBits::Drawn) | std::exchange(bitsForNextVertex_, 0);
     const bool isPrimary = (bits & VertexBits::PrimaryList) && !(bits & VertexBits::VisibleList);
     std::vector<ImportedVertex>& list = isPrimary ? imported_.primary : imported_.visible;
-    if (list.size() == mostRecords)
+    if (list.size() == qv::MostRecords)
         return Refuse(tooManyVertices, "Przekroczona maksymalna liczba punktów oparcia obiektu."_pl);
     list.push_back({vertex.point, {vertex.x, vertex.y}, vertex.height, {}, bits});
 }
@@ -232,7 +231,7 @@ void qv::SortaObjectReader::ReadAttribute(std::string_view fields)
     const std::string_view name = fields.substr(0, equals).substr(0, LongestName);
     if (name.empty())
         return;
-    if (attributes_.size() == mostRecords)
+    if (attributes_.size() == qv::MostRecords)
         return Refuse(recordError, "Przekroczona maksymalna liczba atrybutów obiektu."_pl);
     attributes_.push_back({name, equals == std::string_view::npos ? std::string_view() : fields.substr(equals + 1)});
 }
@@ -268,7 +267,7 @@ void qv::SortaObjectReader::ReadDescription(FieldReader& fields)
     TransferDescription(fields, placement, kind_);
     if (placement.key.IsEmpty())
         return;
-    if (descriptions_.size() == mostRecords)
+    if (descriptions_.size() == qv::MostRecords)
         return Refuse(recordError, "Przekroczona maksymalna liczba opisów obiektu."_pl);
     descriptions_.push_back(placement);
 }
@@ -298,7 +297,7 @@ void qv::SortaObjectReader::ReadSymbol(FieldReader& fields)
     TransferSymbol(fields, placement);
     if (static_cast<int>(placement.kind) == 0)
         return;
-    if (symbols_.size() == mostRecords)
+    if (symbols_.size() == qv::MostRecords)
         return Refuse(recordError, "Przekroczona maksymalna liczba edycji grafiki obiektu."_pl);
     symbols_.push_back(placement);
 }
@@ -310,7 +309,7 @@ void qv::SortaObjectReader::CountDocument(FieldReader& fields)
     std::string last, lastButOne;
     for (int i = 0; i < fieldCount; ++i)
         lastButOne = std::exchange(last, fields.NextQuoted());
-    if (!last.empty() && !lastButOne.empty() && ++documentCount_ > mostRecords)
+    if (!last.empty() && !lastButOne.empty() && ++documentCount_ > qv::MostRecords)
         Refuse(recordError, "Przekroczona maksymalna liczba dokumentów obiektu."_pl);
 }
 
@@ -325,7 +324,7 @@ void qv::SortaObjectReader::ReadScaleName(FieldReader& fields)
     } else if (lastLetter_ == 'V' && !symbols_.empty() && symbols_.back().scaleName.IsEmpty()) {
         symbols_.back().scaleName = name;
     } else if (lastLetter_ == 'M' && std::ranges::find(primitiveScales_, name) == primitiveScales_.end()) {
-        if (primitiveScales_.size() == mostRecords)
+        if (primitiveScales_.size() == qv::MostRecords)
             return Refuse(recordError, "Przekroczona maksymalna liczba konfiguracji prymitywu obiektu."_pl);
         primitiveScales_.push_back(name);
     }
@@ -388,7 +387,7 @@ void qv::SortaObjectReader::KeepPrimitive()
     // No register has that many scales: such a file would only fill the memory.
     constexpr std::size_t mostVertices = 10'000'000;
     if (!std::holds_alternative<std::monostate>(primitive_)) {
-        if (++primitiveCount_ > mostRecords)
+        if (++primitiveCount_ > qv::MostRecords)
             Refuse(recordError, "Przekroczona maksymalna liczba prymitywów obiektu."_pl);
         else if (primitiveScales_.size() * (primitiveSize_ + 1) > mostVertices)
             Refuse(recordError, "Przekroczona maksymalna liczba konfiguracji prymitywu obiektu."_pl);

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr std::size_t mostRecords = 32767;
 constexpr std::string_view auxiliaryFields[] = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
 
 std::uint32_t BitsOf(PartList<VERTSTC> list, std::size_t i)
@@ -54,15 +53,16 @@ void AppendValueLine(std::string& text, std::string_view name, std::string_view 
 bool HasTooManyLines(std::string_view text)
 {
     constexpr std::size_t shortestLine = 2;
-    if (text.size() <= mostRecords * shortestLine)
+    if (text.size() <= qv::MostRecords * shortestLine)
         return false;
     std::array<std::size_t, 256> counts{};
     qv::LineReader lines(text);
     for (std::string_view line; lines.Next(line);)
         if (!line.empty())
             ++counts[static_cast<unsigned char>(line.front())];
-    return std::ranges::any_of(std::string_view("CDVM"),
-                               [&](char letter) { return counts[static_cast<unsigned char>(letter)] > mostRecords; });
+    return std::ranges::any_of(std::string_view("CDVM"), [&](char letter) {
+        return counts[static_cast<unsigned char>(letter)] > qv::MostRecords;
+    });
 }
 
 bool HasLineBeyond(std::string_view text, std::size_t longest)
@@ -106,7 +106,7 @@ CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& objec
     AppendRelations(text, writer, parts);
     text += '\n';
     const std::string_view written = std::string_view(text).substr(start);
-    if (!writer.IsValid() || std::max(parts.visible.size(), parts.primary.size()) > mostRecords ||
+    if (!writer.IsValid() || std::max(parts.visible.size(), parts.primary.size()) > qv::MostRecords ||
         HasTooManyLines(written))
         return CQvError(Format("Obiekt '%s' (%s) nie mieści się w formacie SORTA!"_pl, object.code->name,
                                IdentifierOf(object)),

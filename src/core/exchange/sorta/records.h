@@ -15,6 +15,7 @@ enum class SortaKind
     Pqv
 };
 
+inline constexpr std::size_t MostRecords = 32767; // of one kind, in one object
 inline constexpr std::size_t LongestName = 31;
 inline constexpr std::size_t LongestIdentifier = 32;
 inline constexpr std::size_t LongestRelationName = 39;

@@ -26,7 +26,7 @@ enum Column
     Marks,
     Value,
     Unit,
-    Command
+    Button
 };
 
 constexpr int markSize = 16;
@@ -112,7 +112,7 @@ void qv::AttributeFields::MakeLine(std::size_t row)
         // The button goes with the rows that it changes.
         connect(
             button, &QToolButton::clicked, this, [this, row] { ChangeGroup(row); }, Qt::QueuedConnection);
-        grid.addWidget(button, at, Command);
+        grid.addWidget(button, at, Button);
         return;
     }
     if (shown.isEditable)
@@ -139,7 +139,7 @@ void qv::AttributeFields::MakeLine(std::size_t row)
     line.reasons->setToolTip(u"Powód braku wartości"_s);
     line.reasons->setFocusPolicy(Qt::TabFocus);
     connect(line.reasons, &QToolButton::clicked, this, [this, row] { ChooseReason(row); });
-    grid.addWidget(line.reasons, at, Command);
+    grid.addWidget(line.reasons, at, Button);
 }
 
 QWidget* qv::AttributeFields::MakeMarks(const FormRow& row)

@@ -19,24 +19,24 @@ using qv::SheetCell;
 using qv::SheetSide;
 
 constexpr double pointsInLine = 15;
-constexpr double tallestRow = 409; // points
-constexpr double widestColumn = 255;
+constexpr double tallestPoints = 409; // points
+constexpr double widestLetters = 255;
 
-class Workbook
+class OpenWorkbook
 {
 public:
-    explicit Workbook(const fs::path& file)
+    explicit OpenWorkbook(const fs::path& file)
         : folder_(QvGetExtDBFilesDirectory().string()), options_{.constant_memory = true, .tmpdir = folder_.data()},
           workbook_(workbook_new_opt(file.c_str(), &options_))
     {
     }
-    ~Workbook()
+    ~OpenWorkbook()
     {
         if (workbook_)
             lxw_workbook_free(workbook_);
     }
-    Workbook(const Workbook&) = delete;
-    Workbook& operator=(const Workbook&) = delete;
+    OpenWorkbook(const OpenWorkbook&) = delete;
+    OpenWorkbook& operator=(const OpenWorkbook&) = delete;
 
     CQvError AddSheet(qv::ReportSheet& sheet, const std::string& name);
     lxw_error Close() { return workbook_close(std::exchange(workbook_, nullptr)); }
@@ -52,7 +52,7 @@ private:
     std::map<Look, lxw_format*> formats_;
 };
 
-lxw_format* Workbook::FormatOf(const SheetCell& cell)
+lxw_format* OpenWorkbook::FormatOf(const SheetCell& cell)
 {
     lxw_format*& format = formats_[{cell.borders.ToBits(), cell.colour ? std::int64_t(cell.colour->value) : -1,
                                     cell.across, cell.down, cell.isBold, cell.isWrapped}];
@@ -85,7 +85,7 @@ lxw_format* Workbook::FormatOf(const SheetCell& cell)
 }
 
 // The library's own function would write the cells of the range, which are already on the disk.
-lxw_error Workbook::AddMerge(lxw_worksheet* worksheet, const qv::SheetRange& range)
+lxw_error OpenWorkbook::AddMerge(lxw_worksheet* worksheet, const qv::SheetRange& range)
 {
     // The library counts them in 16 bits. Cells that stay apart hold the same texts.
     if (worksheet->merged_range_count == UINT16_MAX)
@@ -102,7 +102,7 @@ lxw_error Workbook::AddMerge(lxw_worksheet* worksheet, const qv::SheetRange& ran
     return LXW_NO_ERROR;
 }
 
-CQvError Workbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
+CQvError OpenWorkbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
 {
     lxw_worksheet* worksheet = workbook_ ? workbook_add_worksheet(workbook_, EncodeToUTF8(name).c_str()) : nullptr;
     if (!worksheet)
@@ -116,11 +116,11 @@ CQvError Workbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
     const std::vector<std::uint32_t>& widths = sheet.GetColumnWidths();
     for (std::size_t column = 0; column < widths.size(); ++column)
         worksheet_set_column(worksheet, lxw_col_t(column), lxw_col_t(column),
-                             std::clamp(widths[column] + 1.5, 10.0, widestColumn), nullptr);
+                             std::clamp(widths[column] + 1.5, 10.0, widestLetters), nullptr);
     CQvError failure;
     const CQvError error = sheet.ReadRows([&](std::uint32_t row, const qv::ReportSheet::Row& cells) {
         if (const std::uint32_t lines = sheet.GetRowHeights()[row]; lines > 1)
-            worksheet_set_row(worksheet, row, std::min(lines * pointsInLine, tallestRow), nullptr);
+            worksheet_set_row(worksheet, row, std::min(lines * pointsInLine, tallestPoints), nullptr);
         for (const auto& [column, cell] : cells) {
             const lxw_error written = cell.text.empty()
                                           ? worksheet_write_blank(worksheet, row, lxw_col_t(column), FormatOf(cell))
@@ -158,7 +158,7 @@ CQvError CQvReportWriterXlsx::Save()
     if (noFile.IsError())
         return CQvError(noFile).SetErrFileAndLine();
     const auto write = [&]() -> CQvError {
-        Workbook workbook(finished);
+        OpenWorkbook workbook(finished);
         const std::vector<std::string> names = qv::NamesForSheets(Sheets());
         for (std::size_t i = 0; i < names.size(); ++i)
             if (CQvError error = workbook.AddSheet(Sheets()[i], names[i]); error.IsError())
