@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::size_t blockSize = 1024;
+constexpr std::size_t recordsAtATime = 1024;
 
 bool IsRewritten(const MapObject& object)
 {
@@ -34,7 +34,7 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
                 originals[i] = table.Size();
                 table.Append({});
             }
-        qv::ForBlocks(stored.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        qv::ForBlocks(stored.Size(), recordsAtATime, [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i) {
                 MapObject& record = table[i];
                 record = stored[i];
@@ -57,7 +57,7 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
     const qv::PooledText now = content.texts.Add(CQvDateTime::GetCurrentDateTime());
     std::mutex guard;
     std::vector<OBJHANDLE> refused;
-    qv::ForBlocks(records.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+    qv::ForBlocks(records.size(), recordsAtATime, [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
             MapObject& record = *records[i];
             if (!edit(record)) {
