@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr double LabelArcStep = 5 * qv::Degree;
-constexpr double MeasureArcStep = qv::Degree;
+constexpr double labelArcStep = 5 * qv::Degree;
+constexpr double measureArcStep = qv::Degree;
 
 bool HasEdges(std::span<const CQvPoint3> points)
 {
@@ -173,12 +173,12 @@ Measure GetObjectArea(const CGDatabase& database, const MapObject& area)
     const std::span<const VERTSTC> vertices = area.MeasuredVertices();
     if (area.Kind() != ObjectKind::Area || vertices.size() < 4)
         return {};
-    return AreaOf(database, VerticesToPolyline(database, vertices, ObjectKind::Area, MeasureArcStep));
+    return AreaOf(database, VerticesToPolyline(database, vertices, ObjectKind::Area, measureArcStep));
 }
 
 Measure GetOutlineArea(const CGDatabase& database, const MapObject& line)
 {
-    return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, MeasureArcStep));
+    return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, measureArcStep));
 }
 
 Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
@@ -186,7 +186,7 @@ Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
     const std::span<const VERTSTC> vertices = object.MeasuredVertices();
     if ((object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area) || vertices.size() < 2)
         return {};
-    return LengthOf(database, VerticesToPolyline(database, vertices, object.Kind(), MeasureArcStep, EdgeMode::Axis));
+    return LengthOf(database, VerticesToPolyline(database, vertices, object.Kind(), measureArcStep, EdgeMode::Axis));
 }
 
 double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to)
@@ -200,7 +200,7 @@ LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)
 {
     if (object.Kind() < ObjectKind::Line)
         return {object.position};
-    const QvPoints3 points = VerticesToPolyline(database, object.TopologyVertices(), object.Kind(), LabelArcStep);
+    const QvPoints3 points = VerticesToPolyline(database, object.TopologyVertices(), object.Kind(), labelArcStep);
     if (object.Kind() == ObjectKind::Area)
         return {GMInsPntPoly(points).value_or(CQvPoint2())};
     const std::optional<GMLabelPoint> place = GMInsPntLine(points);
@@ -213,7 +213,7 @@ std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, con
                                                  const CQvPoint2& place, double maximumDistance)
 {
     const PartList<VERTSTC> vertices = object.Parts().visible;
-    const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), MeasureArcStep);
+    const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), measureArcStep);
     std::size_t nearest = 0;
     double distance = qv::NotSet;
     GMFoot foot = GMFoot::EndPoint;

@@ -12,11 +12,11 @@ namespace qv {
 
 namespace {
 
-constexpr ObjectFlags CountedFlags = AnyChange;
+constexpr ObjectFlags countedFlags = AnyChange;
 
 bool IsCounted(const MapObject& object)
 {
-    return object.IsLive() && object.flags.HasAny(CountedFlags);
+    return object.IsLive() && object.flags.HasAny(countedFlags);
 }
 
 std::uint32_t HashOfText(std::string_view text)

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::size_t fewestInRing = 4; // a triangle and its first point again
-
 std::vector<VERTSTC>& BoundaryOf(MapObject& object)
 {
     ObjectParts& parts = object.EditParts();
@@ -68,7 +66,7 @@ qv::Result<MapObject> qv::TakePointOut(const CGDatabase& database, const MapObje
     StoredVertices rest;
     for (const StoredVertices& contour : SplitContours(boundary)) {
         const StoredVertices shorter = WithoutPoint(contour, point.Index());
-        if (shorter.size() < contour.size() && object.Kind() == ObjectKind::Area && shorter.size() < fewestInRing)
+        if (shorter.size() < contour.size() && object.Kind() == ObjectKind::Area && shorter.size() < qv::FewestInRing)
             return Refusal(database, object, "Bez tego punktu obiekt straciłby kontur."_pl);
         rest.insert(rest.end(), shorter.begin(), shorter.end());
     }

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr double SmallestArea = 0.01;                                     // square metres
+constexpr double smallestArea = 0.01;                                     // square metres
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
 
 // On a straight side, and not at one of its ends.
@@ -357,7 +357,7 @@ bool qv::ObjectDivision::LeavesNothing(const Contour& contour, const std::vector
 {
     const Cutter cutter = CutAlong(contour, line);
     return std::ranges::any_of(std::array{&cutter.a, &cutter.b}, [](const std::vector<Vertex>* part) {
-        return std::abs(GMPolyArea(GMArcPoly2Poly(ToPoints({*part}), UsualArcStep))) < SmallestArea;
+        return std::abs(GMPolyArea(GMArcPoly2Poly(ToPoints({*part}), UsualArcStep))) < smallestArea;
     });
 }
 
@@ -408,7 +408,7 @@ CQvError qv::ObjectDivision::PlaceInnerContours(std::vector<Contour>& contours, 
                 outside += position == GMPosition::Outside;
                 shared += position == GMPosition::AtVertex;
             }
-            if (inside == 0 && (outside > 0 || GMPolyIntArea(round, inner) <= SmallestArea))
+            if (inside == 0 && (outside > 0 || GMPolyIntArea(round, inner) <= smallestArea))
                 continue;
             if (shared < 2 || HasArcs(inner)) {
                 contours[i].part = part->part;

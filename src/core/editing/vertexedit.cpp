@@ -482,8 +482,8 @@ MapObject VertexEdit::WithAdmittedPoints(MapObject object)
 
 bool VertexEdit::Join(const MapObject& other)
 {
-    constexpr double WidestGap = 10; // metres
-    std::optional<MapObject> joined = TakeGeometryFromObject(database_, edit_.Object(), other, WidestGap);
+    constexpr double widestGap = 10; // metres
+    std::optional<MapObject> joined = TakeGeometryFromObject(database_, edit_.Object(), other, widestGap);
     if (!joined)
         return false;
     const bool goesOnAtEnd = current_ == vertices_.size();

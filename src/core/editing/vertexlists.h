@@ -13,6 +13,8 @@ class CGDatabase;
 
 namespace qv {
 
+inline constexpr std::size_t FewestInRing = 4; // a triangle and its first point again
+
 using StoredVertices = std::vector<VERTSTC>;
 
 struct Edges

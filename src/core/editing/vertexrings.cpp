@@ -14,8 +14,6 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t FewestInRing = 4; // a triangle and its first point again
-
 // Cuts a run of vertices at every point that it passes twice. What then remains open becomes a ring with `close`.
 void ExtractLoops(std::span<const VERTSTC> run, bool close, std::vector<StoredVertices>& rings)
 {
@@ -92,11 +90,11 @@ bool LiesIn(const ClosedContour& inner, const ClosedContour& outer)
 
 void FindParents(std::vector<ClosedContour>& contours)
 {
-    constexpr double SmallestArea = 0.01;
+    constexpr double smallestArea = 0.01;
     for (std::size_t i = 0; i < contours.size(); ++i) {
         ClosedContour* parent = nullptr;
         for (ClosedContour& candidate : contours) {
-            if (contours[i].area < candidate.area && contours[i].area > SmallestArea &&
+            if (contours[i].area < candidate.area && contours[i].area > smallestArea &&
                 (!parent || candidate.area < parent->area) && LiesIn(contours[i], candidate))
                 parent = &candidate;
         }

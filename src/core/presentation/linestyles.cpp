@@ -41,10 +41,10 @@ enum LineStyle : std::uint32_t
     Hatch = 0x8000,
 };
 
-constexpr double FitArcStep = 10 * Degree;
-constexpr double CurveTolerance = 0.01;   // metres
-constexpr double ThinnestConduit = 0.75;  // metres; wider ones are drawn to scale
-constexpr int ScalesWithWideConduits = 3; // 1:250 and 1:500
+constexpr double fitArcStep = 10 * Degree;
+constexpr double curveTolerance = 0.01;   // metres
+constexpr double thinnestConduit = 0.75;  // metres; wider ones are drawn to scale
+constexpr int scalesWithWideConduits = 3; // 1:250 and 1:500
 
 class LinePainter
 {
@@ -81,7 +81,7 @@ public:
         if (style & Hatch && isArea_)
             AddHatch();
         if (style & SmoothCurve)
-            Add(GMBSpline2Polyline(shape_.points, CurveTolerance));
+            Add(GMBSpline2Polyline(shape_.points, curveTolerance));
         if (shape_.points.size() >= 5)
             AddSigns(style);
         if (style & Conduit)
@@ -123,7 +123,7 @@ private:
 
     void AddBetweenSides(double distance)
     {
-        const QvPoints3 outline = AsArea(FitArcStep);
+        const QvPoints3 outline = AsArea(fitArcStep);
         const auto isMarked = [&](std::size_t i) {
             return i < outline.size() && outline[i].flags.Has(VertexFlag::FirstEdge);
         };
@@ -191,7 +191,7 @@ private:
             return ParseReal(ObjGetAttrValue(object_, field).value_or("")).value_or(0);
         };
         const double width = read("SSN");
-        if (width > ThinnestConduit)
+        if (width > thinnestConduit)
             return width;
         const double other = read("WPO");
         return other > 0 ? other : width;
@@ -202,7 +202,7 @@ private:
         const QvPoints3& line = shape_.points;
         const bool hasEdges = !line.empty() && line.front().flags.HasAny(AnyEdge);
         const double width = hasEdges ? 0 : ConduitWidth();
-        if (width <= ThinnestConduit || (database_.GetJob().mapScale & ScalesWithWideConduits) == 0) {
+        if (width <= thinnestConduit || (database_.GetJob().mapScale & scalesWithWideConduits) == 0) {
             Add(line);
             return;
         }

@@ -19,7 +19,7 @@ namespace {
 
 using namespace qv;
 
-constexpr char Divider = '|';
+constexpr char divider = '|';
 
 // A column of the objects; a value from a list has a second one for its description.
 struct Column
@@ -103,7 +103,7 @@ private:
     static void AppendValue(std::string& text, std::string_view value)
     {
         for (const char letter : value)
-            text += letter == Divider || letter == '\n' || letter == '\r' || letter == '\0' ? ' ' : letter;
+            text += letter == divider || letter == '\n' || letter == '\r' || letter == '\0' ? ' ' : letter;
     }
 
     std::vector<const MapObject*> ObjectsOf(const TABLESTC& table, ObjectKind kind) const
@@ -146,14 +146,14 @@ private:
         text += object.code->name;
         for (const Column& column : columns) {
             const std::string value = ObjGetAttrValue(object, column.field->name).value_or("");
-            text += Divider;
+            text += divider;
             if (IsCoordinateField(column.field->name) && !value.empty())
                 text += Coordinate(LeadingReal(value));
             else
                 AppendValue(text, value);
             if (!column.isDescribed)
                 continue;
-            text += Divider;
+            text += divider;
             if (const ATTRVALSTC* entry = FindAttrValue(object, column.field->name))
                 AppendValue(text, entry->description.View());
         }
@@ -184,7 +184,7 @@ private:
             return;
         text += point->code->name;
         const auto add = [&](std::string_view value) {
-            text += Divider;
+            text += divider;
             AppendValue(text, value);
         };
         add(point->ValueOf("_number"));
@@ -194,7 +194,7 @@ private:
         add(Coordinate(point->position.x));
         add(Coordinate(point->position.y));
         add(point->ValueOf("_H"));
-        text += Divider;
+        text += divider;
         if (vertex.flags.Has(VertexFlag::Gap))
             text += batchkey::Gap;
         text += list;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::size_t ObjectsPerBlock = 8192;
+constexpr std::size_t objectsPerBlock = 8192;
 
 // The new number of every object by its number in the file.
 class NewHandles
@@ -90,7 +90,7 @@ std::vector<MapObject> qv::RenumberObjects(std::vector<MapObject>& objects)
     const std::size_t inFile = objects.size();
     const auto areAll = [&objects](auto isSound) {
         std::atomic<bool> areSound = true;
-        ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+        ForBlocks(objects.size(), objectsPerBlock, [&](std::size_t first, std::size_t last) {
             if (!std::ranges::all_of(std::span(objects).subspan(first, last - first), isSound))
                 areSound = false;
         });
@@ -115,7 +115,7 @@ std::vector<MapObject> qv::RenumberObjects(std::vector<MapObject>& objects)
         LeaveOutUnsound(objects, leftOut, isWhole);
         handles = number();
     }
-    ForBlocks(objects.size(), ObjectsPerBlock, [&](std::size_t first, std::size_t last) {
+    ForBlocks(objects.size(), objectsPerBlock, [&](std::size_t first, std::size_t last) {
         for (MapObject& object : std::span(objects).subspan(first, last - first)) {
             object.handle = handles.Find(object.handle);
             object.original = handles.Find(object.original);
