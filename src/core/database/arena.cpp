@@ -4,7 +4,6 @@
 
 std::span<std::byte> qv::Arena::FindFree(std::size_t size)
 {
-    constexpr std::size_t firstBlock = std::size_t(1) << 14, largestBlock = std::size_t(1) << 20;
     const std::lock_guard lock(guard_);
     const auto rest = std::ranges::find_if(rests_, [size](const auto& one) { return one.size() >= size; });
     if (rest != rests_.end()) {
@@ -12,9 +11,8 @@ std::span<std::byte> qv::Arena::FindFree(std::size_t size)
         rests_.erase(rest);
         return found;
     }
-    // A small job needs little, and a county few blocks.
-    const std::size_t wanted =
-        std::max(size, std::min(firstBlock << std::min<std::size_t>(blocks_.size(), 6), largestBlock));
+    // A small job needs little, and a county few blocks: from 16 kB up to 1 MB.
+    const std::size_t wanted = std::max(size, std::size_t(1) << std::min<std::size_t>(14 + blocks_.size(), 20));
     return {blocks_.emplace_back(std::make_unique_for_overwrite<std::byte[]>(wanted)).get(), wanted};
 }
 

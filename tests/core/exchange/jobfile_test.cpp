@@ -132,6 +132,34 @@ TEST_F(JobFileTest, DamageNeverCountsAsSuccess)
     }
 }
 
+// So long that several threads read it, each a part that begins where the one before ends.
+TEST_F(JobFileTest, ALongJobIsReadAsFarAsItIsSound)
+{
+    constexpr std::size_t count = 30'000;
+    std::vector<MapObject> stones(count, MapObject(*codes->GetCodeByName("GEPPGD")));
+    for (std::size_t i = 0; i < count; ++i) {
+        stones[i].position = {5700000 + double(i), 6500000};
+        Set(stones[i], "_number", std::to_string(i));
+    }
+    ASSERT_FALSE(database.Load(database.GetJob(), std::move(stones)).IsError());
+    const auto path = folder / "job.pqf";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    const std::string whole = Content(path);
+    for (const std::size_t share : {1, 2, 9}) {
+        ASSERT_FALSE(qv::WriteWholeFile(path, whole.substr(0, whole.size() / share)).IsError());
+        const qv::OpenedJob job = Open(path);
+        EXPECT_EQ(job.complete, share == 1);
+        EXPECT_EQ(job.report.found, count);
+        EXPECT_NEAR(static_cast<double>(job.report.loaded), static_cast<double>(count / share), count / 100.0);
+        std::size_t next = 0;
+        job.database->ForEachObject(OBJSEL::Points, [&](const MapObject& stone) {
+            EXPECT_EQ(stone.ValueOf("_number"), std::to_string(next));
+            EXPECT_EQ(stone.position.x, 5700000 + double(next++));
+        });
+        EXPECT_EQ(next, job.report.loaded);
+    }
+}
+
 // The last 56 bytes of the header tell how many records each table has and where it begins.
 TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
 {
