@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace qv {
 
@@ -58,7 +59,7 @@ bool MapSquares::Fill(const CGDatabase& database, const ReachOf& reachOf, const 
                 continue;
             const std::uint64_t key = KeyOf(home);
             if (block.runs.empty() || block.runs.back().key != key)
-                block.runs.push_back({key, {}, 0});
+                block.runs.push_back({key, {}, 0, None, 0});
             block.objects.push_back(object.handle);
             block.runs.back().end = block.objects.size();
             block.runs.back().extent.Include(whole);
@@ -75,18 +76,28 @@ void MapSquares::TakeBlocks(const CGDatabase& database)
 {
     for (const ObjectKind kind : drawnKinds)
         places_[std::size_t(kind)].assign(database.TableSize(kind), None);
-    for (const Block& block : blocks_) {
-        std::size_t next = 0;
-        for (const Run& run : block.runs) {
-            const std::uint32_t place = SquareAt(run.key);
-            MapSquare& square = squares_[place];
-            square.extent.Include(run.extent);
-            for (; next < run.end; ++next) {
-                square.objects.push_back(block.objects[next]);
-                PlaceOf(block.objects[next]) = place;
-            }
+    std::vector<std::size_t> counts;
+    for (Block& block : blocks_) {
+        std::size_t begin = 0;
+        for (Run& run : block.runs) {
+            run.square = SquareAt(run.key);
+            counts.resize(squares_.size());
+            run.place = counts[run.square];
+            counts[run.square] += run.end - std::exchange(begin, run.end);
+            squares_[run.square].extent.Include(run.extent);
         }
     }
+    for (std::size_t i = 0; i < counts.size(); ++i)
+        squares_[i].objects.resize(counts[i]);
+    ForBlocks(blocks_.size(), 1, [&](std::size_t number, std::size_t) {
+        const Block& block = blocks_[number];
+        std::size_t next = 0;
+        for (const Run& run : block.runs)
+            for (std::size_t place = run.place; next < run.end; ++next, ++place) {
+                squares_[run.square].objects[place] = block.objects[next];
+                PlaceOf(block.objects[next]) = run.square;
+            }
+    });
     blocks_ = {};
     isFilled_ = true;
 }

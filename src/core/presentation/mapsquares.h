@@ -55,6 +55,8 @@ private:
         std::uint64_t key;
         CQvRect extent;
         std::size_t end; // in `objects`
+        std::uint32_t square = None;
+        std::size_t place = 0; // of its first object in the square
     };
     struct Block
     {

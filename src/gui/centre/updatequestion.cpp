@@ -3,6 +3,7 @@
 #include "core/exchange/sorta/updatesummary.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 
 using namespace Qt::StringLiterals;
 
@@ -40,11 +41,19 @@ CQvError ImportUpdate(qv::Workplace& place, const std::filesystem::path& file)
     return error;
 }
 
+// A large file is read for that.
+std::optional<qv::UpdateSummary> Summarize(qv::Workplace& place, const std::filesystem::path& file)
+{
+    std::optional<qv::UpdateSummary> update;
+    qv::RunBeside([&] { update = qv::SummarizeUpdate(place.Database(), file); });
+    return update;
+}
+
 } // namespace
 
 CQvError qv::ImportIntoJob(Workplace& place, const std::filesystem::path& file)
 {
-    const auto update = SummarizeUpdate(place.Database(), file);
+    const auto update = Summarize(place, file);
     if (!update)
         return place.Document().Import(file);
     return IsWanted(place.Database(), update, {}) ? ImportUpdate(place, file) : CQvError::Cancelled();
@@ -52,6 +61,6 @@ CQvError qv::ImportIntoJob(Workplace& place, const std::filesystem::path& file)
 
 CQvError qv::ImportChanges(Workplace& place, const std::filesystem::path& file, const QString& occasion)
 {
-    const auto update = SummarizeUpdate(place.Database(), file);
+    const auto update = Summarize(place, file);
     return IsWanted(place.Database(), update, occasion) ? ImportUpdate(place, file) : CQvError::Cancelled();
 }

@@ -1,6 +1,7 @@
 #include "gui/shell/mapbinding.h"
 
 #include "core/presentation/objectdrawing.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
 #include <utility>
@@ -53,6 +54,11 @@ void MapBinding::ShowJob()
     const JobData& job = document_.Database().GetJob();
     hasNothing_ = document_.Database().CountObjects(OBJSEL::All) == 0;
     content_ = std::make_unique<qv::MapContent>(document_.Database(), view_.GetTextMeasure());
+    if (!content_->MakeReady()) {
+        qv::Busy busy; // a county takes some steps
+        while (!content_->MakeReady())
+            (void)busy.KeepGoing();
+    }
     source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());

@@ -18,6 +18,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <chrono>
 #include <future>
 
 namespace {
@@ -128,8 +129,10 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     std::vector<qv::ImportedObject> portion, stored;
     std::future<std::vector<qv::ImportedObject>> ahead; // is read while the portion before goes into the database
     for (std::size_t start = 0; start < objects.size(); start += portionSize) {
-        if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
-            return qv::StoppedByUser();
+        do
+            if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
+                return qv::StoppedByUser();
+        while (ahead.valid() && ahead.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready);
         portion = ahead.valid() ? ahead.get() : read(start, {});
         if (start + portionSize < objects.size())
             ahead = std::async(std::launch::async, read, start + portionSize, std::move(stored));
@@ -138,6 +141,11 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
             const std::size_t line = imported.line;
             if (const CQvError error = session.Store(std::move(imported)); error.IsError())
                 return InLine(line, error);
+            constexpr std::size_t storedAtOnce = 1000; // before the window shows life again
+            const std::size_t done = start + static_cast<std::size_t>(&imported - portion.data());
+            if (done % storedAtOnce == 0 &&
+                !host.Progress(100.0 * static_cast<double>(done) / static_cast<double>(objects.size())))
+                return qv::StoppedByUser();
         }
         stored = std::move(portion);
     }

@@ -54,11 +54,11 @@ void StampSubmission(CGDatabase& database)
 // What a file says about an object, added to its text.
 using Append = std::function<CQvError(std::string&, const MapObject&)>;
 
-// In portions, so that a large job is never in memory twice.
+// In portions, so that a large job is never in memory twice, and the window shows life between them.
 CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObject*>& objects, const Append& append,
                       qv::OperationHost& host)
 {
-    constexpr std::size_t blockSize = 1000, blocks = 64, portionSize = blockSize * blocks;
+    constexpr std::size_t blockSize = 500, blocks = 16, portionSize = blockSize * blocks;
     std::vector<std::string> texts(blocks);
     CQvError failure;
     std::vector<std::string> warnings;

@@ -277,18 +277,18 @@ SelectionCriteria CSelectObjsDlg::Criteria() const
 std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
 {
     const SelectionCriteria criteria = Criteria();
-    std::vector<OBJHANDLE> objects;
-    std::unordered_set<OBJHANDLE> known;
-    const auto add = [&](const std::vector<OBJHANDLE>& found) {
-        for (const OBJHANDLE object : found)
-            if (document_.Database().GetLiveObject(object) && known.insert(object).second)
-                objects.push_back(object);
-    };
-    const auto run = [&](const QUERYSTC& query) {
-        add(RunOfferedQuery(document_.Database(), query, offer_, choice_.limits.rights, criteria));
-    };
     const int group = entries_.empty() ? group_->currentIndex() : -1;
+    std::vector<OBJHANDLE> objects;
     qv::RunBeside([&] {
+        std::unordered_set<OBJHANDLE> known;
+        const auto add = [&](const std::vector<OBJHANDLE>& found) {
+            for (const OBJHANDLE object : found)
+                if (document_.Database().GetLiveObject(object) && known.insert(object).second)
+                    objects.push_back(object);
+        };
+        const auto run = [&](const QUERYSTC& query) {
+            add(RunOfferedQuery(document_.Database(), query, offer_, choice_.limits.rights, criteria));
+        };
         for (const Entry& entry : entries_)
             entry.isPicked ? add(entry.picked) : run(entry.query);
         if (group >= 0)
