@@ -1,4 +1,5 @@
 // Storing and changing objects.
+#include "core/database/exportmarks.h"
 #include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
@@ -67,10 +68,11 @@ ObjectFlags CGDatabase::Content::RelationMark() const
                              : ObjectFlags(ObjectFlag::RelationChanged);
 }
 
-// "Only the drawing changed" says nothing beside a change of the data.
+// "Only the drawing changed" says nothing beside a change of the data, nor of an object that goes to the centre whole.
 ObjectFlags CGDatabase::Content::Settled(ObjectFlags flags)
 {
-    return flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed) ? flags.Without(ObjectFlag::Graphic) : flags;
+    const bool isNew = flags.Has(ObjectFlag::Entered) && !flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
+    return isNew || flags.Has(ObjectFlag::Changed) ? flags.Without(ObjectFlag::Graphic) : flags;
 }
 
 void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set)
@@ -262,7 +264,10 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 
 bool CGDatabase::Content::NeedsOriginal(const MapObject& object) const
 {
-    return tracksChanges && !object.flags.Has(ObjectFlag::Entered) && !object.original;
+    // The centre knows what it accepted, whoever entered it.
+    const bool isKnown = !object.flags.Has(ObjectFlag::Entered) ||
+                         (object.flags.Has(ObjectFlag::Accepted) && !object.flags.HasAny(AnyChange));
+    return tracksChanges && isKnown && !object.original;
 }
 
 MapObject CGDatabase::Content::MakeVersionBefore(const MapObject& object) const

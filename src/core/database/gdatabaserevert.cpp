@@ -7,6 +7,22 @@
 #include <algorithm>
 #include <set>
 
+namespace {
+
+// Of a point that goes back to being removed: the lines and areas that stay on it.
+std::size_t CountLeftOn(const qv::ObjectStore& store, const MapObject& point, std::span<const OBJHANDLE> together)
+{
+    if (point.Kind() != ObjectKind::Point || !point.active || store.Find(point.original)->active)
+        return 0;
+    const std::vector<OBJHANDLE> users = store.UsersOfPoint(point.handle.Index());
+    return static_cast<std::size_t>(std::ranges::count_if(users, [&](OBJHANDLE user) {
+        const MapObject& line = *store.Find(user);
+        return line.IsLive() && line.active && !std::ranges::binary_search(together, user);
+    }));
+}
+
+} // namespace
+
 std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
 {
     const qv::ObjectStore& store = content_->store;
@@ -91,6 +107,9 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     all.erase(std::ranges::unique(all).begin(), all.end());
     if (all.empty())
         return CQvError("Obiekt nie ma zmian, które można wycofać."_pl);
+    for (const OBJHANDLE handle : all)
+        if (const std::size_t users = CountLeftOn(content_->store, *GetObjectByHandle(handle), all))
+            return Refusal(1301, *GetObjectByHandle(handle), users);
 
     Operation operation = content_->Begin();
     std::vector<OBJHANDLE> vertices, moved;

@@ -11,9 +11,10 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
     if (!object.code)
         return {};
     const CodeRights own = object.code->settings.rights;
+    // What the centre has can be removed, but never erased: it would come back with the next update.
     if (object.flags.Has(ObjectFlag::Entered))
-        return (own & CodeRight::Insert) | CodeRight::Edit | CodeRight::Remove | CodeRight::Erase;
-    // What came from the centre can be removed, but never erased.
+        return (own & CodeRight::Insert) | CodeRight::Edit | CodeRight::Remove |
+               (object.flags.Has(ObjectFlag::Accepted) || object.original ? CodeRights() : CodeRight::Erase);
     return own & (CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
 }
 

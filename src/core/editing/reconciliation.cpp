@@ -170,7 +170,10 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
-        const bool isQuestion = original ? Propose(database, merge, *original) : merge.HasDifferences();
+        // He changed a new object since he handed it in: at its first return he sees what the centre made of it.
+        const bool isNew = !original || current.flags.Has(ObjectFlag::Entered);
+        const bool isChangedByBoth = original && Propose(database, merge, *original);
+        const bool isQuestion = isNew ? merge.HasDifferences() : isChangedByBoth;
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
@@ -183,6 +186,9 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
             result = WithOwnDrawing(std::move(result), received, before, current);
         } else {
             SetReasons(result, reasons);
+            // Of a new object that was handed in only the marks tell what he did since.
+            if (current.flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic))
+                result = WithOwnDrawing(std::move(result), received, MapObject(), current);
         }
         error = database.StoreReceived(stored, std::move(result), known);
     }

@@ -101,15 +101,15 @@ void VersionMerge::KeepRelation(std::size_t relation, bool keep)
     isKept_[relation] = keep;
 }
 
-bool VersionMerge::KeepsCurrent() const
+bool VersionMerge::Takes(Version version) const
 {
-    if ((CanChooseCode() && code_ == Version::Current) || (!hasEqualGeometry_ && geometry_ == Version::Current))
+    if ((CanChooseCode() && code_ == version) || (!hasEqualGeometry_ && geometry_ == version))
         return true;
     for (std::size_t i = 0; i < attributes_.size(); ++i)
-        if (TakenFrom(i) == Version::Current)
+        if (TakenFrom(i) == version)
             return true;
     for (std::size_t i = 0; i < relations_.size(); ++i)
-        if (isKept_[i] && relations_[i].version == Version::Current)
+        if (isKept_[i] && relations_[i].version == version)
             return true;
     return false;
 }

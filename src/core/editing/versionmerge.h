@@ -45,8 +45,8 @@ public:
     // Where the relation takes one object only, the other version's gives way.
     void KeepRelation(std::size_t relation, bool keep);
 
-    // The surveyor holds to something of his own.
-    bool KeepsCurrent() const;
+    // Something of the version stays that the other one has otherwise.
+    bool Takes(Version version) const;
 
     // What would be stored. Vertex points that it needs go with this merge unless it was stored.
     MapObject Build();

@@ -15,6 +15,15 @@
 #include <map>
 #include <utility>
 
+namespace {
+
+bool IsNoPointAnyMore(const qv::ImportedObject& next, const MapObject& stored)
+{
+    return !next.error.IsError() && stored.Kind() == ObjectKind::Point && next.object.Kind() != ObjectKind::Point;
+}
+
+} // namespace
+
 // The centre hides the numbers of land registers from those who may not see them.
 void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 {
@@ -76,7 +85,7 @@ void qv::ImportSession::LeaveOut(std::string_view reason)
 
 // --- Storing
 
-CQvError qv::ImportSession::Store(ImportedObject&& imported)
+CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
 {
     madePoints_.clear();
     if (imported.isUnwanted)
@@ -101,6 +110,11 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
         stored = database_.FindByIdentifier(identifier);
+    }
+    if (policy_.isUpdate && !isLast && stored && IsNoPointAnyMore(imported, *stored)) {
+        imported.warnings.clear(); // are told already
+        formerPoints_.push_back(std::move(imported));
+        return {};
     }
     if (!imported.error.IsError())
         imported.error = ResolveVertices(imported);
@@ -381,21 +395,35 @@ CQvError qv::ImportSession::TieRelations()
 
 void qv::ImportSession::StoreOriginals()
 {
-    for (ImportedObject& original : originals_) {
+    const auto isWanted = [this](const ImportedObject& original) {
         const std::string_view identifier = original.object.ValueOf("_identifier");
         // What an older version was made from says nothing of the newer one that the job kept.
         const KnownObject* live = known_.Find(identifier);
         const bool isOutdated = live && live->isNewer;
-        if (isOutdated || database_.FindByIdentifier(identifier, true))
-            continue;
-        if (const CQvError error = ResolveVertices(original); error.IsError()) {
-            static_cast<void>(Reject(original, error)); // the live object is there nevertheless
-            continue;
-        }
+        return !isOutdated && !database_.FindByIdentifier(identifier, true);
+    };
+    const auto store = [&](ImportedObject& original) {
+        if (!isWanted(original))
+            return;
         AddRelations(original.object, original.relations);
         if (const OBJHANDLE handle = database_.AddOriginalVersion(std::move(original.object)))
             known_.Set(original.name, {handle});
+    };
+    // Lines find their points by name. Neighbours stand on one plain point where a common vertex was: the first one
+    // that is stored makes that the former place of the moved vertex, where the others would not find it any more.
+    std::vector<ImportedObject*> lines;
+    for (ImportedObject& original : originals_) {
+        if (!isWanted(original))
+            continue;
+        if (const CQvError error = ResolveVertices(original); error.IsError())
+            static_cast<void>(Reject(original, error)); // the live object is there nevertheless
+        else if (original.object.Kind() < ObjectKind::Line)
+            store(original);
+        else
+            lines.push_back(&original);
     }
+    for (ImportedObject* line : lines)
+        store(*line);
 }
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
@@ -405,6 +433,9 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 
 CQvError qv::ImportSession::Finish()
 {
+    for (ImportedObject& object : formerPoints_)
+        if (CQvError error = Store(std::move(object), true); error.IsError())
+            return error.SetErrFileAndLine();
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     if (CQvError error = policy_.isUpdate ? ReconcileRelations() : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();

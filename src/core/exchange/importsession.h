@@ -93,7 +93,7 @@ public:
 
     void Expect(std::size_t objects);
     // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
-    CQvError Store(ImportedObject&& imported);
+    CQvError Store(ImportedObject&& imported) { return Store(std::move(imported), false); }
     // Without this call the database takes everything back.
     CQvError Finish();
     // For readers with rules of their own. What the job itself must answer comes after TakeWaiting.
@@ -108,6 +108,8 @@ public:
     // What is new or was changed without asking the surveyor.
     const std::vector<OBJHANDLE>& Changed() const { return changed_; }
     const std::vector<OBJHANDLE>& Received() const { return received_; }
+    // Where he chose otherwise than he had handed in.
+    const std::vector<OBJHANDLE>& ChosenAgain() const { return chosenAgain_; }
 
 private:
     struct OpenRelations
@@ -123,6 +125,7 @@ private:
         bool liesElsewhere = false;
     };
 
+    CQvError Store(ImportedObject&& imported, bool isLast);
     CQvError ResolveVertices(ImportedObject& imported);
     Result<VERTSTC> ResolveVertex(const ImportedVertex& vertex, const CODESTC& user, bool allowsVertexPoints);
     NamedPoint FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const;
@@ -172,9 +175,11 @@ private:
     ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
-    std::vector<OBJHANDLE> madePoints_;     // plain ones, for the object that is being stored
-    std::optional<bool> makesPoints_;       // the user's answer
-    std::vector<OBJHANDLE> changed_, received_;
+    // Of an update: lines still stand on them until their own new versions have come.
+    std::vector<ImportedObject> formerPoints_;
+    std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored
+    std::optional<bool> makesPoints_;   // the user's answer
+    std::vector<OBJHANDLE> changed_, received_, chosenAgain_;
     std::size_t loaded_ = 0;
     std::size_t alreadyThere_ = 0;
     ReasonCounts refusals_;

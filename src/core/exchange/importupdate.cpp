@@ -1,11 +1,13 @@
 // The steps of an import that bring the centre's newer versions to objects that the job has.
 #include "core/attributes/attributes.h"
+#include "core/database/exportmarks.h"
 #include "core/editing/reconciliation.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/importsession.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 #include <array>
@@ -37,6 +39,25 @@ std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, 
         if (Has(current, one) || !Has(known, one))
             result.push_back(one);
     return result;
+}
+
+bool TakesOne(HowMany partners)
+{
+    return partners == HowMany::AtMostOne || partners == HowMany::ExactlyOne;
+}
+
+// The centre's new tie would be the second one where only one may be, beside a tie that the surveyor made.
+bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie)
+{
+    const auto hasOwn = [&](const MapObject& side) {
+        const std::vector<OBJRELSTC> known = database.GetKnownRelations(side);
+        return std::ranges::any_of(side.Parts().relations, [&](const OBJRELSTC& one) {
+            return one.relation == tie.relation && !Has(known, one);
+        });
+    };
+    const HowMany first = tie.relation->FirstSide(), second = tie.relation->SecondSide();
+    return (TakesOne(tie.otherIsFirst ? second : first) && hasOwn(object)) ||
+           (TakesOne(tie.otherIsFirst ? first : second) && hasOwn(*database.GetLiveObject(tie.other)));
 }
 
 bool IsReason(const qv::ImportedRelation& relation)
@@ -73,11 +94,14 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     const MapObject& known = original ? *original : stored;
     KeepHiddenNumbers(imported.object, known);
     TakeReasons(database_, imported, known);
-    bool isAsked = false;
+    const bool isHandedIn = stored.flags.HasAny(AnyExportedChange);
+    bool isAsked = false, givesUp = false;
     const Result<OBJHANDLE> there =
         Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
-            return host_.ChooseVersions(merge);
+            const bool isChosen = host_.ChooseVersions(merge);
+            givesUp = merge.Takes(Version::Received);
+            return isChosen;
         });
     database_.SetChangeTracking(policy_.tracksChanges);
     if (there.IsError())
@@ -87,6 +111,8 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     received_.push_back(there.value);
     if (!isAsked)
         changed_.push_back(there.value);
+    if (isHandedIn && givesUp)
+        chosenAgain_.push_back(there.value);
     openRelations_.push_back({there.value, true, std::move(imported.relations)});
     return {};
 }
@@ -114,6 +140,14 @@ CQvError qv::ImportSession::ReconcileRelations()
         std::vector<OBJRELSTC> received = FindReceivedRelations(stored, open.relations);
         MapObject object = stored;
         std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
+        std::erase_if(relations, [&](const OBJRELSTC& tie) {
+            if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(database_, stored, tie))
+                return false;
+            log_.Add(Format("Ośrodek powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
+                            stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier"),
+                            tie.relation->name));
+            return true;
+        });
         bool isChanged = relations != object.Parts().relations;
         if (isChanged)
             object.EditParts().relations = std::move(relations);

@@ -178,6 +178,35 @@ TEST_F(DatabaseTest, GoingBackFromAnExportedChangeIsAChange)
     EXPECT_TRUE(Get(stone).original);
 }
 
+TEST_F(DatabaseTest, APointStaysAsLongAsALineNeedsIt)
+{
+    const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {1, 1}), "S");
+    database.SetChangeTracking(false);
+    ASSERT_FALSE(database.RemoveObject(stone).IsError()); // at the centre
+    database.SetChangeTracking(true);
+    ASSERT_FALSE(database.RestoreObject(stone).IsError());
+    const OBJHANDLE fence = database.AddObject(Shape("FENCE", {stone, AddCorner(0, 9)}));
+    EXPECT_TRUE(database.RevertObjects({&stone, 1}).IsError());
+    EXPECT_TRUE(Get(stone).active);
+    ASSERT_FALSE(database.EraseObject(fence).IsError());
+    EXPECT_FALSE(database.RevertObjects({&stone, 1}).IsError());
+    EXPECT_FALSE(Get(stone).active);
+}
+
+TEST_F(DatabaseTest, ANewObjectCanGoBackToWhatTheCentreAccepted)
+{
+    const OBJHANDLE stone = database.AddObject(MapObject(Code("STONE"), {1, 1}));
+    ASSERT_FALSE(database.MovePoint(stone, {2, 2}).IsError());
+    EXPECT_FALSE(Get(stone).original);
+    database.SetObjectFlags(stone, ObjectFlag::Changed, ObjectFlag::ChangedExported); // handed in
+    database.AcceptExported();
+    ASSERT_FALSE(database.MovePoint(stone, {3, 3}).IsError());
+    EXPECT_TRUE(database.CheckEraseObject(Get(stone), true).IsError()); // it would come back
+    ASSERT_FALSE(database.RevertObjects({&stone, 1}).IsError());
+    EXPECT_EQ(Get(stone).position, (CQvPoint2{2, 2}));
+    EXPECT_EQ(database.CountChangedObjects(), 0u);
+}
+
 TEST_F(DatabaseTest, PlainPointsGoWhenNothingStandsOnThem)
 {
     const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10), c = AddCorner(5, 5), d = AddCorner(6, 6);

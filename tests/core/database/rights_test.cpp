@@ -23,7 +23,7 @@ TEST_F(DatabaseTest, RightsLinesReplaceTheRightsOfTheCodes)
     EXPECT_EQ(Code("CORNER").settings.rights, Changing | CodeRight::Insert);
 }
 
-TEST_F(DatabaseTest, WhatIsEnteredHereMayAlwaysBeErased)
+TEST_F(DatabaseTest, WhatIsEnteredHereMayBeErasedUntilTheCentreHasIt)
 {
     ApplyCodeRights(*codes, std::vector<std::string>{"K=STONE=2"});
     const OBJHANDLE entered = database.AddObject(MapObject(Code("STONE"), {1, 1}));
@@ -34,6 +34,8 @@ TEST_F(DatabaseTest, WhatIsEnteredHereMayAlwaysBeErased)
     const CQvError refused = database.CheckEraseObject(Get(downloaded), true);
     EXPECT_EQ(refused.GetCode(), 234);
     EXPECT_THAT(refused.GetMessage(), HasSubstr("'STONE'"));
+    database.SetObjectFlags(entered, {}, ObjectFlag::Accepted);
+    EXPECT_EQ(database.GetObjectRights(Get(entered)), Changing);
 }
 
 TEST_F(DatabaseTest, APointInUseStays)

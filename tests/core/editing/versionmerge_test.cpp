@@ -137,10 +137,10 @@ TEST_F(VersionMergeTest, ARelationThatTakesOneObjectGivesWayToTheOther)
     ASSERT_EQ(merge.GetRelations().size(), 3u);
     const auto kept = [&] { return std::vector<bool>{merge.IsKept(0), merge.IsKept(1), merge.IsKept(2)}; };
     EXPECT_THAT(kept(), ElementsAre(true, false, true));
-    EXPECT_FALSE(merge.KeepsCurrent());
+    EXPECT_FALSE(merge.Takes(Version::Current));
     merge.KeepRelation(1, true);
     EXPECT_THAT(kept(), ElementsAre(true, true, false));
-    EXPECT_TRUE(merge.KeepsCurrent());
+    EXPECT_TRUE(merge.Takes(Version::Current));
     EXPECT_FALSE(merge.Store().IsError());
     EXPECT_THAT(Get(handle).Parts().relations,
                 testing::UnorderedElementsAre(OBJRELSTC{codes->GetRelation("Plain"), whole, false},

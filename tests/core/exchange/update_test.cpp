@@ -274,3 +274,118 @@ TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
     ASSERT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
     EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, label.position);
 }
+
+// He took the centre's version in place of what he had handed in, and then the centre accepts that after all.
+TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
+{
+    const OBJHANDLE point = Find("PL.A")->handle;
+    ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    AddFromCentre(centre, "A", "2", 5700222);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->position.x, 5700222);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
+
+    database.AcceptExported();
+    centre.SetChangeTracking(false);
+    MapObject accepted = *centre.FindByIdentifier("PL.A");
+    accepted.position.x = 5700111;
+    for (const char* field : {"_version_number", "_counter"})
+        Set(accepted, field, "3");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
+    WriteUpdate("", "2026-12-02 08:00:00");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 2);
+}
+
+// While he waits for the answer, he puts the map in order.
+TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
+{
+    MapObject made(*codes->GetCodeByName("GEPADR"), {5700700, 6500000});
+    const OBJHANDLE point = database.AddObject(std::move(made));
+    database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    const std::string identifier(database.GetLiveObject(point)->ValueOf("_identifier"));
+    DESCPLACESTC label;
+    label.scaleName = database.Texts().Add("NMW500");
+    label.key = database.Texts().Add("_number");
+    label.position = {5700710, 6500010};
+    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
+    database.AcceptExported();
+
+    AddFromCentre(centre, "N", "1", 5700700);
+    MapObject accepted = *centre.FindByIdentifier("PL.N");
+    Set(accepted, "_identifier", identifier);
+    Set(accepted, "_number", "");
+    centre.SetChangeTracking(false);
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 0);
+    ASSERT_EQ(database.GetLiveObject(point)->Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(database.GetLiveObject(point)->Parts().descriptionPlacements[0].position, label.position);
+    EXPECT_EQ(database.GetLiveObject(point)->flags, ObjectFlags(ObjectFlag::Graphic));
+}
+
+TEST_F(UpdateImport, LeavesTheSurveyorsTieWhereOnlyOneMayBe)
+{
+    codes->ResetCodeRights(true);
+    const RELATIONSTC* onStreet = codes->GetRelation("Adresy przy ulicy");
+    const auto tie = [&](CGDatabase& target, const char* street) {
+        MapObject address = *target.FindByIdentifier("PL.A");
+        address.EditParts().relations = {{onStreet, target.FindByIdentifier(street)->handle, true}};
+        ASSERT_FALSE(target.CommitObjectChange(std::move(address)).IsError());
+    };
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    for (CGDatabase* side : {&database, &centre}) {
+        side->SetChangeTracking(false);
+        for (const char* name : {"PL.S1", "PL.S2"}) {
+            MapObject street(*codes->GetCodeByName("GELULI"));
+            for (const int y : {0, 50})
+                street.EditParts().visible.push_back(
+                    {side->AddVertexPoint({5700800.0 + name[4], 6500000.0 + y}).Index(), {}});
+            for (const auto& [field, value] :
+                 {std::pair("_identifier", name), {"_version_number", "1"}, {"_counter", "1"}})
+                Set(street, field, value);
+            ASSERT_TRUE(side->AddObject(std::move(street)));
+        }
+        side->SetChangeTracking(side == &database);
+    }
+    tie(database, "PL.S1");
+    tie(centre, "PL.S2");
+    WriteUpdate();
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << user.told;
+    ASSERT_EQ(Find("PL.A")->Parts().relations.size(), 1U);
+    EXPECT_EQ(Find("PL.A")->Parts().relations[0].other, Find("PL.S1")->handle);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("(PL.A)"));
+}
+
+// An exchange file has no records for plain vertices. Where neighbours had one together, they still have.
+TEST_F(UpdateImport, NeighboursGoBackTogetherAlsoAfterSavingAsPqv)
+{
+    database.SetChangeTracking(false);
+    const OBJHANDLE corner = AddCorner(5700700, 6500010);
+    for (const auto& [name, side] : {std::pair("PL.1", -10), {"PL.2", 10}}) {
+        MapObject parcel = Shape("GESDZI", {AddCorner(5700700, 6500000), corner, AddCorner(5700700, 6500020),
+                                            AddCorner(5700700 + side, 6500010), AddCorner(5700700, 6500000)});
+        parcel.EditParts().visible.front().flags = VertexFlag::OuterContour;
+        Set(parcel, "_identifier", name);
+        ASSERT_TRUE(database.AddObject(std::move(parcel)));
+    }
+    database.SetChangeTracking(true);
+    ASSERT_FALSE(database.MovePoint(corner, {5700701, 6500010}).IsError());
+    MapObject second = *Find("PL.2"); // no longer stands on it
+    second.EditParts().visible.erase(second.EditParts().visible.begin() + 1);
+    ASSERT_FALSE(database.CommitObjectChange(std::move(second)).IsError());
+    const auto countReverted = [](const CGDatabase& job) {
+        return job.CollectRevertSet(job.FindByIdentifier("PL.2")->handle).size();
+    };
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
+    const qv::OpenedJob opened = Open(folder / "job.pqv");
+    ASSERT_TRUE(opened.complete);
+    EXPECT_EQ(countReverted(*opened.database), countReverted(database));
+}

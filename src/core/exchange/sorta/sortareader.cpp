@@ -155,8 +155,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
 struct Outcome
 {
     qv::ReadingReport report;
-    std::vector<OBJHANDLE> received; // by an update
-    bool isComplete = false;         // no object was left out
+    std::vector<OBJHANDLE> received, chosenAgain; // by an update
+    bool isComplete = false;                      // no object was left out
     CQvError error;
 };
 
@@ -176,6 +176,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
         outcome.report.fileFault = qv::CoreText(1325);
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
+    outcome.chosenAgain = session.ChosenAgain();
     if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
         log.Add(missing);
     return outcome;
@@ -351,6 +352,8 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
     const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
     changed.insert(changed.end(), restored.begin(), restored.end());
+    for (const OBJHANDLE object : outcome.chosenAgain)
+        qv::MarkAsChangedAgain(database, object);
     if (file.header.hasAddresses) {
         const auto poorer = qv::FitToAddresses(database);
         if (poorer.IsError())

@@ -112,6 +112,16 @@ std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHAN
     return needed;
 }
 
+void qv::MarkAsChangedAgain(CGDatabase& database, OBJHANDLE handle)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    if (!object)
+        return;
+    // As it is already: that marks it, and keeps the centre's version to go back to.
+    static_cast<void>(object->active ? database.RestoreObject(handle) : database.RemoveObject(handle));
+    database.SetObjectFlags(handle, {}, ObjectFlag::ChangedExported);
+}
+
 qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)
 {
     const Tracking off(database);

@@ -20,6 +20,10 @@ Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<
 // comes back when something stands on it. Gives these points.
 std::vector<OBJHANDLE> SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received);
 
+// The centre may still accept what the surveyor handed in and has given up since, so it must hear of that, as when he
+// takes a change back.
+void MarkAsChangedAgain(CGDatabase& database, OBJHANDLE object);
+
 // A place or street that the job's addresses do not name is dropped from an object, one that is written otherwise gets
 // the present spelling. Gives the objects that lost a value.
 Result<std::vector<OBJHANDLE>> FitToAddresses(CGDatabase& database);

@@ -152,7 +152,7 @@ void CMergeObjectDlg::reject()
                                                 {QvButton::Cancel, u"&Wróć do porównania"_s}},
                                     .defaultButton = QvButton::Cancel}) == QvButton::Yes)
             CGDialog::reject();
-    } else if (merge_.KeepsCurrent() &&
+    } else if (merge_.Takes(qv::Version::Current) &&
                QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes)) {
         accept();
     } else {

@@ -233,7 +233,7 @@ void CRecordAttributesDlg::TakeParts(const MapObject& source)
 // The copy exists only in this window yet, so its source goes no sooner than the copy is stored.
 void CRecordAttributesDlg::OfferToDrop(const MapObject& source)
 {
-    const bool isOwn = source.flags.Has(ObjectFlag::Entered);
+    const bool isOwn = Database().GetObjectRights(source).Has(CodeRight::Erase);
     const qv::Removal how = isOwn ? qv::Removal::Erase : qv::Removal::Remove;
     if (qv::CheckRemoval(Database(), source, how).IsError())
         return;
