@@ -177,7 +177,7 @@ protected:
         {
             qv::ImportSession session(job, policy, patient, log);
             const qv::FieldNamesOfCodes names(*codes);
-            qv::SortaObjectReader reader(job, names, kind, job.GetScaleName());
+            qv::SortaObjectReader reader(job, names, kind, {job.GetScaleName(), job.GetScaleName()});
             std::vector<qv::ObjectLines> objects = qv::SplitObjects(text, 1);
             std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
             for (const qv::ObjectLines& lines : objects)

@@ -65,7 +65,7 @@ const std::vector<BatchObjectReader::Meaning>& BatchObjectReader::MeaningsOf(con
     return place->second;
 }
 
-void BatchObjectReader::Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line) const
+void BatchObjectReader::Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line)
 {
     const std::string_view given = line.At(meaning.value);
     const std::string value = meaning.field->type == FieldType::Real ? WithPoint(given) : std::string(given);
@@ -82,7 +82,7 @@ void BatchObjectReader::Set(ImportedObject& imported, const Meaning& meaning, co
                      ValueNotAccepted));
     if (!stored.value.empty())
         imported.object.EditParts().attributes.push_back(
-            {meaning.field, database_.Texts().Add(stored.value), database_.Texts().Add(stored.description), 0});
+            {meaning.field, texts_.Add(stored.value), texts_.Add(stored.description), 0});
 }
 
 ImportedObject BatchObjectReader::Make(const BatchLine& line, const BatchColumns& columns, const CODESTC& code)
@@ -143,16 +143,17 @@ OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const C
     return std::get<OBJHANDLE>(best);
 }
 
-OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const CODESTC& code, const BatchLine& line)
+OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const BatchPart& part, const BatchPoint& point)
 {
+    const BatchLine line(point.line, part.pointColumns, part.separator);
     for (const bool isPrevious : {false, true}) {
         const std::string_view number = line[isPrevious ? "NRI" : "_number"];
         if (number.empty())
             continue;
-        for (const OBJHANDLE handle : database.FindByNumber(code, number, isPrevious)) {
-            const MapObject& point = *database.GetObjectByHandle(handle);
+        for (const OBJHANDLE handle : database.FindByNumber(*point.code, number, isPrevious)) {
+            const MapObject& known = *database.GetObjectByHandle(handle);
             if (std::ranges::all_of(batchkey::PlaceFields, [&](std::string_view field) {
-                    return line[field].empty() || line[field] == point.ValueOf(field);
+                    return line[field].empty() || line[field] == known.ValueOf(field);
                 }))
                 return handle;
         }
@@ -160,23 +161,29 @@ OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const CODESTC& code
     return {};
 }
 
-ImportedVertex ReadBatchVertex(const BatchLine& line)
+static BatchVertex ReadVertex(const BatchPart& part, const BatchPoint& point)
 {
-    ImportedVertex vertex;
+    const BatchLine line(point.line, part.pointColumns, part.separator);
+    const std::string_view type = line[batchkey::VertexType];
+    const auto has = [type](char letter) { return type.find(letter) != std::string_view::npos; };
+    BatchVertex read{&point, {}, has(batchkey::Primary)};
+    ImportedVertex& vertex = read.vertex;
     vertex.position = PositionOf(line);
     vertex.height = Number(line["_H"]);
-    const std::string_view type = line[batchkey::VertexType];
-    for (const auto& [letter, flag] : {std::pair{batchkey::Gap, VertexFlag::Gap},
-                                       {batchkey::ArcStart, VertexFlag::ArcStart},
-                                       {batchkey::FirstEdge, VertexFlag::FirstEdge},
-                                       {batchkey::SecondEdge, VertexFlag::SecondEdge}})
-        vertex.flags.Set(flag, type.find(letter) != std::string_view::npos);
-    return vertex;
+    vertex.flags.Set(VertexFlag::Gap, has(batchkey::Gap));
+    vertex.flags.Set(VertexFlag::ArcStart, has(batchkey::ArcStart));
+    vertex.flags.Set(VertexFlag::FirstEdge, has(batchkey::FirstEdge));
+    vertex.flags.Set(VertexFlag::SecondEdge, has(batchkey::SecondEdge));
+    return read;
 }
 
-bool IsPrimaryBatchVertex(const BatchLine& line)
+std::vector<BatchVertex> ReadBatchVertices(const BatchObject& object)
 {
-    return line[batchkey::VertexType].find(batchkey::Primary) != std::string_view::npos;
+    std::vector<BatchVertex> vertices;
+    vertices.reserve(object.points.size());
+    for (const BatchPoint& point : object.points)
+        vertices.push_back(ReadVertex(*object.part, point));
+    return vertices;
 }
 
 } // namespace qv

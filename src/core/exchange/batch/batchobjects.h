@@ -1,6 +1,7 @@
 // Makes objects of the lines of a batch file.
 #pragma once
 
+#include "core/database/poolcache.h"
 #include "core/exchange/batch/batchlines.h"
 #include "core/exchange/importsession.h"
 
@@ -11,10 +12,18 @@
 
 namespace qv {
 
+struct BatchVertex
+{
+    const BatchPoint* point = nullptr;
+    ImportedVertex vertex;
+    bool isPrimary = false;
+};
+
+// Several readers may work at once.
 class BatchObjectReader
 {
 public:
-    explicit BatchObjectReader(const CGDatabase& database) : database_(database) {}
+    explicit BatchObjectReader(const CGDatabase& database) : database_(database), texts_(database.Texts()) {}
 
     // Without vertices.
     ImportedObject Read(const BatchObject& object);
@@ -31,9 +40,10 @@ private:
 
     ImportedObject Make(const BatchLine& line, const BatchColumns& columns, const CODESTC& code);
     const std::vector<Meaning>& MeaningsOf(const BatchColumns& columns, const CODESTC& code);
-    void Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line) const;
+    void Set(ImportedObject& imported, const Meaning& meaning, const BatchLine& line);
 
     const CGDatabase& database_;
+    PoolCache texts_;
     std::map<std::pair<const BatchColumns*, const CODESTC*>, std::vector<Meaning>> meanings_;
 };
 
@@ -41,8 +51,7 @@ private:
 OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
                            const ImportedVertex& vertex, double tolerance);
 // For a line without coordinates.
-OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const CODESTC& code, const BatchLine& line);
-ImportedVertex ReadBatchVertex(const BatchLine& line);
-bool IsPrimaryBatchVertex(const BatchLine& line);
+OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const BatchPart& part, const BatchPoint& point);
+std::vector<BatchVertex> ReadBatchVertices(const BatchObject& object);
 
 } // namespace qv

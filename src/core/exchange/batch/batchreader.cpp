@@ -3,6 +3,7 @@
 #include "core/exchange/batch/batchfile.h"
 #include "core/exchange/batch/batchobjects.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
@@ -41,14 +42,19 @@ public:
         });
         session_.Expect(content.objects.size());
         host_.BeginStep("Czytanie obiektów..."_pl);
-        for (std::size_t i = 0; i < content.objects.size(); ++i) {
-            constexpr std::size_t objectsBetweenReports = 500;
-            if (i % objectsBetweenReports == 0 &&
-                !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(content.objects.size())))
-                return StoppedByUser();
-            if (const CQvError error = Store(content.objects[i]); error.IsError())
-                return InBatchLine(content.objects[i].number, error);
-        }
+        const auto read = [&](std::size_t first, std::span<ReadObject> places) {
+            BatchObjectReader reader(database_);
+            for (ReadObject& place : places) {
+                const BatchObject& object = content.objects[first++];
+                place = {&object, reader.Read(object), ReadBatchVertices(object)};
+            }
+        };
+        const auto take = [&](ReadObject& object) {
+            const CQvError error = Store(object);
+            return error.IsError() ? InBatchLine(object.source->number, error) : CQvError();
+        };
+        if (CQvError error = ReadInPortions<ReadObject>(content.objects.size(), host_, read, take); error.IsError())
+            return error;
         if (CQvError error = session_.Finish(); error.IsError())
             return error;
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
@@ -62,40 +68,46 @@ public:
     bool TookAll() const { return session_.TookAll(); }
 
 private:
-    CQvError Store(const BatchObject& object)
+    struct ReadObject
     {
-        ImportedObject imported = reader_.Read(object);
-        for (const BatchPoint& point : object.points)
-            if (CQvError error = AddVertex(imported, object, point); error.IsError())
+        const BatchObject* source = nullptr;
+        ImportedObject imported;
+        std::vector<BatchVertex> vertices;
+    };
+
+    CQvError Store(ReadObject& object)
+    {
+        for (BatchVertex& vertex : object.vertices)
+            if (CQvError error = AddVertex(object.imported, *object.source, vertex); error.IsError())
                 return error;
-        return session_.Store(std::move(imported));
+        return session_.Store(std::move(object.imported));
     }
 
-    CQvError AddVertex(ImportedObject& imported, const BatchObject& object, const BatchPoint& point)
+    CQvError AddVertex(ImportedObject& imported, const BatchObject& object, BatchVertex& read)
     {
         const BatchPart& part = *object.part;
-        const BatchLine line(point.line, part.pointColumns, part.separator);
-        ImportedVertex vertex = ReadBatchVertex(line);
-        if (vertex.position.IsNull() || part.tolerance > PointPlaces::CellSize)
+        const CODESTC& code = *read.point->code;
+        ImportedVertex& vertex = read.vertex;
+        const bool hasPlace = !vertex.position.IsNull();
+        if (!hasPlace || part.tolerance > PointPlaces::CellSize)
             if (CQvError error = session_.TakeWaiting(); error.IsError())
                 return error;
         const auto find = [&] {
-            return vertex.position.IsNull()
-                       ? FindBatchPointByNumber(database_, *point.code, line)
-                       : FindBatchPointAt(session_.Job(), *object.code, *point.code, vertex, part.tolerance);
+            return hasPlace ? FindBatchPointAt(session_.Job(), *object.code, code, vertex, part.tolerance)
+                            : FindBatchPointByNumber(database_, part, *read.point);
         };
         vertex.known = find();
-        if (!vertex.known && !vertex.position.IsNull() && point.code->type != CodeType::Vertex) {
-            if (CQvError error = session_.Store(reader_.ReadPoint(object, point)); error.IsError())
+        if (!vertex.known && hasPlace && code.type != CodeType::Vertex) {
+            if (CQvError error = session_.Store(reader_.ReadPoint(object, *read.point)); error.IsError())
                 return error;
             vertex.known = find();
             ++pointsOfLines_;
         }
-        if (!vertex.known && vertex.position.IsNull()) {
+        if (!vertex.known && !hasPlace) {
             constexpr int noPoint = 123;
             imported.error = CQvError("Nie znaleziono punktu!"_pl, {}, noPoint);
         }
-        (IsPrimaryBatchVertex(line) ? imported.primary : imported.visible).push_back(vertex);
+        (read.isPrimary ? imported.primary : imported.visible).push_back(vertex);
         return {};
     }
 

@@ -108,9 +108,9 @@ std::vector<qv::ObjectLines> qv::SplitObjects(std::string_view text, std::size_t
 }
 
 qv::SortaObjectReader::SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
-                                         std::string_view fileScaleName)
-    : database_(database), kind_(kind), texts_(database.Texts()), scaleName_(texts_.Add(database.GetScaleName())),
-      fileScaleName_(texts_.Add(fileScaleName)), values_(database, names, texts_)
+                                         const ScaleNames& scales)
+    : database_(database), kind_(kind), texts_(database.Texts()), scaleName_(texts_.Add(scales.ofJob)),
+      fileScaleName_(texts_.Add(scales.ofFile)), values_(database, names, texts_)
 {
 }
 

@@ -21,13 +21,18 @@ struct ObjectLines
 // `text` begins behind the line that opens the section of the objects.
 std::vector<ObjectLines> SplitObjects(std::string_view text, std::size_t firstLine);
 
+struct ScaleNames
+{
+    std::string_view ofJob;
+    std::string_view ofFile; // for which it was made
+};
+
 // Reads objects one after another; several readers may work at once.
 class SortaObjectReader
 {
 public:
-    // `fileScaleName` is that of the scale for which the file was made.
     SortaObjectReader(const CGDatabase& database, const FieldNamesOfCodes& names, SortaKind kind,
-                      std::string_view fileScaleName);
+                      const ScaleNames& scales);
 
     // The result has an error when the object must be left out.
     ImportedObject Read(const ObjectLines& lines);

@@ -3,6 +3,7 @@
 #include "core/database/jobbinding.h"
 #include "core/database/scalenames.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
@@ -11,14 +12,12 @@
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "core/register/offices.h"
-#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
-#include <chrono>
 #include <future>
 
 namespace {
@@ -106,49 +105,26 @@ std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& da
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
 {
-    constexpr std::size_t portionSize = 20000, blockSize = 250;
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
     session.Expect(objects.size());
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
-    const std::string_view scaleName = ScaleNameOf(file.header, database);
-    // Objects of an earlier portion are given back by the threads that make new ones in their places.
-    const auto read = [&](std::size_t start, std::vector<qv::ImportedObject> portion) {
-        portion.resize(std::min(portionSize, objects.size() - start));
-        qv::ForBlocks(portion.size(), blockSize, [&](std::size_t first, std::size_t last) {
-            constexpr std::size_t usualSize = 4096; // of an object, at most
-            qv::ReserveThreadMemory(blockSize * usualSize);
-            qv::SortaObjectReader reader(database, names, file.kind, scaleName);
-            for (std::size_t i = first; i < last; ++i)
-                portion[i] = reader.Read(objects[start + i]);
-        });
-        return portion;
+    const qv::ScaleNames scales{database.GetScaleName(), ScaleNameOf(file.header, database)};
+    const auto read = [&](std::size_t first, std::span<qv::ImportedObject> places) {
+        qv::SortaObjectReader reader(database, names, file.kind, scales);
+        for (qv::ImportedObject& place : places)
+            place = reader.Read(objects[first++]);
     };
     std::size_t found = 0;
-    std::vector<qv::ImportedObject> portion, stored;
-    std::future<std::vector<qv::ImportedObject>> ahead; // is read while the portion before goes into the database
-    for (std::size_t start = 0; start < objects.size(); start += portionSize) {
-        do
-            if (!host.Progress(100.0 * static_cast<double>(start) / static_cast<double>(objects.size())))
-                return qv::StoppedByUser();
-        while (ahead.valid() && ahead.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready);
-        portion = ahead.valid() ? ahead.get() : read(start, {});
-        if (start + portionSize < objects.size())
-            ahead = std::async(std::launch::async, read, start + portionSize, std::move(stored));
-        for (qv::ImportedObject& imported : portion) {
-            found += !imported.object.flags.Has(ObjectFlag::Original);
-            const std::size_t line = imported.line;
-            if (const CQvError error = session.Store(std::move(imported)); error.IsError())
-                return InLine(line, error);
-            constexpr std::size_t storedAtOnce = 1000; // before the window shows life again
-            const std::size_t done = start + static_cast<std::size_t>(&imported - portion.data());
-            if (done % storedAtOnce == 0 &&
-                !host.Progress(100.0 * static_cast<double>(done) / static_cast<double>(objects.size())))
-                return qv::StoppedByUser();
-        }
-        stored = std::move(portion);
-    }
+    const auto take = [&](qv::ImportedObject& imported) {
+        found += !imported.object.flags.Has(ObjectFlag::Original);
+        const std::size_t line = imported.line;
+        const CQvError error = session.Store(std::move(imported));
+        return error.IsError() ? InLine(line, error) : CQvError();
+    };
+    if (CQvError error = qv::ReadInPortions<qv::ImportedObject>(objects.size(), host, read, take); error.IsError())
+        return error;
     return found;
 }
 
