@@ -373,10 +373,14 @@ CQvError qv::ImportSession::TieRelations()
     std::vector<OBJHANDLE> partners; // that the file did not change itself
     CQvError error = ForEachOpenRelations([&](const OpenRelations& open, const MapObject&) {
         return target_.ChangeRelations(open.owner, [&](MapObject& object) {
-            if (open.isReplaced)
+            std::vector<OBJRELSTC> before;
+            if (open.isReplaced) {
+                before = object.Parts().relations;
                 DropRelationsOfSource(object);
+            }
             const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
-            partners.insert(partners.end(), untouched.begin(), untouched.end());
+            if (object.Parts().relations != before) // else they only came back
+                partners.insert(partners.end(), untouched.begin(), untouched.end());
         });
     });
     if (error.IsError())

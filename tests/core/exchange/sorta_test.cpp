@@ -587,6 +587,21 @@ TEST_F(SortaTest, RelationsReachObjectsThatTheJobHasAlready)
     EXPECT_FALSE(stone.original);
 }
 
+TEST_F(SortaTest, RelationsThatComeBackWithANewerVersionAreNoChange)
+{
+    const std::string point =
+        "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\nC,_identifier=P\nC,_modification_date=2026-01-01\n";
+    const auto document = [](const char* date) {
+        return "A,GOIDOK,5,D,,,\nC,_identifier=D\nC,_modification_date="_pl + std::string(date) +
+               "\nE,P,Dokumenty obiektów,1\n"_pl;
+    };
+    ASSERT_FALSE(Import(point + document("2026-01-01"), "import.pqv").IsError());
+    database.SetAllObjectsFlags(AnyChange, {});
+    ASSERT_FALSE(Import(point + document("2026-02-01"), "import.pqv").IsError());
+    ASSERT_EQ(Only("GEPPGD").Parts().relations.size(), 1U) << patient.log;
+    EXPECT_FALSE(Only("GEPPGD").flags.HasAny(AnyChange));
+}
+
 TEST_F(SortaTest, ANumberThatTheCentreHidesStaysInTheJob)
 {
     const auto parcel = [](const char* date, const char* landRegister) {
