@@ -78,7 +78,8 @@ qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided
     outline_ = VerticesToPolyline(database, vertices, kind_, UsualArcStep);
     for (const VERTSTC& vertex : vertices) {
         const MapObject* point = database.GetVertexPoint(vertex);
-        if (contours_.empty() || vertex.flags.HasAny(ContourStart))
+        // A line that a file gave such marks has a single contour nevertheless.
+        if (contours_.empty() || (IsArea() && vertex.flags.HasAny(ContourStart)))
             contours_.emplace_back();
         if (point)
             contours_.back().vertices.push_back(
@@ -377,7 +378,7 @@ CQvError qv::ObjectDivision::Cut()
     for (const Contour* part : {&a, &b}) {
         // A hole that was cut out may have left the part in pieces.
         for (const Vertex& vertex : part->vertices) {
-            if (&vertex == &part->vertices.front() || vertex.flags.HasAny(ContourStart))
+            if (&vertex == &part->vertices.front() || (IsArea() && vertex.flags.HasAny(ContourStart)))
                 contours.push_back({{}, &vertex == &part->vertices.front() ? part->part : nextPart++});
             contours.back().vertices.push_back(vertex);
         }

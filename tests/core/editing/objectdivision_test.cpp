@@ -162,6 +162,11 @@ TEST_F(ObjectDivisionTest, ALineIsCutAtOnePoint)
     EXPECT_EQ(Draw(gap, {{50, 100}}), "");
     EXPECT_FALSE(gap.Cut().IsError());
     EXPECT_TRUE(Parts(gap).at(1).Parts().visible.front().flags.Has(VertexFlag::Gap));
+    // A file may hold marks that only areas have.
+    ObjectDivision marked = Begin("FENCE", "0 1 2- 3");
+    EXPECT_EQ(Draw(marked, {{100, 50}}), "");
+    EXPECT_FALSE(marked.Cut().IsError());
+    EXPECT_EQ(Parts(marked).size(), 2u);
     MapObject edged(Code("FENCE"));
     edged.EditParts().visible = VerticesOf("0a 1a");
     EXPECT_TRUE(ObjectDivision::CheckObject(edged).IsError());
