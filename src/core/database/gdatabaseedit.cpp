@@ -45,7 +45,7 @@ void AssignNewIdentifier(const CGDatabase& database, MapObject& object)
 {
     SetFieldText(database, object, "_identifier",
                  qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString()));
-    object.flags |= ObjectFlag::Entered;
+    object.flags = object.flags.Without(ObjectFlag::Graphic) | ObjectFlag::Entered;
 }
 
 void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)

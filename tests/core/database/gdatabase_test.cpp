@@ -109,10 +109,12 @@ TEST_F(DatabaseTest, LoadingKeepsPositionsAndCompletesRelations)
 TEST_F(DatabaseTest, WhatAFileHoldsWithoutIdentifierCountsAsEnteredHere)
 {
     std::vector<MapObject> objects{MapObject(Code("STONE"), {1, 1}), MapObject(Code("CORNER"), {2, 2})};
+    objects[0].flags = ObjectFlag::Graphic;
     ASSERT_FALSE(database.Load({}, objects).IsError());
     const MapObject &stone = Get({ObjectKind::Point, 0}), &corner = Get({ObjectKind::Point, 1});
     EXPECT_EQ(database.FindByIdentifier(stone.ValueOf("_identifier")), &stone);
     EXPECT_TRUE(database.GetObjectRights(stone).Has(CodeRight::Erase));
+    EXPECT_FALSE(stone.flags.Has(ObjectFlag::Graphic)); // more than its drawing is new
     EXPECT_FALSE(corner.flags.Has(ObjectFlag::Entered));
 }
 
