@@ -52,8 +52,13 @@ private:
     Fields FieldsOf(std::string_view line) const
     {
         const char separator = line.find(';') != line.npos ? ';' : line.find('\t') != line.npos ? '\t' : ' ';
-        if (separator == ' ')
-            return Split(StrTrim(line), separator, true);
+        if (separator == ' ') {
+            Fields fields = Split(StrTrim(line), separator, true);
+            for (std::string& field : fields) // typed as a list: "501, 5701102, 6498105"
+                field.resize(field.find_last_not_of(',') + 1);
+            std::erase(fields, "");
+            return fields;
+        }
         std::string packed(line);
         std::erase(packed, ' ');
         Fields fields = Split(packed, separator, false);

@@ -23,20 +23,22 @@ enum Field
     FieldCount
 };
 
-std::array<std::string_view, FieldCount> Split(std::string_view line)
+using Fields = std::array<std::string, FieldCount>;
+
+Fields Split(std::string_view line, std::string_view separators)
 {
-    std::array<std::string_view, FieldCount> fields;
-    for (std::string_view& field : fields) {
-        const std::size_t end = std::min(line.find_first_of(",\t"), line.size());
+    Fields fields;
+    for (std::string& field : fields) {
+        const std::size_t end = std::min(line.find_first_of(separators), line.size());
         field = Trim(line.substr(0, end));
+        std::ranges::replace(field, ',', '.');
         line.remove_prefix(std::min(end + 1, line.size()));
     }
     return fields;
 }
 
-std::optional<TiePoint> ParseTiePoint(std::string_view line)
+std::optional<TiePoint> PointOf(const Fields& fields)
 {
-    const auto fields = Split(Trim(line));
     std::array<std::optional<double>, FieldCount> numbers;
     std::ranges::transform(fields, numbers.begin(), ParseReal);
     const auto isGiven = [&](Field field) { return numbers[field].has_value(); };
@@ -46,16 +48,30 @@ std::optional<TiePoint> ParseTiePoint(std::string_view line)
                     {*numbers[Xw], *numbers[Yw], numbers[Hw].value_or(NotSet)}};
 }
 
+// Commas among tabs that separate would otherwise cut each coordinate in two, and the halves may pass for a point.
+std::optional<TiePoint> ParseTiePoint(std::string_view line)
+{
+    const bool isOfTabs = std::ranges::count(line, '\t') >= Yw;
+    return PointOf(Split(line, isOfTabs ? "\t" : ",\t"));
+}
+
+bool HoldsValues(std::string_view line)
+{
+    return line.find_first_of(",\t") != line.npos && line.find_first_of("0123456789") != line.npos;
+}
+
 } // namespace
 
-std::vector<TiePoint> ReadTiePoints(std::string_view text)
+TiePointFile ReadTiePoints(std::string_view text)
 {
-    std::vector<TiePoint> points;
+    TiePointFile read;
     LineReader lines(text);
     for (std::string_view line; lines.Next(line);)
-        if (const auto point = ParseTiePoint(line))
-            points.push_back(*point);
-    return points;
+        if (const auto point = ParseTiePoint(Trim(line)))
+            read.points.push_back(*point);
+        else if (HoldsValues(line))
+            read.unreadable.push_back(lines.LineNumber());
+    return read;
 }
 
 std::string FormatTiePoints(std::span<const TiePoint> points)

@@ -28,8 +28,14 @@ struct TiePoint
     PointData data = {};
 };
 
-// "Xp, Yp, Hp, Xw, Yw, Hw" in each line; lines that are none are passed over.
-std::vector<TiePoint> ReadTiePoints(std::string_view text);
+struct TiePointFile
+{
+    std::vector<TiePoint> points;
+    std::vector<std::size_t> unreadable; // numbers of the lines that hold values but no whole point
+};
+
+// "Xp, Yp, Hp, Xw, Yw, Hw" in each line. Tabs separate as well; a comma between them is that of a decimal.
+TiePointFile ReadTiePoints(std::string_view text);
 std::string FormatTiePoints(std::span<const TiePoint> points);
 
 } // namespace qv

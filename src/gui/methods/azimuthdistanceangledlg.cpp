@@ -45,7 +45,7 @@ void FillDecimals(QComboBox& list, int chosen)
 
 CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::AzimuthDistanceAngle, "azimuths", u"Azymut, odległość, kąt"_s),
-      marks_(place.View()), names_(place)
+      marks_(place.View()), names_(place, *this)
 {
     qv::Form form(this);
     MakeList();

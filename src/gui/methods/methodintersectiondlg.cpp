@@ -26,7 +26,7 @@ constexpr int nameOfPoint = 1, cellsOfEnd = 4;
 
 CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::MethodIntersection, "lineIntersection", u"Metoda przecięć linii"_s),
-      reports_(place.Document()), marks_(place.View()), names_(place)
+      reports_(place.Document()), marks_(place.View()), names_(place, *this)
 {
     qv::Form form(this);
     qv::Form reference = form.Group(u"Linia odniesienia"_s);

@@ -41,7 +41,8 @@ inline CellPlace CellAfter(CellPlace edited, const ListedPoint& typed, int point
 class PointByName
 {
 public:
-    explicit PointByName(Workplace& place) : place_(place) {}
+    // The names are typed into the window.
+    PointByName(Workplace& place, QWidget& window) : place_(place), window_(window) {}
 
     // Also while `take` gets the chosen one.
     bool IsAsking() const { return chooser_.IsOpen(); }
@@ -55,12 +56,25 @@ public:
         if (found.size() == 1)
             take(found.front());
         else if (!found.empty())
-            chooser_.Open(place_, found, {}, take);
+            Ask(found, take);
         return !found.empty();
     }
 
 private:
+    void Ask(const std::vector<OBJHANDLE>& found, const CGSelectSingleObjDlg::Chosen& take)
+    {
+        chooser_.Open(place_, found, {}, take);
+        chooser_.Window()->HoldTyping([this](const TypingAhead& typed) {
+            const auto receiver = [this]() -> QWidget* {
+                return IsAsking() && chooser_.Window()->isVisible() ? chooser_.Window() : &window_;
+            };
+            const auto typeOn = [typed, receiver] { typed.TypeInto(receiver); };
+            QMetaObject::invokeMethod(&window_, typeOn, Qt::QueuedConnection); // once this question is closed
+        });
+    }
+
     Workplace& place_;
+    QWidget& window_;
     ObjectChooser chooser_;
 };
 

@@ -16,6 +16,7 @@ public:
     ObjectChooser& operator=(const ObjectChooser&) = delete;
 
     bool IsOpen() const { return window_; }
+    CGSelectSingleObjDlg* Window() const { return window_; }
     void Open(Workplace& place, const std::vector<OBJHANDLE>& found, CodeRights rights,
               CGSelectSingleObjDlg::Chosen chosen)
     {

@@ -3,6 +3,7 @@
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/services/recordmoredlg.h"
 
+#include <QLabel>
 #include <QPushButton>
 
 #include <algorithm>
@@ -68,7 +69,12 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     qv::Form form(this);
     auto* candidates = Make<Candidates>("objects", document.Database(), found, rights);
     list_ = candidates;
+    list_->installEventFilter(this);
     form.Row(list_);
+    waiting_ = form.Text({});
+    waiting_->setObjectName("waiting"_L1);
+    waiting_->setTextFormat(Qt::PlainText);
+    waiting_->hide();
     more_ = Make<QPushButton>("more", u"&Więcej..."_s);
     show_ = Make<QPushButton>("show", u"&Pokaż >"_s);
     form.Buttons({more_, show_, MakeOk(), MakeCancel()});
@@ -129,5 +135,16 @@ CQvError CGSelectSingleObjDlg::Apply()
     if (CQvError refused = document_.Database().CheckObjectRights(*object, rights_); refused.IsError())
         return refused;
     chosen_(object->handle);
+    if (typeOn_)
+        typeOn_(typed_);
     return {};
+}
+
+bool CGSelectSingleObjDlg::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (!typeOn_ || event->type() != QEvent::KeyPress || !typed_.Hold(static_cast<const QKeyEvent&>(*event)))
+        return CGDialog::eventFilter(receiver, event);
+    waiting_->setText(u"Wybierz najpierw obiekt (Enter). Potem zostanie wpisane: "_s + typed_.Text());
+    waiting_->setVisible(!typed_.IsEmpty());
+    return true;
 }

@@ -127,15 +127,23 @@ void CAccountResultDlg::MakeFilter(qv::Form& form)
     filter_ = Make<QComboBox>("filter");
     filter_->addItems({u"Wszystkie"_s, u"O powierzchni..."_s, u"Błędne"_s, u"Zawierające 1 i więcej części"_s,
                        u"Zawierające 2 i więcej części"_s, u"Niezawierające żadnej części"_s});
-    from_ = Make<QLineEdit>("from");
-    to_ = Make<QLineEdit>("to");
+    const qv::RealRules limit{.decimals = rules_.decimals, .min = 0, .empty = 0, .dropsZeros = true};
+    from_ = Fields().Real(Make<QLineEdit>("from"), smallest_, limit);
+    to_ = Fields().Real(Make<QLineEdit>("to"), largest_, limit);
     const QString unit = ToQt(UnitName(unit_));
     from_->setPlaceholderText(u"od [%1]"_s.arg(unit));
     to_->setPlaceholderText(u"do [%1]"_s.arg(unit));
     form.Row(u"Wy&świetl obiekty:"_s, filter_, from_, to_);
     connect(filter_, &QComboBox::currentIndexChanged, this, &CAccountResultDlg::Filter);
-    for (QLineEdit* bound : {from_, to_})
+    // Later, since it may ask: the field is also left while windows change places, and none may open then.
+    const auto check = [this] {
+        if (from_->isVisible())
+            (void)Fields().Store();
+    };
+    for (QLineEdit* bound : {from_, to_}) {
         connect(bound, &QLineEdit::textChanged, this, &CAccountResultDlg::Filter);
+        connect(bound, &QLineEdit::editingFinished, this, check, Qt::QueuedConnection);
+    }
 }
 
 void CAccountResultDlg::MakeButtons(qv::Form& form)
@@ -163,13 +171,17 @@ const std::vector<qv::ParcelPart>& CAccountResultDlg::PartsOf(const qv::SettledP
 
 bool CAccountResultDlg::IsShown(const qv::SettledParcel& parcel) const
 {
-    const auto bound = [](const QLineEdit* field) { return qv::TypedReal(*field).value_or(0); };
-    const double from = bound(from_), to = bound(to_);
+    // What is no number limits to nothing, so that no report can take it for "no limit".
+    const auto bound = [](const QLineEdit* field) {
+        return field->text().trimmed().isEmpty() ? 0 : qv::TypedReal(*field);
+    };
+    const std::optional<double> from = bound(from_), to = bound(to_);
     const double nothing = std::pow(10, -rules_.decimals) / 100; // sums of decimals are not exact
     switch (static_cast<Shown>(filter_->currentIndex())) {
     case Shown::BySize:
-        return (from > 0 || to > 0) && std::ranges::any_of(PartsOf(parcel), [=](const qv::ParcelPart& part) {
-                   return part.area > from - nothing && (to <= 0 || part.area < to + nothing);
+        return from && to && (*from > 0 || *to > 0) &&
+               std::ranges::any_of(PartsOf(parcel), [=](const qv::ParcelPart& part) {
+                   return part.area > *from - nothing && (*to <= 0 || part.area < *to + nothing);
                });
     case Shown::Faulty:
         return !parcel.isDistributed;

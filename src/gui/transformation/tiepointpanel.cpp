@@ -223,11 +223,18 @@ void TiePointPanel::Read()
         DisplayError(error);
         return;
     }
+    const qv::TiePointFile read = qv::ReadTiePoints(text);
     std::vector<Row> rows = table_->Rows();
-    const std::size_t before = rows.size();
-    for (const qv::TiePoint& point : qv::ReadTiePoints(text))
+    for (const qv::TiePoint& point : read.points)
         rows.push_back({point});
-    if (rows.size() == before)
+    if (!read.unreadable.empty())
+        QvMessageBox(
+            u"Wczytano punktów: %1.\nPominięto wierszy, których nie można odczytać: %2 (pierwszy z nich: %3)."_s
+                .arg(read.points.size())
+                .arg(read.unreadable.size())
+                .arg(read.unreadable.front()),
+            {.icon = QvIcon::Warning, .parent = this});
+    else if (read.points.empty())
         QvMessageBox(u"Plik nie zawiera punktów łącznych."_s, {.icon = QvIcon::Warning});
     table_->SetRows(std::move(rows));
     Reset();

@@ -10,13 +10,29 @@ TEST(TiePoints, OnlyWholeLinesCount)
                              "1\t2\t\t3\t4\n"
                              "1, 2, 1O1.25, 3, 4\n" // a letter in the height
                              "1, 2, , 3\n";
-    const std::vector<qv::TiePoint> points = qv::ReadTiePoints(text);
+    const auto [points, unreadable] = qv::ReadTiePoints(text);
+    EXPECT_THAT(unreadable, testing::ElementsAre(3, 4));
     ASSERT_EQ(points.size(), 2u);
     EXPECT_EQ(points[0].primary.z, 101.25);
     EXPECT_EQ(points[0].secondary.y, 500000);
     EXPECT_FALSE(qv::IsSet(points[1].primary.z));
-    EXPECT_EQ(qv::ReadTiePoints(qv::FormatTiePoints(points)).size(), 2u);
-    EXPECT_EQ(qv::FormatTiePoints(qv::ReadTiePoints(qv::FormatTiePoints(points))), qv::FormatTiePoints(points));
+    EXPECT_EQ(qv::ReadTiePoints(qv::FormatTiePoints(points)).points.size(), 2u);
+    EXPECT_EQ(qv::FormatTiePoints(qv::ReadTiePoints(qv::FormatTiePoints(points)).points), qv::FormatTiePoints(points));
+}
+
+TEST(TiePoints, DecimalCommasStandBetweenTabs)
+{
+    const auto read = qv::ReadTiePoints("5701102,25\t6498105,5\t101,5\t5701202,75\t6498205,25\t\n"
+                                        "5701102,25\t6498105,5\t\t5701202,75\t6498205,25\n"
+                                        "57o1102,25\t6498105,5\t101,5\t5701202,75\t6498205,25\n");
+    ASSERT_EQ(read.points.size(), 2u);
+    for (const qv::TiePoint& point : read.points) {
+        EXPECT_EQ(point.primary.x, 5701102.25);
+        EXPECT_EQ(point.primary.y, 6498105.5);
+        EXPECT_EQ(point.secondary.x, 5701202.75);
+        EXPECT_EQ(point.secondary.y, 6498205.25);
+    }
+    EXPECT_THAT(read.unreadable, testing::ElementsAre(3));
 }
 
 TEST(TiePoints, TheReportHasDeviationsInTheirOwnColumns)

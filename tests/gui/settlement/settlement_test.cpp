@@ -6,6 +6,7 @@
 #include "qvcommon/files/textfile.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
@@ -90,5 +91,17 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     EXPECT_FALSE(window->isVisible());
     QTest::keyClick(&program.View(), Qt::Key_Escape);
     EXPECT_TRUE(window->isVisible());
+    // A limit that is no number is none at all: nothing is listed, and the field is named.
+    window->findChild<QComboBox*>(u"filter"_s)->setCurrentIndex(1);
+    auto* from = window->findChild<QLineEdit*>(u"from"_s);
+    QTest::keyClicks(from, u"0,000l"_s);
+    EXPECT_EQ(list->GetRowCount(), 0);
+    EXPECT_TRUE(boxes.texts.empty());
+    QTest::keyClick(from, Qt::Key_Return);
+    QApplication::processEvents();
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("liczbę")));
+    from->clear();
+    QTest::keyClicks(from, u"0,0001"_s);
+    EXPECT_GT(list->GetRowCount(), 0);
     window->reject();
 }

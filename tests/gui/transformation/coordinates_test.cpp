@@ -117,7 +117,8 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     auto& window = Open<CCoordinateTrans>();
     auto& panel = *window.findChild<TiePointPanel*>();
     for (const qv::TiePoint& point : qv::ReadTiePoints("0, 0, , 1000, 2000,\n100, 0, , 1000, 2100,\n"
-                                                       "100, 100, , 900, 2100,\n0, 100, , 900, 2000.04,\n"))
+                                                       "100, 100, , 900, 2100,\n0, 100, , 900, 2000.04,\n")
+                                         .points)
         panel.AddPoint(point);
     Press(window, "compute");
     ASSERT_TRUE(panel.GetResult());
@@ -152,7 +153,8 @@ TEST_F(Coordinates, WaitForOtherCommandsBeforeAllChange)
     auto& window = Open<CCoordinateTrans>();
     auto& panel = *window.findChild<TiePointPanel*>();
     for (const qv::TiePoint& point : qv::ReadTiePoints("5700000,6500000,,5700001,6500002\n"
-                                                       "5700100,6500000,,5700101,6500002\n"))
+                                                       "5700100,6500000,,5700101,6500002\n")
+                                         .points)
         panel.AddPoint(point);
     Press(window, "compute");
     EXPECT_EQ(window.findChild<QLineEdit*>(u"pointsError"_s)->text(), u"0.0000"_s);
@@ -185,7 +187,8 @@ TEST_F(Coordinates, AreReportedInAWorkbookThatWasThere)
     Press(window, "chooseReport");
     auto& panel = *window.findChild<TiePointPanel*>();
     for (const qv::TiePoint& point : qv::ReadTiePoints("5700000,6500000,,5700001,6500002\n"
-                                                       "5700100,6500000,,5700101,6500002\n"))
+                                                       "5700100,6500000,,5700101,6500002\n")
+                                         .points)
         panel.AddPoint(point);
     Press(window, "compute");
     Press(window, "wholeJob");

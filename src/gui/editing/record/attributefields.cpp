@@ -108,7 +108,6 @@ void qv::AttributeFields::MakeLine(std::size_t row)
         button->setObjectName(adds ? u"addOccurrence"_s : u"removeOccurrence"_s);
         button->setIcon(QIcon(adds ? u":/icons/group-add.svg"_s : u":/icons/group-remove.svg"_s));
         button->setToolTip(adds ? u"Dodaj następny wpis"_s : u"Usuń ten wpis"_s);
-        button->setFocusPolicy(Qt::TabFocus);
         // The button goes with the rows that it changes.
         connect(
             button, &QToolButton::clicked, this, [this, row] { ChangeGroup(row); }, Qt::QueuedConnection);
@@ -137,7 +136,6 @@ void qv::AttributeFields::MakeLine(std::size_t row)
     line.reasons->setObjectName(u"nilReason"_s);
     line.reasons->setText(u"V"_s);
     line.reasons->setToolTip(u"Powód braku wartości"_s);
-    line.reasons->setFocusPolicy(Qt::TabFocus);
     connect(line.reasons, &QToolButton::clicked, this, [this, row] { ChooseReason(row); });
     grid.addWidget(line.reasons, at, Button);
 }
