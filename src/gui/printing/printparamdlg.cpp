@@ -196,6 +196,8 @@ void CPrintParamDlg::TakeTyped(std::size_t field)
 // The window keeps its middle and gets the size on paper.
 void CPrintParamDlg::TakeSize()
 {
+    if (FindWrongSize())
+        return; // stays in sight until something is printed
     const auto resize = [this](const QLineEdit& edit, const QString& shown, double& from, double& to) {
         const std::optional<double> typed = edit.text() == shown ? std::nullopt : NumberOf(edit);
         if (!typed || *typed <= 0)
@@ -236,6 +238,15 @@ QLineEdit* CPrintParamDlg::FindMissing() const
         for (QLineEdit* edit : corners_)
             if (!NumberOf(*edit))
                 return edit;
+    return nullptr;
+}
+
+QLineEdit* CPrintParamDlg::FindWrongSize() const
+{
+    for (const auto& [edit, shown] : {std::pair(width_, shownWidth_), std::pair(height_, shownHeight_)})
+        if (edit->isEnabled() && edit->text() != shown && !edit->text().trimmed().isEmpty() &&
+            NumberOf(*edit).value_or(0) <= 0)
+            return edit;
     return nullptr;
 }
 
@@ -337,7 +348,7 @@ qv::MapSteps CPrintParamDlg::MoveWindow()
 
 void CPrintParamDlg::Start(Output output)
 {
-    if (QLineEdit* missing = FindMissing()) {
+    if (QLineEdit* missing = FindMissing() ? FindMissing() : FindWrongSize()) {
         const QString text = missing->text().trimmed().isEmpty() ? u"Nie uzupełniono pola %1."_s
                                                                  : u"Nieprawidłowa wartość danej w polu %1."_s;
         qv::LeadTo(missing);

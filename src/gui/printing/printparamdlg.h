@@ -55,6 +55,7 @@ private:
     qv::MapSheet Sheet() const;
     // The first field without a number, or null.
     QLineEdit* FindMissing() const;
+    QLineEdit* FindWrongSize() const; // typed for the paper
     void Start(Output output);
     // True when it is done.
     bool Run(Output output, const qv::MapSheet& sheet);

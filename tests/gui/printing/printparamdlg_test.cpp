@@ -80,8 +80,12 @@ TEST_F(PrintDialog, RefusesWhatIsNoNumber)
     Click(u"toClipboard"_s);
     Type(u"maxX"_s, middle.x - 30);
     Click(u"toClipboard"_s);
+    Type(u"maxX"_s, middle.x + 30);
+    Type(u"height"_s, u"1o"_s);
+    Click(u"toClipboard"_s);
     EXPECT_THAT(boxes.texts, ElementsAre("Nieprawidłowa wartość danej w polu X max.", "Nie uzupełniono pola X max.",
-                                         "X min. musi być mniejsze niż X max."));
+                                         "X min. musi być mniejsze niż X max.",
+                                         "Nieprawidłowa wartość danej w polu Wysokość wydruku."));
     EXPECT_TRUE(dialog->isVisible());
 }
 
