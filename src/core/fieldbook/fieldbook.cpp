@@ -6,6 +6,7 @@
 #include "core/fieldbook/zenithangles.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/utf8.h"
 
 #include <algorithm>
 
@@ -78,11 +79,10 @@ void OrderAxes(qv::Observations& records, const CQvUcs& ucs)
             std::swap(record.x, record.y);
 }
 
-// Some transfers end lines with CR alone, and editors put a sign of their own before the first line.
+// Some transfers end lines with CR alone.
 std::string WithUsualLineEnds(std::string_view bytes)
 {
-    constexpr std::string_view unicodeMark = "\xEF\xBB\xBF";
-    std::string text(bytes.substr(bytes.starts_with(unicodeMark) ? unicodeMark.size() : 0));
+    std::string text = DecodeTextFile(std::string(bytes));
     for (std::size_t i = text.find('\r'); i != text.npos; i = text.find('\r', i + 1))
         if (i + 1 == text.size() || text[i + 1] != '\n')
             text[i] = '\n';

@@ -60,7 +60,8 @@ private:
             return fields;
         }
         std::string packed(line);
-        std::erase(packed, ' ');
+        constexpr char unbroken = '\xA0'; // spreadsheets put it between thousands
+        std::erase_if(packed, [](char sign) { return sign == ' ' || sign == unbroken; });
         Fields fields = Split(packed, separator, false);
         if (separator == '\t' && fields.size() > CountColumns())
             fields = Split(packed, separator, true);

@@ -6,6 +6,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcommon/text/utf8.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -223,7 +224,7 @@ void TiePointPanel::Read()
         DisplayError(error);
         return;
     }
-    const qv::TiePointFile read = qv::ReadTiePoints(text);
+    const qv::TiePointFile read = qv::ReadTiePoints(DecodeTextFile(std::move(text)));
     std::vector<Row> rows = table_->Rows();
     for (const qv::TiePoint& point : read.points)
         rows.push_back({point});
