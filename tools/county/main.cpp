@@ -29,7 +29,7 @@ CQvError Run(const std::filesystem::path& file, bool check, std::optional<std::s
     qv::SilentHost host;
     if (!check)
         return qv::SaveJobFile(database, file.filename(), {.keepBackup = false}, host);
-    const qv::Result<qv::FilePieces> made = qv::PackJobFile(database, file.filename());
+    const qv::Result<qv::FilePieces> made = qv::PrepareJobFile(database, file.filename())();
     std::string stored;
     if (made.IsError() || qv::ReadWholeFile(file.filename(), stored).IsError() ||
         stored != std::accumulate(made.value.begin(), made.value.end(), std::string()))

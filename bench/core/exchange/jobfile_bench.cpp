@@ -59,15 +59,23 @@ void SaveJob(benchmark::State& state)
 }
 BENCHMARK(SaveJob)->Arg(county / 2)->Arg(county)->Iterations(2)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// As long as this the surveyor waits for an automatic copy, which is written in the background.
-void PackJob(benchmark::State& state)
+// As long as this the surveyor waits for an automatic copy, which is packed and written in the background.
+void PrepareCopy(benchmark::State& state)
 {
     const Job job(state.range(0));
     for (auto _ : state)
-        if (qv::PackJobFile(job.database, "county.pqf").IsError())
+        benchmark::DoNotOptimize(qv::PrepareJobFile(job.database, "county.pqf"));
+}
+BENCHMARK(PrepareCopy)->Arg(county)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void PackCopy(benchmark::State& state)
+{
+    const Job job(state.range(0));
+    for (auto _ : state)
+        if (qv::PrepareJobFile(job.database, "county.pqf")().IsError())
             state.SkipWithError("not packed");
 }
-BENCHMARK(PackJob)->Arg(county)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(PackCopy)->Arg(county)->Iterations(5)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void OpenJob(benchmark::State& state)
 {

@@ -141,11 +141,10 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     return job;
 }
 
-qv::Result<qv::FilePieces> qv::PackJobFile(const CGDatabase& database, const std::filesystem::path& path,
-                                           std::string note)
+std::function<qv::Result<qv::FilePieces>()> qv::PrepareJobFile(const CGDatabase& database,
+                                                               const std::filesystem::path& path, std::string note)
 {
-    SilentHost host;
-    return PackJob(database, path, std::nullopt, host, std::move(note));
+    return PrepareJob(database, path, std::move(note));
 }
 
 std::string qv::ReadJobFileNote(const std::filesystem::path& path)

@@ -88,8 +88,11 @@ struct SaveOptions
     bool withRelatedObjects = false;
     PointColumns pointColumns; // of a point list
 };
-// The bytes of a job file, for an autosave that writes them while the user goes on. The note tells of the file itself.
-Result<FilePieces> PackJobFile(const CGDatabase& database, const std::filesystem::path& path, std::string note = {});
+// For a copy that is made while the user goes on: takes the job as it is now. The result packs that into the bytes of a
+// job file, once, on any thread and whatever becomes of the job; only database and register have to live until then.
+// The note tells of the file itself.
+std::function<Result<FilePieces>()> PrepareJobFile(const CGDatabase& database, const std::filesystem::path& path,
+                                                   std::string note = {});
 // What stands in the head of a job file, without reading the rest.
 std::string ReadJobFileNote(const std::filesystem::path& path);
 // A file for the centre gives the job its time of submission, if it has none.

@@ -68,12 +68,12 @@ CQvError qv::AutoSaver::WriteSomewhere(const FilePieces& bytes, const std::files
     return first;
 }
 
-void qv::AutoSaver::Write(FilePieces bytes, const std::filesystem::path& place,
-                          std::function<void(const CQvError&)> done)
+void qv::AutoSaver::Write(Packing pack, const std::filesystem::path& place, std::function<void(const CQvError&)> done)
 {
     writing_.waitForFinished();
-    writing_ = QtConcurrent::run([this, bytes = std::move(bytes), place, done = std::move(done)] {
-        CQvError written = WriteSomewhere(bytes, place);
+    writing_ = QtConcurrent::run([this, pack = std::move(pack), place, done = std::move(done)] {
+        const Result<FilePieces> bytes = pack();
+        CQvError written = bytes.IsError() ? bytes.error : WriteSomewhere(bytes.value, place);
         done(written);
         return written;
     });

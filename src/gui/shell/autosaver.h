@@ -18,9 +18,10 @@ public:
     explicit AutoSaver(const CopyKind& kind = JobCopies) : kind_(kind) {}
     ~AutoSaver();
 
-    // Writes the bytes in the background, under the same name until the copy is dropped. A folder that takes none is
+    // Packs and writes in the background, under the same name until the copy is dropped. A folder that takes none is
     // replaced by the user's own one. How it went is told from there.
-    void Write(FilePieces bytes, const std::filesystem::path& place, std::function<void(const CQvError&)> done);
+    using Packing = std::function<Result<FilePieces>()>;
+    void Write(Packing pack, const std::filesystem::path& place, std::function<void(const CQvError&)> done);
     bool IsWriting() const { return writing_.isRunning(); }
     // False while writing and after a failure: the work is then not safe yet.
     bool Succeeded() const;

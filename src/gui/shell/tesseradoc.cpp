@@ -355,13 +355,9 @@ void CTesseraDoc::AutoSave()
         return;
     emit aboutToSave();
     const std::filesystem::path job = AutoSavePlace();
-    qv::Result<qv::FilePieces> bytes = qv::PackJobFile(*database_, job, qv::CopyOrigin::Now(path_, stamp_).ToNote());
-    if (bytes.IsError()) {
-        emit autoSaveFailed(bytes.error);
-        return;
-    }
+    auto pack = qv::PrepareJobFile(*database_, job, qv::CopyOrigin::Now(path_, stamp_).ToNote());
     autoSaver_->changedSince = false;
-    autoSaver_->Write(std::move(bytes.value), job, [this](const CQvError& error) {
+    autoSaver_->Write(std::move(pack), job, [this](const CQvError& error) {
         const auto tell = [this, error] {
             autoSaver_->Wait(); // whoever hears of it may try again at once
             if (error.IsError())
@@ -401,7 +397,8 @@ CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegiste
         return error.SetErrFileAndLine();
     if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
         return error.SetErrFileAndLine();
-    // Whoever shows the map stands on the old register until it is told.
+    autoSaver_->Wait(); // a copy may still be packed with the old register
+    // Whoever shows the map stands on it until it is told.
     const auto previous = std::exchange(register_, std::move(codeRegister));
     PresentIn(scaleBit);
     return {};

@@ -71,8 +71,8 @@ void qv::TypedWork::Keep()
     if (text.empty() || (text == kept_ && job == jobState_))
         return;
     CQvError error;
-    saver_.Write({CopyOrigin::Now(document_.GetPath(), job).ToNote(), text}, place,
-                 [&error](const CQvError& written) { error = written; });
+    const FilePieces bytes{CopyOrigin::Now(document_.GetPath(), job).ToNote(), text};
+    saver_.Write([&bytes] { return Result(bytes); }, place, [&error](const CQvError& written) { error = written; });
     saver_.Wait(); // it is short, and the program may end at once
     place_ = place;
     jobState_ = job;

@@ -5,6 +5,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <cstring>
+#include <future>
 #include <numeric>
 
 namespace {
@@ -212,10 +213,42 @@ TEST_F(JobFileTest, PointsOfAnUnfinishedEditStayOutUntilSomethingStandsOnThem)
 
 TEST_F(JobFileTest, SaysWhatItsWriterWantedToSayOfIt)
 {
-    const auto packed = qv::PackJobFile(database, folder / "job.az$", "whose it is");
+    const auto packed = qv::PrepareJobFile(database, folder / "job.az$", "whose it is")();
     ASSERT_FALSE(packed.IsError() || qv::WriteWholeFile(folder / "job.az$", packed.value).IsError());
     EXPECT_EQ(qv::ReadJobFileNote(folder / "job.az$"), "whose it is");
     EXPECT_TRUE(Open(folder / "job.az$").complete);
+}
+
+TEST_F(JobFileTest, ACopyHoldsOneStateHoweverTheJobIsEditedMeanwhile)
+{
+    constexpr int rows = 10'000;
+    std::vector<OBJHANDLE> corners;
+    for (int i = 0; i < rows; ++i)
+        corners.push_back(AddCorner(5701000 + i, 6500000));
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+    const qv::OpenedJob job = Open(folder / "job.pqf"); // its records share their lists with their copies
+    ASSERT_TRUE(job.complete);
+    CGDatabase& edited = *job.database;
+    const qv::FilePieces before = qv::PrepareJobFile(edited, folder / "job.pqf")().value;
+
+    auto packed = std::async(std::launch::async, qv::PrepareJobFile(edited, folder / "job.pqf"));
+    JobData data = edited.GetJob();
+    data.addresses.clear();
+    edited.SetJob(std::move(data));
+    for (const PRIMHANDLE element : edited.Drawing().Elements())
+        edited.Drawing().Remove(element);
+    EXPECT_TRUE(edited.Drawing().RemoveLayer("Zaznaczenie"));
+    EXPECT_FALSE(job.codeRegister->SetMapScale(16, 1.8).IsError());
+    std::vector<OBJHANDLE> objects;
+    edited.ForEachObject(
+        OBJSEL::All, [&](const MapObject& object) { objects.push_back(object.handle); }, true);
+    for (const OBJHANDLE object : objects)
+        if (object.Kind() == ObjectKind::Point)
+            EXPECT_FALSE(edited.MovePoint(object, {5700000, 6500000.0 + object.Index()}).IsError());
+        else
+            EXPECT_FALSE(edited.EraseObject(object).IsError());
+    EXPECT_TRUE(packed.get().value == before);
+    EXPECT_FALSE(qv::PrepareJobFile(edited, folder / "job.pqf")().value == before);
 }
 
 TEST_F(JobFileTest, TellsWhatTheCodeSetHasNoPlaceFor)

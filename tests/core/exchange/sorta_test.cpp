@@ -419,7 +419,7 @@ TEST_F(SortaTest, StoppingLeavesNoTrace)
         text.replace(text.find('=', at) + 1, 4, "2099");
     text.insert(text.find("\nA,") + 1, "A,GEPPGD,1,NEW,,,\nB,,5700007,6500007\n\n");
     ASSERT_FALSE(qv::WriteWholeFile(folder / "newer.pqv", text).IsError());
-    const auto content = [&] { return qv::PackJobFile(*opened.database, folder / "job.pqf").value; };
+    const auto content = [&] { return qv::PrepareJobFile(*opened.database, folder / "job.pqf")().value; };
     const qv::FilePieces before = content();
     CQvError stopped = CQvError::Cancelled();
     for (int reports = 1; stopped.IsError(); ++reports) {

@@ -17,5 +17,8 @@ OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings&
 Result<FilePieces> PackJob(const CGDatabase& database, const std::filesystem::path& path,
                            std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
                            std::string note = {});
+// See PrepareJobFile.
+std::function<Result<FilePieces>()> PrepareJob(const CGDatabase& database, const std::filesystem::path& path,
+                                               std::string note);
 
 } // namespace qv

@@ -86,42 +86,46 @@ CQvError DrawingDoesNotFit()
     return CQvError("Wprowadzono elementy rysunkowe nieobsługiwane w formacie PQF!"_pl, {}, qv::ErrorDamaged);
 }
 
+struct PackedTable
+{
+    std::size_t count = 0;
+    std::string bytes;
+};
+
 class JobPacker
 {
 public:
-    JobPacker(const CGDatabase& database, std::vector<const MapObject*> objects, qv::OperationHost& host,
-              std::string note)
-        : database_(database), objects_(std::move(objects)), host_(host), header_(HeaderOfJob(database.GetJob()))
-    {
-        header_.note = std::move(note);
-    }
+    // Takes all but the objects; nothing of it looks at the database afterwards.
+    JobPacker(const CGDatabase& database, const std::filesystem::path& path, std::string note);
 
-    qv::Result<qv::FilePieces> Pack(const std::filesystem::path& path);
+    // Once. The objects are in table order.
+    qv::Result<qv::FilePieces> Pack(const std::vector<const MapObject*>& objects, qv::OperationHost& host);
 
 private:
+    void TakeDrawing(const JobDrawing& drawing);
     // Puts a table behind what stands there and notes its place.
-    void Append(qv::TablePlace& place, std::size_t count, std::string bytes)
+    void Append(qv::TablePlace& place, PackedTable table)
     {
-        place = {static_cast<std::uint32_t>(count), count ? static_cast<std::uint32_t>(size_) : 0};
+        place = {static_cast<std::uint32_t>(table.count), table.count ? static_cast<std::uint32_t>(size_) : 0};
         fits_ = fits_ && size_ <= largestOffset;
-        Append(std::move(bytes));
+        Append(std::move(table.bytes));
     }
     void Append(std::string bytes)
     {
         size_ += bytes.size();
         file_.push_back(std::move(bytes));
     }
-    void CollectNames();
-    CQvError AppendDrawing();
-    CQvError AppendObjects();
-    CQvError AppendElements();
+    void CollectNames(const std::vector<const MapObject*>& objects);
+    CQvError AppendObjects(const std::vector<const MapObject*>& objects, qv::OperationHost& host);
+    void AppendElements();
 
     static constexpr std::size_t largestOffset = 0x7FFFFFFF; // a signed 32-bit number
     static constexpr std::size_t largestFile = 0xFFFFFFFF;
 
-    const CGDatabase& database_;
-    std::vector<const MapObject*> objects_;
-    qv::OperationHost& host_;
+    std::vector<RASTERSTC> rasters_;
+    qv::PackedTexts texts_;
+    PackedTable blocks_, patterns_, layers_, elements_;
+    bool isDrawingValid_ = true;
     qv::JobHeader header_;
     qv::FileNumbering numbers_;
     qv::NameTable names_;
@@ -130,106 +134,111 @@ private:
     bool fits_ = true;
 };
 
-void JobPacker::CollectNames()
+JobPacker::JobPacker(const CGDatabase& database, const std::filesystem::path& path, std::string note)
+    : rasters_(database.GetJob().rasters), texts_(qv::PackJobTexts(TextsOfJob(database, path))),
+      header_(HeaderOfJob(database.GetJob()))
 {
+    header_.note = std::move(note);
+    std::erase_if(rasters_, [](const RASTERSTC& raster) { return !raster.picture; });
     for (const char* name : {"_X", "_Y", "_status"})
         names_.Add(name);
-    for (const MapObject* object : objects_)
+    TakeDrawing(database.Drawing());
+}
+
+void JobPacker::TakeDrawing(const JobDrawing& drawing)
+{
+    qv::AddNames(names_, drawing);
+    const auto pack = [&](std::size_t count, auto write) {
+        qv::JobWriter stream(names_);
+        write(stream, drawing);
+        isDrawingValid_ = isDrawingValid_ && stream.IsValid() && count <= std::numeric_limits<std::uint16_t>::max();
+        return PackedTable{count, stream.Take()};
+    };
+    blocks_ = pack(drawing.BlockDefs().size(), qv::WriteBlockDefs);
+    patterns_ = pack(drawing.LinePatterns().size(), qv::WriteLinePatterns);
+    layers_ = pack(drawing.Layers().size(), qv::WriteLayers);
+    qv::JobWriter elements(names_);
+    elements_.count = qv::WriteElements(elements, drawing);
+    isDrawingValid_ = isDrawingValid_ && elements.IsValid();
+    elements_.bytes = elements.Take();
+}
+
+void JobPacker::CollectNames(const std::vector<const MapObject*>& objects)
+{
+    for (const MapObject* object : objects)
         numbers_.Add(object->handle);
-    std::vector<qv::NameTable> ofBlocks((objects_.size() + blockSize - 1) / blockSize);
-    qv::ForBlocks(objects_.size(), blockSize, [&](std::size_t first, std::size_t last) {
+    std::vector<qv::NameTable> ofBlocks((objects.size() + blockSize - 1) / blockSize);
+    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
         for (std::size_t i = first; i < last; ++i)
-            qv::AddNames(ofBlocks[first / blockSize], *objects_[i]);
+            qv::AddNames(ofBlocks[first / blockSize], *objects[i]);
     });
     for (const qv::NameTable& block : ofBlocks)
         for (const std::string& name : block.Names())
             names_.Add(name);
-    qv::AddNames(names_, database_.Drawing());
 }
 
-CQvError JobPacker::AppendDrawing()
+CQvError JobPacker::AppendObjects(const std::vector<const MapObject*>& objects, qv::OperationHost& host)
 {
-    const JobDrawing& drawing = database_.Drawing();
-    bool valid = true;
-    const auto append = [&](qv::TablePlace& place, std::size_t count, auto write) {
-        qv::JobWriter stream(names_);
-        write(stream, drawing);
-        valid = valid && stream.IsValid() && count <= std::numeric_limits<std::uint16_t>::max();
-        Append(place, count, stream.Take());
-    };
-    append(header_.blocks, drawing.BlockDefs().size(), qv::WriteBlockDefs);
-    append(header_.patterns, drawing.LinePatterns().size(), qv::WriteLinePatterns);
-    append(header_.layers, drawing.Layers().size(), qv::WriteLayers);
-    return valid ? CQvError() : DrawingDoesNotFit().SetErrFileAndLine();
-}
-
-CQvError JobPacker::AppendObjects()
-{
-    std::vector<std::string> blocks((objects_.size() + blockSize - 1) / blockSize);
+    std::vector<std::string> blocks((objects.size() + blockSize - 1) / blockSize);
     std::vector<CQvError> errors(blocks.size());
-    host_.BeginStep("Zapis obiektów..."_pl);
+    host.BeginStep("Zapis obiektów..."_pl);
     const bool finished = qv::ForBlocks(
-        objects_.size(), blockSize,
+        objects.size(), blockSize,
         [&](std::size_t first, std::size_t last) {
             qv::JobWriter stream(names_);
             CQvError& error = errors[first / blockSize];
             for (std::size_t i = first; i < last && !error.IsError(); ++i)
-                error = qv::WriteObjectRecord(stream, *objects_[i], numbers_);
+                error = qv::WriteObjectRecord(stream, *objects[i], numbers_);
             blocks[first / blockSize] = stream.Take();
         },
-        [this](double percent) { return host_.Progress(percent); });
+        [&host](double percent) { return host.Progress(percent); });
     if (!finished)
         return qv::StoppedByUser();
     for (CQvError& error : errors)
         if (error.IsError())
             return error.SetErrFileAndLine();
 
-    Append(header_.objects, objects_.size(), {});
+    Append(header_.objects, {objects.size(), {}});
     for (std::string& block : blocks)
         Append(std::move(block));
     return {};
 }
 
 // Without an offset they are looked for behind the last object, so objects may go beyond the reach of one.
-CQvError JobPacker::AppendElements()
+void JobPacker::AppendElements()
 {
-    qv::JobWriter elements(names_);
-    const std::size_t count = qv::WriteElements(elements, database_.Drawing());
-    if (!elements.IsValid())
-        return DrawingDoesNotFit().SetErrFileAndLine();
-    const bool hasOffset = count > 0 && size_ <= largestOffset;
-    header_.primitives = {static_cast<std::uint32_t>(count), hasOffset ? static_cast<std::uint32_t>(size_) : 0};
-    Append(elements.Take());
-    return {};
+    const bool hasOffset = elements_.count > 0 && size_ <= largestOffset;
+    header_.primitives = {static_cast<std::uint32_t>(elements_.count),
+                          hasOffset ? static_cast<std::uint32_t>(size_) : 0};
+    Append(std::move(elements_.bytes));
 }
 
-qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
+qv::Result<qv::FilePieces> JobPacker::Pack(const std::vector<const MapObject*>& objects, qv::OperationHost& host)
 {
-    CollectNames();
+    CollectNames(objects);
     if (!names_.FitsFormat())
         return CQvError("Za dużo nazw w robocie, by zapisać ją w formacie PQF!"_pl, {}, qv::ErrorDamaged)
             .SetErrFileAndLine();
-    std::vector<RASTERSTC> rasters = database_.GetJob().rasters;
-    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.picture; });
-    const auto packedRasters = qv::PackRasters(rasters);
-    const qv::PackedTexts texts = qv::PackJobTexts(TextsOfJob(database_, path));
-    if (!texts.tooLong.empty())
-        return CQvError(qv::Format("Tekst roboty jest za długi dla formatu PQF:\n'%s'"_pl, texts.tooLong), {},
+    if (!texts_.tooLong.empty())
+        return CQvError(qv::Format("Tekst roboty jest za długi dla formatu PQF:\n'%s'"_pl, texts_.tooLong), {},
                         qv::ErrorDamaged)
             .SetErrFileAndLine();
+    auto packedRasters = qv::PackRasters(rasters_);
     if (packedRasters.IsError())
         return packedRasters.error;
+    if (!isDrawingValid_)
+        return DrawingDoesNotFit().SetErrFileAndLine();
 
     Append(std::string(qv::JobHeader::Size + header_.note.size(), '\0')); // known at the end
-    Append(header_.rasters, rasters.size(), packedRasters.value);
-    Append(header_.names, names_.Count(), names_.Write());
-    if (CQvError error = AppendDrawing(); error.IsError())
+    Append(header_.rasters, {rasters_.size(), std::move(packedRasters.value)});
+    Append(header_.names, {names_.Count(), names_.Write()});
+    Append(header_.blocks, std::move(blocks_));
+    Append(header_.patterns, std::move(patterns_));
+    Append(header_.layers, std::move(layers_));
+    Append(header_.jobTexts, {texts_.count, std::move(texts_.bytes)});
+    if (CQvError error = AppendObjects(objects, host); error.IsError())
         return error.SetErrFileAndLine();
-    Append(header_.jobTexts, texts.count, texts.bytes);
-    if (CQvError error = AppendObjects(); error.IsError())
-        return error.SetErrFileAndLine();
-    if (CQvError error = AppendElements(); error.IsError())
-        return error.SetErrFileAndLine();
+    AppendElements();
     if (!fits_ || size_ > largestFile)
         return CQvError("Robota jest za duża dla formatu PQF!"_pl, {}, qv::ErrorDamaged).SetErrFileAndLine();
 
@@ -240,11 +249,45 @@ qv::Result<qv::FilePieces> JobPacker::Pack(const std::filesystem::path& path)
     return std::move(file_);
 }
 
+// The records as they are now. Most of them share their lists with the database, which never changes those.
+std::vector<std::vector<MapObject>> CopyObjects(const CGDatabase& database)
+{
+    std::vector<std::vector<MapObject>> blocks;
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
+        const std::size_t size = database.TableSize(kind);
+        const std::size_t before = blocks.size();
+        blocks.resize(before + (size + blockSize - 1) / blockSize);
+        qv::ForBlocks(size, blockSize, [&](std::size_t first, std::size_t last) {
+            std::vector<MapObject>& block = blocks[before + first / blockSize];
+            block.reserve(last - first);
+            for (std::size_t i = first; i < last; ++i)
+                if (const MapObject* object = database.GetLiveObject({kind, static_cast<std::uint32_t>(i)}))
+                    if (object->code && !database.IsUnusedDraft(object->handle))
+                        block.push_back(*object);
+        });
+    }
+    return blocks;
+}
+
 } // namespace
 
 qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
                                        std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
                                        std::string note)
 {
-    return JobPacker(database, ObjectsToWrite(database, selection), host, std::move(note)).Pack(path);
+    return JobPacker(database, path, std::move(note)).Pack(ObjectsToWrite(database, selection), host);
+}
+
+std::function<qv::Result<qv::FilePieces>()> qv::PrepareJob(const CGDatabase& database,
+                                                           const std::filesystem::path& path, std::string note)
+{
+    const auto packer = std::make_shared<JobPacker>(database, path, std::move(note));
+    return [packer, blocks = std::make_shared<std::vector<std::vector<MapObject>>>(CopyObjects(database))] {
+        std::vector<const MapObject*> objects;
+        for (const std::vector<MapObject>& block : *blocks)
+            for (const MapObject& object : block)
+                objects.push_back(&object);
+        SilentHost host;
+        return packer->Pack(objects, host);
+    };
 }
