@@ -3,6 +3,7 @@
 #include "core/checks/objectanalysis.h"
 #include "core/database/exportmarks.h"
 #include "core/database/jobbinding.h"
+#include "core/exchange/fileerrors.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
@@ -141,7 +142,7 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
         return error;
     // A county's list of objects takes as long to digest as to pack.
     std::future<std::string> digest = std::async(std::launch::async, CQvMD5::MD5File, data);
-    error = archive.AddFile(qv::TextFromPath(data.filename()), data);
+    error = qv::WaitForDisk(host, 100, [&] { return archive.AddFile(qv::TextFromPath(data.filename()), data); });
     if (!error.IsError())
         error = WriteControlFile(control, digest.get(), options.time.ToText());
     if (!error.IsError())
@@ -225,13 +226,21 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
             error = AddPart(database, part, options, folder, archive, host);
     if (!error.IsError() && IsBoundToJob(database.GetJob()))
         MarkExported(database, objects);
+    SafeFile target(options.folder / name); // an older archive stays until this one is complete
     if (!error.IsError())
-        error = archive.Close();
-    std::string bytes;
+        error = target.Open();
+    const auto finish = [&] {
+        std::string bytes;
+        CQvError failure = archive.Close();
+        if (!failure.IsError())
+            failure = ReadWholeFile(folder / name, bytes);
+        target.Write(bytes);
+        return failure.IsError() ? failure : target.Prepare();
+    };
     if (!error.IsError())
-        error = ReadWholeFile(folder / name, bytes);
+        error = WaitForDisk(host, 100, finish);
     if (!error.IsError())
-        error = WriteWholeFile(options.folder / name, bytes); // an older archive stays until this one is complete
+        error = target.Commit();
     if (error.IsError())
         return error;
     together.Commit();

@@ -49,8 +49,8 @@ bool qv::RunAside(const std::function<void()>& work, const std::function<bool()>
 {
     std::future<void> end = std::async(std::launch::async, work);
     bool isWanted = true;
-    while (isWanted && end.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-        isWanted = goesOn();
+    while (end.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+        isWanted = goesOn() && isWanted;
     end.get();
     return isWanted;
 }

@@ -18,7 +18,7 @@ bool ForBlocks(std::size_t count, std::size_t blockSize, const std::function<voi
 void ReserveThreadMemory(std::size_t bytes);
 
 // Calls `work` on another thread and meanwhile asks `goesOn` again and again, which keeps the window alive. False when
-// that answered false: it is not asked any more then, but the work is still waited for.
+// that ever answered false; the work is still waited for.
 bool RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn);
 
 } // namespace qv

@@ -32,9 +32,10 @@ bool qv::WorkWindow::Progress(double percent)
     }
     window_.SetPos(int(percent));
     const bool stop = window_.Cancelled() || (quiet_ && !quiet_->KeepGoing());
-    if (!stop)
-        return true;
-    if (QvAskYesNo(u"Przerwać tę operację?"_s))
+    if (isStopped_ || !stop)
+        return !isStopped_;
+    isStopped_ = QvAskYesNo(u"Przerwać tę operację?"_s);
+    if (isStopped_)
         return false;
     window_.ResetCancelled();
     if (quiet_)

@@ -18,7 +18,8 @@ public:
 
     // Names what happens now and sets the bar back to 0.
     void BeginStep(const QString& step);
-    // May be called for every object. False when the user really wants to stop.
+    // May be called for every object. False when the user really wants to stop, and from then on: what has to end first
+    // shows meanwhile that the program lives.
     [[nodiscard]] bool Progress(double percent);
 
 private:
@@ -26,6 +27,7 @@ private:
     // Keeps other input away until the window opens.
     std::optional<Busy> quiet_;
     QElapsedTimer sinceStart_;
+    bool isStopped_ = false;
 };
 
 } // namespace qv

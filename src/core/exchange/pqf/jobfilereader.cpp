@@ -114,9 +114,9 @@ private:
     CQvError ReadRasters(std::vector<RASTERSTC>& rasters);
     qv::ReadNames ReadNames();
     void NoteRecords(const qv::RecordFinder& records);
-    CQvError ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects);
-    void ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects, const qv::ProgressFunction& progress);
-    CQvError BindObjects(JobData job, std::vector<MapObject> objects);
+    CQvError ReadObjects(const qv::ReadNames& names);
+    void ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress);
+    CQvError BindObjects(JobData job);
     void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
@@ -129,6 +129,7 @@ private:
     qv::ReadingLog& log_;
     qv::JobHeader header_;
     qv::OpenedJob job_;
+    std::vector<MapObject> objects_; // until the database takes them
     std::uint32_t endOfObjects_ = 0;
     std::size_t lostObjects_ = 0; // behind the first damaged record, where no other can be found
     std::vector<std::pair<std::size_t, std::size_t>> tables_; // where each begins and ends
@@ -236,7 +237,7 @@ void JobFileReader::NoteRecords(const qv::RecordFinder& records)
 }
 
 // Beside the window, which would stand still between two blocks of a county.
-CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects)
+CQvError JobFileReader::ReadObjects(const qv::ReadNames& names)
 {
     host_.BeginStep("Czytanie obiektów..."_pl);
     std::atomic<double> done = 0;
@@ -245,13 +246,13 @@ CQvError JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapO
         done = percent;
         return isWanted.load();
     };
-    qv::RunAside([&] { ReadObjects(names, objects, progress); }, [&] { return isWanted = host_.Progress(done); });
+    qv::RunAside([&] { ReadObjects(names, progress); }, [&] { return isWanted = host_.Progress(done); });
     return isWanted ? CQvError() : qv::StoppedByUser();
 }
 
-void JobFileReader::ReadObjects(const qv::ReadNames& names, std::vector<MapObject>& objects,
-                                const qv::ProgressFunction& progress)
+void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress)
 {
+    std::vector<MapObject>& objects = objects_;
     constexpr std::size_t blockSize = qv::RecordFinder::BlockSize;
     qv::RecordFinder records(At(header_.objects), header_.objects.count, header_.version);
     std::future<void> search = std::async(std::launch::async, [&records] { records.Run(); });
@@ -344,11 +345,11 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
 }
 
 // Takes seconds in the job of a county, and the window lives on meanwhile.
-CQvError JobFileReader::BindObjects(JobData job, std::vector<MapObject> objects)
+CQvError JobFileReader::BindObjects(JobData job)
 {
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     CQvError error;
-    const bool isWanted = qv::RunAside([&] { error = job_.database->Load(std::move(job), std::move(objects)); },
+    const bool isWanted = qv::RunAside([&] { error = job_.database->Load(std::move(job), std::move(objects_)); },
                                        [&] { return host_.Progress(0); });
     return isWanted ? error : qv::StoppedByUser();
 }
@@ -372,11 +373,10 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
 
     job_.database = std::make_unique<CGDatabase>(*job_.codeRegister, settings);
     const qv::ReadNames names = ReadNames();
-    std::vector<MapObject> objects;
-    if (CQvError stopped = ReadObjects(names, objects); stopped.IsError())
+    if (CQvError stopped = ReadObjects(names); stopped.IsError())
         return stopped;
     ReadDrawing(names);
-    if (CQvError error = BindObjects(std::move(job), std::move(objects)); error.IsError())
+    if (CQvError error = BindObjects(std::move(job)); error.IsError())
         return error;
     CheckTables();
     job_.complete = !job_.error.IsError();
@@ -392,10 +392,16 @@ qv::OpenedJob qv::ReadJobFile(const std::filesystem::path& path, const DatabaseS
     CQvError error;
     if (!RunAside([&] { error = file.Read(path); }, [&host] { return host.Progress(0); }))
         error = StoppedByUser();
-    JobFileReader reader(file.View(), path, host, log);
+    auto reader = std::make_unique<JobFileReader>(file.View(), path, host, log);
     if (!error.IsError())
-        error = reader.Read(settings, chooseCodeSet);
-    if (error.IsError())
-        return {nullptr, nullptr, false, error.SetErrFileAndLine(), {}};
-    return reader.Take();
+        error = reader->Read(settings, chooseCodeSet);
+    if (!error.IsError())
+        return reader->Take();
+    // What was read of a county takes its time to go.
+    const auto forget = [&] {
+        reader.reset();
+        file = {};
+    };
+    RunAside(forget, [&host] { return host.Progress(0); });
+    return {nullptr, nullptr, false, error.SetErrFileAndLine(), {}};
 }
