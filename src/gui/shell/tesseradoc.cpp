@@ -147,6 +147,7 @@ bool CTesseraDoc::HasCoordinateSystem() const
 void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                           const std::filesystem::path& path)
 {
+    WaitForCopy();
     emit aboutToReplaceJob();
     emit jobLeft();
     autoSaver_->DropCopy();
@@ -168,6 +169,12 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     // A million objects take their time to go.
     if (former && former->TableSize(ObjectKind::Point) > manyPoints)
         qv::RunBeside([&former] { former.reset(); });
+}
+
+void CTesseraDoc::WaitForCopy() const
+{
+    if (autoSaver_->IsWriting())
+        qv::RunBeside([this] { autoSaver_->Wait(); });
 }
 
 void CTesseraDoc::NewJob()
@@ -286,6 +293,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     if (isWhole) {
         path_ = path;
         SetDocModified(false);
+        WaitForCopy();
         autoSaver_->DropCopy();
         emit stateChanged(); // the name may be new
         emit jobFileUsed(path);
@@ -395,10 +403,10 @@ CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegiste
 {
     if (CQvError error = codeRegister->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
         return error.SetErrFileAndLine();
+    WaitForCopy();
     if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
         return error.SetErrFileAndLine();
-    autoSaver_->Wait(); // a copy may still be packed with the old register
-    // Whoever shows the map stands on it until it is told.
+    // Whoever shows the map stands on the old register until it is told.
     const auto previous = std::exchange(register_, std::move(codeRegister));
     PresentIn(scaleBit);
     return {};

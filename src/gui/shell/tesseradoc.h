@@ -135,6 +135,8 @@ private:
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path, Checks checks);
+    // Before the job loses what the copy is packed from, or the copy itself. That of a county takes its time.
+    void WaitForCopy() const;
     void PresentIn(int scaleBit);
     void KeepSettings() const;
     void KeepJobsFolder(const std::filesystem::path& file);

@@ -241,6 +241,27 @@ TEST_F(Saving, TheEndNeedsNoFreeThreadAndNoRoomOnTheDisk)
     EXPECT_EQ(PointsIn(copy), 2u);
 }
 
+// It is packed from records that stand on both.
+TEST_F(Saving, ACopyIsCompleteBeforeTheJobLosesItsRegisterOrGoes)
+{
+    QThreadPool& pool = *QThreadPool::globalInstance();
+    const int usual = pool.maxThreadCount();
+    pool.setMaxThreadCount(1); // no copy begins before somebody waits for it
+    QSemaphore done;
+    auto busy = QtConcurrent::run([&done] { done.acquire(); });
+    document.AutoSave();
+    AddPoint();
+    auto codes = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {.officeIndex = 1}, silent);
+    EXPECT_FALSE(document.ChangeRegister(std::move(codes.value), 2).IsError());
+    EXPECT_EQ(PointsIn(copy), 2u);
+    document.AutoSave();
+    document.NewJob();
+    EXPECT_FALSE(fs::exists(copy));
+    done.release();
+    busy.waitForFinished();
+    pool.setMaxThreadCount(usual);
+}
+
 TEST_F(Saving, GoingOnWithoutSavingDropsTheCopyOnlyThen)
 {
     AutoSave();
