@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <unordered_set>
 
 namespace {
 
@@ -17,9 +16,10 @@ class Selector
 {
 public:
     Selector(const CGDatabase& database, const AreaSelection& selection, std::vector<OBJHANDLE> selected)
-        : database_(database), selection_(selection), window_(selection.window), selected_(std::move(selected)),
-          taken_(selected_.begin(), selected_.end())
+        : database_(database), selection_(selection), window_(selection.window), selected_(std::move(selected))
     {
+        for (const OBJHANDLE handle : selected_)
+            Mark(handle);
     }
 
     std::vector<OBJHANDLE> Run()
@@ -58,10 +58,23 @@ private:
     void Take(const std::vector<OBJHANDLE>& objects, Hits hits)
     {
         for (const OBJHANDLE handle : objects)
-            if (!taken_.contains(handle) && hits(*database_.GetObjectByHandle(handle))) {
-                taken_.insert(handle);
+            if (!IsTaken(handle) && hits(*database_.GetObjectByHandle(handle))) {
+                Mark(handle);
                 selected_.push_back(handle);
             }
+    }
+
+    bool IsTaken(OBJHANDLE handle) const
+    {
+        const std::vector<bool>& ofKind = taken_[static_cast<std::size_t>(handle.Kind())];
+        return handle.Index() < ofKind.size() && ofKind[handle.Index()];
+    }
+    void Mark(OBJHANDLE handle)
+    {
+        std::vector<bool>& ofKind = taken_[static_cast<std::size_t>(handle.Kind())];
+        if (handle.Index() >= ofKind.size())
+            ofKind.resize(std::max<std::size_t>(handle.Index() + 1, database_.TableSize(handle.Kind())));
+        ofKind[handle.Index()] = true;
     }
 
     bool IsEnough() const { return selection_.single && selected_.size() == 1; }
@@ -100,7 +113,7 @@ private:
     const AreaSelection& selection_;
     const CQvRect& window_;
     std::vector<OBJHANDLE> selected_;
-    std::unordered_set<OBJHANDLE> taken_;
+    std::array<std::vector<bool>, 5> taken_; // by kind and index: a window may hold a county
 };
 
 } // namespace
