@@ -67,6 +67,8 @@ struct MapContent::Content
     CQvRect DeriveAnew(const std::vector<OBJHANDLE>& objects);
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
+    // Of the shown objects in some squares, without labels.
+    CQvRect GroundOf(const std::vector<std::uint32_t>& some) const;
     CQvRect FindWholeExtent();
     std::optional<std::vector<DrawnObject>> Query(const CQvRect& window, const ProgressFunction& goesOn);
     OverviewPart PackSquare(std::span<const OBJHANDLE> objects) const;
@@ -239,28 +241,41 @@ void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDE
     lists.Make(std::array{*place});
 }
 
-CQvRect MapContent::Content::FindWholeExtent()
+CQvRect MapContent::Content::GroundOf(const std::vector<std::uint32_t>& some) const
 {
-    Fill();
-    std::vector<CQvRect> grounds(squares.Size());
-    ForBlocks(squares.Size(), 1, [&](std::size_t i, std::size_t) {
-        for (const OBJHANDLE handle : squares[i].objects)
+    std::vector<CQvRect> grounds(some.size());
+    ForBlocks(some.size(), 1, [&](std::size_t i, std::size_t) {
+        for (const OBJHANDLE handle : squares[some[i]].objects)
             if (const MapObject* object = database.GetObjectByHandle(handle); object && IsShown(*object, look.options))
                 grounds[i].Include(database.GetExtent(*object));
     });
     CQvRect all;
     for (const CQvRect& ground : grounds)
         all.Include(ground);
-    // Labels may stand out at the edges only.
+    return all;
+}
+
+CQvRect MapContent::Content::FindWholeExtent()
+{
+    Fill();
+    CQvRect all;
     const auto standsOut = [&all](const CQvRect& extent) {
         CQvRect both = all;
         both.Include(extent);
         return both != all;
     };
-    std::vector<std::uint32_t> outer;
-    for (std::uint32_t i = 0; i < squares.Size(); ++i)
-        if (standsOut(squares[i].extent))
-            outer.push_back(i);
+    const auto findOuter = [&] {
+        std::vector<std::uint32_t> outer;
+        for (std::uint32_t i = 0; i < squares.Size(); ++i)
+            if (standsOut(squares[i].extent))
+                outer.push_back(i);
+        return outer;
+    };
+    // What reaches farthest covers nearly everything, so that few others need a look.
+    all = GroundOf(squares.Outermost());
+    all.Include(GroundOf(findOuter()));
+    // Labels may stand out at the edges only.
+    const std::vector<std::uint32_t> outer = findOuter();
     lists.Open(outer);
     std::vector<ObjectLists::Place> doubtful;
     for (const std::uint32_t square : outer)

@@ -154,4 +154,16 @@ std::vector<std::uint32_t> MapSquares::Near(const CQvRect& window) const
     return near;
 }
 
+std::vector<std::uint32_t> MapSquares::Outermost() const
+{
+    if (squares_.empty())
+        return {};
+    const auto farthest = [this](double CQvRect::*edge, double direction) {
+        const auto distance = [&](const MapSquare& square) { return square.extent.*edge * direction; };
+        return static_cast<std::uint32_t>(std::ranges::max_element(squares_, {}, distance) - squares_.begin());
+    };
+    return {farthest(&CQvRect::minX, -1), farthest(&CQvRect::minY, -1), farthest(&CQvRect::maxX, 1),
+            farthest(&CQvRect::maxY, 1)};
+}
+
 } // namespace qv

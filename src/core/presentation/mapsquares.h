@@ -47,6 +47,8 @@ public:
     std::size_t Size() const { return squares_.size(); }
     const MapSquare& operator[](std::size_t square) const { return squares_[square]; }
     std::vector<std::uint32_t> Near(const CQvRect& window) const;
+    // Those that reach farthest in each direction.
+    std::vector<std::uint32_t> Outermost() const;
 
 private:
     // What was found in one part of the tables. Neighbours in a table mostly lie in the same square.

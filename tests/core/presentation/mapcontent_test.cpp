@@ -49,6 +49,29 @@ TEST_F(PresentationTest, TheMapFollowsChanges)
     EXPECT_TRUE(content.GetWholeExtent().IsEmpty());
 }
 
+TEST_F(PresentationTest, TheMapEndsWithTheFarthestShownObjects)
+{
+    const auto addTree = [this](int north, int east) {
+        return Add("BOPDRL", std::to_string(north) + "," + std::to_string(east));
+    };
+    database.SetChangeTracking(false); // else nothing would be left of the removed ones
+    std::vector<OBJHANDLE> shown;
+    for (const int north : {0, 2000, 4000})
+        for (const int east : {0, 2000, 4000})
+            shown.push_back(addTree(north + east / 10, east + north / 10));
+    const std::array removed = {addTree(-9000, 2000), addTree(9000, 2000), addTree(2000, -9000), addTree(0, 9000)};
+    database.SetChangeTracking(true);
+    for (const OBJHANDLE tree : removed) {
+        EXPECT_FALSE(database.RemoveObject(tree).IsError());
+        EXPECT_TRUE(database.GetLiveObject(tree));
+    }
+    const MapContent content(database, measure);
+    CQvRect whole;
+    for (const OBJHANDLE tree : shown)
+        whole.Include(content.GetList(tree)->extent);
+    EXPECT_EQ(content.GetWholeExtent(), whole);
+}
+
 TEST_F(PresentationTest, ListsOutliveTheSymbolsOfTheirScale)
 {
     const OBJHANDLE tree = Add("BOPDRL", "5,5");
