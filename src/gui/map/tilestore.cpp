@@ -14,7 +14,7 @@ namespace {
 constexpr int tileSize = 256;
 // Two rows of tiles around the window are drawn ahead, so that panning finds them.
 constexpr int aheadTiles = 1;
-constexpr std::size_t mostTiles = 1200; // 300 MB
+constexpr std::size_t mostTiles = 600; // 150 MB: several views, also on the largest screens
 constexpr double smallestPreview = 32;
 // The window's thread collects objects for this long at a time, milliseconds.
 constexpr int longestStep = 8;
