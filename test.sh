@@ -5,8 +5,8 @@ cd "$(dirname "$0")"
 . cmake/prepare.sh
 
 install_packages
-build tests build/tests
+build suite build/suite
 build release build QVOrvexODGiK test_gui_program
 export UBSAN_OPTIONS=print_stacktrace=1
-ctest --test-dir build/tests --timeout 600 --output-on-failure -j "$(nproc)"
+ctest --test-dir build/suite --timeout 600 --output-on-failure -j "$(nproc)"
 ctest --test-dir build --timeout 600 --output-on-failure -R '^test_gui_program$'
