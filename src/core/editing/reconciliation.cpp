@@ -60,7 +60,7 @@ void StayOnVertices(const CGDatabase& database, MapObject& received, const MapOb
     });
 }
 
-// --- NilReasons for missing relations
+// --- Reasons for missing relations
 
 using NilReasons = std::map<const RELATIONSTC*, NILREASON>;
 
