@@ -14,22 +14,11 @@
 #include <QWheelEvent>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <utility>
-#ifdef __unix__
-#include <csignal>
-#include <execinfo.h>
-#include <unistd.h>
-#endif
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-// Milliseconds without an event.
-constexpr qint64 longestSilence = 200; // the user begins to wonder
-constexpr qint64 hangs = 120'000;
 
 const std::vector<QString> typedTexts = {
     u""_s,          u"0"_s,           u"1"_s,      u"-1"_s,     u"2,5"_s,     u"100"_s,      u"1e308"_s,
@@ -52,19 +41,20 @@ QString NameOf(const QWidget& widget)
     return name;
 }
 
+int eventTime = 0; // milliseconds, as the events tell them
+
 // As the window system would tell it: the event loop hears of it later, so steps lie within each other only where
 // dialogs do.
 void Click(const QWidget& control, const QPoint& place, Qt::MouseButton button = Qt::LeftButton,
            Qt::KeyboardModifiers keys = {}, int times = 1)
 {
-    static int time = 0;
     QWindow* window = control.window()->windowHandle();
     const QPoint local = control.mapTo(control.window(), place);
     const QPoint global = control.mapToGlobal(place);
-    time += 1000; // no two steps make a double click
+    eventTime += 1000; // no two steps make a double click
     for (int i = 0; i < times; ++i) {
-        qt_handleMouseEvent(window, local, global, button, button, QEvent::MouseButtonPress, keys, ++time);
-        qt_handleMouseEvent(window, local, global, {}, button, QEvent::MouseButtonRelease, keys, ++time);
+        qt_handleMouseEvent(window, local, global, button, button, QEvent::MouseButtonPress, keys, ++eventTime);
+        qt_handleMouseEvent(window, local, global, {}, button, QEvent::MouseButtonRelease, keys, ++eventTime);
     }
 }
 
@@ -77,42 +67,11 @@ void Press(const QWidget& window, Qt::Key key, const QString& text = {}, Qt::Key
     qt_handleKeyEvent(handle, QEvent::KeyRelease, key, modifiers, text);
 }
 
-qint64 Now()
-{
-    return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch())
-        .count();
-}
-
-#ifdef __unix__
-void TellWhere(int)
-{
-    void* frames[60];
-    backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), STDOUT_FILENO);
-}
-
-// While the event loop is away, nothing moves on the screen, and nobody can stop the program.
-void WatchSilence(const std::stop_token& stop, const std::atomic<qint64>& lastBeat, pthread_t window)
-{
-    for (qint64 told = 0; !stop.stop_requested(); usleep(20'000))
-        if (const qint64 beat = lastBeat; Now() - beat > hangs)
-            pthread_kill(window, SIGABRT);
-        else if (Now() - beat > longestSilence && std::exchange(told, beat) != beat)
-            pthread_kill(window, SIGUSR1);
-}
-#endif
-
 } // namespace
 
 Monkey::Monkey(CTesseraApp& program, const QString& files, unsigned seed)
-    : program_(program), files_(files), random_(seed)
+    : program_(program), files_(files), random_(seed), silenceWatch_([this] { return action_; })
 {
-    connect(&clock_, &QTimer::timeout, this, &Monkey::WatchTheClock);
-    clock_.start(10);
-    lastBeat_ = Now();
-#ifdef __unix__
-    std::signal(SIGUSR1, TellWhere);
-    watcher_ = std::jthread(WatchSilence, std::cref(lastBeat_), pthread_self());
-#endif
 }
 
 void Monkey::Begin(int steps, const std::filesystem::path& job)
@@ -129,13 +88,6 @@ void Monkey::Tell(const QString& action)
     action_ = action;
     std::printf("%d %s\n", step_, qPrintable(action));
     std::fflush(stdout);
-}
-
-void Monkey::WatchTheClock()
-{
-    const qint64 now = Now();
-    if (const qint64 silence = now - lastBeat_.exchange(now); silence > longestSilence)
-        std::printf("silent for %lld ms: %s\n", static_cast<long long>(silence), qPrintable(action_));
 }
 
 void Monkey::Step()
@@ -312,9 +264,10 @@ void Monkey::Drag(const QWidget& control)
     QWindow* window = control.window()->windowHandle();
     const auto tell = [&](QPoint place, Qt::MouseButtons held, Qt::MouseButton button, QEvent::Type type) {
         qt_handleMouseEvent(window, control.mapTo(control.window(), place), control.mapToGlobal(place), held, button,
-                            type, {}, int(Now() % hangs));
+                            type, {}, ++eventTime);
     };
     const auto anywhere = [&] { return QPoint(Number(control.width() + 200) - 100, Number(control.height())); };
+    eventTime += 1000;
     const Qt::MouseButton button = Chance(80) ? Qt::LeftButton : Qt::MiddleButton;
     QPoint place(Number(control.width()), Number(control.height()));
     Tell(u"drag in "_s + NameOf(control));

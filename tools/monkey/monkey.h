@@ -3,12 +3,9 @@
 #pragma once
 
 #include "gui/program/tesseraapp.h"
+#include "silencewatch.h"
 
-#include <QTimer>
-
-#include <atomic>
 #include <random>
-#include <thread>
 
 class QFileDialog;
 class QMenu;
@@ -41,7 +38,6 @@ private:
     void ImportBehindTheWindows();
     void EndSession();
     void Tell(const QString& action);
-    void WatchTheClock();
     const MapObject* AnyObject();
 
     int Number(int below) { return below <= 1 ? 0 : int(random_() % unsigned(below)); }
@@ -58,7 +54,5 @@ private:
     int stepsLeft_ = 0;
     int step_ = 0;
     QString action_;
-    QTimer clock_;
-    std::atomic<qint64> lastBeat_ = 0;
-    std::jthread watcher_;
+    SilenceWatch silenceWatch_;
 };
