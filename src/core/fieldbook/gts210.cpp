@@ -294,11 +294,18 @@ qv::Result<qv::FieldBook> qv::ReadGts210File(std::string_view bytes)
             text += line;
     }
     Gts210Fields fields;
+    std::size_t longestHeight = 0;
     for (std::size_t start = text.find('_'); start != text.npos;) {
         const std::size_t end = text.find('_', start + 1);
         const std::string_view field = std::string_view(text).substr(start + 1, end - start - 1);
+        const bool isHeight = field.starts_with(',') || field.starts_with(')');
+        const std::size_t size = StrTrim(field).size();
+        // Heights have no fixed width, so a transfer that breaks off in one would leave another height.
+        const bool isCut = end == text.npos && isHeight && size < longestHeight;
+        if (isHeight)
+            longestHeight = std::max(longestHeight, size);
         if (!field.empty())
-            ++(fields.Take(field) ? book.linesRead : book.linesSkipped);
+            ++(!isCut && fields.Take(field) ? book.linesRead : book.linesSkipped);
         start = end;
     }
     fields.End();

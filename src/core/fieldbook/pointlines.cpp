@@ -1,5 +1,6 @@
 // Coordinate lists: one point on every line, its fields separated by semicolons, tabs or blanks.
 #include "core/fieldbook/readers.h"
+#include "qvcommon/files/unfinishedline.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
@@ -79,24 +80,29 @@ private:
     bool hasNumber_;
 };
 
+qv::Result<qv::FieldBook> ReadPoints(PointLines lines, std::string_view bytes)
+{
+    return lines.ReadBefore(bytes, qv::UnfinishedPoint(bytes));
+}
+
 } // namespace
 
 qv::Result<qv::FieldBook> qv::ReadNumberedPoints(std::string_view bytes)
 {
-    return PointLines(false, true).Read(bytes);
+    return ReadPoints(PointLines(false, true), bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadPlainPoints(std::string_view bytes)
 {
-    return PointLines(false, false).Read(bytes);
+    return ReadPoints(PointLines(false, false), bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadCodedNumberedPoints(std::string_view bytes)
 {
-    return PointLines(true, true).Read(bytes);
+    return ReadPoints(PointLines(true, true), bytes);
 }
 
 qv::Result<qv::FieldBook> qv::ReadCodedPoints(std::string_view bytes)
 {
-    return PointLines(true, false).Read(bytes);
+    return ReadPoints(PointLines(true, false), bytes);
 }

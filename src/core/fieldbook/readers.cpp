@@ -1,7 +1,7 @@
 #include "core/fieldbook/readers.h"
 
-#include "core/fieldbook/unfinishedline.h"
 #include "qvcommon/files/linereader.h"
+#include "qvcommon/files/unfinishedline.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 
@@ -25,7 +25,11 @@ qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
 
 qv::Result<qv::FieldBook> qv::FieldBookLines::ReadWhole(std::string_view bytes)
 {
-    const std::string_view unfinished = UnfinishedLine(bytes);
+    return ReadBefore(bytes, UnfinishedLine(bytes));
+}
+
+qv::Result<qv::FieldBook> qv::FieldBookLines::ReadBefore(std::string_view bytes, std::string_view unfinished)
+{
     Result<FieldBook> book = Read(bytes.substr(0, bytes.size() - unfinished.size()));
     book.value.linesSkipped += !unfinished.empty();
     return book;

@@ -34,6 +34,7 @@ public:
     Result<FieldBook> Read(std::string_view bytes);
     // For recorders whose values have no fixed width: the line in which the transfer broke off counts as skipped.
     Result<FieldBook> ReadWhole(std::string_view bytes);
+    Result<FieldBook> ReadBefore(std::string_view bytes, std::string_view unfinished);
 
 protected:
     // False for a line that cannot be used.

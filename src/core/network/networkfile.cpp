@@ -3,6 +3,7 @@
 #include "core/network/networkentry.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
@@ -149,9 +150,13 @@ std::string HeadOfUnfinishedRow()
 class Reader
 {
 public:
+    // Every row has its line end: a number that lacks its last digits looks like any other.
     Reader(NetworkModel& model, std::string_view text, const ConflictQuestion& ask)
-        : model_(model), text_(text), ask_(ask)
+        : model_(model), text_(text.substr(0, text.rfind('\n') + 1)), ask_(ask)
     {
+        const std::string_view last = Trim(text.substr(text_.size()));
+        if (!last.empty() && !last.starts_with(';'))
+            result_.loss = Format("Plik urywa się w wierszu, którego nie wczytano:\n%s"_pl, last);
     }
 
     NetworkImport Read()

@@ -33,7 +33,7 @@ enum class ConflictAnswer
 };
 using ConflictQuestion = std::function<ConflictAnswer(const std::string& question)>;
 
-// How many rows came in, and why the reading ended early.
+// How many rows came in, why the reading ended early, and what of the file could not be read.
 struct NetworkImport
 {
     std::size_t fixedPoints = 0;
@@ -43,6 +43,7 @@ struct NetworkImport
     std::size_t edges = 0;
     std::size_t computedPoints = 0;
     std::string refusal = {};
+    std::string loss = {};
 
     bool IsEmpty() const;
 };

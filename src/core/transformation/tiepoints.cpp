@@ -1,6 +1,7 @@
 #include "core/transformation/tiepoints.h"
 
 #include "qvcommon/files/linereader.h"
+#include "qvcommon/files/unfinishedline.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
@@ -66,8 +67,9 @@ TiePointFile ReadTiePoints(std::string_view text)
 {
     TiePointFile read;
     LineReader lines(text);
+    const std::size_t whole = text.size() - UnfinishedPoint(text).size();
     for (std::string_view line; lines.Next(line);)
-        if (const auto point = ParseTiePoint(Trim(line)))
+        if (const auto point = lines.Position() <= whole ? ParseTiePoint(Trim(line)) : std::nullopt)
             read.points.push_back(*point);
         else if (HoldsValues(line))
             read.unreadable.push_back(lines.LineNumber());

@@ -77,10 +77,14 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
     const auto [book, error] = qv::LoadFieldBook(format, file.file, desk.Database().GetJob().ucs);
     if (error.IsError())
         return error;
-    if (isFieldBook)
-        return qv::AddFieldBookObservations(desk.model, book.records, qv::AskAboutConflict);
     const auto kind = file.type == FixedPointList ? qv::ImportedPoints::Fixed : qv::ImportedPoints::Approximate;
-    return qv::AddPoints(desk.model, book.records, kind, qv::AskAboutConflict);
+    qv::NetworkImport import = isFieldBook
+                                   ? qv::AddFieldBookObservations(desk.model, book.records, qv::AskAboutConflict)
+                                   : qv::AddPoints(desk.model, book.records, kind, qv::AskAboutConflict);
+    if (book.linesSkipped > 0)
+        import.loss = qv::Format("Pominięto wierszy, których nie można odczytać w formacie '%s': %i."_pl, format.Name(),
+                                 book.linesSkipped);
+    return import;
 }
 
 QString Summary(const qv::NetworkModel& model, const qv::NetworkImport& import)
@@ -136,7 +140,10 @@ void CAdjustmentHorizontalNetworkDlg::Load()
     QString text = Summary(desk_.model, import);
     if (!import.refusal.empty())
         text += u"\n\nWczytywanie przerwano:\n"_s + ToQt(import.refusal);
-    QvMessageBox(text, {.icon = import.refusal.empty() ? QvIcon::Information : QvIcon::Warning, .parent = this});
+    if (!import.loss.empty())
+        text += u"\n\n"_s + ToQt(import.loss);
+    const bool isWhole = import.refusal.empty() && import.loss.empty();
+    QvMessageBox(text, {.icon = isWhole ? QvIcon::Information : QvIcon::Warning, .parent = this});
 }
 
 void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()

@@ -157,7 +157,7 @@ qv::Result<std::optional<qv::PqgDescription>> IMGLoadPQGParameterFile(const fs::
     if (text.value.empty())
         return std::optional<qv::PqgDescription>();
     const auto lines = LinesOf(text.value);
-    if (lines.size() <= UpperRight)
+    if (lines.size() <= LowerRight) // the last number of the corner before may lack digits
         return TooShort(file);
     const auto lowerLeft = ParseCorner(lines[LowerLeft]);
     const auto upperRight = ParseCorner(lines[UpperRight]);

@@ -80,7 +80,7 @@ TEST_F(ReadingLogTest, IsOfferedAlsoWhenAnImportFails)
     const std::string text = "[OPCJE]\nWersjaFormatu=1.05\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"
                              "A,NIEMA1,1,P1,,\nB,,5700002,6500000,\n"
                              "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\nE,D,Dokumenty obiektów\n"
-                             "A,GOIDOK,5,D,,,\n"_pl;
+                             "A,GOIDOK,5,D,,,\n; Crc32Sum=0\n"_pl;
     ASSERT_FALSE(qv::WriteWholeFile(folder / "import.stq", text).IsError());
     // The user stops it while the objects that came in are tied together, and then has patience.
     for (const auto& [reports, lastLine] : {std::pair(1, "Błąd importu (2). Nie wczytano żadnych obiektów.\n"_pl),
@@ -128,7 +128,7 @@ TEST_F(ReadingLogTest, NamesSymbolsThatTheCodeSetLacks)
         text.replace(at, 8, "'NIEMA'");
     ASSERT_FALSE(qv::WriteWholeFile(codeSet / "QvOrvex.ini", text).IsError());
     ASSERT_FALSE(qv::WriteWholeFile(file, "[OPCJE]\nWersjaFormatu=1.05\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"
-                                          "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\n"_pl)
+                                          "A,GEPPGD,1,P,,,\nB,,5700000,6500000,\n; Crc32Sum=0\n"_pl)
                      .IsError());
     const qv::OpenedJob job = qv::OpenJobFile(
         file, {},

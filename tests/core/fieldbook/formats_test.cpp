@@ -397,6 +397,22 @@ TEST(PointLists, FieldsKeepTheirPlaces)
     }
 }
 
+TEST(PointLists, TheLineInWhichAFileBreaksOffIsNoPoint)
+{
+    for (const std::string_view text :
+         {"1 5701100.25 6498100.75 101.55\n12 5701200.25 6498200.75 102.55\n3 5701300.25 6498300.75 103.55\n",
+          "1;5701100,25;6498100,75;101,55\r\n12;5701200,25;6498200,75;102,55\r\n3;5701300,25;6498300,75;103,55\r\n"}) {
+        const qv::Observations whole = Read(6, text).records;
+        ASSERT_THAT(whole, SizeIs(3));
+        const std::size_t end = text.find_last_of('5') + 1;
+        EXPECT_THAT(Read(6, text.substr(0, end)).records, SizeIs(3)) << "lists that are typed end without a line end";
+        for (std::size_t size = text.rfind('3', end - 20); size < end; ++size) {
+            const qv::FieldBook cut = Read(6, text.substr(0, size));
+            EXPECT_THAT(cut.records, testing::ElementsAre(whole[0], whole[1])) << text.substr(0, size);
+        }
+    }
+}
+
 // Surveyors often forget to choose the recorder.
 TEST(FieldBooks, TheFileOfAnotherRecorderNamesIt)
 {

@@ -147,6 +147,11 @@ TEST(NetworkFile, GivesBackWhatWasWritten)
     EXPECT_EQ(read.Rows<ANGLEDATA_STC>(), model.Rows<ANGLEDATA_STC>());
     EXPECT_EQ(read.Rows<EDGEDATA_STC>(), model.Rows<EDGEDATA_STC>());
     EXPECT_EQ(Computed(read).size(), Computed(model).size());
+    EXPECT_EQ(import.loss, "");
+    qv::NetworkModel ofCutFile;
+    const auto cut = qv::ReadNetworkData(ofCutFile, std::string_view(text).substr(0, text.size() - 3), never);
+    EXPECT_EQ(ofCutFile.FixedPoints().size(), 1u) << "half a coordinate is another one";
+    EXPECT_THAT(cut.loss, testing::EndsWith("x,,50"));
 }
 
 TEST(NetworkFile, RefusesNumbersThatWouldShiftItsFields)

@@ -35,6 +35,18 @@ TEST(TiePoints, DecimalCommasStandBetweenTabs)
     EXPECT_THAT(read.unreadable, testing::ElementsAre(3));
 }
 
+TEST(TiePoints, TheLineInWhichAFileBreaksOffIsNoPoint)
+{
+    const std::vector<qv::TiePoint> points{{{5700000.5, 6500000, 101}, {459309.25, 500000, 101}},
+                                           {{5700100.5, 6500100, 102}, {459409.25, 500100, 102}}};
+    const std::string text = qv::FormatTiePoints(points);
+    EXPECT_EQ(qv::ReadTiePoints(text.substr(0, text.size() - 1)).points.size(), 2u);
+    for (std::size_t size = text.find('\n') + 2; size < text.size() - 1; ++size) {
+        const auto read = qv::ReadTiePoints(text.substr(0, size));
+        EXPECT_EQ(read.points.size(), 1u) << size;
+    }
+}
+
 TEST(TiePoints, TheReportHasDeviationsInTheirOwnColumns)
 {
     const std::vector<qv::TiePoint> points{{{1, 2, qv::NotSet}, {3, 4, qv::NotSet}}};

@@ -21,6 +21,9 @@ inline constexpr std::string_view Persons = "_OSOBY";
 inline constexpr std::string_view Object = "_OBIEKT";
 inline constexpr std::string_view End = "_KONIEC";
 
+// A remark in the head of our own files: how many parts follow. A file cut off between two of them looks whole.
+inline constexpr std::string_view PartCount = "# LICZBA GRUP: ";
+
 // Fields of a point line, and the column that tells what begins at the vertex.
 inline constexpr std::string_view PlaceFields[] = {"_s.Arkusz_ewidencyjny.n", "_s.Obręb.n"_pl,
                                                    "_s.Jednostka_ewidencyjna.n"};

@@ -67,7 +67,7 @@ class BatchSplitter
 {
 public:
     BatchSplitter(std::string_view text, const CGCodeRegister& codes, BatchContent& content)
-        : lines_(text), codes_(codes), content_(content)
+        : text_(text), lines_(text), codes_(codes), content_(content)
     {
     }
 
@@ -76,13 +76,19 @@ public:
         StartPart();
         for (std::string_view line; lines_.Next(line);) {
             line = TrimRight(line, " ");
+            if (line.starts_with(batchkey::PartCount))
+                expectedParts_ = LeadingInteger(line.substr(batchkey::PartCount.size()));
             if (line.empty())
                 continue;
             const CQvError error = isInHeader_ ? TakeHeaderLine(line) : TakeDataLine(line);
             if (error.IsError())
                 return InBatchLine(lines_.LineNumber(), error);
         }
-        content_.isWhole = isInHeader_;
+        // The last, empty part stands behind the end of the one before.
+        const bool hasEnd = isInHeader_ && !Part().category;
+        content_.isWhole = hasEnd && std::ssize(content_.parts) > expectedParts_;
+        const bool isOneLine = current_ && CodeTypeToKind(current_->code->type) < ObjectKind::Line;
+        content_.isLastWhole = !current_ || (isOneLine && text_.ends_with('\n'));
         return {};
     }
 
@@ -282,6 +288,7 @@ private:
         return CQvError(Format(pattern, code), {}, ErrorUnknownCode);
     }
 
+    std::string_view text_;
     LineReader lines_;
     const CGCodeRegister& codes_;
     BatchContent& content_;
@@ -289,6 +296,7 @@ private:
     DataGroup group_ = DataGroup::Unsaid;
     bool isInHeader_ = true;
     bool hasPersons_ = false;
+    long long expectedParts_ = 1; // as long as the file does not say
 };
 
 } // namespace

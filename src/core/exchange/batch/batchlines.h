@@ -68,7 +68,8 @@ struct BatchContent
     std::deque<BatchPart> parts;
     std::vector<BatchObject> objects;
     std::vector<std::pair<CQvError, std::size_t>> warnings; // with their lines
-    bool isWhole = true;                                    // the last part has its end
+    bool isWhole = true;                                    // the last part has its end, and none is missing
+    bool isLastWhole = true;                                // nothing of the last object can be missing
 };
 
 // Needs no codes, so that the scale is known before their presentation is made.

@@ -2,6 +2,7 @@
 #include "core/database/scalenames.h"
 #include "core/exchange/batch/batchfile.h"
 #include "core/exchange/batch/batchobjects.h"
+#include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
@@ -37,6 +38,8 @@ public:
             return error;
         for (const auto& [warning, line] : content.warnings)
             log_.Add(warning, line);
+        const std::size_t doubtfulLine = content.isLastWhole ? 0 : content.objects.back().number;
+        const CQvError doubt = doubtfulLine ? CheckLastObject(doubtfulLine, host_) : CQvError();
         std::ranges::stable_partition(content.objects, [](const BatchObject& object) {
             return CodeTypeToKind(object.code->type) == ObjectKind::Point;
         });
@@ -47,6 +50,10 @@ public:
             for (ReadObject& place : places) {
                 const BatchObject& object = content.objects[first++];
                 place = {&object, reader.Read(object), ReadBatchVertices(object)};
+                if (object.number == doubtfulLine && doubt.IsError()) {
+                    place.imported.error = doubt;
+                    place.vertices.clear();
+                }
             }
         };
         const auto take = [&](ReadObject& object) {
@@ -61,7 +68,7 @@ public:
             log_.Add(missing);
         ReadingReport report = session_.Report(content.objects.size() + pointsOfLines_);
         if (!content.isWhole)
-            report.fileFault = "brak wiersza '#_KONIEC' na końcu."_pl;
+            report.fileFault = "brak wiersza '#_KONIEC' na końcu albo dalszych grup obiektów."_pl;
         return report;
     }
 
@@ -201,7 +208,7 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
     Result<ReadingReport> report = import.Run(text);
     if (report.IsError())
         return fail(std::move(report.error));
-    job.complete = import.TookAll();
+    job.complete = import.TookAll() && (report.value.found > 0 || report.value.fileFault.empty());
     job.report = std::move(report.value);
     return job;
 }

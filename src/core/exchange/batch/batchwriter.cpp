@@ -37,13 +37,14 @@ public:
             chosen_.insert(options.selection->begin(), options.selection->end());
     }
 
-    std::string Header() const
+    std::string Header(std::size_t partCount) const
     {
         const JobData& job = database_.GetJob();
         const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
         std::string text = Format("# %s wyd. %s     DATA: %02d-%02d-%d   GODZ: %02d:%02d\n",
                                   ProgramTitle(database_.GetRegister().GetOffice()), InstalledVersion.Text(),
                                   now.GetDay(), now.GetMonth(), now.GetYear(), now.GetHour(), now.GetMinute());
+        text.append(batchkey::PartCount) += std::to_string(partCount) + "\n";
         const auto add = [&text](std::string_view key, std::string_view value) {
             text.append("#").append(key) += '=';
             AppendValue(text, value);
@@ -59,6 +60,15 @@ public:
         add(batchkey::View, job.view.name);
         text.append("#").append(batchkey::Separator).append("=|\n");
         return text;
+    }
+
+    bool HasPart(const TABLESTC& table, ObjectKind kind) const
+    {
+        return std::ranges::any_of(table.codes, [&](const CODESTC* code) {
+            const bool isOfKind = code->type != CodeType::Vertex && CodeTypeToKind(code->type) == kind;
+            return isOfKind && std::ranges::any_of(database_.GetObjectsOfCode(*code),
+                                                   [this](OBJHANDLE object) { return IsChosen(object); });
+        });
     }
 
     // The objects of one kind that the codes of a table have; nothing without any.
@@ -106,6 +116,8 @@ private:
             text += letter == divider || letter == '\n' || letter == '\r' || letter == '\0' ? ' ' : letter;
     }
 
+    bool IsChosen(OBJHANDLE object) const { return !options_.selection || chosen_.contains(object); }
+
     std::vector<const MapObject*> ObjectsOf(const TABLESTC& table, ObjectKind kind) const
     {
         std::vector<const MapObject*> objects;
@@ -113,7 +125,7 @@ private:
             if (code->type == CodeType::Vertex || CodeTypeToKind(code->type) != kind)
                 continue;
             for (const OBJHANDLE handle : database_.GetObjectsOfCode(*code))
-                if (!options_.selection || chosen_.contains(handle))
+                if (IsChosen(handle))
                     objects.push_back(database_.GetLiveObject(handle));
         }
         std::ranges::sort(objects, {}, &MapObject::handle);
@@ -221,21 +233,20 @@ CQvError qv::WriteBatch(const CGDatabase& database, const std::filesystem::path&
     SafeFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
-    BatchWriter writer(database, options);
-    const auto write = [&file](const std::string& text) { file.Write(WithCarriageReturns(text)); };
-    write(writer.Header());
-    const auto tables = database.GetRegister().GetTables();
     // Points go first, so that whoever reads lines knows them already.
-    constexpr ObjectKind kinds[] = {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area};
-    const double steps = static_cast<double>(tables.size() * std::size(kinds));
-    std::size_t step = 0;
-    for (const ObjectKind kind : kinds)
-        for (const auto& table : tables) {
-            if (!host.Progress(100.0 * static_cast<double>(step++) / steps))
-                return StoppedByUser();
-            if (table->category && !table->identifier.empty())
-                write(writer.Part(*table, kind));
-        }
+    BatchWriter writer(database, options);
+    std::vector<std::pair<const TABLESTC*, ObjectKind>> parts;
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        for (const auto& table : database.GetRegister().GetTables())
+            if (table->category && !table->identifier.empty() && writer.HasPart(*table, kind))
+                parts.emplace_back(table.get(), kind);
+    const auto write = [&file](const std::string& text) { file.Write(WithCarriageReturns(text)); };
+    write(writer.Header(parts.size()));
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        if (!host.Progress(100.0 * static_cast<double>(i) / static_cast<double>(parts.size())))
+            return StoppedByUser();
+        write(writer.Part(*parts[i].first, parts[i].second));
+    }
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     host.ShowMessage(CQvError(writer.Closing(), {}, 0));

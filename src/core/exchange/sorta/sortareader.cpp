@@ -2,6 +2,7 @@
 #include "core/coretext.h"
 #include "core/database/jobbinding.h"
 #include "core/database/scalenames.h"
+#include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
@@ -22,6 +23,8 @@
 
 namespace {
 
+const std::string ChecksumLine = "\n" + std::string(qv::ChecksumMarker);
+
 // A file as it came, and whether its content is what the centre wrote.
 struct SortaFile
 {
@@ -32,6 +35,12 @@ struct SortaFile
     std::shared_future<bool> isWhole;
     bool isSealed = false;
 
+    // The line of the checksum, right or wrong, or a section behind the objects.
+    bool HasEndBehind(const qv::ObjectLines& object) const
+    {
+        const char* const end = object.text.data() + object.text.size();
+        return end < text.View().data() + text.View().size() || object.text.find(ChecksumLine) != object.text.npos;
+    }
     bool ComesFromJobOfCentre() const { return isSealed && header.Number(qv::SortaKey::MaterialCode, 0) != 0; }
     bool IsUpdate() const
     {
@@ -51,7 +60,7 @@ bool HasValidChecksum(std::string_view text)
 // What stands behind the last checksum line is not sealed by it.
 std::string_view SealedPart(std::string_view text)
 {
-    const std::size_t seal = text.rfind("\n" + std::string(qv::ChecksumMarker));
+    const std::size_t seal = text.rfind(ChecksumLine);
     return text.substr(0, seal == std::string_view::npos ? 0 : seal);
 }
 
@@ -106,6 +115,9 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
                                     qv::OperationHost& host)
 {
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
+    const bool isCut = !objects.empty() && !file.HasEndBehind(objects.back());
+    const std::size_t lastLine = isCut ? objects.back().line : 0;
+    const CQvError doubtAboutLast = isCut ? qv::CheckLastObject(lastLine, host) : CQvError();
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
     session.Expect(objects.size());
     const qv::FieldNamesOfCodes names(database.GetRegister());
@@ -113,8 +125,11 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const qv::ScaleNames scales{database.GetScaleName(), ScaleNameOf(file.header, database)};
     const auto read = [&](std::size_t first, std::span<qv::ImportedObject> places) {
         qv::SortaObjectReader reader(database, names, file.kind, scales);
-        for (qv::ImportedObject& place : places)
+        for (qv::ImportedObject& place : places) {
             place = reader.Read(objects[first++]);
+            if (place.line == lastLine && doubtAboutLast.IsError())
+                place.error = doubtAboutLast;
+        }
     };
     std::size_t found = 0;
     const auto take = [&](qv::ImportedObject& imported) {
@@ -146,7 +161,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     outcome.error = found.IsError() ? found.error : session.Finish();
     if (outcome.error.IsError())
         return outcome;
-    outcome.isComplete = session.TookAll();
+    outcome.isComplete = session.TookAll() && (found.value > 0 || file.isWhole.get());
     outcome.report = session.Report(found.value);
     if (!file.isWhole.get())
         outcome.report.fileFault = qv::CoreText(1325);

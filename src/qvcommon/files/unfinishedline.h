@@ -7,5 +7,7 @@ namespace qv {
 
 // What stands behind the last line end, when other lines begin like it but go on further. Else nothing.
 std::string_view UnfinishedLine(std::string_view text);
+// The same for lists of coordinates, whose decimals may stand behind a comma.
+std::string_view UnfinishedPoint(std::string_view text);
 
 } // namespace qv

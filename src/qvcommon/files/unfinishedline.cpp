@@ -1,8 +1,9 @@
-#include "core/fieldbook/unfinishedline.h"
+#include "qvcommon/files/unfinishedline.h"
 
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/text/trim.h"
 
+#include <algorithm>
 #include <cctype>
 #include <string>
 
@@ -70,4 +71,11 @@ std::string_view qv::UnfinishedLine(std::string_view text)
     const Others& others = isLabelled ? labelled : all;
     return others.areLonger && !others.areAlike && (isLabelled || last.find('.') != last.npos) ? last
                                                                                                : std::string_view();
+}
+
+std::string_view qv::UnfinishedPoint(std::string_view text)
+{
+    std::string points(text);
+    std::ranges::replace(points, ',', '.');
+    return text.substr(text.size() - UnfinishedLine(points).size());
 }

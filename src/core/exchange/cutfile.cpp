@@ -1,0 +1,16 @@
+#include "core/exchange/cutfile.h"
+
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+CQvError qv::CheckLastObject(std::size_t line, OperationHost& host)
+{
+    const std::string question = Format("Plik nie ma zakończenia, więc może być ucięty.\n"
+                                        "Ostatni obiekt (wiersz %i) może być niepełny. Wczytać go mimo to?"_pl,
+                                        line);
+    return host.Ask(question, Choices::YesNo, Answer::No) == Answer::Yes
+               ? CQvError()
+               : DamagedFile("Plik urywa się w tym obiekcie."_pl);
+}
