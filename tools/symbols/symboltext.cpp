@@ -1,7 +1,7 @@
 #include "symboltext.h"
 
 #include "qvcommon/files/linereader.h"
-#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/tokenizer.h"
 #include "qvcommon/text/trim.h"

@@ -5,8 +5,8 @@
 #include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/tokenizer.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/database/spatialgrid.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 #include "core/reports/filehead.h"
 #include "gui/settlement/accountresultdlg.h"
 #include "gui/shell/services/report.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/gmround.h"
 
 #include <QCheckBox>
 #include <QRadioButton>

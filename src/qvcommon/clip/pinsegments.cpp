@@ -1,7 +1,7 @@
 #include "qvcommon/clip/pinsegments.h"
 
-#include "qvcommon/clip/reversal.h"
 #include "qvcommon/geometry/intersection.h"
+#include "qvcommon/geometry/reversal.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>

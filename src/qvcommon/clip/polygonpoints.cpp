@@ -1,6 +1,6 @@
 #include "qvcommon/clip/polygonpoints.h"
 
-#include "qvcommon/clip/closedcontours.h"
+#include "qvcommon/geometry/closedcontours.h"
 #include "qvcommon/geometry/contours.h"
 
 PO_POLYGON POGetPolygon(std::span<const CQvPoint3> area)

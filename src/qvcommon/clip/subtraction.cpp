@@ -1,10 +1,10 @@
 #include "qvcommon/clip/subtraction.h"
 
-#include "qvcommon/clip/closedcontours.h"
-#include "qvcommon/clip/reversal.h"
+#include "qvcommon/geometry/closedcontours.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/reversal.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/texttable.h"
 

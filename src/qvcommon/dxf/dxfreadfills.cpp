@@ -1,7 +1,7 @@
 // Fills and surfaces.
-#include "qvcommon/clip/closedcontours.h"
 #include "qvcommon/dxf/dxfreaders.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/closedcontours.h"
 #include "qvcommon/geometry/curves.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/text/polish.h"

@@ -1,6 +1,6 @@
-#include "qvcommon/clip/reversal.h"
 #include "qvcommon/dxf/dxfreaders.h"
 #include "qvcommon/dxf/dxfunits.h"
+#include "qvcommon/geometry/reversal.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"

@@ -1,10 +1,10 @@
 #include "qvcommon/dxf/dxfwriting.h"
 
-#include "qvcommon/clip/closedcontours.h"
 #include "qvcommon/dxf/dxftexts.h"
 #include "qvcommon/dxf/dxfunits.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/bulges.h"
+#include "qvcommon/geometry/closedcontours.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/curves.h"
 #include "qvcommon/geometry/tolerances.h"

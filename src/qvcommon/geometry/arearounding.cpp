@@ -1,6 +1,6 @@
 #include "qvcommon/geometry/arearounding.h"
 
-#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/gmround.h"
 
 #include <algorithm>
 #include <cmath>

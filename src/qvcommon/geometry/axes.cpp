@@ -1,11 +1,11 @@
 #include "qvcommon/geometry/axes.h"
 
-#include "qvcommon/clip/reversal.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/crosslines.h"
 #include "qvcommon/geometry/edgeruns.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/reversal.h"
 #include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 

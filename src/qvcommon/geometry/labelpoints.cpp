@@ -2,10 +2,10 @@
 
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/contours.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/gmround.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "qvcommon/geometry/wkt.h"
 
-#include "qvcommon/clip/closedcontours.h"
 #include "qvcommon/geometry/arclines.h"
+#include "qvcommon/geometry/closedcontours.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/text/numbers.h"

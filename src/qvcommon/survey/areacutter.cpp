@@ -1,10 +1,10 @@
 #include "qvcommon/survey/areacutter.h"
 
 #include "qvcommon/clip/repeatedpoints.h"
-#include "qvcommon/clip/reversal.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/reversal.h"
 #include "qvcommon/survey/cutarcs.h"
 
 #include <algorithm>

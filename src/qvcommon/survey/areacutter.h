@@ -1,7 +1,7 @@
 // Cuts an area with its holes in two along a straight line.
 #pragma once
 
-#include "qvcommon/base/envelopes.h"
+#include "qvcommon/geometry/envelopes.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <cstddef>

@@ -1,6 +1,6 @@
 #include "qvcommon/text/numbers.h"
 
-#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>

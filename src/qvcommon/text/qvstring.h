@@ -2,10 +2,10 @@
 // one thread at a time, its copies may live in others. Everywhere else std::string is the text type.
 #pragma once
 
-#include "qvcommon/base/qvarray.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/naturalorder.h"
 #include "qvcommon/text/quoting.h"
+#include "qvcommon/text/qvarray.h"
 
 #include <compare>
 #include <cstddef>

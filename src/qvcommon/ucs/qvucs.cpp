@@ -1,8 +1,8 @@
 #include "qvcommon/ucs/qvucs.h"
 
 #include "qvcommon/files/filemessage.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/texttable.h"
 #include "qvcommon/ucs/ucstexts.h"

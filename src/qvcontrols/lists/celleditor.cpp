@@ -1,6 +1,6 @@
 #include "qvcontrols/lists/celleditor.h"
 
-#include "qvcommon/text/checkvalue.h"
+#include "qvcommon/base/checkvalue.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/leading.h"

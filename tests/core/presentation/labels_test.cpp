@@ -4,7 +4,7 @@
 #include "core/presentation/placementedits.h"
 #include "presentationfixture.h"
 #include "qvcommon/geometry/angles.h"
-#include "qvcommon/geometry/gmround.h"
+#include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
 
 #include <gmock/gmock.h>

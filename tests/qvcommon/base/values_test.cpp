@@ -1,8 +1,8 @@
-#include "qvcommon/base/envelopes.h"
-#include "qvcommon/base/qvarray.h"
 #include "qvcommon/base/qvdatetime.h"
+#include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/base/roundvalue.h"
+#include "qvcommon/text/qvarray.h"
 
 #include <gmock/gmock.h>
 
@@ -83,13 +83,10 @@ TEST(RoundValue, HalvesGoUp)
     EXPECT_NEAR(RoundValue(0.125, -2), 0.12, 1e-12);
 }
 
-TEST(Envelopes, ContoursThatEncloseNothingAreLeftOut)
+TEST(RoundValue, TheFiguresOfATableAddUp)
 {
-    QvPoints3 structure(12, CQvPoint3(1, 2));
-    structure[4].flags = VertexFlag::OuterContour;
-    structure[9].flags = VertexFlag::Hole;
-    const std::vector<QvPoints3> envelopes = GMStructure2Envelopes(structure);
-    ASSERT_EQ(envelopes.size(), 2U);
-    EXPECT_EQ(envelopes[0].size(), 4U);
-    EXPECT_EQ(envelopes[1].size(), 5U);
+    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.004, -2), 10.13);
+    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.006, -2), 10.12);
+    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, qv::NotSet, -2), 10.13);
+    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.004, GMNoRounding), 10.122);
 }

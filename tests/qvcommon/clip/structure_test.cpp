@@ -1,7 +1,7 @@
-#include "qvcommon/clip/closedcontours.h"
 #include "qvcommon/clip/polydef.h"
 #include "qvcommon/clip/repeatedpoints.h"
-#include "qvcommon/clip/reversal.h"
+#include "qvcommon/geometry/closedcontours.h"
+#include "qvcommon/geometry/reversal.h"
 #include "shapes.h"
 
 #include <gmock/gmock.h>

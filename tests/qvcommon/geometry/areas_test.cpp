@@ -1,6 +1,7 @@
 // Rounding of areas, their tolerances and the paper they are printed on.
 #include "qvcommon/geometry/arearounding.h"
 #include "qvcommon/geometry/areatolerance.h"
+#include "qvcommon/geometry/envelopes.h"
 #include "qvcommon/geometry/paperformat.h"
 
 #include <gmock/gmock.h>
@@ -64,4 +65,15 @@ TEST(PaperFormat, Names)
     EXPECT_EQ(GMPaperFormat(250, 800), "2xA3 poziomo");
     EXPECT_EQ(GMPaperFormat(1000, 1600), "2xA0 pionowo");
     EXPECT_EQ(GMPaperFormat(1200, 1300), "");
+}
+
+TEST(Envelopes, ContoursThatEncloseNothingAreLeftOut)
+{
+    QvPoints3 structure(12, CQvPoint3(1, 2));
+    structure[4].flags = VertexFlag::OuterContour;
+    structure[9].flags = VertexFlag::Hole;
+    const std::vector<QvPoints3> envelopes = GMStructure2Envelopes(structure);
+    ASSERT_EQ(envelopes.size(), 2U);
+    EXPECT_EQ(envelopes[0].size(), 4U);
+    EXPECT_EQ(envelopes[1].size(), 5U);
 }

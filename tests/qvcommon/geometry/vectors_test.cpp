@@ -1,5 +1,4 @@
 #include "qvcommon/geometry/angles.h"
-#include "qvcommon/geometry/gmround.h"
 #include "qvcommon/geometry/localframe.h"
 #include "qvcommon/geometry/vectors.h"
 #include "shapes.h"
@@ -61,18 +60,6 @@ TEST(Vectors, SegmentAgainstRectangle)
     EXPECT_TRUE(GMVectCrossRect({-1, 1}, {1, -1}, rect)) << "touches a corner";
     EXPECT_FALSE(GMVectCrossRect({-1, 0.5}, {0.5, -1}, rect)) << "passes a corner";
     EXPECT_FALSE(GMVectCrossRect({3, 0}, {3, 4}, rect));
-}
-
-TEST(Round, HalvesGoUp)
-{
-    EXPECT_EQ(GMRound(2.5, 0), 3);
-    EXPECT_EQ(GMRound(-2.5, 0), -2);
-    EXPECT_EQ(GMRound(1.005, -2), 1.01);
-    EXPECT_EQ(GMRound(1234.5, 2), 1200);
-    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.004, -2), 10.13);
-    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.006, -2), 10.12);
-    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, qv::NotSet, -2), 10.13);
-    EXPECT_DOUBLE_EQ(GMValueWithCorrection(10.126, 0.004, GMNoRounding), 10.122);
 }
 
 TEST(LocalFrame, GoesThereAndBack)

@@ -1,6 +1,7 @@
 #include "geosarea.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/measures.h"
+#include "qvcommon/geometry/pointstext.h"
 #include "qvcommon/geometry/wkt.h"
 #include "shapes.h"
 
@@ -55,4 +56,11 @@ TEST(Wkt, OtherProgramsReadIt)
     GEOSArea(read.get(), &size);
     EXPECT_NEAR(size, GMPolyArea(GMArcPoly2Poly(area, qv::UsualArcStep)), 1e-3);
     finishGEOS();
+}
+
+TEST(PointsText, ThereAndBack)
+{
+    const QvPoints3 points = {{5600000.125, 7400000.1, 200.0}, {0.5, 2}};
+    EXPECT_EQ(QvPoints2String(points), "5600000.125 7400000.1,0.5 2");
+    EXPECT_EQ(String2QvPoints("5600000.125 7400000.1, bad,7,0.5  2"), (QvPoints3{{5600000.125, 7400000.1}, {0.5, 2}}));
 }

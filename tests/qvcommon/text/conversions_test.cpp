@@ -1,6 +1,5 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/guid.h"
-#include "qvcommon/text/pointstext.h"
 #include "qvcommon/text/roman.h"
 #include "qvcommon/text/utf8.h"
 #include "qvcommon/text/wildcard.h"
@@ -46,13 +45,6 @@ TEST(Guid, Forms)
     EXPECT_EQ(HexStr2Int128("ff"), (QvInt128{0, 255}));
     for (const char* bad : {"xyz", "ffx", "1ffffffffffffffffffffffffffffffff"})
         EXPECT_EQ(HexStr2Int128(bad), std::nullopt) << bad;
-}
-
-TEST(PointsText, ThereAndBack)
-{
-    const QvPoints3 points = {{5600000.125, 7400000.1, 200.0}, {0.5, 2}};
-    EXPECT_EQ(QvPoints2String(points), "5600000.125 7400000.1,0.5 2");
-    EXPECT_EQ(String2QvPoints("5600000.125 7400000.1, bad,7,0.5  2"), (QvPoints3{{5600000.125, 7400000.1}, {0.5, 2}}));
 }
 
 TEST(Utf8, ThereAndBack)

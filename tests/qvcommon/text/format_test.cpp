@@ -1,4 +1,5 @@
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/gmround.h"
 
 #include <gtest/gtest.h>
 
@@ -23,4 +24,12 @@ TEST(Format, APatternThatDoesNotFitDoesNoHarm)
 TEST(Format, FillsPlacesByNumber)
 {
     EXPECT_EQ(qv::FormatInserts("%2: %1!04i! (%1, %3) 5%%", 7, "%1"), "%1: 0007 (7, %3) 5%");
+}
+
+TEST(Round, HalvesGoUp)
+{
+    EXPECT_EQ(GMRound(2.5, 0), 3);
+    EXPECT_EQ(GMRound(-2.5, 0), -2);
+    EXPECT_EQ(GMRound(1.005, -2), 1.01);
+    EXPECT_EQ(GMRound(1234.5, 2), 1200);
 }

@@ -1,4 +1,4 @@
-#include "qvcommon/base/envelopes.h"
+#include "qvcommon/geometry/envelopes.h"
 
 #include "qvcommon/geometry/contours.h"
 

@@ -1,4 +1,4 @@
-#include "qvcommon/text/pointstext.h"
+#include "qvcommon/geometry/pointstext.h"
 
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/tokenizer.h"

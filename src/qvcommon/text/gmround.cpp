@@ -1,6 +1,4 @@
-#include "qvcommon/geometry/gmround.h"
-
-#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/text/gmround.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -17,12 +15,4 @@ double GMRound(double value, int exponent)
     if (fraction >= 0.5 || std::abs(fraction - 0.5) < halfSlack)
         whole += 1;
     return exponent < 0 ? whole / base : whole * base;
-}
-
-double GMValueWithCorrection(double value, double correction, int exponent)
-{
-    const auto rounded = [exponent](double figure) {
-        return exponent == GMNoRounding ? figure : GMRound(figure, exponent);
-    };
-    return qv::IsSet(correction) ? rounded(value) - rounded(correction) : rounded(value);
 }

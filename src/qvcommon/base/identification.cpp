@@ -1,4 +1,4 @@
-#include "qvcommon/text/identification.h"
+#include "qvcommon/base/identification.h"
 
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"

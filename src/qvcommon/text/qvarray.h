@@ -2,8 +2,6 @@
 // New code takes std::span or std::vector, both of which accept it.
 #pragma once
 
-#include "qvcommon/base/qvpoint.h"
-
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
@@ -74,10 +72,6 @@ private:
 };
 
 using CQvDoubleArray = CQvArray<double>;
-using CQvPoint2Array = CQvArray<CQvPoint2>;
-using CQvPoint3Array = CQvArray<CQvPoint3>;
-using CQvPoint2ArrayArray = CQvArray<CQvPoint2Array>;
-using CQvPoint3ArrayArray = CQvArray<CQvPoint3Array>;
 
 struct CNameDesc
 {

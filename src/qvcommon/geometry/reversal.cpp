@@ -1,4 +1,4 @@
-#include "qvcommon/clip/reversal.h"
+#include "qvcommon/geometry/reversal.h"
 
 #include "qvcommon/geometry/lines.h"
 

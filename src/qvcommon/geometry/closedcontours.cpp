@@ -1,4 +1,4 @@
-#include "qvcommon/clip/closedcontours.h"
+#include "qvcommon/geometry/closedcontours.h"
 
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/inpoly.h"

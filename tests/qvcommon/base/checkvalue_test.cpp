@@ -1,6 +1,6 @@
-#include "qvcommon/text/checkvalue.h"
+#include "qvcommon/base/checkvalue.h"
+#include "qvcommon/base/identification.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/identification.h"
 
 #include <gtest/gtest.h>
 
