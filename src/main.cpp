@@ -1,7 +1,7 @@
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/keyrules.h"
+#include "qvcontrols/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 

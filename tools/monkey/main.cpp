@@ -2,7 +2,7 @@
 // before it is done, so the last line before a fault says what led to it.
 #include "monkey.h"
 #include "qvcommon/files/paths.h"
-#include "qvcontrols/kit/keyrules.h"
+#include "qvcontrols/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 

@@ -3,7 +3,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/keyrules.h"
+#include "qvcontrols/keyrules.h"
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"

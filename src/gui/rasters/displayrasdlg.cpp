@@ -7,8 +7,8 @@
 #include "qvcommon/text/rtf.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/qvdialog.h"
-#include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/printing/textdlg.h"
 #include "qvimage/codecs/imagefiles.h"
 
 #include <QActionGroup>

@@ -6,7 +6,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"

@@ -7,8 +7,8 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/dialogs/choosecolor.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QCheckBox>

@@ -2,7 +2,7 @@
 
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
 #include <QCheckBox>

@@ -7,8 +7,8 @@
 #include "gui/shell/ucslists.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/qvcombobox.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/cursors.h"
 

@@ -6,7 +6,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/dialogs/textdlg.h"
+#include "qvcontrols/printing/textdlg.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,9 +1,9 @@
 #include "qvcontrols/dialogs/binder.h"
 
 #include "qvcommon/text/numbers.h"
-#include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 
 #include <QLineEdit>
 #include <QSpinBox>

@@ -2,8 +2,6 @@
 // The application object owns it, so a second application object (in tests) begins afresh.
 #pragma once
 
-#include "qvcontrols/dialogs/messagebox.h"
-
 #include <QPointer>
 #include <QString>
 #include <QWidget>
@@ -11,6 +9,9 @@
 #include <filesystem>
 #include <functional>
 #include <vector>
+
+enum class QvButton;
+struct QvBoxOptions;
 
 namespace qv {
 

@@ -4,7 +4,7 @@
 //     const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 #pragma once
 
-#include "qvcontrols/kit/keyrules.h"
+#include "qvcontrols/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 #include "qvcontrols/test/windows.h"

@@ -11,6 +11,7 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 

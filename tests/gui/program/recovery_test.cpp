@@ -3,6 +3,7 @@
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QTemporaryDir>

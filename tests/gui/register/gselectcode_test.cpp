@@ -2,6 +2,7 @@
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 

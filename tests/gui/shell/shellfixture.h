@@ -4,6 +4,7 @@
 #include "gui/shell/selectcodesetdlg.h"
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/files/paths.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QTemporaryDir>

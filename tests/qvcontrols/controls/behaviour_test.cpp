@@ -1,10 +1,11 @@
 #include "qvcontrols/controls/checklistbox.h"
-#include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/datetimectrl.h"
-#include "qvcontrols/controls/hyperlink.h"
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/choosecolor.h"
+#include "qvcontrols/dialogs/colorbutton.h"
+#include "qvcontrols/dialogs/hyperlink.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QAbstractItemView>

@@ -1,5 +1,6 @@
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>

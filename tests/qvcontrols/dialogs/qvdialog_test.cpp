@@ -1,6 +1,6 @@
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/controls/colorbutton.h"
 #include "qvcontrols/controls/datetimectrl.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/program.h"

@@ -1,4 +1,5 @@
 #include "parcellist.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/lists/selectsortcolumnsdlg.h"
 

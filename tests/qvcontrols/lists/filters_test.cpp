@@ -1,4 +1,5 @@
 #include "qvcommon/text/codepage.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/lists/filterdlgs.h"
 #include "qvcontrols/lists/qvfilteredlistctrlex.h"

@@ -1,11 +1,11 @@
 // A gallery of the lists and their dialogs with the data of a village; QV_SHOTS names a folder for the pictures.
 #include "parcellist.h"
 #include "qvcontrols/controls/checktree.h"
-#include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/lists/askforsinglerowdatadlg.h"
 #include "qvcontrols/lists/filterdlgs.h"
 #include "qvcontrols/lists/qvfilteredlistctrlex.h"
 #include "qvcontrols/lists/selectsortcolumnsdlg.h"
+#include "qvcontrols/printing/textdlg.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QMenu>

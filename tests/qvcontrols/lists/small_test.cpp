@@ -1,9 +1,9 @@
 // Controls that few dialogs need: the tree with check boxes, windows for reading, pictures of codes, picking a row.
 #include "qvcontrols/controls/checktree.h"
 #include "qvcontrols/controls/codeimages.h"
-#include "qvcontrols/dialogs/textdlg.h"
 #include "qvcontrols/lists/askforsinglerowdatadlg.h"
 #include "qvcontrols/lists/emptyhint.h"
+#include "qvcontrols/printing/textdlg.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -10,7 +10,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/readable.h"

@@ -1,4 +1,4 @@
-#include "qvcontrols/dialogs/textdlg.h"
+#include "qvcontrols/printing/textdlg.h"
 
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"

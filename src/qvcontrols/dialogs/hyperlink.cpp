@@ -1,4 +1,4 @@
-#include "qvcontrols/controls/hyperlink.h"
+#include "qvcontrols/dialogs/hyperlink.h"
 
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/open.h"

@@ -1,4 +1,4 @@
-#include "qvcontrols/kit/keyrules.h"
+#include "qvcontrols/keyrules.h"
 
 #include "qvcontrols/dialogs/qvdialog.h"
 #include "qvcontrols/kit/program.h"

@@ -1,4 +1,4 @@
-#include "qvcontrols/controls/colorbutton.h"
+#include "qvcontrols/dialogs/colorbutton.h"
 
 #include "qvcontrols/dialogs/choosecolor.h"
 #include "qvcontrols/kit/colours.h"
