@@ -57,14 +57,12 @@ void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
     std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
     const std::size_t lines = objects.size();
     for (std::size_t i = 0; i < lines; ++i)
-        for (const PartList<VERTSTC> list : {database.GetObjectByHandle(objects[i])->Parts().visible,
-                                             database.GetObjectByHandle(objects[i])->Parts().primary})
-            for (const VERTSTC& vertex : list) {
-                const MapObject* point = database.GetVertexPoint(vertex);
-                if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
-                    known.insert(point->handle).second)
-                    objects.push_back(point->handle);
-            }
+        for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().Vertices()) {
+            const MapObject* point = database.GetVertexPoint(vertex);
+            if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
+                known.insert(point->handle).second)
+                objects.push_back(point->handle);
+        }
 }
 
 // Changed points of other databases go along with the lines and areas that stand on them.
@@ -76,14 +74,13 @@ void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
         const MapObject& object = *database.GetObjectByHandle(objects[i]);
         if (object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area)
             continue;
-        for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
-            for (const VERTSTC& vertex : list) {
-                const MapObject* point = database.GetVertexPoint(vertex);
-                if (point && !point->IsVertexPoint() && CategoryOf(*point) != CategoryOf(object) &&
-                    point->flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::Graphic) &&
-                    known.insert(point->handle).second)
-                    objects.push_back(point->handle);
-            }
+        for (const VERTSTC& vertex : object.Parts().Vertices()) {
+            const MapObject* point = database.GetVertexPoint(vertex);
+            if (point && !point->IsVertexPoint() && CategoryOf(*point) != CategoryOf(object) &&
+                point->flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::Graphic) &&
+                known.insert(point->handle).second)
+                objects.push_back(point->handle);
+        }
     }
 }
 

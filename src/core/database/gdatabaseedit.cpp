@@ -97,11 +97,9 @@ void CGDatabase::Content::Refresh(MapObject& object) const
 
 CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
 {
-    for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
-        for (const VERTSTC& vertex : list)
-            if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
-                return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {},
-                                qv::faults::PointIsGone);
+    for (const VERTSTC& vertex : object.Parts().Vertices())
+        if (!FindLive(OBJHANDLE(ObjectKind::Point, vertex.point)))
+            return CQvError("Obiekt ma w definicji punkt, którego nie ma w robocie!"_pl, {}, qv::faults::PointIsGone);
     return {};
 }
 
@@ -242,8 +240,8 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
     Content& content = *content_;
     if (original.Kind() == ObjectKind::None)
         return {};
-    for (const PartList<VERTSTC> list : {original.Parts().visible, original.Parts().primary})
-        if (std::ranges::any_of(list, [this](const VERTSTC& v) { return v.point >= TableSize(ObjectKind::Point); }))
+    for (const VERTSTC& vertex : original.Parts().Vertices())
+        if (vertex.point >= TableSize(ObjectKind::Point))
             return {};
     original.original = {};
     original.flags = original.flags.Without(ObjectFlag::Erased) | ObjectFlag::Original;

@@ -96,8 +96,8 @@ CQvError CheckVertices(Tables& tables)
 {
     const std::size_t points = tables[static_cast<std::size_t>(ObjectKind::Point)].Size();
     const auto errors = GatherFromRecords<CQvError>(tables, [points](const MapObject& object, CQvError& error) {
-        for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
-            if (std::ranges::any_of(list, [points](const VERTSTC& vertex) { return vertex.point >= points; }))
+        for (const VERTSTC& vertex : object.Parts().Vertices())
+            if (vertex.point >= points)
                 error = CQvError("Obiekt nie ma wszystkich wierzchołków!"_pl, object.code->name);
     });
     const auto first = std::ranges::find_if(errors, &CQvError::IsError);

@@ -14,14 +14,6 @@ struct MovedVertex
     std::uint32_t original; // the point's own original version, which still lies there
 };
 
-template <typename Visit>
-void ForEachVertex(const MapObject& object, Visit visit)
-{
-    for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary})
-        for (const VERTSTC& vertex : list)
-            visit(vertex.point);
-}
-
 } // namespace
 
 // Points that were moved here lie elsewhere than the centre has them. The version to go back to stands on their own
@@ -30,11 +22,11 @@ void CGDatabase::Content::SetOriginal(OBJHANDLE handle, MapObject version)
 {
     const MapObject& live = *store.Find(handle);
     std::vector<MovedVertex> moved;
-    ForEachVertex(live, [&](std::uint32_t point) {
-        const MapObject& vertex = *store.Find(OBJHANDLE(ObjectKind::Point, point));
-        if (vertex.IsVertexPoint() && vertex.original)
-            moved.push_back({store.Find(vertex.original)->position, vertex.original.Index()});
-    });
+    for (const VERTSTC& vertex : live.Parts().Vertices()) {
+        const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+        if (point.IsVertexPoint() && point.original)
+            moved.push_back({store.Find(point.original)->position, point.original.Index()});
+    }
     version.EditVertices([&](VERTSTC& vertex) {
         const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
         if (point.IsVertexPoint()) {
@@ -77,10 +69,10 @@ void CGDatabase::Content::ForgetOriginal(OBJHANDLE handle)
 // A plain vertex has no record at the centre: where its line agrees with the centre, the vertex does.
 void CGDatabase::Content::SettleVertices(const MapObject& object)
 {
-    ForEachVertex(object, [&](std::uint32_t index) {
-        MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, index));
+    for (const VERTSTC& vertex : object.Parts().Vertices()) {
+        MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
         if (!point.IsVertexPoint() || !point.original)
-            return;
+            continue;
         const OBJHANDLE original = std::exchange(point.original, {});
         // Neighbours that can still go back keep a point at the former place.
         if (const std::vector<OBJHANDLE> users = store.UsersOfPoint(original.Index()); !users.empty()) {
@@ -91,7 +83,7 @@ void CGDatabase::Content::SettleVertices(const MapObject& object)
         point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
         store.Replace(std::move(point));
         store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
-    });
+    }
 }
 
 CQvError CGDatabase::Content::StoreInstead(OBJHANDLE current, MapObject merged, const MapObject& received)

@@ -53,12 +53,11 @@ std::vector<OBJHANDLE> CGDatabase::Content::PointsOf(const MapObject& object) co
     const auto collect = [&](const MapObject* version) {
         if (!version)
             return;
-        for (const PartList<VERTSTC> list : {version->Parts().visible, version->Parts().primary})
-            for (const VERTSTC& vertex : list) {
-                const OBJHANDLE point(ObjectKind::Point, vertex.point);
-                const OBJHANDLE live = store.LiveVersionOf(point);
-                points.push_back(live ? live : point);
-            }
+        for (const VERTSTC& vertex : version->Parts().Vertices()) {
+            const OBJHANDLE point(ObjectKind::Point, vertex.point);
+            const OBJHANDLE live = store.LiveVersionOf(point);
+            points.push_back(live ? live : point);
+        }
     };
     collect(&object);
     collect(store.Find(object.original));

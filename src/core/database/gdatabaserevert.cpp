@@ -38,15 +38,13 @@ std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
             const std::vector<OBJHANDLE> users = store.UsersOfPoint(object->handle.Index());
             open.insert(open.end(), users.begin(), users.end());
         }
-        for (const PartList<VERTSTC> list : {original.Parts().visible, original.Parts().primary}) {
-            for (const VERTSTC& vertex : list) {
-                const MapObject* point = GetVertexPoint(vertex);
-                const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
-                const MapObject* before = live ? store.Find(live->original) : nullptr;
-                const bool wasRemoved = before && before->active && !live->active;
-                if (before && (wasRemoved || (before == point && IsMoved(live->position, before->position))))
-                    open.push_back(live->handle);
-            }
+        for (const VERTSTC& vertex : original.Parts().Vertices()) {
+            const MapObject* point = GetVertexPoint(vertex);
+            const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
+            const MapObject* before = live ? store.Find(live->original) : nullptr;
+            const bool wasRemoved = before && before->active && !live->active;
+            if (before && (wasRemoved || (before == point && IsMoved(live->position, before->position))))
+                open.push_back(live->handle);
         }
     }
     return {found.begin(), found.end()};

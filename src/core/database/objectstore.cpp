@@ -50,10 +50,8 @@ void ForEachUse(const MapObject& object, Visit visit)
 {
     if (object.flags.Has(ObjectFlag::Erased))
         return;
-    const PartsView parts = object.Parts();
-    for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
-        for (const VERTSTC& vertex : list)
-            visit(vertex.point, object.handle);
+    for (const VERTSTC& vertex : object.Parts().Vertices())
+        visit(vertex.point, object.handle);
 }
 
 std::size_t GridOf(ObjectKind kind)

@@ -5,6 +5,7 @@
 #include "core/database/ownprimitives.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <ranges>
 #include <span>
@@ -62,6 +63,9 @@ struct PartsView
     PartList<DESCPLACESTC> descriptionPlacements;
     PartList<SYMBPLACESTC> symbolPlacements;
     const std::shared_ptr<const CPrimObjContainer>& ownPrimitives = NoPrimitives;
+
+    // Those of both outlines.
+    auto Vertices() const { return std::array{visible, primary} | std::views::join; }
 
     static inline const std::shared_ptr<const CPrimObjContainer> NoPrimitives;
 };

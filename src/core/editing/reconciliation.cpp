@@ -45,10 +45,9 @@ bool HasSameShape(const CGDatabase& database, const MapObject& a, const MapObjec
 void StayOnVertices(const CGDatabase& database, MapObject& received, const MapObject& current)
 {
     std::map<std::pair<double, double>, std::uint32_t> own;
-    for (const PartList<VERTSTC> list : {current.Parts().visible, current.Parts().primary})
-        for (const VERTSTC& vertex : list)
-            if (const MapObject* point = database.GetVertexPoint(vertex); point && point->IsVertexPoint())
-                own.try_emplace({point->position.x, point->position.y}, vertex.point);
+    for (const VERTSTC& vertex : current.Parts().Vertices())
+        if (const MapObject* point = database.GetVertexPoint(vertex); point && point->IsVertexPoint())
+            own.try_emplace({point->position.x, point->position.y}, vertex.point);
     if (own.empty())
         return;
     received.EditVertices([&](VERTSTC& vertex) {

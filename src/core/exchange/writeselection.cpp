@@ -17,12 +17,9 @@ std::vector<OBJHANDLE> qv::ExtendWriteSelection(const CGDatabase& database, std:
                     objects.push_back(entry.other);
     }
     const std::size_t written = growth.vertexPoints ? objects.size() : 0;
-    for (std::size_t i = 0; i < written; ++i) {
-        const PartsView parts = database.GetObjectByHandle(objects[i])->Parts();
-        for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
-            for (const VERTSTC& vertex : list)
-                objects.emplace_back(ObjectKind::Point, vertex.point);
-    }
+    for (std::size_t i = 0; i < written; ++i)
+        for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().Vertices())
+            objects.emplace_back(ObjectKind::Point, vertex.point);
     std::ranges::sort(objects);
     objects.erase(std::ranges::unique(objects).begin(), objects.end());
     return objects;

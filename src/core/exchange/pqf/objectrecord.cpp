@@ -450,11 +450,10 @@ void WriteAttribute(qv::JobWriter& stream, std::string_view field, std::uint32_t
 void WriteLists(qv::JobWriter& stream, const PartsView& parts, const std::vector<OBJRELSTC>& relations,
                 const qv::FileNumbering& numbers)
 {
-    for (const PartList<VERTSTC> list : {parts.visible, parts.primary})
-        for (VERTSTC vertex : list) {
-            vertex.point = numbers.NumberOf({ObjectKind::Point, vertex.point}).Index();
-            TransferVertex(stream, vertex);
-        }
+    for (VERTSTC vertex : parts.Vertices()) {
+        vertex.point = numbers.NumberOf({ObjectKind::Point, vertex.point}).Index();
+        TransferVertex(stream, vertex);
+    }
     for (const OBJRELSTC& entry : relations) {
         const RelationRecord record{numbers.NumberOf(entry.other).Value(), entry.relation->name, entry.otherIsFirst};
         TransferRelation(stream, record);

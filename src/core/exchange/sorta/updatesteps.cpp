@@ -97,10 +97,9 @@ std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHAN
             if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
                 needed.push_back(handle);
         }
-        for (const PartList<VERTSTC> list : {object->Parts().visible, object->Parts().primary})
-            for (const VERTSTC& vertex : list)
-                if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
-                    needed.push_back(point);
+        for (const VERTSTC& vertex : object->Parts().Vertices())
+            if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
+                needed.push_back(point);
     }
     std::ranges::sort(needed);
     needed.erase(std::ranges::unique(needed).begin(), needed.end());
