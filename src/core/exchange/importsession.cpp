@@ -73,11 +73,16 @@ CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvErro
     return {};
 }
 
-// The plain points that were made for an object are of no use without it.
 void qv::ImportSession::LeaveOut(std::string_view reason)
 {
-    tookAll_ = false;
     refusals_.Add(reason);
+    Lose();
+}
+
+// The plain points that were made for an object are of no use without it.
+void qv::ImportSession::Lose()
+{
+    tookAll_ = false;
     for (const OBJHANDLE point : madePoints_)
         target_.EraseNewPoint(point);
     madePoints_.clear();
@@ -397,6 +402,14 @@ CQvError qv::ImportSession::TieRelations()
     return {};
 }
 
+// The live object is there nevertheless.
+void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvError& error)
+{
+    log_.Add(CQvError(error.GetMessage() + " Wersję pierwotną odrzucono."_pl, {}, error.GetCode()), original.line);
+    ++lostOriginals_;
+    Lose();
+}
+
 void qv::ImportSession::StoreOriginals()
 {
     const auto isWanted = [this](const ImportedObject& original) {
@@ -416,11 +429,27 @@ void qv::ImportSession::StoreOriginals()
     // Lines find their points by name. Neighbours stand on one plain point where a common vertex was: the first one
     // that is stored makes that the former place of the moved vertex, where the others would not find it any more.
     std::vector<ImportedObject*> lines;
+    // Some files hold the original version of a point twice, and lines stand on either. Where the second one lies
+    // elsewhere, they get a plain point of its place.
+    std::unordered_set<std::string_view> elsewhere;
+    const auto standOn = [&](const ImportedObject& second) {
+        const MapObject* first = database_.FindByIdentifier(second.object.ValueOf("_identifier"), true);
+        if (first && first->position == second.object.position)
+            known_.Set(second.name, {first->handle});
+        else if (first)
+            elsewhere.insert(second.name);
+    };
     for (ImportedObject& original : originals_) {
-        if (!isWanted(original))
+        if (!isWanted(original)) {
+            standOn(original);
             continue;
+        }
+        for (std::vector<ImportedVertex>* list : {&original.visible, &original.primary})
+            for (ImportedVertex& vertex : *list)
+                if (elsewhere.contains(vertex.point))
+                    vertex.point = {};
         if (const CQvError error = ResolveVertices(original); error.IsError())
-            static_cast<void>(Reject(original, error)); // the live object is there nevertheless
+            LoseOriginal(original, error);
         else if (original.object.Kind() < ObjectKind::Line)
             store(original);
         else
@@ -432,7 +461,11 @@ void qv::ImportSession::StoreOriginals()
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 {
-    return {.found = found, .loaded = loaded_, .alreadyThere = alreadyThere_, .refusals = refusals_.List()};
+    return {.found = found,
+            .loaded = loaded_,
+            .alreadyThere = alreadyThere_,
+            .refusals = refusals_.List(),
+            .lostOriginals = lostOriginals_};
 }
 
 CQvError qv::ImportSession::Finish()

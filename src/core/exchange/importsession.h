@@ -145,6 +145,7 @@ private:
     // An error ends the import.
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
+    void Lose();
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
     void DropRelationsOfSource(MapObject& object) const;
@@ -156,6 +157,7 @@ private:
     CQvError
     ForEachOpenRelations(const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
+    void LoseOriginal(const ImportedObject& original, const CQvError& error);
     void StoreOriginals();
 
     // --- Of an update, see importupdate.cpp
@@ -182,6 +184,7 @@ private:
     std::vector<OBJHANDLE> changed_, received_, chosenAgain_;
     std::size_t loaded_ = 0;
     std::size_t alreadyThere_ = 0;
+    std::size_t lostOriginals_ = 0;
     ReasonCounts refusals_;
     bool tookAll_ = true;
 };

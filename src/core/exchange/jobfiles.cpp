@@ -44,7 +44,7 @@ void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesyst
 
 std::string CountsText(const qv::ReadingReport& report)
 {
-    if (report.CountRefused() > 0)
+    if (report.CountRefused() > 0 || report.lostOriginals > 0)
         return qv::Format("Wczytano %i z %i obiektów."_pl, report.loaded, report.found);
     return qv::FormatInserts(qv::CoreText(1316), report.loaded, report.found);
 }
@@ -114,9 +114,14 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
     if (refused > 0)
         text += "\n\nPominięte obiekty:"_pl + qv::ReasonLines(report.refusals);
+    if (report.lostOriginals > 0)
+        text +=
+            qv::Format("\n\nObiekty, których zmian nie można cofnąć, bo ich wersje pierwotne są w pliku błędne: %i."_pl,
+                       report.lostOriginals);
     if (!report.fileFault.empty())
         text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
-    return refused > 0 || !report.fileFault.empty() ? CQvError::Warning(text) : CQvError(text, {}, 0);
+    return refused > 0 || report.lostOriginals > 0 || !report.fileFault.empty() ? CQvError::Warning(text)
+                                                                                : CQvError(text, {}, 0);
 }
 
 } // namespace
@@ -131,7 +136,9 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
     if (job.database && !job.complete && !job.error.IsError())
-        job.error = CQvError("Nie wczytano wszystkich obiektów z pliku."_pl, ClosingMessage(job.report).GetMessage())
+        job.error = CQvError(job.report.CountRefused() > 0 ? "Nie wczytano wszystkich obiektów z pliku."_pl
+                                                           : "Plik jest niekompletny."_pl,
+                             ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
     else if (job.complete && !job.report.fileFault.empty())
         host.ShowMessage(ClosingMessage(job.report));

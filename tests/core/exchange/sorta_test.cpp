@@ -398,6 +398,29 @@ TEST_F(SortaTest, AnUpdateIsNoJob)
     EXPECT_EQ(database.CountObjects(OBJSEL::All), 0U);
 }
 
+// Lines may stand on either of them.
+TEST_F(SortaTest, TheOriginalVersionOfAPointMayComeTwice)
+{
+    const std::string head = "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"
+                             "A,GEPPGD,1,PL.P,,,1\nB,,5700009,6500000\nC,_identifier=PL.P\n"
+                             "A,GEPPGD,1,66,,,64\nB,,5700000,6500000\nC,_identifier=PL.P\n"_pl;
+    const std::string rest = ",196609\nB,,5700050,6500000,,196609\nB,,5700050,6500040,,196609\n";
+    for (const std::string place : {"5700000,6500000,", "5700001,6500000,"}) {
+        qv::ChecksummedFile sealed(folder / "twice.pqv");
+        ASSERT_FALSE(sealed.Open().IsError());
+        sealed.Write(head + "A,GEPPGD,1,67,,,64\nB,," + place + "\nC,_identifier=PL.P\n" +
+                     "A,GESDZI,3,PL.D,,,1\nB,PL.P,5700009,6500000," + rest + "C,_identifier=PL.D\n" +
+                     "A,GESDZI,3,20,,,64\nB,67," + place + rest + "C,_identifier=PL.D\n");
+        ASSERT_FALSE(sealed.Commit().IsError());
+        const qv::OpenedJob job = Open("twice.pqv");
+        ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
+        const MapObject* parcel = job.database->FindByIdentifier("PL.D", true);
+        ASSERT_NE(parcel, nullptr);
+        const CQvPoint2 corner = job.database->GetVertexPoint(parcel->Parts().visible.front())->position;
+        EXPECT_EQ(qv::Format("%i,%i,", static_cast<int>(corner.x), static_cast<int>(corner.y)), place);
+    }
+}
+
 TEST_F(SortaTest, WhatStandsBehindTheSealIsNotRead)
 {
     AddParcel();
