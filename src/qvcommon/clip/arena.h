@@ -4,8 +4,8 @@
 #include <array>
 #include <cstddef>
 #include <functional>
-#include <memory>
 #include <memory_resource>
+#include <optional>
 #include <vector>
 
 namespace qv::clip {
@@ -13,6 +13,23 @@ namespace qv::clip {
 // Vectors that live no longer than the operation.
 template <typename T>
 using Scratch = std::pmr::vector<T>;
+
+// Memory for large operations, in pages as large as the system has them: to be handed thousands of small ones takes as
+// long as the operation itself.
+class LargeBlock
+{
+public:
+    explicit LargeBlock(std::size_t bytes);
+    ~LargeBlock();
+    LargeBlock(const LargeBlock&) = delete;
+    LargeBlock& operator=(const LargeBlock&) = delete;
+
+    std::byte* Start() const { return start_; }
+
+private:
+    std::byte* start_;
+    std::size_t bytes_;
+};
 
 // One block, taken at once and given back at once, holds all that most operations need. What does not fit is taken from
 // the heap piece by piece.
@@ -23,13 +40,14 @@ public:
     {
         if (vertices > MostNearby) {
             size_ = vertices * BytesForVertex;
-            far_ = std::make_unique_for_overwrite<std::byte[]>(size_);
-            block_ = far_.get();
+            far_.emplace(size_);
+            block_ = far_->Start();
         }
     }
 
 private:
-    static constexpr std::size_t BytesForVertex = 256;
+    // Enough where every edge crosses another one. What stays unused costs nothing.
+    static constexpr std::size_t BytesForVertex = 640;
     static constexpr std::size_t MostNearby = 64;
 
     void* do_allocate(std::size_t bytes, std::size_t alignment) override
@@ -53,7 +71,7 @@ private:
     bool do_is_equal(const std::pmr::memory_resource& other) const noexcept override { return this == &other; }
 
     alignas(std::max_align_t) std::array<std::byte, MostNearby * BytesForVertex> near_; // parcels need no other
-    std::unique_ptr<std::byte[]> far_;
+    std::optional<LargeBlock> far_;
     std::byte* block_ = near_.data();
     std::size_t size_ = near_.size();
     std::size_t used_ = 0;
