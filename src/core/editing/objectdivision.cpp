@@ -75,7 +75,7 @@ qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided
     : database_(database), divided_(divided), kind_(divided.Kind())
 {
     const std::span<const VERTSTC> vertices = database.GetLiveObject(divided)->TopologyVertices();
-    outline_ = VerticesToPolyline(database, vertices, kind_, UsualArcStep);
+    outline_ = VerticesToPolyline(database, vertices, kind_, FineArcStep);
     for (const VERTSTC& vertex : vertices) {
         const MapObject* point = database.GetVertexPoint(vertex);
         // A line that a file gave such marks has a single contour nevertheless.
@@ -189,14 +189,29 @@ bool qv::ObjectDivision::SnapToBoundary(std::vector<Contour>& contours, Vertex& 
 bool qv::ObjectDivision::CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
 {
     const Vertex &from = line[line.size() - 2], &to = line.back();
-    const auto isEnd = [&](const Vertex& vertex) { return Coincide(vertex, from) || Coincide(vertex, to); };
-    for (const Contour& contour : contours)
-        for (std::size_t i = 1; i < contour.vertices.size(); ++i) {
-            const Vertex &a = contour.vertices[i - 1], &b = contour.vertices[i];
-            if (!isEnd(a) && !isEnd(b) &&
-                GMInters(from.place, to.place, a.place, b.place, GMLineMode::Segments).meeting == GMMeeting::Crossing)
+    const auto isEnd = [&](const CQvPoint3& place) {
+        return place.EqualsXY(from.place, SamePlace) || place.EqualsXY(to.place, SamePlace);
+    };
+    for (const Contour& contour : contours) {
+        const QvPoints3 sides = GMArcPoly2Poly(ToPoints(contour), FineArcStep);
+        for (std::size_t i = 1; i < sides.size(); ++i)
+            if (!isEnd(sides[i - 1]) && !isEnd(sides[i]) &&
+                GMInters(from.place, to.place, sides[i - 1], sides[i], GMLineMode::Segments).meeting ==
+                    GMMeeting::Crossing)
                 return true;
-        }
+    }
+    return false;
+}
+
+bool qv::ObjectDivision::IsArcAt(const std::vector<Contour>& contours, const CQvPoint2& place) const
+{
+    for (const Contour& contour : contours) {
+        const QvPoints3 sides = GMArcPoly2Poly(ToPoints(contour), FineArcStep);
+        for (std::size_t i = 1; i < sides.size(); ++i)
+            if ((sides[i - 1].flags | sides[i].flags).Has(VertexFlag::OnArc) &&
+                GMCheckPntInLineSect(sides[i - 1], sides[i], place, database_.GetSettings().checkPrecision))
+                return true;
+    }
     return false;
 }
 
@@ -266,6 +281,9 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     std::vector<Vertex> line = line_;
     Vertex vertex{position, point ? static_cast<std::int32_t>(point.Index()) : -1, {}};
     const bool isOnBoundary = SnapToBoundary(contours, vertex);
+    const CQvError arcStays("Łuku nie można podzielić. Wskaż jego początek lub koniec."_pl);
+    if (!isOnBoundary && IsArcAt(contours, position))
+        return arcStays;
     if (line.empty() && !isOnBoundary)
         return CQvError("Wskazany punkt znajduje się zbyt daleko od granicy dzielonego obiektu!"_pl,
                         "Aby trafić dokładnie w granicę, wybierz Wskazywanie > Bliski lub Punkt."_pl);
@@ -277,7 +295,7 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     for (const Contour& contour : contours) {
         const auto index = line.size() == 1 || cut ? IndexOf(contour, vertex) : std::nullopt;
         if (index && *index > 0 && contour.vertices[*index - 1].flags.Has(VertexFlag::ArcStart))
-            return CQvError("Łuku nie można podzielić. Wskaż jego początek lub koniec."_pl);
+            return arcStays;
     }
     if (IsArea() && cut && LeavesNothing(contours[*cut], line))
         return CQvError("Linia podziału biegnie po granicy dzielonego obiektu!"_pl);

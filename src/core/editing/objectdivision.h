@@ -65,6 +65,7 @@ private:
     bool SnapToBoundary(std::vector<Contour>& contours, Vertex& vertex) const;
     CQvError CheckLine(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
     bool CrossesContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
+    bool IsArcAt(const std::vector<Contour>& contours, const CQvPoint2& place) const;
     bool AreNeighbours(const std::vector<Contour>& contours, const Vertex& a, const Vertex& b) const;
     bool ReturnsToContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const;
     std::optional<std::size_t> FindCutContour(const std::vector<Contour>& contours,

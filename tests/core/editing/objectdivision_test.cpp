@@ -129,14 +129,17 @@ TEST_F(ObjectDivisionTest, PointsThatDoNotFitAreRefused)
         const char* refusal;
     };
     constexpr const char* WithHole = "0+ 1 2 3 0 4- 5 6 7 4";
-    AddCorner(0, 50); // 8
+    constexpr const char* WithArc = "0+( 9 1 2 3 0"; // it bulges into the parcel
+    AddCorner(0, 50);                                // 8
+    AddCorner(30, 50);
     for (const Case& c :
          {Case{WithHole, {{20, 20}}, "zbyt daleko"}, Case{WithHole, {{0, 50}, {100, 50}}, "krzy"},
           Case{WithHole, {{0, 0}, {0, 100}}, "kolejno"}, Case{WithHole, {{0, 0}, {20, 10}, {20, 10}}, "Powt"},
           Case{WithHole, {{0, 0}, {20, 10}, {30, 30}, {20, 10}}, "wybrany punkt"},
           Case{WithHole, {{0, 0}, {40, 40}, {30, 50}, {40, 60}}, "wybrany punkt"},
           Case{WithHole, {{0, 0}, {-20, 50}}, "poza obszarem"}, Case{"0+ 8 1 2 3 0", {{0, 0}, {0, 100}}, "po granicy"},
-          Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}}) {
+          Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}, Case{WithArc, {{24.19, 25}}, "uk"},
+          Case{WithArc, {{5, 0}, {65, 100}}, "krzy"}}) {
         ObjectDivision division = Begin("PARCEL", c.vertices);
         const QvPoints2 before = division.GetLine();
         EXPECT_THAT(Draw(division, c.line), HasSubstr(c.refusal));
