@@ -5,6 +5,7 @@
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
+#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -70,6 +71,10 @@ public:
                 std::string oldSystem)
         : database_(database), transformation_(transformation), change_(change), oldSystem_(std::move(oldSystem))
     {
+        database.ForEachObject(OBJSEL::Points, [this](const MapObject& point) {
+            if (const auto place = AuxiliaryPlace(point))
+                known_.try_emplace({point.position.x, point.position.y}, *place);
+        });
     }
 
     // False: some place of it lies outside of what can be transformed.
@@ -85,12 +90,15 @@ public:
     }
 
 private:
-    std::optional<CQvPoint2> Place(const MapObject& point) const
+    // Points of one place stay in one place: the corner of a building on a boundary goes along with its point.
+    std::optional<CQvPoint2> Place(const CQvPoint2& place) const
     {
-        const auto tie = transformation_.ties.find({point.position.x, point.position.y});
-        const bool isTied = tie != transformation_.ties.end() &&
-                            (tie->second.point == point.handle || point.flags.Has(ObjectFlag::Original));
-        return isTied ? tie->second.target : Move(point.position);
+        if (const auto tie = transformation_.ties.find({place.x, place.y}); tie != transformation_.ties.end())
+            return tie->second.target;
+        const auto moved = Move(place);
+        const auto known = moved ? known_.find({place.x, place.y}) : known_.end();
+        return known != known_.end() && CQvPoint3(known->second).EqualsXY(*moved, qv::SamePlace) ? known->second
+                                                                                                 : moved;
     }
 
     std::optional<CQvPoint2> Move(const CQvPoint2& place) const
@@ -106,7 +114,7 @@ private:
         if (point.position.IsNull())
             return true; // some objects are known before they are surveyed
         const CQvPoint2 oldPlace = point.position;
-        const auto place = Place(point);
+        const auto place = Place(oldPlace);
         if (!place)
             return false;
         point.position = *place;
@@ -120,13 +128,21 @@ private:
         return true;
     }
 
-    void ExchangeAuxiliary(MapObject& point, const CQvPoint2& oldPlace, const std::string& oldHeight) const
+    // Where the point is known to be in the target system, when that is to hold.
+    std::optional<CQvPoint2> AuxiliaryPlace(const MapObject& point) const
     {
         const auto x = qv::ParseReal(point.ValueOf("_aux_X")), y = qv::ParseReal(point.ValueOf("_aux_Y"));
-        const bool isKnown = x && y;
-        if (change_.takesAuxiliary && isKnown &&
-            qv::EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), change_.target.GetName())) {
-            point.position = {*x, *y};
+        if (!change_.takesAuxiliary || !x || !y ||
+            !qv::EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), change_.target.GetName()))
+            return {};
+        return CQvPoint2{*x, *y};
+    }
+
+    void ExchangeAuxiliary(MapObject& point, const CQvPoint2& oldPlace, const std::string& oldHeight) const
+    {
+        const bool isKnown = qv::ParseReal(point.ValueOf("_aux_X")) && qv::ParseReal(point.ValueOf("_aux_Y"));
+        if (const auto place = AuxiliaryPlace(point)) {
+            point.position = *place;
             // Who knows only the place there knows nothing against the height.
             if (const std::string height(point.ValueOf("_aux_H")); !height.empty())
                 SetAttrValue(database_, point, "_H", height);
@@ -174,6 +190,7 @@ private:
     const qv::JobTransformation& transformation_;
     const qv::SystemChange& change_;
     std::string oldSystem_;
+    std::map<std::pair<double, double>, CQvPoint2> known_; // places in the target system, by those before
 };
 
 // Lines and areas have no heights, so they stay as they are.

@@ -15,7 +15,8 @@ namespace qv {
 struct JobTransformation
 {
     PointTransformation places; // none: only heights change
-    // Points of the map that were given both places go exactly there, by their place before.
+    // Points of the map that were given both places go exactly there, by their place before, and what else stands
+    // there.
     struct Tie
     {
         OBJHANDLE point;

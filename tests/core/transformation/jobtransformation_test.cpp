@@ -104,7 +104,7 @@ TEST_F(JobTransformationTest, TiedPointsGoExactlyWhereTheyBelong)
     ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
     EXPECT_EQ(Get(stone).position, (CQvPoint2{700'000.03, 500'000.04}));
     EXPECT_EQ(Get(Get(stone).original).position, Get(stone).position);
-    EXPECT_EQ(Get(corner).position, (CQvPoint2{700'000, 500'000}));
+    EXPECT_EQ(Get(corner).position, Get(stone).position); // what stood in one place stays together
 }
 
 TEST_F(JobTransformationTest, PointsThatWouldLeaveTheSystemAreCountedBefore)
