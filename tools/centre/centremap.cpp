@@ -3,6 +3,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 namespace {
@@ -27,13 +28,12 @@ std::string_view CutLine(std::string_view& text)
     return line;
 }
 
-std::vector<std::string> Fields(std::string_view line)
+// The rest of a long line may hold commas of its own.
+std::array<std::string_view, 8> Fields(std::string_view line)
 {
-    constexpr std::size_t most = 8; // the rest of a long line may hold commas of its own
-    std::vector<std::string> fields;
-    while (!line.empty() && fields.size() < most)
-        fields.emplace_back(Cut(line, ','));
-    fields.resize(most);
+    std::array<std::string_view, 8> fields;
+    for (std::string_view& field : fields)
+        field = Cut(line, ',');
     return fields;
 }
 
@@ -69,22 +69,23 @@ void CentreMap::TakeObjects(std::string_view text, std::map<std::string, Object>
         if (line.starts_with('['))
             return;
         if (line.starts_with("A,")) {
-            const std::vector<std::string> fields = Fields(line);
+            const auto fields = Fields(line);
             name = fields[3];
             const bool isLive = (Number(fields[6]) & originalVersion) == 0;
             object = isLive ? &objects[name] : nullptr;
             if (object)
-                *object = {fields[1], fields[2], {}};
+                *object = {std::string(fields[1]), std::string(fields[2]), {}};
         } else if (!object || line.empty() || line.starts_with("; ")) {
             continue;
         } else if (line.starts_with("C,_version_number=")) {
             object->version = std::max(1, Number(line.substr(line.find('=') + 1)));
         } else if (line.starts_with("C,_counter=")) {
             object->counter = Number(line.substr(line.find('=') + 1));
-        } else if (const std::vector<std::string> fields = Fields(line);
-                   line.starts_with("E,") && !fields[2].ends_with(".v")) {
-            const bool otherIsFirst = fields[3] == "1";
-            relations.insert({fields[2], otherIsFirst ? fields[1] : name, otherIsFirst ? name : fields[1]});
+        } else if (const auto fields = Fields(line); line.starts_with("E,") && !fields[2].ends_with(".v")) {
+            std::string first = name, second(fields[1]);
+            if (fields[3] == "1")
+                first.swap(second);
+            relations.emplace(fields[2], std::move(first), std::move(second));
         } else {
             object->lines.emplace_back(line);
         }
@@ -126,19 +127,32 @@ std::string CentreMap::PlaceOf(const std::string& point) const
         std::ranges::find_if(found->second.lines, [](const std::string& line) { return line.starts_with("B,"); });
     if (vertex == found->second.lines.end())
         return {};
-    const std::vector<std::string> fields = Fields(*vertex);
+    const auto fields = Fields(*vertex);
     return Joined({fields[2], ",", fields[3]});
 }
 
-std::string CentreMap::ObjectText(const std::string& identifier) const
+// The lines of the relations, by object.
+std::map<std::string, std::string> CentreMap::RelationTexts() const
+{
+    std::map<std::string, std::string> texts;
+    for (const auto& [name, first, second] : relations_) {
+        texts[first] += Joined({"E,", second, ",", name, ",0\n"});
+        if (second != first)
+            texts[second] += Joined({"E,", first, ",", name, ",1\n"});
+    }
+    return texts;
+}
+
+std::string CentreMap::ObjectText(const std::string& identifier, const std::string& relations) const
 {
     const Object& object = objects_.at(identifier);
     std::string text = Joined({"A,", object.code, ",", object.type, ",", identifier, ",,,\n"});
     bool hasIdentifier = false;
     for (const std::string& line : object.lines) {
         hasIdentifier |= line.starts_with("C,_identifier=");
-        const std::vector<std::string> fields = Fields(line);
-        const std::string place = line.starts_with("B,") && !IsPointLike(object.type) ? PlaceOf(fields[1]) : "";
+        const auto fields = Fields(line);
+        const bool isVertex = line.starts_with("B,") && !IsPointLike(object.type);
+        const std::string place = isVertex ? PlaceOf(std::string(fields[1])) : std::string();
         // A named vertex lies where its point lies now.
         text += place.empty() ? line : Joined({"B,", fields[1], ",", place, ",", fields[4], ",", fields[5]});
         text += '\n';
@@ -147,11 +161,7 @@ std::string CentreMap::ObjectText(const std::string& identifier) const
         text += Joined({"C,_identifier=", identifier, "\n"});
     text += Joined(
         {"C,_version_number=", std::to_string(object.version), "\nC,_counter=", std::to_string(object.counter), "\n"});
-    for (const auto& [name, first, second] : relations_)
-        if (first == identifier || second == identifier)
-            text +=
-                Joined({"E,", first == identifier ? second : first, ",", name, first == identifier ? ",0\n" : ",1\n"});
-    return text + "\n";
+    return text + relations + "\n";
 }
 
 std::string CentreMap::Header(std::string_view date, bool isUpdate) const
@@ -192,8 +202,9 @@ std::string CentreMap::JobText() const
     for (const std::string& identifier : deleted_)
         text += identifier + "\n";
     text += "\n[OBIEKTY]\n";
+    std::map<std::string, std::string> relations = RelationTexts();
     for (const auto& [identifier, object] : objects_)
-        text += ObjectText(identifier);
+        text += ObjectText(identifier, relations[identifier]);
     return text;
 }
 
@@ -231,8 +242,9 @@ std::string CentreMap::UpdateText(const Update& update, std::string_view date) c
     for (const std::string& identifier : update.deleted)
         text += Joined({"I=", identifier, "\n"});
     text += "\n[OBIEKTY]\n";
+    std::map<std::string, std::string> relations = RelationTexts();
     for (const std::string& identifier : update.objects)
-        text += ObjectText(identifier);
+        text += ObjectText(identifier, relations[identifier]);
     return text;
 }
 
@@ -252,7 +264,7 @@ void CentreMap::Erase(const std::string& identifier)
         for (auto& [user, object] : objects_) {
             bool isUser = false;
             for (std::string& line : object.lines)
-                if (const std::vector<std::string> fields = Fields(line);
+                if (const auto fields = Fields(line);
                     user != identifier && line.starts_with("B,") && fields[1] == identifier) {
                     line = Joined({"B,,", place, ",", fields[4], ",", fields[5]});
                     isUser = true;
@@ -322,12 +334,15 @@ bool CentreMap::MovePoint(const std::string& identifier, double north, double ea
         return false;
     for (std::string& line : found->second.lines)
         if (line.starts_with("B,")) {
-            const std::vector<std::string> fields = Fields(line);
+            const auto fields = Fields(line);
             char place[64];
-            char* end =
-                std::to_chars(place, std::end(place), std::stod(fields[2]) + north, std::chars_format::fixed, 3).ptr;
+            char* end = std::to_chars(place, std::end(place), std::stod(std::string(fields[2])) + north,
+                                      std::chars_format::fixed, 3)
+                            .ptr;
             *end++ = ',';
-            end = std::to_chars(end, std::end(place), std::stod(fields[3]) + east, std::chars_format::fixed, 3).ptr;
+            end = std::to_chars(end, std::end(place), std::stod(std::string(fields[3])) + east,
+                                std::chars_format::fixed, 3)
+                      .ptr;
             line = Joined({"B,", fields[1], ",", std::string_view(place, end), ",", fields[4], ",", fields[5]});
             Renew(identifier);
             return true;

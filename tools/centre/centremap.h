@@ -50,7 +50,8 @@ private:
 
     void TakeObjects(std::string_view text, std::map<std::string, Object>& objects,
                      std::set<Relation>& relations) const;
-    std::string ObjectText(const std::string& identifier) const;
+    std::map<std::string, std::string> RelationTexts() const;
+    std::string ObjectText(const std::string& identifier, const std::string& relations) const;
     std::string PlaceOf(const std::string& point) const; // "x,y"; empty for what is no point
     std::string Header(std::string_view date, bool isUpdate) const;
     void Renew(const std::string& identifier);

@@ -48,6 +48,9 @@ qv::LineValues::LineValues(std::string_view line) : line_(line)
 {
     // A last value that opens a quote without closing it is no value, but Rest may still ask for its text.
     Tokenizer tokenizer(line);
+    const auto most = static_cast<std::size_t>(std::ranges::count(line, ',')) + 1;
+    starts_.reserve(most);
+    values_.reserve(most);
     while (tokenizer.GetPosition() < line.size()) {
         starts_.push_back(tokenizer.GetPosition());
         std::optional<std::string> value = tokenizer.StrTokQuot(',');

@@ -110,6 +110,8 @@ TEST_F(JobFileTest, DamageNeverCountsAsSuccess)
     const auto path = folder / "job.pqf", damaged = folder / "damaged.pqf";
     ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
     const std::string whole = Content(path);
+    PutSmallRegister({"PKTZAL", "GESDZI", "GEPPGK"});
+    ASSERT_TRUE(Open(path).complete) << Open(path).error.GetMessageExt();
     for (const std::size_t length :
          {std::size_t(0), std::size_t(5), std::size_t(566), whole.size() / 2, whole.size() - 1}) {
         ASSERT_FALSE(qv::WriteWholeFile(damaged, whole.substr(0, length)).IsError());
@@ -167,6 +169,8 @@ TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
     const auto path = folder / "job.pqf";
     ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
     const std::string whole = Content(path);
+    PutSmallRegister({"PKTZAL", "GESDZI", "GEPPGK"});
+    ASSERT_TRUE(Open(path).complete) << Open(path).error.GetMessageExt();
     std::vector<std::size_t> bytes(567 - 511);
     std::iota(bytes.begin(), bytes.end(), 511);
     bytes.push_back(3); // the version

@@ -5,7 +5,10 @@
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/register/offices.h"
+#include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/tokenizer.h"
 
 #include <QTemporaryDir>
 
@@ -63,6 +66,30 @@ protected:
     {
         return qv::OpenJobFile(
             path, {}, [](const qv::CodeSetWish& wish) { return wish; }, host);
+    }
+
+    // Opening a small job takes as long as its register does. Who opens hundreds puts one beside them that has only the
+    // tables of these codes.
+    void PutSmallRegister(std::initializer_list<std::string_view> codeNames) const
+    {
+        std::string text, table, small;
+        EXPECT_FALSE(qv::ReadWholeFile(codes->GetRegisterFile(), text).IsError());
+        bool isNeeded = true;
+        qv::LineReader reader(text);
+        for (std::string_view line; reader.Next(line);) {
+            if (line.starts_with("GRUPA=") || line.starts_with("KATEGORIA=") || line.starts_with("RELACJA=")) {
+                small += isNeeded ? table : std::string();
+                table.clear();
+                isNeeded = !line.starts_with("GRUPA=");
+            }
+            table.append(line).append("\n");
+            isNeeded = isNeeded || (line.starts_with("KOD=") && std::ranges::any_of(codeNames, [&](auto name) {
+                                        return GetNumWord(line, 2, ',') == name;
+                                    }));
+        }
+        small += isNeeded ? table : std::string();
+        std::filesystem::copy(codes->GetRegisterFile().parent_path(), folder);
+        EXPECT_FALSE(qv::WriteWholeFile(folder / "QvOrvex.ini", small).IsError());
     }
 
     static constexpr int office = 4;

@@ -198,10 +198,7 @@ protected:
     {
         const std::filesystem::path path = folder / "opened.wsd";
         EXPECT_FALSE(qv::WriteWholeFile(path, text).IsError());
-        const auto choose = [this](const qv::CodeSetWish&) {
-            return qv::CodeSetWish{codes->GetRegisterFile(), office};
-        };
-        const qv::OpenedJob opened = qv::OpenJobFile(path, {}, choose, host);
+        const qv::OpenedJob opened = Open(path);
         EXPECT_TRUE(opened.database) << opened.error.GetMessage();
         return opened.database ? Described(*opened.database) : std::string();
     }
@@ -224,6 +221,8 @@ TEST_F(NewJobTest, TakesAllAtOnceWhatItWouldTakeOneByOne)
 // From a vertex on that has a number in place of coordinates, the objects of such a file go one by one.
 TEST_F(NewJobTest, ABatchFileMayGoBothWays)
 {
+    PutSmallRegister({"GEPPGD", "GEPPGO", "GEPNAR", "USPPRE", "GUPKST", "PKTZAL", "GESDZI", "GESBUD", "GESWER",
+                      "GULWOP", "GULEWN", "BOLJEZ", "GELULI", "GOIDOK"});
     int files = 0;
     for (unsigned seed = 0; seed < 40; ++seed) {
         CGDatabase job(*codes);

@@ -77,8 +77,15 @@ const qv::FieldNames::Meaning* qv::FieldNames::Find(std::string_view name) const
     return found == meanings_.end() ? nullptr : &found->second;
 }
 
-qv::FieldNamesOfCodes::FieldNamesOfCodes(const CGCodeRegister& codeRegister)
+qv::FieldNamesOfCodes::FieldNamesOfCodes(const CGCodeRegister& codeRegister) : codeRegister_(codeRegister)
 {
     for (const auto& code : codeRegister.GetCodes())
-        names_.try_emplace(code.get(), codeRegister, *code);
+        codes_[code.get()];
+}
+
+const qv::FieldNames& qv::FieldNamesOfCodes::operator[](const CODESTC& code) const
+{
+    OfCode& asked = codes_.at(&code);
+    std::call_once(asked.isAsked, [&] { asked.names.emplace(codeRegister_, code); });
+    return *asked.names;
 }

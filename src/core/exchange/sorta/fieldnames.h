@@ -6,6 +6,8 @@
 #include "qvcommon/text/polish.h"
 
 #include <cstdint>
+#include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -51,15 +53,23 @@ private:
     std::unordered_map<std::string, Meaning, HashNoCase, SameNoCase> meanings_;
 };
 
-// Of all codes, made once for a file.
+// Of all codes. Those of a code are made when its first object asks for them, since most files hold few codes; several
+// threads may ask.
 class FieldNamesOfCodes
 {
 public:
     explicit FieldNamesOfCodes(const CGCodeRegister& codeRegister);
-    const FieldNames& operator[](const CODESTC& code) const { return names_.at(&code); }
+    const FieldNames& operator[](const CODESTC& code) const;
 
 private:
-    std::unordered_map<const CODESTC*, FieldNames> names_;
+    struct OfCode
+    {
+        std::once_flag isAsked;
+        std::optional<FieldNames> names;
+    };
+
+    const CGCodeRegister& codeRegister_;
+    mutable std::unordered_map<const CODESTC*, OfCode> codes_;
 };
 
 } // namespace qv
