@@ -7,6 +7,7 @@
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
+#include "reportpage.h"
 #include "reportwindow.h"
 
 #include <QApplication>
@@ -34,13 +35,13 @@ Arguments Read(const QStringList& given)
     return arguments;
 }
 
-// This window needs seconds for what a browser shows at once.
+// This window needs seconds for what a browser shows at once, but for one long list.
 bool IsForBrowser(const fs::path& file)
 {
     constexpr std::uintmax_t largest = 5'000'000;
     std::error_code missing;
     const std::uintmax_t size = fs::file_size(file, missing);
-    return !missing && size > largest &&
+    return !missing && size > largest && !ReportPage::IsQuick(file) &&
            QvAskYesNo(u"Raport jest duży (%1 MB). Otworzyć go w przeglądarce internetowej?\n\n"
                       "W tym oknie pokaże się po dłuższej chwili."_s.arg(size / 1'000'000));
 }

@@ -7,10 +7,12 @@
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/progress/workwindow.h"
 #include "tableborders.h"
+#include "tablerows.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QCoreApplication>
 #include <QImageReader>
+#include <QMimeData>
 #include <QPainter>
 #include <QPrinter>
 #include <QRegularExpression>
@@ -120,6 +122,8 @@ void CopyContent(const QTextDocument& from, QTextDocument& to)
     whole.endEditBlock();
 }
 
+constexpr QChar PlaceOfTable(0xE000); // no report has this sign
+
 } // namespace
 
 ReportPage::ReportPage(QWidget* parent) : QTextBrowser(parent), usualPointSize_(font().pointSizeF())
@@ -151,12 +155,28 @@ CQvError ReportPage::Load(const fs::path& file)
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
     const QString text = AsInBrowsers(Decoded(page));
+    table_ = nullptr;
+    if (auto table = LongTable::TakeFrom(text)) {
+        table_ = std::make_shared<const LongTable>(std::move(*table));
+        Show(table_->before + u"<p>"_s + PlaceOfTable + u"</p>"_s + table_->after);
+        return {};
+    }
     if (const QString beginning = BeginningOf(text); beginning.size() < text.size()) {
         Show(beginning);
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
     Show(text);
     return {};
+}
+
+bool ReportPage::IsQuick(const fs::path& file)
+{
+    constexpr qsizetype shortPage = 1'000'000;
+    std::string page;
+    if (qv::ReadWholeFile(file, page).IsError())
+        return false;
+    const auto table = LongTable::TakeFrom(AsInBrowsers(Decoded(page)));
+    return table && table->before.size() + table->after.size() < shortPage;
 }
 
 void ReportPage::Show(const QString& text)
@@ -168,6 +188,12 @@ void ReportPage::Show(const QString& text)
     report.setHtml(WithBreaksInColumns(text));
     GiveEachLineToOneCell(report);
     FitPictures(report, lineWrapColumnOrWidth() - 2 * document()->documentMargin());
+    delete rows_;
+    if (table_) {
+        rows_ = new TableRows(table_, *document());
+        QTextCursor place = report.find(PlaceOfTable);
+        TableRows::Insert(place, *table_);
+    }
     CopyContent(report, *document());
 }
 
@@ -184,6 +210,27 @@ QVariant ReportPage::loadResource(int type, const QUrl& address)
         return nothing;
     const QImage picture = QImageReader(qv::PathToQt(file)).read();
     return picture.isNull() ? nothing : picture;
+}
+
+// A row of a long table is one sign of the document.
+QMimeData* ReportPage::createMimeDataFromSelection() const
+{
+    if (!rows_)
+        return QTextBrowser::createMimeDataFromSelection();
+    const QTextCursor selected = textCursor();
+    QStringList lines;
+    for (QTextBlock block = document()->findBlock(selected.selectionStart());
+         block.isValid() && block.position() < selected.selectionEnd(); block = block.next()) {
+        const int start = std::max(0, selected.selectionStart() - block.position());
+        const auto row = rows_->RowAt(block);
+        lines += row ? rows_->TextOf(*row)
+                     : block.text().sliced(
+                           start, std::min<qsizetype>(block.text().size(), selected.selectionEnd() - block.position()) -
+                                      start);
+    }
+    auto* const copied = new QMimeData;
+    copied->setText(lines.join(u'\n').replace(QChar::Nbsp, u' '));
+    return copied;
 }
 
 // The wheel with Ctrl would give sizes that the menu does not know.
@@ -226,14 +273,22 @@ CQvError ReportPage::Print(QPrinter& printer) const
     pages->setDefaultFont(document()->defaultFont());
     pages->setDefaultTextOption(document()->defaultTextOption());
     pages->setDocumentMargin(0);
-    pages->setPageSize(paper);
     pages->documentLayout()->setPaintDevice(&printer);
+    TableRows* const rows = table_ ? new TableRows(table_, *pages) : nullptr;
+    qreal head = 0; // of a long table; it stands on every page that the table goes on to
+    const auto enlargePages = [&](qreal factor) {
+        paper *= factor;
+        pages->setPageSize(paper);
+        head = rows ? rows->HeadHeight() : 0;
+        pages->setPageSize({paper.width(), paper.height() - head});
+    };
+    enlargePages(1);
     CopyContent(*document(), *pages);
     constexpr qreal dotsOfPictures = 96; // in an inch; the layout enlarges them for the printer
     FitPictures(*pages, paper.width() * dotsOfPictures / printer.logicalDpiX());
     const qreal shrink = std::min<qreal>(1, paper.width() / pages->size().width());
     if (shrink < 1)
-        pages->setPageSize(paper /= shrink);
+        enlargePages(1 / shrink);
     work.BeginStep(u"Drukowanie stron..."_s);
     for (int page = 0; page < pages->pageCount(); ++page) {
         if (!work.Progress(100.0 * page / pages->pageCount())) {
@@ -242,9 +297,16 @@ CQvError ReportPage::Print(QPrinter& printer) const
         }
         if (page > 0 && !printer.newPage())
             return qv::PrinterNotReady();
-        const QRectF part(0, page * paper.height(), paper.width(), paper.height());
+        const QRectF part({0, page * pages->pageSize().height()}, pages->pageSize());
         painter.save();
         painter.scale(shrink, shrink);
+        if (rows && page > 0) {
+            const int first = pages->documentLayout()->hitTest(part.topLeft() + QPointF(1, 1), Qt::FuzzyHit);
+            if (rows->RowAt(pages->findBlock(first)).value_or(-1) >= 0) {
+                rows->DrawHead(painter, {0, 0});
+                painter.translate(0, head);
+            }
+        }
         painter.translate(0, -part.top());
         QAbstractTextDocumentLayout::PaintContext context;
         context.clip = part;

@@ -3,11 +3,15 @@
 
 #include "qvcommon/base/qverror.h"
 
+#include <QPointer>
 #include <QTextBrowser>
 
 #include <filesystem>
+#include <memory>
 
 class QPrinter;
+class TableRows;
+struct LongTable;
 
 class ReportPage : public QTextBrowser
 {
@@ -26,6 +30,8 @@ public:
     explicit ReportPage(QWidget* parent = nullptr);
 
     CQvError Load(const std::filesystem::path& file);
+    // Is there little in the page but one plain list?
+    static bool IsQuick(const std::filesystem::path& file);
     TextSize GetTextSize() const { return textSize_; }
     void SetTextSize(TextSize size);
     // Does it need the paper's long side?
@@ -36,11 +42,14 @@ public:
 protected:
     QVariant loadResource(int type, const QUrl& address) override;
     void wheelEvent(QWheelEvent* event) override;
+    QMimeData* createMimeDataFromSelection() const override;
 
 private:
     void Show(const QString& text);
 
     std::filesystem::path folder_;
+    std::shared_ptr<const LongTable> table_; // none: the document holds all of the page itself
+    QPointer<TableRows> rows_;
     const qreal usualPointSize_;
     TextSize textSize_ = TextSize::Middle;
 };

@@ -7,6 +7,7 @@
 #include "qvcontrols/test/windows.h"
 #include "reportwindow.h"
 
+#include <QClipboard>
 #include <QPrinter>
 #include <QTextTable>
 
@@ -78,6 +79,40 @@ TEST_F(ReportViewer, PrintsAllPages)
     EXPECT_FALSE(page.IsWide());
     Print(page, shots + u"/raport.pdf"_s);
     EXPECT_GT(QFileInfo(shots + u"/raport.pdf"_s).size(), 10'000);
+}
+
+// Long lists are drawn by the program, short ones by Qt.
+TEST_F(ReportViewer, LongListsLookLikeShortOnes)
+{
+    using Border = CQvReport::Border;
+    const auto pictureOf = [this](int rows) {
+        CQvReport report("Wykaz");
+        report.PutText("Wykaz działek"_pl);
+        report.Table();
+        report.Row(CQvReport::HeaderGrey);
+        for (const char* label : {"Nr", "X [m]", "Opis"})
+            report.Cell(label, {.across = CQvReport::Centre});
+        for (int i = 0; i < rows; ++i) {
+            const auto borders = i % 3 == 0 ? Border::Sides | Border::Top : qv::Flags(Border::Sides);
+            report.Row();
+            report.Cell(i % 100, {.borders = borders});
+            report.Cell(5'600'000.25 + i % 100, 2, {.across = CQvReport::Right, .borders = borders});
+            report.Cell(i % 7 ? "a<b & \"c\"" : std::string(40, 'd') + " " + std::string(60, 'e') + " f g h",
+                        {.borders = borders, .colour = qv::Colour::FromRgb(255, 230, 150)});
+        }
+        report.PutText("Koniec");
+        EXPECT_FALSE(report.GetResult(Path("lista.html")).IsError());
+        ReportPage page;
+        page.resize(800, 600);
+        EXPECT_FALSE(page.Load(Path("lista.html")).IsError());
+        Print(page, qv::PathToQt(Path("lista.pdf")));
+        page.selectAll();
+        page.copy();
+        EXPECT_EQ(QGuiApplication::clipboard()->text().contains(u"\n7\t5600007.25\t"_s), rows > 500);
+        page.moveCursor(QTextCursor::Start);
+        return page.viewport()->grab(QRect(0, 0, 780, 500)).toImage();
+    };
+    EXPECT_EQ(pictureOf(100), pictureOf(1000));
 }
 
 TEST_F(ReportViewer, WideTablesTakeTheLongSideOfThePaper)
