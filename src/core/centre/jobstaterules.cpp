@@ -21,6 +21,22 @@ enum : int
     ControlPassed = 4
 };
 
+std::vector<OBJHANDLE> FindMarked(const CGDatabase& database, ObjectFlags marks)
+{
+    std::vector<OBJHANDLE> objects;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(marks))
+            objects.push_back(object.handle);
+    });
+    return objects;
+}
+
+void ExchangeMark(CGDatabase& database, ObjectFlag from, ObjectFlag to)
+{
+    for (const OBJHANDLE object : FindMarked(database, from))
+        database.SetObjectFlags(object, from, to);
+}
+
 } // namespace
 
 const char* qv::GetKergStateName(int state)
@@ -56,6 +72,7 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;
         reaction.endsSubmission = isNew;
+        reaction.returnsAccepted = isNew && reported.stage == known.stage;
     } else if (state == JobState::InVerification || state == JobState::InControl)
         reaction.endsSubmission = true;
     if (!submission.IsNull() && !reaction.endsSubmission) {
@@ -88,15 +105,11 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
     if (reaction.takesExported)
         database.AcceptExported();
     if (reaction.returnsExported)
-        for (const auto& [changed, exported] : ExportMarks) {
-            std::vector<OBJHANDLE> objects;
-            database.ForEachObject(OBJSEL::All, [&, mark = exported](const MapObject& object) {
-                if (object.flags.Has(mark))
-                    objects.push_back(object.handle);
-            });
-            for (const OBJHANDLE object : objects)
-                database.SetObjectFlags(object, exported, changed);
-        }
+        for (const auto& [changed, exported] : ExportMarks)
+            ExchangeMark(database, exported, changed);
+    // Else something was handed in since then, and that was rejected.
+    if (reaction.returnsAccepted && FindMarked(database, AnyExportedChange).empty())
+        ExchangeMark(database, ObjectFlag::Accepted, ObjectFlag::ChangedExported);
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
     // A job that was only looked at must not ask to be saved.

@@ -28,6 +28,7 @@ struct StateReaction
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it
     bool returnsExported = false;   // nobody delivered the export in time: its objects count as changed again
+    bool returnsAccepted = false;   // of two checks the stage passed only the first: it is to be corrected whole
     bool endsCorrection = false;
 };
 

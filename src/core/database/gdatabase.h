@@ -161,6 +161,9 @@ public:
     // An original version that a file brings along. It stays as it is, and is tied to the live object, which may
     // come later, by their common identifier.
     OBJHANDLE AddOriginalVersion(MapObject original);
+    // Files have no records for plain vertices. Where the live version of an object stands on another one than its
+    // original version, that is the same one, moved: neighbours on it go back together.
+    void LinkMovedVertices(std::span<const OBJHANDLE> objects);
     OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
     // The plain vertex points that `edit` adds belong to an edit that is not finished: while only such points come and
     // go, the job counts as unchanged. Gives them.

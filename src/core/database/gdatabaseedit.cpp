@@ -194,10 +194,53 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
         content_->draftPoints.erase(point);
 }
 
-// Exchange files have no records for plain vertices: those that only one version has are the same ones, moved.
-void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObject& original)
+// The original version of the line stands on another plain vertex, there.
+bool CGDatabase::Content::SawItMove(OBJHANDLE user, std::uint32_t vertex, const CQvPoint2& from) const
 {
-    const auto onlyIn = [this](PartList<VERTSTC> vertices, PartList<VERTSTC> others) {
+    const MapObject* original = store.Find(store.Find(user)->original);
+    if (!original)
+        return false;
+    bool stoodThere = false;
+    for (const PartList<VERTSTC> list : {original->Parts().visible, original->Parts().primary})
+        for (const VERTSTC& one : list) {
+            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, one.point));
+            if (one.point == vertex)
+                return false;
+            stoodThere |= point.IsVertexPoint() && point.position == from;
+        }
+    return stoodThere;
+}
+
+// Gives whether the two plain vertices are one that was moved: then all lines on it saw that.
+bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJHANDLE before)
+{
+    MapObject point = *store.Find(now);
+    const MapObject& former = *store.Find(before);
+    if (!former.IsLive() || !IsMoved(point.position, former.position))
+        return false;
+    if (const MapObject* known = store.Find(point.original)) {
+        if (known->position != former.position)
+            return false;
+        ReplaceVertex(original, before.Index(), known->handle.Index());
+        EraseIfUnused(before);
+        return true;
+    }
+    const auto isLive = [this](OBJHANDLE user) { return store.Find(user)->IsLive(); };
+    const std::vector<OBJHANDLE> users = store.UsersOfPoint(now.Index());
+    if (std::ranges::any_of(store.UsersOfPoint(before.Index()), isLive) ||
+        !std::ranges::all_of(
+            users, [&](OBJHANDLE user) { return !isLive(user) || SawItMove(user, now.Index(), former.position); }))
+        return false;
+    store.SetFlags(before, former.flags | ObjectFlag::Original);
+    point.original = before;
+    store.Replace(std::move(point));
+    return true;
+}
+
+void CGDatabase::LinkMovedVertices(std::span<const OBJHANDLE> objects)
+{
+    const qv::ObjectStore& store = content_->store;
+    const auto onlyIn = [&store](PartList<VERTSTC> vertices, PartList<VERTSTC> others) {
         std::vector<OBJHANDLE> points;
         for (const VERTSTC& vertex : vertices) {
             const OBJHANDLE point(ObjectKind::Point, vertex.point);
@@ -207,26 +250,31 @@ void CGDatabase::Content::LinkMovedVertices(const MapObject& live, const MapObje
         }
         return points;
     };
-    for (const auto list : {&PartsView::visible, &PartsView::primary}) {
-        const std::vector<OBJHANDLE> now = onlyIn(live.Parts().*list, original.Parts().*list),
-                                     before = onlyIn(original.Parts().*list, live.Parts().*list);
-        for (std::size_t i = 0; i < now.size() && now.size() == before.size(); ++i) {
-            MapObject point = *store.Find(now[i]);
-            const MapObject& former = *store.Find(before[i]);
-            if (!former.IsLive() || !IsMoved(point.position, former.position))
+    Operation operation = content_->Begin();
+    for (const OBJHANDLE handle : objects)
+        for (const auto list : {&PartsView::visible, &PartsView::primary}) {
+            const MapObject* live = content_->FindLive(handle);
+            const MapObject* original = live ? store.Find(live->original) : nullptr;
+            if (!original)
                 continue;
-            const MapObject* known = store.Find(point.original);
-            if (known && known->position == former.position) {
-                ReplaceVertex(original.handle, before[i].Index(), known->handle.Index());
-                EraseIfUnused(before[i]);
-            } else if (!known && std::ranges::none_of(store.UsersOfPoint(before[i].Index()),
-                                                      [this](OBJHANDLE user) { return store.Find(user)->IsLive(); })) {
-                store.SetFlags(before[i], former.flags | ObjectFlag::Original);
-                point.original = before[i];
-                store.Replace(std::move(point));
+            const OBJHANDLE version = original->handle;
+            const std::vector<OBJHANDLE> former = onlyIn(original->Parts().*list, live->Parts().*list);
+            std::vector<OBJHANDLE> now = onlyIn(live->Parts().*list, original->Parts().*list);
+            std::erase_if(now, [&](OBJHANDLE point) { // are linked already
+                return std::ranges::find(former, store.Find(point)->original) != former.end();
+            });
+            for (const OBJHANDLE before : former) {
+                // Others may have been set beside it.
+                const CQvPoint2 place = store.Find(before)->position;
+                const auto nearest = std::ranges::min_element(now, {}, [&](OBJHANDLE point) {
+                    const CQvPoint2 there = store.Find(point)->position;
+                    return std::hypot(there.x - place.x, there.y - place.y);
+                });
+                if (nearest != now.end() && content_->LinkMovedVertex(version, *nearest, before))
+                    now.erase(nearest);
             }
         }
-    }
+    operation.Commit();
 }
 
 bool CGDatabase::IsUnusedDraft(OBJHANDLE point) const
@@ -252,7 +300,6 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
         MapObject linked = *live;
         linked.original = handle;
         content.store.Replace(std::move(linked));
-        content.LinkMovedVertices(*live, *content.store.Find(handle));
     }
     operation.Commit();
     return handle;
@@ -288,7 +335,8 @@ void CGDatabase::Content::MakeOriginal(OBJHANDLE handle)
     MapObject copy = MakeVersionBefore(object);
     MapObject linked = object;
     linked.original = store.Append(std::move(copy));
-    linked.flags = linked.flags.Without(ObjectFlag::Accepted); // the change to come is not
+    // The centre knows the object, but not the change to come.
+    linked.flags = linked.flags.Without(ObjectFlag::Accepted | ObjectFlag::Entered);
     store.Replace(std::move(linked));
 }
 

@@ -1,7 +1,9 @@
 // What may be done with an object: the rights of its code, and what depends on it.
 #include "core/coretext.h"
+#include "core/database/exportmarks.h"
 #include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/jobbinding.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
@@ -11,10 +13,14 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
     if (!object.code)
         return {};
     const CodeRights own = object.code->settings.rights;
-    // What the centre has can be removed, but never erased: it would come back with the next update.
-    if (object.flags.Has(ObjectFlag::Entered))
+    // What the centre has, or is about to accept, can be removed, but never erased: it would come back with the next
+    // update.
+    if (object.flags.Has(ObjectFlag::Entered)) {
+        const bool isHandedIn = object.flags.HasAny(qv::AnyExportedChange) && !IsRejected(GetJob());
         return (own & CodeRight::Insert) | CodeRight::Edit | CodeRight::Remove |
-               (object.flags.Has(ObjectFlag::Accepted) || object.original ? CodeRights() : CodeRight::Erase);
+               (isHandedIn || object.flags.Has(ObjectFlag::Accepted) || object.original ? CodeRights()
+                                                                                        : CodeRight::Erase);
+    }
     return own & (CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
 }
 

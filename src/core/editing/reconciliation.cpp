@@ -206,10 +206,13 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
     if (!original)
         return;
     const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); };
-    std::vector<OBJRELSTC> known = database.GetKnownRelations(*object), relations = object->Parts().relations;
-    std::ranges::sort(known, {}, keyOf);
+    std::vector<OBJRELSTC> before = database.GetKnownRelations(*object), relations = object->Parts().relations;
+    std::ranges::sort(before, {}, keyOf);
     std::ranges::sort(relations, {}, keyOf);
-    database.SettleMarks(handle, {.data = !HasSameData(database, *original, *object),
+    // What became of it at the centre is of another kind, and nothing to go back to.
+    const std::string_view known = original->ValueOf("_counter"), newest = object->ValueOf("_counter");
+    const bool isOtherThere = !known.empty() && !newest.empty() && known != newest;
+    database.SettleMarks(handle, {.data = isOtherThere || !HasSameData(database, *original, *object),
                                   .drawing = !HasSameDrawing(*original, *object),
-                                  .relations = !std::ranges::equal(known, relations, {}, keyOf, keyOf)});
+                                  .relations = !std::ranges::equal(before, relations, {}, keyOf, keyOf)});
 }

@@ -127,7 +127,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return Reject(imported, imported.error);
     if (policy_.normalizesVertices && !target_.HasWaiting())
         imported.object = Normalized(database_, std::move(imported.object));
-    if (policy_.isUpdate && stored)
+    if (stored && MeetsWork(*stored))
         return StoreNewerVersion(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
@@ -215,7 +215,6 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     const bool isCounted = known && !known->isUnchanged;
     KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
-    next.flags |= stored.flags & policy_.keptFlags;
     KeepWhatFormatLacks(next, stored);
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
@@ -280,13 +279,11 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
 
 // --- Relations
 
-void qv::ImportSession::DropRelationsOfSource(MapObject& object) const
+bool qv::ImportSession::LeadsToSource(const OBJRELSTC& relation) const
 {
-    std::erase_if(object.EditParts().relations, [this](const OBJRELSTC& entry) {
-        const MapObject* other = database_.GetLiveObject(entry.other);
-        const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
-        return !identifier.empty() && (known_.Find(identifier) || policy_.objectsOfSource.contains(identifier));
-    });
+    const MapObject* other = database_.GetLiveObject(relation.other);
+    const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
+    return !identifier.empty() && (known_.Find(identifier) || policy_.objectsOfSource.contains(identifier));
 }
 
 std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
@@ -344,16 +341,17 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
 }
 
 CQvError qv::ImportSession::ForEachOpenRelations(
+    const std::vector<OpenRelations>& relations,
     const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle)
 {
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     database_.SetChangeTracking(false);
-    for (std::size_t i = 0; i < openRelations_.size(); ++i) {
+    for (std::size_t i = 0; i < relations.size(); ++i) {
         constexpr std::size_t objectsBetweenReports = 1000;
         if (i % objectsBetweenReports == 0 &&
-            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(openRelations_.size())))
+            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(relations.size())))
             return StoppedByUser();
-        const OpenRelations& open = openRelations_[i];
+        const OpenRelations& open = relations[i];
         const MapObject* stored = target_.GetLiveObject(open.owner);
         if (!stored)
             continue;
@@ -376,12 +374,13 @@ CQvError qv::ImportSession::TakeWaiting()
 CQvError qv::ImportSession::TieRelations()
 {
     std::vector<OBJHANDLE> partners; // that the file did not change itself
-    CQvError error = ForEachOpenRelations([&](const OpenRelations& open, const MapObject&) {
+    CQvError error = ForEachOpenRelations(openRelations_, [&](const OpenRelations& open, const MapObject&) {
         return target_.ChangeRelations(open.owner, [&](MapObject& object) {
             std::vector<OBJRELSTC> before;
             if (open.isReplaced) {
                 before = object.Parts().relations;
-                DropRelationsOfSource(object);
+                std::erase_if(object.EditParts().relations,
+                              [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
             }
             const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
             if (object.Parts().relations != before) // else they only came back
@@ -455,8 +454,14 @@ void qv::ImportSession::StoreOriginals()
         else
             lines.push_back(&original);
     }
-    for (ImportedObject* line : lines)
+    std::vector<OBJHANDLE> withOriginals;
+    for (ImportedObject* line : lines) {
+        const std::string identifier(line->object.ValueOf("_identifier"));
         store(*line);
+        if (const MapObject* live = database_.FindByIdentifier(identifier))
+            withOriginals.push_back(live->handle);
+    }
+    database_.LinkMovedVertices(withOriginals);
 }
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
@@ -474,7 +479,9 @@ CQvError qv::ImportSession::Finish()
         if (CQvError error = Store(std::move(object), true); error.IsError())
             return error.SetErrFileAndLine();
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
-    if (CQvError error = policy_.isUpdate ? ReconcileRelations() : TieRelations(); error.IsError())
+    if (CQvError error = ReconcileRelations(metRelations_); error.IsError())
+        return error.SetErrFileAndLine();
+    if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     StoreOriginals();
     if (!policy_.tracksChanges && !policy_.isUpdate)

@@ -70,8 +70,8 @@ struct ImportPolicy
     bool usesCommonVertexCode = false;
     // The file has the relations of its objects; otherwise a replaced object keeps its own.
     bool bringsRelations = true;
-    // What a stored object keeps when a newer version takes its place.
-    ObjectFlags keptFlags;
+    // The file is the centre's: where the surveyor changed an object, too, both versions meet as in an update.
+    bool comesFromCentre = false;
     // What the format has no room for stays with a stored object, too.
     bool holdsAllPlaces = true;   // of labels and symbols, in every scale
     bool holdsRepetitions = true; // of values, and the reasons for having none
@@ -104,7 +104,7 @@ public:
     ReadingReport Report(std::size_t found) const;
     // False when an object of the file is missing now.
     bool TookAll() const { return tookAll_; }
-    // --- Of an update
+    // --- Of an update, and of other files of the centre where they meet the surveyor's work
     // What is new or was changed without asking the surveyor.
     const std::vector<OBJHANDLE>& Changed() const { return changed_; }
     const std::vector<OBJHANDLE>& Received() const { return received_; }
@@ -148,24 +148,27 @@ private:
     void Lose();
     CQvError CheckRight(const MapObject& object, CodeRight right) const;
 
-    void DropRelationsOfSource(MapObject& object) const;
+    bool LeadsToSource(const OBJRELSTC& relation) const;
     // Nothing when the other object or the relation is unknown, or when the register forbids it.
     std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
     // Gives the objects at the other end that the file did not change itself.
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
     // Each object with relations to settle, once all objects are there; an error ends it.
     CQvError
-    ForEachOpenRelations(const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
+    ForEachOpenRelations(const std::vector<OpenRelations>& relations,
+                         const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
     void LoseOriginal(const ImportedObject& original, const CQvError& error);
     void StoreOriginals();
 
     // --- Of an update, see importupdate.cpp
     static bool IsVersionOf(const MapObject& received, const MapObject& stored);
+    // The surveyor's work on the stored object stays when the centre's newer version comes.
+    bool MeetsWork(const MapObject& stored) const;
     CQvError StoreNewerVersion(const MapObject& stored, ImportedObject& imported);
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
-    CQvError ReconcileRelations();
+    CQvError ReconcileRelations(const std::vector<OpenRelations>& relations);
 
     CGDatabase& database_;
     ImportPolicy policy_;
@@ -176,7 +179,8 @@ private:
     PooledText now_;
     ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
-    std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
+    std::vector<OpenRelations> metRelations_; // of objects where the centre's version met the surveyor's
+    std::vector<ImportedObject> originals_;   // their relations lead to objects that may come later
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored

@@ -88,8 +88,17 @@ bool qv::ImportSession::IsVersionOf(const MapObject& received, const MapObject& 
                                });
 }
 
+bool qv::ImportSession::MeetsWork(const MapObject& stored) const
+{
+    return policy_.isUpdate ||
+           (policy_.comesFromCentre && (stored.original || stored.flags.HasAny(AnyChange | AnyExportedChange)));
+}
+
 CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedObject& imported)
 {
+    if (CQvError refused = CheckRight(stored, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
+        refused.IsError())
+        return refused.SetErrFileAndLine();
     const MapObject* original = database_.GetLiveObject(stored.original);
     const MapObject& known = original ? *original : stored;
     KeepHiddenNumbers(imported.object, known);
@@ -113,7 +122,7 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
         changed_.push_back(there.value);
     if (isHandedIn && givesUp)
         chosenAgain_.push_back(there.value);
-    openRelations_.push_back({there.value, true, std::move(imported.relations)});
+    (policy_.isUpdate ? openRelations_ : metRelations_).push_back({there.value, true, std::move(imported.relations)});
     return {};
 }
 
@@ -122,8 +131,9 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
 {
     // The file says nothing of these.
     std::vector<OBJRELSTC> received = database_.GetKnownRelations(object);
-    const auto isReplaced = [&object](const OBJRELSTC& entry) {
-        return IsRelationReplacedOnUpdate(object.code->name, entry.relation->name);
+    const auto isReplaced = [&](const OBJRELSTC& entry) {
+        return policy_.isUpdate ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name)
+                                : LeadsToSource(entry);
     };
     std::erase_if(received, isReplaced);
     for (const ImportedRelation& wanted : relations)
@@ -133,9 +143,9 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
     return received;
 }
 
-CQvError qv::ImportSession::ReconcileRelations()
+CQvError qv::ImportSession::ReconcileRelations(const std::vector<OpenRelations>& all)
 {
-    return ForEachOpenRelations([this](const OpenRelations& open, const MapObject& stored) -> CQvError {
+    return ForEachOpenRelations(all, [this](const OpenRelations& open, const MapObject& stored) -> CQvError {
         std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
         std::vector<OBJRELSTC> received = FindReceivedRelations(stored, open.relations);
         MapObject object = stored;

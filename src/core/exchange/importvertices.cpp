@@ -96,16 +96,17 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
 qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
 {
     const KnownObject* known = known_.Find(vertex.point);
-    const MapObject* point = known              ? target_.GetLiveObject(known->handle)
-                             : policy_.isUpdate ? target_.FindByIdentifier(vertex.point) // came earlier
-                                                : nullptr;
+    const bool mayBeInJob = policy_.isUpdate || policy_.comesFromCentre; // it came earlier
+    const MapObject* point = known        ? target_.GetLiveObject(known->handle)
+                             : mayBeInJob ? target_.FindByIdentifier(vertex.point)
+                                          : nullptr;
     if (!point || point->code->type != CodeType::Point)
         return {};
     const bool isThere = std::abs(point->position.x - vertex.position.x) <= sameNamedPoint &&
                          std::abs(point->position.y - vertex.position.y) <= sameNamedPoint &&
                          HasHeight(*point, vertex.height, sameNamedPoint);
     // The surveyor may have moved it, which is no matter of the lines on it.
-    if (!isThere && !policy_.isUpdate)
+    if (!isThere && !MeetsWork(*point))
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
 }

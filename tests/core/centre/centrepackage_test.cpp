@@ -229,6 +229,35 @@ TEST_F(CentrePackage, OfACorrectedStageHoldsTheChangedPointsUnderItsLines)
     }
 }
 
+// The centre checks twice: the files first, then the work.
+TEST_F(CentrePackage, IsCorrectedWholeWhenOnlyTheFirstOfTwoChecksWasPassed)
+{
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    database.SetObjectFlags(points[0], ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    JobData job = database.GetJob();
+    std::tie(job.stage, job.state) = std::pair(1, int(JobState::InControl));
+    database.SetJob(job);
+    for (const int state : {4, int(JobState::InVerification), int(JobState::VerificationFailed)}) {
+        const qv::CentreState known{1, database.GetJob().state}, reported{1, state};
+        ApplyState(database, reported, ReactToState(known, reported, {}, time), true);
+    }
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
+}
+
+// Else it would come back with the accepted stage.
+TEST_F(CentrePackage, KeepsNewObjectsFromBeingErasedUntilItIsRejected)
+{
+    const OBJHANDLE made = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700020, 6500000}));
+    const auto canErase = [&] { return !database.CheckEraseObject(*database.GetLiveObject(made), true).IsError(); };
+    EXPECT_TRUE(canErase());
+    database.SetObjectFlags(made, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    EXPECT_FALSE(canErase());
+    JobData job = database.GetJob();
+    std::tie(job.stage, job.state) = std::pair(1, int(JobState::VerificationFailed));
+    database.SetJob(job);
+    EXPECT_TRUE(canErase());
+}
+
 TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
 {
     const OBJHANDLE point = points[0];

@@ -130,6 +130,59 @@ TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
     EXPECT_EQ(Find("PL.H")->ValueOf("_version_number"), "5");
 }
 
+// He handed in a number and took that back, the centre accepted it and then made something else of the point.
+TEST_F(UpdateImport, APointThatTheSurveyorKeepsWhereTheCentreHasALineGoesIntoTheNextPackage)
+{
+    const auto setNumber = [&](const char* number) {
+        MapObject changed = *Find("PL.A");
+        Set(changed, "_number", number);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    };
+    setNumber("9");
+    setNumber("A");
+    database.SetObjectFlags(Find("PL.A")->handle, {}, ObjectFlag::Accepted);
+    MapObject line(*codes->GetCodeByName("GULKSP"));
+    line.EditParts().visible = {{centre.AddVertexPoint({5700100, 6500000}).Index(), {}},
+                                {centre.AddVertexPoint({5700200, 6500000}).Index(), {}}};
+    for (const auto& [field, value] : {std::pair("_identifier", "PL.A"), {"_version_number", "2"}, {"_counter", "2"}})
+        Set(line, field, value);
+    ASSERT_TRUE(centre.AddObject(std::move(line)));
+    WriteUpdate();
+    user.keepsOwn = true;
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    ASSERT_EQ(Find("PL.A")->Kind(), ObjectKind::Point);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+}
+
+// The centre can also deliver its objects whole, once more or for a larger area.
+TEST_F(UpdateImport, AnotherDeliveryLeavesTheSurveyorsWork)
+{
+    MapObject changed = *Find("PL.A");
+    Set(changed, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    ASSERT_FALSE(database.MovePoint(Find("PL.B")->handle, {5700111, 6500000}).IsError());
+    for (const char* name : {"A", "B", "C"})
+        AddFromCentre(centre, name, "2", 5700500 + name[0]);
+    centre.SetChangeTracking(false);
+    for (const char* name : {"PL.A", "PL.B", "PL.C"}) {
+        MapObject newer = *centre.FindByIdentifier(name);
+        Set(newer, "_modification_date", "2100-01-01");
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(newer)).IsError());
+    }
+    ASSERT_FALSE(qv::SaveJobFile(centre, folder / "delivery.pqv", {}, host).IsError());
+    user.keepsOwn = true;
+    ASSERT_FALSE(qv::ImportFile(database, folder / "delivery.pqv", user).IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
+    EXPECT_EQ(user.merges, 1); // both moved B
+    EXPECT_EQ(Find("PL.C")->position.x, 5700500 + 'C');
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+    EXPECT_FALSE(Find("PL.C")->flags.Has(ObjectFlag::Changed));
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.A")->handle}}).IsError());
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+    EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;
@@ -378,14 +431,22 @@ TEST_F(UpdateImport, NeighboursGoBackTogetherAlsoAfterSavingAsPqv)
     }
     database.SetChangeTracking(true);
     ASSERT_FALSE(database.MovePoint(corner, {5700701, 6500010}).IsError());
-    MapObject second = *Find("PL.2"); // no longer stands on it
-    second.EditParts().visible.erase(second.EditParts().visible.begin() + 1);
-    ASSERT_FALSE(database.CommitObjectChange(std::move(second)).IsError());
     const auto countReverted = [](const CGDatabase& job) {
         return job.CollectRevertSet(job.FindByIdentifier("PL.2")->handle).size();
     };
-    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
-    const qv::OpenedJob opened = Open(folder / "job.pqv");
-    ASSERT_TRUE(opened.complete);
-    EXPECT_EQ(countReverted(*opened.database), countReverted(database));
+    const auto expectSameAfterSaving = [&] {
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
+        const qv::OpenedJob opened = Open(folder / "job.pqv");
+        ASSERT_TRUE(opened.complete);
+        EXPECT_EQ(countReverted(*opened.database), countReverted(database));
+    };
+    MapObject first = *Find("PL.1"); // gets a vertex beside it
+    first.EditParts().visible.insert(first.EditParts().visible.begin() + 1,
+                                     {AddCorner(5700700.5, 6500005).Index(), {}});
+    ASSERT_FALSE(database.CommitObjectChange(std::move(first)).IsError());
+    expectSameAfterSaving();
+    MapObject second = *Find("PL.2"); // no longer stands on it
+    second.EditParts().visible.erase(second.EditParts().visible.begin() + 1);
+    ASSERT_FALSE(database.CommitObjectChange(std::move(second)).IsError());
+    expectSameAfterSaving();
 }

@@ -173,6 +173,15 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     return outcome;
 }
 
+// The marks tell what still differs from the centre.
+void SettleReceived(CGDatabase& database, Outcome& outcome)
+{
+    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
+    outcome.report.changed.insert(outcome.report.changed.end(), restored.begin(), restored.end());
+    for (const OBJHANDLE object : outcome.chosenAgain)
+        qv::MarkAsChangedAgain(database, object);
+}
+
 // --- Opening
 
 qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(const SortaFile& file, const std::filesystem::path& path,
@@ -234,9 +243,7 @@ qv::ImportPolicy PolicyForImport(const SortaFile& file)
     policy.addMode = {!isExport, true};
     policy.tracksChanges = policy.normalizesVertices = !comesFromCentre;
     policy.trustsNames = policy.holdsAllPlaces = isExport;
-    if (comesFromCentre)
-        policy.keptFlags =
-            ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::RelationChanged | ObjectFlag::Graphic;
+    policy.comesFromCentre = comesFromCentre;
     if (file.isSealed)
         policy.objectsOfSource = file.header.objectsOfSource;
     return policy;
@@ -340,11 +347,8 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
     if (erased.IsError())
         return erased.error;
+    SettleReceived(database, outcome);
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
-    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
-    changed.insert(changed.end(), restored.begin(), restored.end());
-    for (const OBJHANDLE object : outcome.chosenAgain)
-        qv::MarkAsChangedAgain(database, object);
     if (file.header.hasAddresses) {
         const auto poorer = qv::FitToAddresses(database);
         if (poorer.IsError())
@@ -430,6 +434,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
+    SettleReceived(database, outcome);
     transaction.Commit();
     return std::move(outcome.report);
 }

@@ -108,6 +108,7 @@ std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHAN
     received.insert(received.end(), needed.begin(), needed.end());
     for (const OBJHANDLE object : received)
         MarkWhatDiffers(database, object);
+    database.LinkMovedVertices(received);
     return needed;
 }
 
