@@ -6,6 +6,7 @@
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -108,7 +109,10 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
         for (const auto& [changed, exported] : ExportMarks)
             ExchangeMark(database, exported, changed);
     // Else something was handed in since then, and that was rejected.
-    if (reaction.returnsAccepted && FindMarked(database, AnyExportedChange).empty())
+    const auto isAccepted = [&database](OBJHANDLE object) {
+        return database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Accepted);
+    };
+    if (reaction.returnsAccepted && std::ranges::all_of(FindMarked(database, AnyExportedChange), isAccepted))
         ExchangeMark(database, ObjectFlag::Accepted, ObjectFlag::ChangedExported);
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();

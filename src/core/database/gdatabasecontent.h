@@ -100,7 +100,7 @@ struct CGDatabase::Content
     // The object as it is now, to be kept while it changes.
     MapObject MakeVersionBefore(const MapObject& object) const;
     void MakeOriginal(OBJHANDLE handle);
-    bool SawItMove(OBJHANDLE user, std::uint32_t vertex, const CQvPoint2& from) const;
+    bool MaySeeItMoved(const MapObject& user, std::uint32_t vertex, const CQvPoint2& from) const;
     bool LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJHANDLE before);
     void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
     // Before the point moves: whoever stands on it gets an original version, and all of these name the point's own

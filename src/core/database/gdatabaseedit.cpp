@@ -194,12 +194,12 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
         content_->draftPoints.erase(point);
 }
 
-// The original version of the line stands on another plain vertex, there.
-bool CGDatabase::Content::SawItMove(OBJHANDLE user, std::uint32_t vertex, const CQvPoint2& from) const
+// What was drawn here may be younger than the move; all others on the vertex have a version that stands where it was.
+bool CGDatabase::Content::MaySeeItMoved(const MapObject& user, std::uint32_t vertex, const CQvPoint2& from) const
 {
-    const MapObject* original = store.Find(store.Find(user)->original);
+    const MapObject* original = store.Find(user.original);
     if (!original)
-        return false;
+        return user.flags.Has(ObjectFlag::Entered);
     bool stoodThere = false;
     for (const PartList<VERTSTC> list : {original->Parts().visible, original->Parts().primary})
         for (const VERTSTC& one : list) {
@@ -226,10 +226,11 @@ bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJ
         return true;
     }
     const auto isLive = [this](OBJHANDLE user) { return store.Find(user)->IsLive(); };
-    const std::vector<OBJHANDLE> users = store.UsersOfPoint(now.Index());
+    const auto mayBeMoved = [&](OBJHANDLE user) {
+        return !isLive(user) || MaySeeItMoved(*store.Find(user), now.Index(), former.position);
+    };
     if (std::ranges::any_of(store.UsersOfPoint(before.Index()), isLive) ||
-        !std::ranges::all_of(
-            users, [&](OBJHANDLE user) { return !isLive(user) || SawItMove(user, now.Index(), former.position); }))
+        !std::ranges::all_of(store.UsersOfPoint(now.Index()), mayBeMoved))
         return false;
     store.SetFlags(before, former.flags | ObjectFlag::Original);
     point.original = before;

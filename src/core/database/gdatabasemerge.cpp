@@ -110,8 +110,9 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
     if (!stored || !merged.code)
         return CQvError(qv::CoreText(6050)).SetErrFileAndLine();
     Transaction transaction(*this);
-    // The centre knows the object, whoever entered it.
-    content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered | ObjectFlag::Accepted));
+    // The centre knows the object, whoever entered it, and this is what it made of an accepted stage.
+    const ObjectFlags answered = stored->flags.Has(ObjectFlag::Accepted) ? qv::AnyExportedChange : ObjectFlags();
+    content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered | ObjectFlag::Accepted | answered));
     merged.flags = stored->flags;
     const bool tracked = std::exchange(content.tracksChanges, false);
     CQvError error;
@@ -177,11 +178,14 @@ void CGDatabase::AcceptExported()
         if (object.flags.HasAny(qv::AnyExportedChange))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
-    // What was changed since then still counts from the version before. Plain vertices follow their lines.
+    // What was changed since then still counts from the version before, and its marks tell what the centre took of it
+    // until that comes back. Plain vertices follow their lines.
     std::erase_if(accepted, [&](const Accepted& one) {
         const MapObject& object = *content.store.Find(one.object);
-        content.store.SetFlags(one.object, object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted);
-        return object.flags.HasAny(AnyChange) || object.IsVertexPoint();
+        const bool isAhead = object.flags.HasAny(AnyChange), isPlain = object.IsVertexPoint();
+        const ObjectFlags settled = isAhead && !isPlain ? ObjectFlag::RelationChangedExported : qv::AnyExportedChange;
+        content.store.SetFlags(one.object, object.flags.Without(settled) | ObjectFlag::Accepted);
+        return isAhead || isPlain;
     });
     for (Accepted& one : accepted)
         SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);

@@ -59,7 +59,7 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     MapObject restored = *store.Find(originalHandle);
     restored.handle = handle;
     restored.original = {};
-    restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange);
+    restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange | qv::AnyExportedChange);
     if (!restored.Parts().attributes.empty())
         SetFieldText(owner, restored, "_version_number", changed.ValueOf("_version_number"));
     restored.EditVertices([this](VERTSTC& vertex) {

@@ -140,8 +140,12 @@ bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObjec
         ownData |= isOwn && (!difference.IsStatus() || isTheirs);
         theirData |= isTheirs;
     }
-    // What he changed after handing it in may be to go back to what the original version says.
-    const bool isAhead = current.flags.Has(ObjectFlag::Accepted) && (theirData || theirShape);
+    // What he changed after handing it in may be to go back to what the original version says; and the centre may have
+    // gone back there after it accepted his change.
+    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
+    const bool isGoneAgain =
+        isAccepted && current.flags.Has(ObjectFlag::ChangedExported) && HasSameData(database, original, received);
+    const bool isAhead = isAccepted && (theirData || theirShape || (ownData && isGoneAgain));
     return isAhead || (ownData && theirData) || (ownShape && theirShape && merge.CanChooseGeometry()) ||
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
 }
@@ -182,7 +186,9 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
                                      HasSameData(database, *original, current);
             const MapObject& before = isTakenBack ? received : *original;
             SetReasons(result, ReconciledReasons(before, received, current));
-            result = WithOwnDrawing(std::move(result), received, before, current);
+            const bool areLabelsTakenBack = current.flags.Has(ObjectFlag::Accepted | ObjectFlag::GraphicExported) &&
+                                            HasSameDrawing(*original, current);
+            result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : before, current);
         } else {
             SetReasons(result, reasons);
             // Of a new object that was handed in only the marks tell what he did since.

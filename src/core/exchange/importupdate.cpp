@@ -103,7 +103,7 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     const MapObject& known = original ? *original : stored;
     KeepHiddenNumbers(imported.object, known);
     TakeReasons(database_, imported, known);
-    const bool isHandedIn = stored.flags.HasAny(AnyExportedChange);
+    const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
     bool isAsked = false, givesUp = false;
     const Result<OBJHANDLE> there =
         Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {

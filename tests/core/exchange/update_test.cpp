@@ -352,6 +352,33 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
     EXPECT_EQ(user.merges, 2);
 }
 
+// He handed in a label, took it back while he waited, and changed the number, too.
+TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
+{
+    const OBJHANDLE point = Find("PL.A")->handle;
+    DESCPLACESTC label;
+    label.scaleName = database.Texts().Add("NMW500");
+    label.key = database.Texts().Add("_number");
+    label.position = {5700710, 6500010};
+    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
+    ASSERT_FALSE(database.CommitPlacements(point, {}, {}).IsError());
+    MapObject changed = *Find("PL.A");
+    Set(changed, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    database.AcceptExported();
+
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    centre.SetChangeTracking(false);
+    ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 0);
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    EXPECT_TRUE(Find("PL.A")->Parts().descriptionPlacements.empty());
+    EXPECT_EQ(Find("PL.A")->flags, ObjectFlags(ObjectFlag::Changed));
+}
+
 // While he waits for the answer, he puts the map in order.
 TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
 {
