@@ -21,6 +21,15 @@ std::size_t CountLeftOn(const qv::ObjectStore& store, const MapObject& point, st
     }));
 }
 
+bool HasSameLabels(const MapObject& a, const MapObject& b)
+{
+    return std::ranges::equal(a.Parts().descriptionPlacements, b.Parts().descriptionPlacements,
+                              [](const DESCPLACESTC& one, const DESCPLACESTC& other) {
+                                  return one.scaleName == other.scaleName && one.key == other.key &&
+                                         one.position == other.position && one.angle == other.angle;
+                              });
+}
+
 } // namespace
 
 std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
@@ -55,8 +64,10 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     constexpr ObjectFlags exportedChange = qv::AnyExportedChange | ObjectFlag::Accepted;
     const MapObject& changed = *store.Find(handle);
     const OBJHANDLE originalHandle = changed.original;
-    const ObjectFlags exported = changed.flags & exportedChange;
+    ObjectFlags exported = changed.flags & exportedChange;
     MapObject restored = *store.Find(originalHandle);
+    if (!exported.IsEmpty() && !HasSameLabels(restored, changed))
+        exported |= ObjectFlag::GraphicExported;
     restored.handle = handle;
     restored.original = {};
     restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange | qv::AnyExportedChange);

@@ -355,28 +355,39 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
 // He handed in a label, took it back while he waited, and changed the number, too.
 TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
 {
-    const OBJHANDLE point = Find("PL.A")->handle;
     DESCPLACESTC label;
     label.scaleName = database.Texts().Add("NMW500");
     label.key = database.Texts().Add("_number");
     label.position = {5700710, 6500010};
-    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
-    database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
-    ASSERT_FALSE(database.CommitPlacements(point, {}, {}).IsError());
-    MapObject changed = *Find("PL.A");
-    Set(changed, "_number", "9");
-    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    const auto setNumber = [&](const char* identifier, const char* number) {
+        MapObject changed = *Find(identifier);
+        Set(changed, "_number", number);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    };
+    for (const char* name : {"A", "B"}) {
+        const std::string identifier = std::string("PL.") + name;
+        ASSERT_FALSE(database.CommitPlacements(Find(identifier.c_str())->handle, {label}, {}).IsError());
+        AddFromCentre(centre, name, "2", 5700000 + name[0]);
+        centre.SetChangeTracking(false);
+        ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier(identifier)->handle, {label}, {}).IsError());
+    }
+    const OBJHANDLE moved = Find("PL.A")->handle, reverted = Find("PL.B")->handle;
+    setNumber("PL.B", "8"); // goes out with the label
+    database.SetObjectFlags(moved, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
+    database.SetObjectFlags(reverted, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    ASSERT_FALSE(database.CommitPlacements(moved, {}, {}).IsError());
+    ASSERT_FALSE(database.RevertObjects({{reverted}}).IsError());
+    setNumber("PL.A", "9");
+    setNumber("PL.B", "9");
     database.AcceptExported();
-
-    AddFromCentre(centre, "A", "2", 5700000 + 'A');
-    centre.SetChangeTracking(false);
-    ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
     WriteUpdate();
+    user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_EQ(user.merges, 0);
-    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
-    EXPECT_TRUE(Find("PL.A")->Parts().descriptionPlacements.empty());
-    EXPECT_EQ(Find("PL.A")->flags, ObjectFlags(ObjectFlag::Changed));
+    for (const OBJHANDLE point : {moved, reverted}) {
+        EXPECT_EQ(database.GetLiveObject(point)->ValueOf("_number"), "9");
+        EXPECT_TRUE(database.GetLiveObject(point)->Parts().descriptionPlacements.empty());
+        EXPECT_EQ(database.GetLiveObject(point)->flags, ObjectFlags(ObjectFlag::Changed));
+    }
 }
 
 // While he waits for the answer, he puts the map in order.
