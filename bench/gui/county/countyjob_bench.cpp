@@ -9,12 +9,17 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QEventLoop>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
 #include <cmath>
 #include <cstdlib>
+#include <fstream>
+#include <iostream>
 #include <memory>
+#include <string>
+#include <string_view>
 
 namespace {
 
@@ -38,6 +43,11 @@ public:
     }
     CQvRect WholeExtent() const { return content_.GetWholeExtent(); }
     // Without any tile from before.
+    void ShowAnew(const CQvRect& part)
+    {
+        tiles_.SetSource(&source_);
+        Show(part);
+    }
     void Show(const CQvRect& part)
     {
         constexpr int width = 1920, height = 1080;
@@ -47,7 +57,6 @@ public:
                                      width, height};
         QEventLoop loop;
         QObject::connect(&tiles_, &qv::TileStore::sharp, &loop, &QEventLoop::quit);
-        tiles_.SetSource(&source_);
         tiles_.Show(window);
         if (!tiles_.IsSharp(window))
             loop.exec();
@@ -70,21 +79,34 @@ struct Job
     CGDatabase database;
 };
 
+// A job file of so many objects.
+class JobFile
+{
+public:
+    explicit JobFile(std::size_t objects)
+    {
+        qv::SilentHost host;
+        if (Job job;
+            MakeCounty(job.database, objects).IsError() || qv::SaveJobFile(job.database, Path(), {}, host).IsError())
+            std::abort();
+    }
+    std::filesystem::path Path() const { return qv::PathFromQt(folder_.path()) / "county.pqf"; }
+
+private:
+    QTemporaryDir folder_;
+};
+
 void OpenAndShow(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    const auto file = qv::PathFromQt(folder.path()) / "county.pqf";
+    const JobFile file(static_cast<std::size_t>(state.range(0)));
     qv::SilentHost host;
-    if (Job job; MakeCounty(job.database, static_cast<std::size_t>(state.range(0))).IsError() ||
-                 qv::SaveJobFile(job.database, file, {}, host).IsError())
-        std::abort();
     for (auto _ : state) {
         QElapsedTimer time;
         time.start();
-        auto job = std::make_unique<qv::OpenedJob>(qv::OpenJobFile(file, {}, nullptr, host));
+        auto job = std::make_unique<qv::OpenedJob>(qv::OpenJobFile(file.Path(), {}, nullptr, host));
         state.counters["records"] = static_cast<double>(time.elapsed());
         auto screen = std::make_unique<Screen>(*job->database);
-        screen->Show(screen->WholeExtent());
+        screen->ShowAnew(screen->WholeExtent());
         state.PauseTiming(); // the picture is there, and closing the job is another matter
         screen.reset();
         job.reset();
@@ -99,15 +121,73 @@ BENCHMARK(OpenAndShow)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 
+// Bytes that this process alone keeps in memory. Zero where the system has no such file.
+double MemoryOfProcess()
+{
+    std::ifstream status("/proc/self/status");
+    constexpr std::string_view title = "RssAnon:";
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with(title))
+            return 1024 * std::stod(line.substr(title.size()));
+    return 0;
+}
+
+constexpr const char* visitOption = "--visit";
+
+// Opens a job, looks at the whole map and at ten places, from afar and from near. Prints the memory after each.
+void Visit(const std::filesystem::path& file)
+{
+    qv::SilentHost host;
+    const qv::OpenedJob job = qv::OpenJobFile(file, {}, nullptr, host);
+    std::cout << MemoryOfProcess() << ' ';
+    Screen screen(*job.database);
+    const CQvRect whole = screen.WholeExtent();
+    screen.ShowAnew(whole);
+    std::cout << MemoryOfProcess() << ' ';
+    const double height = whole.maxX - whole.minX, width = whole.maxY - whole.minY;
+    constexpr int places = 10;
+    for (int i = 0; i < places; ++i) {
+        const double x = whole.minX + height * (i + 0.5) / places,
+                     y = whole.minY + width * (i * 3 % places + 0.5) / places;
+        constexpr double nearest = 1.0 / 128;
+        for (double part = 1; part >= nearest; part /= 2) {
+            const double dx = height * part / 2, dy = width * part / 2;
+            screen.Show({x - dx, y - dy, x + dx, y + dy});
+        }
+    }
+    std::cout << MemoryOfProcess() << std::endl;
+}
+
+// In shares of the file. In a process of its own, since this one made the county and keeps some of its memory.
+void MemoryPerFile(benchmark::State& state)
+{
+    const JobFile file(county);
+    const auto size = static_cast<double>(std::filesystem::file_size(file.Path()));
+    for (auto _ : state) {
+        QProcess visit;
+        visit.start(QApplication::applicationFilePath(), {QString::fromLatin1(visitOption), qv::PathToQt(file.Path())});
+        if (!visit.waitForFinished(-1) || visit.exitCode() != 0)
+            std::abort();
+        const QList<QByteArray> bytes = visit.readAllStandardOutput().simplified().split(' ');
+        if (bytes.first().toDouble() == 0) {
+            state.SkipWithError("this system does not tell the memory of a process");
+            break;
+        }
+        for (const auto& [name, index] : {std::pair("opened", 0), {"whole", 1}, {"places", 2}})
+            state.counters[name] = bytes.value(index).toDouble() / size;
+    }
+}
+BENCHMARK(MemoryPerFile)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
 void ShowCountyAgain(benchmark::State& state)
 {
     Job job;
     if (MakeCounty(job.database, county).IsError())
         std::abort();
     Screen screen(job.database);
-    screen.Show(screen.WholeExtent());
+    screen.ShowAnew(screen.WholeExtent());
     for (auto _ : state)
-        screen.Show(screen.WholeExtent());
+        screen.ShowAnew(screen.WholeExtent());
 }
 BENCHMARK(ShowCountyAgain)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -129,9 +209,9 @@ void ShowForest(benchmark::State& state)
     Screen screen(job.database);
     const double middle = side / 2;
     const CQvRect window{middle, middle, middle + 110, middle + 200};
-    screen.Show(window);
+    screen.ShowAnew(window);
     for (auto _ : state)
-        screen.Show(window);
+        screen.ShowAnew(window);
 }
 BENCHMARK(ShowForest)->Arg(1)->Arg(10)->Arg(50)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -150,11 +230,11 @@ void ShowDrawing(benchmark::State& state)
         add(i / side * step, i % side * step);
     Screen screen(job.database);
     const CQvRect window{1000, 1000, 1110, 1200};
-    screen.Show(window);
+    screen.ShowAnew(window);
     for (auto _ : state) {
         if (state.range(0) != 0)
             add(1050, 1050);
-        screen.Show(window);
+        screen.ShowAnew(window);
     }
 }
 BENCHMARK(ShowDrawing)
@@ -171,6 +251,10 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
+    if (argc > 2 && std::string_view(argv[1]) == visitOption) {
+        Visit(argv[2]);
+        return 0;
+    }
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     return 0;

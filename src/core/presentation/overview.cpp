@@ -4,7 +4,6 @@
 #include "qvcommon/geometry/contours.h"
 
 #include <algorithm>
-#include <cmath>
 #include <tuple>
 
 namespace qv {
@@ -13,69 +12,57 @@ namespace {
 
 using Form = OverviewPart::Form;
 using Layer = OverviewPart::Layer;
-using Shape = OverviewPart::Shape;
+using PlacesByContour = std::vector<std::vector<PackedShapes::Place>>;
 
-// Even the farthest place that a job may hold fits in.
-std::int32_t InUnits(double coordinate)
+// Without what is left out between them.
+PlacesByContour SplitContours(std::span<const CQvPoint3> line, bool hasGaps)
 {
-    return static_cast<std::int32_t>(std::lround(coordinate / OverviewPart::Unit));
-}
-
-auto LayerKey(const Layer& layer)
-{
-    return std::tuple(layer.order, layer.kind);
+    PlacesByContour contours(1);
+    for (const CQvPoint3& point : line) {
+        if (StartsContour(point) && !contours.back().empty())
+            contours.emplace_back();
+        contours.back().push_back(PackedShapes::InUnits(point));
+        if (hasGaps && point.flags.Has(VertexFlag::Gap))
+            contours.emplace_back();
+    }
+    if (contours.back().empty())
+        contours.pop_back();
+    return contours;
 }
 
 } // namespace
 
-std::uint16_t OverviewPartMaker::LookFor(Form form, const ItemPen& pen, std::uint32_t lineStyle)
+PackedShapes& OverviewPartMaker::ShapesFor(const DrawKey& key, Form form, const ItemPen& pen, std::uint32_t lineStyle)
 {
-    const auto isSame = [&](const OverviewPart::Look& look) {
-        return look.form == form && look.lineStyle == lineStyle && look.pen.colour == pen.colour &&
-               look.pen.width == pen.width && look.pen.dashes == pen.dashes;
+    const auto isSame = [&](const Layer& layer) {
+        return layer.order == key.order && layer.kind == key.kind && layer.form == form &&
+               layer.lineStyle == lineStyle && layer.pen.colour == pen.colour && layer.pen.width == pen.width &&
+               layer.pen.dashes == pen.dashes;
     };
-    const auto known = std::ranges::find_if(part_.looks, isSame);
-    const auto index = static_cast<std::uint16_t>(known - part_.looks.begin());
-    if (known == part_.looks.end())
-        part_.looks.push_back({form, pen, lineStyle});
-    return index;
+    auto layer = std::ranges::find_if(part_.layers, isSame);
+    if (layer == part_.layers.end())
+        layer = part_.layers.insert(layer, {key.order, key.kind, form, pen, lineStyle, {}});
+    return layer->shapes;
 }
 
-void OverviewPartMaker::AddShapes(const DrawKey& key, std::span<const CQvPoint3> line, std::uint16_t look)
+void OverviewPartMaker::AddStroke(const DrawKey& key, std::span<const CQvPoint3> line, const ItemPen& pen,
+                                  std::uint32_t lineStyle)
 {
-    const Form form = part_.looks[look].form;
-    const bool isArea = form == Form::Fill || form == Form::Mask;
-    auto layer = std::ranges::find_if(
-        part_.layers, [&key](const Layer& one) { return one.order == key.order && one.kind == key.kind; });
-    if (layer == part_.layers.end())
-        layer = part_.layers.insert(layer, {key.order, key.kind, {}});
-    const auto begin = [&](bool isFurtherContour) {
-        layer->shapes.push_back(
-            {key.object, static_cast<std::uint32_t>(part_.points.size()), 0, look, isFurtherContour});
-    };
-    begin(false);
-    for (const CQvPoint3& point : line) {
-        if (StartsContour(point) && layer->shapes.back().pointCount > 0)
-            begin(isArea);
-        Shape& shape = layer->shapes.back();
-        const OverviewPart::Place place{InUnits(point.x), InUnits(point.y)};
-        for (const std::size_t axis : {0, 1}) {
-            shape.lowest[axis] = std::min(shape.lowest[axis], place[axis]);
-            shape.highest[axis] = std::max(shape.highest[axis], place[axis]);
-        }
-        ++shape.pointCount;
-        part_.points.push_back(place);
-        if (point.flags.Has(VertexFlag::Gap) && !isArea)
-            begin(false);
-    }
-    if (layer->shapes.back().pointCount == 0)
-        layer->shapes.pop_back();
+    PackedShapes& shapes = ShapesFor(key, Form::Stroke, pen, lineStyle);
+    for (const std::vector<PackedShapes::Place>& run : SplitContours(line, true))
+        shapes.Add(key.object, {&run, 1});
+}
+
+void OverviewPartMaker::AddArea(const DrawKey& key, Form form, std::span<const CQvPoint3> outline, Colour colour)
+{
+    if (const PlacesByContour contours = SplitContours(outline, false); !contours.empty())
+        ShapesFor(key, form, {colour, 0, {}}, 0).Add(key.object, contours);
 }
 
 void OverviewPartMaker::AddDot(const DrawKey& key, const CQvPoint2& place, Colour colour)
 {
-    const CQvPoint3 point(place);
-    AddShapes(key, {&point, 1}, LookFor(Form::Dot, {colour, 0, {}}, 0));
+    const std::vector point{PackedShapes::InUnits(place)};
+    ShapesFor(key, Form::Dot, {colour, 0, {}}, 0).Add(key.object, {&point, 1});
 }
 
 void OverviewPartMaker::Add(const DrawKey& key, std::int32_t blankingOrder, const DisplayList& list)
@@ -86,15 +73,14 @@ void OverviewPartMaker::Add(const DrawKey& key, std::int32_t blankingOrder, cons
         return std::ranges::any_of(line, isArc) ? chords = GMArcPoly2Poly(line, UsualArcStep) : line;
     };
     for (const FillItem& mask : list.blanking)
-        AddShapes({blankingOrder, DrawKind::Blanking, key.object}, straight(mask.points),
-                  LookFor(Form::Mask, {mask.colour, 0, {}}, 0));
+        AddArea({blankingOrder, DrawKind::Blanking, key.object}, Form::Mask, straight(mask.points), mask.colour);
     bool isSeen = false;
     for (const DisplayItem& item : list.body)
         if (const auto* stroke = std::get_if<StrokeItem>(&item)) {
-            AddShapes(key, straight(stroke->points), LookFor(Form::Stroke, stroke->pen, stroke->lineStyle));
+            AddStroke(key, straight(stroke->points), stroke->pen, stroke->lineStyle);
             isSeen = true;
         } else if (const auto* fill = std::get_if<FillItem>(&item)) {
-            AddShapes(key, straight(fill->points), LookFor(Form::Fill, {fill->colour, 0, {}}, 0));
+            AddArea(key, Form::Fill, straight(fill->points), fill->colour);
             isSeen = true;
         }
     if (!isSeen && !list.extent.IsEmpty())
@@ -103,15 +89,10 @@ void OverviewPartMaker::Add(const DrawKey& key, std::int32_t blankingOrder, cons
 
 OverviewPart OverviewPartMaker::Take()
 {
-    std::ranges::sort(part_.layers, {}, LayerKey);
-    // The pen changes seldom then.
-    for (Layer& layer : part_.layers) {
-        const bool hasAreas = std::ranges::any_of(layer.shapes, &Shape::isFurtherContour);
-        if (!hasAreas)
-            std::ranges::stable_sort(layer.shapes, {}, &Shape::look);
-        layer.shapes.shrink_to_fit();
-    }
-    part_.points.shrink_to_fit();
+    std::ranges::stable_sort(part_.layers, {}, [](const Layer& layer) { return std::tuple(layer.order, layer.kind); });
+    part_.layers.shrink_to_fit();
+    for (Layer& layer : part_.layers)
+        layer.shapes.ShrinkToFit();
     return std::move(part_);
 }
 

@@ -47,86 +47,62 @@ public:
     {
     }
 
-    void Draw(const OverviewPart& part, std::span<const OverviewPart::Shape> shapes)
+    void Draw(const OverviewPart::Layer& layer)
     {
-        for (std::size_t i = 0; i < shapes.size();) {
-            std::size_t next = i + 1;
-            while (next < shapes.size() && shapes[next].isFurtherContour)
-                ++next;
-            items_.Begin(shapes[i].object);
-            const Contours contours{&part, shapes.subspan(i, next - i)};
-            const bool isMask = part.looks[shapes[i].look].form == OverviewPart::Form::Mask;
-            if (items_.IsSelected() && !isMask)
-                selected_.push_back(contours);
+        layer.shapes.ForEach([&](const PackedShapes::Shape& shape) {
+            items_.Begin(shape.object);
+            if (items_.IsSelected() && layer.form != OverviewPart::Form::Mask)
+                selected_.emplace_back(&layer, shape);
             else
-                Draw(contours);
-            i = next;
-        }
+                Draw(layer, shape);
+        });
     }
     // On top of all others.
     void DrawSelected()
     {
         for (const bool isHalo : {true, false})
-            for (const Contours& contours : selected_) {
-                items_.Begin(contours.shapes.front().object);
-                Draw(contours, isHalo);
+            for (const auto& [layer, shape] : selected_) {
+                items_.Begin(shape.object);
+                Draw(*layer, shape, isHalo);
             }
     }
 
 private:
-    struct Contours
-    {
-        const OverviewPart* part;
-        std::span<const OverviewPart::Shape> shapes;
-    };
-
-    void Draw(const Contours& contours, bool isHalo = false)
+    void Draw(const OverviewPart::Layer& layer, const PackedShapes::Shape& shape, bool isHalo = false)
     {
         using Form = OverviewPart::Form;
-        const OverviewPart::Shape& first = contours.shapes.front();
-        const OverviewPart::Look& look = contours.part->looks[first.look];
-        const CQvRect extent = ExtentOf(contours);
-        if (!extent.Overlaps(reach_))
+        const CQvPoint2 lowest = PackedShapes::InMetres(shape.lowest), highest = PackedShapes::InMetres(shape.highest);
+        if (!reach_.Overlaps({lowest.x, lowest.y, highest.x, highest.y}))
             return;
-        if (extent.maxX - extent.minX < smallest_ && extent.maxY - extent.minY < smallest_) {
+        if (highest.x - lowest.x < smallest_ && highest.y - lowest.y < smallest_) {
             // Of several lines in one pixel the first is enough.
-            if (look.form != Form::Mask && !isHalo && first.object != lastDot_) {
-                items_.Dot({(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2}, look.pen.colour);
-                lastDot_ = first.object;
+            if (layer.form != Form::Mask && !isHalo && shape.object != lastDot_) {
+                items_.Dot({(lowest.x + highest.x) / 2, (lowest.y + highest.y) / 2}, layer.pen.colour);
+                lastDot_ = shape.object;
             }
-        } else if (look.form == Form::Stroke) {
+        } else if (layer.form == Form::Stroke) {
             run_.clear();
-            for (const OverviewPart::Place& place : contours.part->PointsOf(first))
-                run_.push_back(toDevice_(OverviewPart::InMetres(place)));
-            items_.DrawRun(look.pen, look.lineStyle, run_, isHalo);
-        } else if (look.form == Form::Mask) {
+            PackedShapes::ForEachPoint(shape, [this](const PackedShapes::Place& place, bool) {
+                run_.push_back(toDevice_(PackedShapes::InMetres(place)));
+            });
+            items_.DrawRun(layer.pen, layer.lineStyle, run_, isHalo);
+        } else if (layer.form == Form::Mask) {
             if (!style_.transparentObjects)
-                items_.Mask({Outline(contours), look.pen.colour});
+                items_.Mask({Outline(shape), layer.pen.colour});
         } else if (!isHalo) {
-            items_.Fill({Outline(contours), look.pen.colour});
+            items_.Fill({Outline(shape), layer.pen.colour});
         }
     }
 
-    static CQvRect ExtentOf(const Contours& contours)
-    {
-        CQvRect extent;
-        for (const OverviewPart::Shape& shape : contours.shapes) {
-            extent.Include(OverviewPart::InMetres(shape.lowest));
-            extent.Include(OverviewPart::InMetres(shape.highest));
-        }
-        return extent;
-    }
-
-    static QvPoints3 Outline(const Contours& contours)
+    static QvPoints3 Outline(const PackedShapes::Shape& shape)
     {
         QvPoints3 points;
-        for (const OverviewPart::Shape& shape : contours.shapes) {
-            const std::size_t first = points.size();
-            for (const OverviewPart::Place& place : contours.part->PointsOf(shape))
-                points.emplace_back(OverviewPart::InMetres(place));
-            if (shape.isFurtherContour)
-                points[first].flags = VertexFlag::Hole;
-        }
+        PackedShapes::ForEachPoint(shape, [&points](const PackedShapes::Place& place, bool startsContour) {
+            const bool isHole = startsContour && !points.empty();
+            points.emplace_back(PackedShapes::InMetres(place));
+            if (isHole)
+                points.back().flags = VertexFlag::Hole;
+        });
         return points;
     }
 
@@ -135,7 +111,7 @@ private:
     const MapStyle& style_;
     const CQvRect reach_;
     const double smallest_; // metres
-    std::vector<Contours> selected_;
+    std::vector<std::pair<const OverviewPart::Layer*, PackedShapes::Shape>> selected_;
     OBJHANDLE lastDot_;
     std::vector<QPointF> run_;
 };
@@ -153,21 +129,19 @@ public:
 
     bool DrawOverview()
     {
-        using PartOfLayer = std::pair<const OverviewPart*, const OverviewPart::Layer*>;
-        std::map<std::pair<std::int32_t, DrawKind>, std::vector<PartOfLayer>> layers;
+        std::map<std::pair<std::int32_t, DrawKind>, std::vector<const OverviewPart::Layer*>> layers;
         double widestPen = 0;
-        for (const auto& part : picture_.overview) {
-            for (const OverviewPart::Layer& layer : part->layers)
-                layers[{layer.order, layer.kind}].emplace_back(part.get(), &layer);
-            for (const OverviewPart::Look& look : part->looks)
-                widestPen = std::max(widestPen, look.pen.width);
-        }
+        for (const auto& part : picture_.overview)
+            for (const OverviewPart::Layer& layer : part->layers) {
+                layers[{layer.order, layer.kind}].push_back(&layer);
+                widestPen = std::max(widestPen, layer.pen.width);
+            }
         OverviewPainter overview(items_, toDevice_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
-        for (const auto& [key, parts] : layers)
-            for (const auto& [part, layer] : parts) {
+        for (const auto& [key, ofAllParts] : layers)
+            for (const OverviewPart::Layer* layer : ofAllParts) {
                 if (progress_ && !progress_(0))
                     return false;
-                overview.Draw(*part, layer->shapes);
+                overview.Draw(*layer);
             }
         overview.DrawSelected();
         return true;

@@ -11,10 +11,12 @@ namespace qv {
 
 namespace {
 
-constexpr int tileSize = 256;
+constexpr int tileSize = PackedTile::Side;
 // Two rows of tiles around the window are drawn ahead, so that panning finds them.
 constexpr int aheadTiles = 1;
-constexpr std::size_t mostTiles = 600; // 150 MB: several views, also on the largest screens
+constexpr std::size_t mostTiles = 600; // several views, also on the largest screens
+constexpr std::size_t mostWindows =
+    2; // whose pixels could take the memory of all tiles: photographs hardly get smaller
 constexpr double smallestPreview = 32;
 // The window's thread collects objects for this long at a time, milliseconds.
 constexpr int longestStep = 8;
@@ -131,6 +133,15 @@ std::vector<TileStore::Key> TileStore::TilesOf(const PixelWindow& window) const
     return keys;
 }
 
+bool TileStore::IsInWindow(const Key& key) const
+{
+    const auto overlaps = [](std::int64_t tile, std::int64_t begin, int size) {
+        return (tile + 1) * tileSize > begin && tile * tileSize < begin + size;
+    };
+    return key.scale == window_.scale && overlaps(key.column, window_.left, window_.width) &&
+           overlaps(key.row, window_.top, window_.height);
+}
+
 void TileStore::Show(const PixelWindow& window)
 {
     if (window.scale != window_.scale) {
@@ -142,20 +153,25 @@ void TileStore::Show(const PixelWindow& window)
     constexpr int ahead = aheadTiles * tileSize;
     const double middleX = static_cast<double>(window.left) + window.width / 2.0;
     const double middleY = static_cast<double>(window.top) + window.height / 2.0;
-    const std::vector<Key> visible = TilesOf(window);
     queue_ = TilesOf(
         {window.scale, window.left - ahead, window.top - ahead, window.width + 2 * ahead, window.height + 2 * ahead});
     const auto distance = [&](const Key& key) {
         const double dx = (static_cast<double>(key.column) + 0.5) * tileSize - middleX;
         const double dy = (static_cast<double>(key.row) + 0.5) * tileSize - middleY;
-        const bool isOutside =
-            std::abs(dx) > (window.width + tileSize) / 2.0 || std::abs(dy) > (window.height + tileSize) / 2.0;
-        return std::pair(isOutside, dx * dx + dy * dy);
+        return std::pair(!IsInWindow(key), dx * dx + dy * dy);
     };
+    mostBytes_ = mostWindows * queue_.size() * tileSize * tileSize * sizeof(QRgb);
     std::sort(queue_.begin(), queue_.end(), [&](const Key& a, const Key& b) { return distance(a) > distance(b); });
-    for (const Key& key : visible)
-        if (const auto tile = tiles_.find(key); tile != tiles_.end())
-            tile->second.lastUse = ++uses_;
+    for (auto& [key, tile] : tiles_)
+        if (!IsInWindow(key))
+            tile.image = {};
+    for (const Key& key : TilesOf(window))
+        if (const auto found = tiles_.find(key); found != tiles_.end()) {
+            Tile& tile = found->second;
+            tile.lastUse = ++uses_;
+            if (tile.image.isNull() && !tile.picture.IsEmpty())
+                tile.image = tile.picture.Unpack();
+        }
     StartNext();
 }
 
@@ -206,20 +222,19 @@ void TileStore::Start(const Key& key)
     ++running_;
     threads_.start(
         [this, key, toDevice, picture, style = style_, cancelled = cancelled_, state = tile.wanted, epoch = epoch_] {
-            QImage image;
+            PackedTile drawn;
             if (!*cancelled) {
-                image = QImage(tileSize, tileSize, QImage::Format_RGB32);
+                QImage image(tileSize, tileSize, QImage::Format_RGB32);
                 QPainter painter(&image);
-                PaintMap(painter, toDevice, QRectF(image.rect()), *picture, *style,
-                         [&](double) { return !cancelled->load(std::memory_order_relaxed); });
+                if (PaintMap(painter, toDevice, QRectF(image.rect()), *picture, *style,
+                             [&](double) { return !cancelled->load(std::memory_order_relaxed); }))
+                    drawn = PackedTile(image);
             }
-            if (*cancelled)
-                image = {};
-            QMetaObject::invokeMethod(this, [this, key, state, epoch, image] { Finish(key, state, epoch, image); });
+            QMetaObject::invokeMethod(this, [this, key, state, epoch, drawn] { Finish(key, state, epoch, drawn); });
         });
 }
 
-void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch, QImage image)
+void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch, PackedTile picture)
 {
     if (epoch != epoch_)
         return;
@@ -227,14 +242,15 @@ void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch,
     const auto found = tiles_.find(key);
     Tile& tile = found->second;
     tile.isBusy = false;
-    if (image.isNull()) {
+    if (picture.IsEmpty()) {
         // Given up for another scale, which may be the right one again by now.
         if (key.scale == window_.scale)
             queue_.push_back(key);
-        if (tile.image.isNull())
+        if (tile.picture.IsEmpty())
             tiles_.erase(found);
     } else {
-        tile.image = std::move(image);
+        tile.picture = std::move(picture);
+        tile.image = IsInWindow(key) ? tile.picture.Unpack() : QImage();
         tile.drawn = state;
         if (key.scale == window_.scale) {
             if (tile.drawn != tile.wanted)
@@ -245,23 +261,30 @@ void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch,
                 emit sharp();
         }
     }
-    if (tiles_.size() > mostTiles)
-        Trim();
+    Trim();
     // When the window has nothing else to do: in a large job each start takes its time, and others end meanwhile.
     starter_.start(0);
 }
 
 void TileStore::Trim()
 {
+    std::size_t count = tiles_.size(), bytes = 0;
+    for (const auto& [key, tile] : tiles_)
+        bytes += tile.picture.Bytes();
+    if (count <= mostTiles && bytes <= mostBytes_)
+        return;
     std::vector<std::pair<std::uint64_t, Key>> idle;
     for (const auto& [key, tile] : tiles_)
         if (!tile.isBusy)
             idle.emplace_back(tile.lastUse, key);
-    const std::size_t surplus = std::min(idle.size(), tiles_.size() - mostTiles * 3 / 4);
-    std::nth_element(idle.begin(), idle.begin() + static_cast<std::ptrdiff_t>(surplus), idle.end(),
-                     [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (std::size_t i = 0; i < surplus; ++i)
-        tiles_.erase(idle[i].second);
+    std::ranges::sort(idle, {}, [](const auto& one) { return one.first; });
+    for (auto oldest = idle.begin(); oldest != idle.end() && (count > mostTiles * 3 / 4 || bytes > mostBytes_ * 3 / 4);
+         ++oldest) {
+        const auto tile = tiles_.find(oldest->second);
+        bytes -= tile->second.picture.Bytes();
+        --count;
+        tiles_.erase(tile);
+    }
 }
 
 void TileStore::Paint(QPainter& painter, const PixelWindow& window) const
@@ -282,7 +305,7 @@ QImage TileStore::Preview(const PixelWindow& window) const
         const double size = tileSize * factor;
         const QRectF place(static_cast<double>(key.column) * size - static_cast<double>(window.left),
                            static_cast<double>(key.row) * size - static_cast<double>(window.top), size, size);
-        if (!tile.image.isNull() && tile.drawn == tile.wanted && key.scale != window.scale && place.intersects(area))
+        if (!tile.picture.IsEmpty() && tile.drawn == tile.wanted && key.scale != window.scale && place.intersects(area))
             parts.emplace_back(&key, place);
     }
     // The finest are drawn last; many small ones would take longer than the sharp picture.
@@ -292,8 +315,8 @@ QImage TileStore::Preview(const PixelWindow& window) const
     image.fill(qRgb(ground.Red(), ground.Green(), ground.Blue()));
     QPainter painter(&image);
     for (const auto& [key, place] : parts)
-        if (place.width() >= smallestPreview)
-            painter.drawImage(place, tiles_.at(*key).image);
+        if (const Tile& tile = tiles_.at(*key); place.width() >= smallestPreview)
+            painter.drawImage(place, tile.image.isNull() ? tile.picture.Unpack() : tile.image);
     return image;
 }
 
@@ -302,7 +325,7 @@ bool TileStore::IsComplete(const PixelWindow& window) const
     const std::vector<Key> keys = TilesOf(window);
     return std::all_of(keys.begin(), keys.end(), [this](const Key& key) {
         const auto tile = tiles_.find(key);
-        return tile != tiles_.end() && !tile->second.image.isNull();
+        return tile != tiles_.end() && !tile->second.picture.IsEmpty();
     });
 }
 

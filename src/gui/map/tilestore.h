@@ -4,6 +4,7 @@
 
 #include "gui/map/mappainter.h"
 #include "gui/map/mapsource.h"
+#include "gui/map/packedtile.h"
 
 #include <QImage>
 #include <QObject>
@@ -76,8 +77,9 @@ private:
     };
     struct Tile
     {
-        QImage image;
-        std::uint64_t drawn = 0;  // state of the map that the image shows
+        PackedTile picture;
+        QImage image;             // the same, while the window shows it
+        std::uint64_t drawn = 0;  // state of the map that the picture shows
         std::uint64_t wanted = 1; // state of the map now
         bool isBusy = false;
         std::uint64_t lastUse = 0;
@@ -87,9 +89,10 @@ private:
     std::vector<Key> TilesOf(const PixelWindow& window) const;
     void StartNext();
     void Start(const Key& key);
-    void Finish(const Key& key, std::uint64_t state, std::uint64_t epoch, QImage image);
+    void Finish(const Key& key, std::uint64_t state, std::uint64_t epoch, PackedTile picture);
     void Forget();
     void Trim();
+    bool IsInWindow(const Key& key) const;
     void InvalidateAll();
     void MarkChanged(const CQvRect& part);
     CQvRect Reach(const Key& key) const;
@@ -99,6 +102,7 @@ private:
     std::vector<std::shared_ptr<const MapRaster>> rasters_;
 
     std::unordered_map<Key, Tile, KeyHash> tiles_;
+    std::size_t mostBytes_ = 0;
     PixelWindow window_;
     std::vector<Key> queue_; // the next one last
     int running_ = 0;

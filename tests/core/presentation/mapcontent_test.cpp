@@ -219,8 +219,7 @@ std::vector<OBJHANDLE> ObjectsIn(const Overview& overview)
     std::vector<OBJHANDLE> objects;
     for (const auto& part : overview)
         for (const OverviewPart::Layer& layer : part->layers)
-            for (const OverviewPart::Shape& shape : layer.shapes)
-                objects.push_back(shape.object);
+            layer.shapes.ForEach([&](const PackedShapes::Shape& shape) { objects.push_back(shape.object); });
     std::ranges::sort(objects);
     objects.erase(std::ranges::unique(objects).begin(), objects.end());
     return objects;

@@ -38,6 +38,21 @@ int DifferentPixels(const QImage& a, const QImage& b)
     return count;
 }
 
+void ShowUntilSharp(TileStore& tiles, const PixelWindow& window)
+{
+    QSignalSpy sharp(&tiles, &TileStore::sharp);
+    tiles.Show(window);
+    ASSERT_TRUE(tiles.IsSharp(window) || sharp.wait(5000));
+}
+
+QImage PaintOf(const TileStore& tiles, const PixelWindow& window)
+{
+    QImage image(window.width, window.height, QImage::Format_RGB32);
+    QPainter painter(&image);
+    tiles.Paint(painter, window);
+    return image;
+}
+
 } // namespace
 
 // At the border of two tiles, wide lines go on and corners are closed.
@@ -53,17 +68,28 @@ TEST(TileStore, WideLinesAreOnePiece)
         tiles.SetStyle(style);
         const PixelWindow window{scale, std::llround(middle.y * scale) - 400, std::llround(-middle.x * scale) - 350,
                                  800, 700};
-        QSignalSpy sharp(&tiles, &TileStore::sharp);
-        tiles.Show(window);
-        ASSERT_TRUE(tiles.IsSharp(window) || sharp.wait(5000));
-        QImage joined(window.width, window.height, QImage::Format_RGB32);
-        QPainter painter(&joined);
-        tiles.Paint(painter, window);
-        painter.end();
+        ShowUntilSharp(tiles, window);
+        const QImage joined = PaintOf(tiles, window);
         const MapToDevice toDevice{{-double(window.top) / scale, double(window.left) / scale}, scale};
         const QImage whole = Draw({map.objects, {}, {}}, *style, toDevice, joined.size());
         Keep(whole, QStringLiteral("wide-%1.png").arg(scale));
         Keep(joined, QStringLiteral("wide-tiles-%1.png").arg(scale));
         EXPECT_EQ(DifferentPixels(whole, joined), 0) << "at " << scale << " pixels per metre";
     }
+}
+
+// Places that were left are kept in less memory.
+TEST(TileStore, APlaceSeenBeforeIsThereAtOnce)
+{
+    const SampleMap map = WideLines();
+    TileStore tiles;
+    tiles.SetSource(&map);
+    tiles.SetStyle(std::make_shared<MapStyle>(PlainStyle()));
+    const PixelWindow here{2, -100, -700, 800, 700};
+    ShowUntilSharp(tiles, here);
+    const QImage before = PaintOf(tiles, here);
+    ShowUntilSharp(tiles, {1, -100, -400, 800, 700});
+    tiles.Show(here);
+    EXPECT_TRUE(tiles.IsSharp(here));
+    EXPECT_EQ(PaintOf(tiles, here), before);
 }
