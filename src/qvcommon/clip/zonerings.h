@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvcommon/clip/besideway.h"
+#include "qvcommon/clip/notches.h"
 #include "qvcommon/clip/operations.h"
 
 #include <vector>
@@ -15,7 +16,7 @@ public:
 
     void Add(PO_VERTEX_LIST ring) { rings_.push_back(std::move(ring)); }
     // The zone to the right of a closed way, with what the way surrounds to the left; see BesideWay.
-    void AddBeside(QvPoints2 way) { ways_.push_back(std::move(way)); }
+    void AddBeside(std::span<const CQvPoint2> way) { ways_.push_back(WithoutNotches(way, width_)); }
 
     PO_POLYGON Find(Turning wanted) const;
 

@@ -54,6 +54,25 @@ TEST(Buffer, HasTheAreaOfTheZone)
         EXPECT_NEAR(ZoneArea(geometries, width), area, ChordShare * area) << what;
 }
 
+// A pond measured every three centimetres, a centimetre to and fro. Each corner lies in the strips of a thousand others,
+// which once took minutes.
+TEST(Buffer, ADenseOutlineHasItsZoneAtOnce)
+{
+    constexpr int Corners = 20'000;
+    constexpr double Radius = 100;
+    QvPoints3 pond;
+    for (int i = 0; i <= Corners; ++i) {
+        const double angle = -2 * Pi * i / Corners;
+        const double radius = Radius - 0.01 * (i % 2);
+        pond.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+    }
+    pond.front().flags = Outer;
+    for (const double width : {50., -50.}) {
+        const double expected = Pi * (Radius + width) * (Radius + width);
+        EXPECT_NEAR(ZoneArea({pond}, width), expected, 0.002 * expected) << width;
+    }
+}
+
 TEST(Buffer, AnEmptyFirstGeometryGivesNothing)
 {
     EXPECT_THAT(GMBuffer({}, 1), IsEmpty());
