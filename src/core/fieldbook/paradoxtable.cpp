@@ -69,6 +69,32 @@ std::string qv::ParadoxTable::ValueOf(const Field& field, std::string_view recor
     }
 }
 
+// False for a header that does not hold them.
+bool qv::ParadoxTable::ReadFields(std::size_t count, int version)
+{
+    constexpr int longHeaderSince = 5;
+    constexpr int longTableNameSince = 12;
+    constexpr std::size_t pointerSize = 4;
+    const std::string_view whole = bytes_.substr(0, headerSize_);
+    ByteReader header(whole);
+    header.Seek(version >= longHeaderSince ? 0x78 : 0x58);
+    std::size_t offset = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        const auto type = static_cast<Type>(header.Read<std::uint8_t>());
+        const std::size_t size = SizeOf(type, header.Read<std::uint8_t>());
+        fields_.push_back({type, offset, size, {}});
+        offset += size;
+    }
+    header.Skip(pointerSize * (1 + count));
+    header.Skip(version >= longTableNameSince ? 261 : 79);
+    for (Field& field : fields_) {
+        const std::string_view rest = whole.substr(header.Position());
+        field.name = rest.substr(0, rest.find('\0'));
+        header.Skip(field.name.size() + 1);
+    }
+    return header.IsValid() && offset <= recordSize_;
+}
+
 qv::Result<qv::ParadoxTable> qv::ParadoxTable::Open(std::string_view bytes)
 {
     constexpr std::size_t countsAt = 0x21;
@@ -76,8 +102,6 @@ qv::Result<qv::ParadoxTable> qv::ParadoxTable::Open(std::string_view bytes)
     constexpr std::size_t newEncryptionAt = 0x5C;
     constexpr std::uint32_t seeNewEncryption = 0xFF00FF00;
     constexpr std::size_t versionAt = 0x39;
-    constexpr std::uint8_t longHeaderSince = 5; // file version
-    constexpr std::uint8_t longTableNameSince = 12;
     constexpr std::size_t kilobyte = 1024;
 
     ParadoxTable table;
@@ -107,24 +131,7 @@ qv::Result<qv::ParadoxTable> qv::ParadoxTable::Open(std::string_view bytes)
     if (encryption != 0)
         return CQvError("Tabela jest zaszyfrowana."_pl).SetErrFileAndLine();
 
-    ByteReader types(bytes.substr(0, table.headerSize_));
-    types.Seek(version >= longHeaderSince ? 0x78 : 0x58);
-    std::size_t offset = 0;
-    for (std::size_t i = 0; i < fieldCount; ++i) {
-        const auto type = static_cast<Type>(types.Read<std::uint8_t>());
-        const std::size_t size = SizeOf(type, types.Read<std::uint8_t>());
-        table.fields_.push_back({type, offset, size, {}});
-        offset += size;
-    }
-    constexpr std::size_t pointerSize = 4;
-    types.Skip(pointerSize * (1 + fieldCount));
-    types.Skip(version >= longTableNameSince ? 261 : 79);
-    for (Field& field : table.fields_) {
-        const std::string_view rest = bytes.substr(0, table.headerSize_).substr(types.Position());
-        field.name = rest.substr(0, rest.find('\0'));
-        types.Skip(field.name.size() + 1);
-    }
-    if (!types.IsValid() || offset > table.recordSize_)
+    if (!table.ReadFields(fieldCount, version))
         return Damaged();
     return table;
 }

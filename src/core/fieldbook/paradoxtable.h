@@ -48,6 +48,7 @@ private:
     };
 
     static std::size_t SizeOf(Type type, std::uint8_t size);
+    bool ReadFields(std::size_t count, int version);
     static std::string ValueOf(const Field& field, std::string_view record);
     Result<std::vector<Field>> FindFields(const std::vector<std::string_view>& names) const;
 

@@ -85,6 +85,25 @@ private:
     int threshold_ = 0;
 };
 
+// Paper of the added picture leaves what is there.
+void LayInk(const RasterImage& added, const Axis& rows, const Axis& columns, RasterImage& merged)
+{
+    const InkSource source(added, rows, columns);
+    const std::uint32_t ink = 1 - PaperOf(merged);
+    const std::span<std::uint8_t> target = merged.EditRows();
+    const int first = rows.Begin();
+    const int count = std::max(rows.End(merged.Height()) - first, 0);
+    ForBlocks(static_cast<std::size_t>(count), rowsAtATime, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            const int row = first + static_cast<int>(i);
+            std::uint8_t* line = target.data() + static_cast<std::size_t>(merged.RowFromSouth(row)) * merged.RowSize();
+            for (int column = columns.Begin(); column < columns.End(merged.Width()); ++column)
+                if (source.HasInk(row, column))
+                    PixelAccess<1>::Set(line, static_cast<std::size_t>(column), ink);
+        }
+    });
+}
+
 std::string JoinedName(const RASTERSTC& lower, const RASTERSTC& upper)
 {
     const auto path = PathFromText(lower.name);
@@ -125,26 +144,13 @@ Result<RASTERSTC> MergeRasters(const RASTERSTC& lower, const RASTERSTC& upper)
     const int west = static_cast<int>(added(columns));
     const int north = static_cast<int>(height) - south - below.Height();
     RasterImage merged = below.Blank(static_cast<int>(width), static_cast<int>(height));
-    const std::uint32_t paper = PaperOf(below);
-    Fill(merged, paper);
+    Fill(merged, PaperOf(below));
     for (int y = 0; y < below.Height(); ++y)
         CopyPixels(below.Row(y), 0, merged.EditRow(y + north), west, below.Width(), 1);
 
     const Axis shiftedRows{rows.start + south, rows.size, rows.count};
     const Axis shiftedColumns{columns.start + west, columns.size, columns.count};
-    const InkSource source(above, shiftedRows, shiftedColumns);
-    const std::span<std::uint8_t> target = merged.EditRows();
-    const int first = shiftedRows.Begin();
-    const int count = std::max(shiftedRows.End(merged.Height()) - first, 0);
-    ForBlocks(static_cast<std::size_t>(count), rowsAtATime, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i) {
-            const int row = first + static_cast<int>(i);
-            std::uint8_t* line = target.data() + static_cast<std::size_t>(merged.RowFromSouth(row)) * merged.RowSize();
-            for (int column = shiftedColumns.Begin(); column < shiftedColumns.End(merged.Width()); ++column)
-                if (source.HasInk(row, column))
-                    PixelAccess<1>::Set(line, static_cast<std::size_t>(column), 1 - paper);
-        }
-    });
+    LayInk(above, shiftedRows, shiftedColumns, merged);
 
     RASTERSTC result = lower;
     result.previous = nullptr;

@@ -166,22 +166,28 @@ QPushButton* CAdjustmentHorizontalNetworkDlg::MakeButton(const char* name, const
     return button;
 }
 
-void CAdjustmentHorizontalNetworkDlg::LayOut()
+// Which of the two numbers of a point the observations mean.
+QWidget* CAdjustmentHorizontalNetworkDlg::MakeNumberChoice()
 {
-    using Dlg = CAdjustmentHorizontalNetworkDlg;
-    const bool isAdjustment = GetKind() == qv::NetworkKind::Adjustment;
     auto* other = Make<QRadioButton>("otherNumber", u"Nr inny lub numer"_s);
     auto* own = Make<QRadioButton>("ownNumber", u"Numer"_s);
     other->setChecked(true);
     connect(own, &QRadioButton::toggled, this,
             [this](bool isOwn) { desk_.pointNumber = isOwn ? qv::PointNumber::Own : qv::PointNumber::OtherOrOwn; });
-    numberChoice_ = new QWidget(this);
-    auto* numbers = new QHBoxLayout(numberChoice_);
+    auto* choice = new QWidget(this);
+    auto* numbers = new QHBoxLayout(choice);
     numbers->setContentsMargins({});
     numbers->addWidget(new QLabel(u"Identyfikacja punktów po:"_s));
     numbers->addWidget(other);
     numbers->addWidget(own);
+    return choice;
+}
 
+void CAdjustmentHorizontalNetworkDlg::LayOut()
+{
+    using Dlg = CAdjustmentHorizontalNetworkDlg;
+    const bool isAdjustment = GetKind() == qv::NetworkKind::Adjustment;
+    numberChoice_ = MakeNumberChoice();
     auto* height =
         Fields().Real(Make<QLineEdit>("terrainHeight"), terrainHeight_, {.min = -500, .max = 9000, .empty = 0});
     auto* fields = new QHBoxLayout;

@@ -50,6 +50,7 @@ private:
     QWidget* MakeComputedPage(NetworkPage& list);
     void AddPage(NetworkPage* page, qv::NetworkTable table, const QString& title, QWidget* widget = nullptr);
     void LayOut();
+    QWidget* MakeNumberChoice();
     QPushButton* MakeButton(const char* name, const QString& text, void (CAdjustmentHorizontalNetworkDlg::*run)());
 
     NetworkPage& CurrentPage() const;

@@ -11,6 +11,10 @@ namespace qv {
 
 namespace {
 
+// Of a pose that is refined: shifts and turn. Turns have a unit that gives their coefficients the size of the others.
+constexpr std::size_t unknownsOfPose = 3;
+constexpr double turnUnit = 0.01;
+
 using Term = NormalEquations::Term;
 
 // How far a point may lie off at some distance from its station.
@@ -129,62 +133,69 @@ std::optional<std::size_t> ModuleFit::FindStart()
     return {};
 }
 
-// From there with fixed sizes. A sight without a length only says that its point lies in that direction.
+// A sight without a length only says that its point lies in that direction.
+template <typename Use>
+void ModuleFit::ForEachEquation(Use use) const
+{
+    const std::size_t firstTie = members_.size() * unknownsOfPose;
+    for (const Sight& sight : sights_) {
+        const ModulePoint& point = PointOf(sight);
+        const Pose& pose = poses_[sight.member];
+        const CQvPoint2 arm = GMRotatePoint({0, 0}, pose.azimuth, point.local);
+        const CQvPoint2 toPlace = Difference(pose.station, PlaceOf(sight));
+        const std::size_t first = sight.member * unknownsOfPose;
+        const std::size_t tie = firstTie + 2 * static_cast<std::size_t>(std::max<std::ptrdiff_t>(0, sight.tie));
+        const std::size_t tieTerms = sight.tie < 0 ? 0 : 1;
+        if (point.isLengthKnown) {
+            const double weight = WeightAt(LengthOf(arm));
+            const Term inX[] = {{first, weight}, {first + 2, -arm.y * weight * turnUnit}, {tie, -weight}};
+            const Term inY[] = {{first + 1, weight}, {first + 2, arm.x * weight * turnUnit}, {tie + 1, -weight}};
+            use(NormalEquations::Terms(inX, 2 + tieTerms), weight * (arm.x - toPlace.x));
+            use(NormalEquations::Terms(inY, 2 + tieTerms), weight * (arm.y - toPlace.y));
+        } else {
+            const double length = LengthOf(arm);
+            const CQvPoint2 ray{arm.x / length, arm.y / length};
+            const double weight = WeightAt(LengthOf(toPlace));
+            const CQvPoint2 across{-ray.y * weight, ray.x * weight};
+            const Term terms[] = {{first, across.x},
+                                  {first + 1, across.y},
+                                  {first + 2, Dot(ray, toPlace) * weight * turnUnit},
+                                  {tie, -across.x},
+                                  {tie + 1, -across.y}};
+            use(NormalEquations::Terms(terms, 3 + 2 * tieTerms), -Dot(across, toPlace));
+        }
+    }
+}
+
+void ModuleFit::Correct(std::span<const double> corrections)
+{
+    for (std::size_t i = 0; i < members_.size(); ++i) {
+        const std::span<const double> change = corrections.subspan(i * unknownsOfPose, unknownsOfPose);
+        poses_[i].station = {poses_[i].station.x + change[0], poses_[i].station.y + change[1]};
+        poses_[i].azimuth += change[2] * turnUnit;
+    }
+    const std::span<const double> ofTies = corrections.subspan(members_.size() * unknownsOfPose);
+    for (std::size_t i = 0; i < ties_.size(); ++i)
+        ties_[i] = {ties_[i].x + ofTies[2 * i], ties_[i].y + ofTies[2 * i + 1]};
+}
+
+// From there with fixed sizes.
 std::optional<std::size_t> ModuleFit::Refine()
 {
-    constexpr std::size_t perMember = 3;
-    constexpr double turnUnit = 0.01;
     constexpr double settled = 0.01;
     constexpr int mostRounds = 50;
-    const std::size_t firstTie = members_.size() * perMember;
-    NormalEquations equations(firstTie + 2 * ties_.size());
-
-    const auto visit = [&](auto use) {
-        for (const Sight& sight : sights_) {
-            const ModulePoint& point = PointOf(sight);
-            const Pose& pose = poses_[sight.member];
-            const CQvPoint2 arm = GMRotatePoint({0, 0}, pose.azimuth, point.local);
-            const CQvPoint2 toPlace = Difference(pose.station, PlaceOf(sight));
-            const std::size_t first = sight.member * perMember;
-            const std::size_t tie = firstTie + 2 * static_cast<std::size_t>(std::max<std::ptrdiff_t>(0, sight.tie));
-            const std::size_t tieTerms = sight.tie < 0 ? 0 : 1;
-            if (point.isLengthKnown) {
-                const double weight = WeightAt(LengthOf(arm));
-                const Term inX[] = {{first, weight}, {first + 2, -arm.y * weight * turnUnit}, {tie, -weight}};
-                const Term inY[] = {{first + 1, weight}, {first + 2, arm.x * weight * turnUnit}, {tie + 1, -weight}};
-                use(NormalEquations::Terms(inX, 2 + tieTerms), weight * (arm.x - toPlace.x));
-                use(NormalEquations::Terms(inY, 2 + tieTerms), weight * (arm.y - toPlace.y));
-            } else {
-                const double length = LengthOf(arm);
-                const CQvPoint2 ray{arm.x / length, arm.y / length};
-                const double weight = WeightAt(LengthOf(toPlace));
-                const CQvPoint2 across{-ray.y * weight, ray.x * weight};
-                const Term terms[] = {{first, across.x},
-                                      {first + 1, across.y},
-                                      {first + 2, Dot(ray, toPlace) * weight * turnUnit},
-                                      {tie, -across.x},
-                                      {tie + 1, -across.y}};
-                use(NormalEquations::Terms(terms, 3 + 2 * tieTerms), -Dot(across, toPlace));
-            }
-        }
-    };
-    visit([&](NormalEquations::Terms terms, double) { equations.Expect(terms); });
+    NormalEquations equations(members_.size() * unknownsOfPose + 2 * ties_.size());
+    ForEachEquation([&](NormalEquations::Terms terms, double) { equations.Expect(terms); });
     for (int round = 0; round < mostRounds; ++round) {
         equations.BeginRound();
-        visit([&](NormalEquations::Terms terms, double misclosure) { equations.Add(terms, misclosure); });
+        ForEachEquation([&](NormalEquations::Terms terms, double misclosure) { equations.Add(terms, misclosure); });
         for (std::size_t i = 0; i < members_.size(); ++i)
             if (members_[i]->isOriented)
-                equations.Hold(i * perMember + 2, 1e12);
+                equations.Hold(i * unknownsOfPose + 2, 1e12);
         if (const auto open = equations.Solve())
-            return MemberOfUnknown(*open, perMember);
+            return MemberOfUnknown(*open, unknownsOfPose);
         const std::span<const double> corrections = equations.Corrections();
-        for (std::size_t i = 0; i < members_.size(); ++i) {
-            const std::span<const double> change = corrections.subspan(i * perMember, perMember);
-            poses_[i].station = {poses_[i].station.x + change[0], poses_[i].station.y + change[1]};
-            poses_[i].azimuth += change[2] * turnUnit;
-        }
-        for (std::size_t i = 0; i < ties_.size(); ++i)
-            ties_[i] = {ties_[i].x + corrections[firstTie + 2 * i], ties_[i].y + corrections[firstTie + 2 * i + 1]};
+        Correct(corrections);
         if (std::ranges::all_of(corrections, [](double change) { return std::abs(change) < settled; }))
             return {};
     }

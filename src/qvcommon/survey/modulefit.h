@@ -39,6 +39,9 @@ private:
     CQvPoint2 PlaceOf(const Sight& sight) const;
     std::optional<std::size_t> FindStart();
     std::optional<std::size_t> Refine();
+    template <typename Use>
+    void ForEachEquation(Use use) const;
+    void Correct(std::span<const double> corrections);
     std::size_t MemberOfUnknown(std::size_t unknown, std::size_t unknownsOfMember) const;
     void Finish();
 
