@@ -1,6 +1,7 @@
 #include "core/exchange/importsession.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/exportmarks.h"
 #include "core/database/positioncheck.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
@@ -103,8 +104,15 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     }
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
     const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : target_.FindByIdentifier(identifier);
+    // Another surveyor of the job may hand on changes that the centre does not know yet.
+    constexpr ObjectFlags ofSurveyor = AnyChange | AnyExportedChange | ObjectFlag::Entered;
+    const bool isOfCentre = policy_.isUpdate || (policy_.comesFromCentre && !imported.object.flags.HasAny(ofSurveyor));
     const auto isKnown = [&] {
-        return policy_.isUpdate ? IsVersionOf(imported.object, *stored) : CompareDates(imported.object, *stored) <= 0;
+        if (policy_.isUpdate)
+            return IsVersionOf(imported.object, *stored);
+        // When the surveyor changed the object tells nothing of the centre's versions.
+        const MapObject* original = isOfCentre ? database_.GetLiveObject(stored->original) : nullptr;
+        return CompareDates(imported.object, original ? *original : *stored) <= 0;
     };
     if (!imported.error.IsError() && stored && isKnown()) {
         alreadyThere_ += known_.Add(imported.name, {stored->handle, true, CompareDates(imported.object, *stored) < 0});
@@ -127,7 +135,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return Reject(imported, imported.error);
     if (policy_.normalizesVertices && !target_.HasWaiting())
         imported.object = Normalized(database_, std::move(imported.object));
-    if (stored && MeetsWork(*stored))
+    if (stored && isOfCentre && MeetsWork(*stored))
         return StoreNewerVersion(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
@@ -215,6 +223,8 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     const bool isCounted = known && !known->isUnchanged;
     KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
+    if (policy_.comesFromCentre)
+        next.flags |= stored.flags & (AnyChange | ObjectFlag::Entered);
     KeepWhatFormatLacks(next, stored);
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);

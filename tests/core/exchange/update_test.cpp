@@ -54,6 +54,7 @@ protected:
         for (const auto& [field, value] : {std::pair<const char*, std::string>{"_identifier", "PL." + name},
                                            {"_version_number", version},
                                            {"_counter", version},
+                                           {"_modification_date", std::string("2020-01-0") + version},
                                            {"_number", name}})
             Set(point, field, value);
         target.SetChangeTracking(false);
@@ -163,12 +164,6 @@ TEST_F(UpdateImport, AnotherDeliveryLeavesTheSurveyorsWork)
     ASSERT_FALSE(database.MovePoint(Find("PL.B")->handle, {5700111, 6500000}).IsError());
     for (const char* name : {"A", "B", "C"})
         AddFromCentre(centre, name, "2", 5700500 + name[0]);
-    centre.SetChangeTracking(false);
-    for (const char* name : {"PL.A", "PL.B", "PL.C"}) {
-        MapObject newer = *centre.FindByIdentifier(name);
-        Set(newer, "_modification_date", "2100-01-01");
-        ASSERT_FALSE(centre.CommitObjectChange(std::move(newer)).IsError());
-    }
     ASSERT_FALSE(qv::SaveJobFile(centre, folder / "delivery.pqv", {}, host).IsError());
     user.keepsOwn = true;
     ASSERT_FALSE(qv::ImportFile(database, folder / "delivery.pqv", user).IsError()) << user.told;
@@ -178,6 +173,10 @@ TEST_F(UpdateImport, AnotherDeliveryLeavesTheSurveyorsWork)
     EXPECT_EQ(Find("PL.C")->position.x, 5700500 + 'C');
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
     EXPECT_FALSE(Find("PL.C")->flags.Has(ObjectFlag::Changed));
+    // What he hands in is no news from the centre.
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "own.pqv", {}, host).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "own.pqv", user).IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
     ASSERT_FALSE(database.RevertObjects({{Find("PL.A")->handle}}).IsError());
     EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
     EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
