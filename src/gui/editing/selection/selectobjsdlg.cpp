@@ -5,6 +5,7 @@
 #include "gui/editing/selection/selectobjsfiltercopydlg.h"
 #include "gui/register/gselectcode.h"
 #include "gui/shell/workplace.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -331,7 +332,7 @@ CQvError CSelectObjsDlg::Apply()
     if (group_->currentIndex() >= 0)
         qApp->setProperty(lastGroup, GroupName(groups_[std::size_t(group_->currentIndex())]));
     found_ = Find();
-    return {};
+    return found_.empty() ? CQvError("Żaden obiekt nie spełnia tych warunków."_pl) : CQvError();
 }
 
 void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice)
