@@ -90,8 +90,9 @@ CQvError CQvDxfExportMngr::WriteDxf()
     if (path_.empty())
         return CQvError(CommonText(6011)).SetErrFileAndLine();
     qv::SafeFile file(path_);
-    if (file.Open().IsError())
-        return CQvError(CommonText(6009) + std::string(":\n") + qv::TextFromPath(path_)).SetErrFileAndLine();
+    if (const CQvError error = file.Open(); error.IsError())
+        return CQvError(CommonText(6009) + std::string(":\n") + qv::TextFromPath(path_), error.GetMessageExt())
+            .SetErrFileAndLine();
     if (CQvError error = CreateEntities(); error.IsError())
         return error.SetErrFileAndLine();
 

@@ -184,10 +184,16 @@ qv::JobTexts JobFileReader::ReadTexts()
 
 CQvUcs JobFileReader::FindUcs()
 {
-    const auto ucs = GetAllowedUcs(header_.ucs, job_.codeRegister->GetOffice());
-    if (!ucs)
-        Keep(CQvError("Błędny lub nieobsługiwany układ współrzędnych!"_pl, {}, qv::ErrorCoordinateSystem)
-                 .SetErrFileAndLine());
+    const int office = job_.codeRegister->GetOffice();
+    const auto ucs = GetAllowedUcs(header_.ucs, office);
+    if (!ucs) {
+        std::string message("Błędny lub nieobsługiwany układ współrzędnych!"_pl);
+        // The user has just chosen the centre, perhaps not the one that the job is from.
+        if (!CQvUcs::GetQvUcs(header_.ucs).IsError())
+            message += qv::Format("\nRobota jest w układzie '%s', którego nie używa ośrodek '%s'."_pl, header_.ucs,
+                                  qv::GetOffice(office).name);
+        Keep(CQvError(message, {}, qv::ErrorCoordinateSystem).SetErrFileAndLine());
+    }
     return ucs.value_or(CQvUcs());
 }
 
