@@ -15,7 +15,6 @@
 namespace {
 
 constexpr double labelArcStep = 5 * qv::Degree;
-constexpr double measureArcStep = qv::Degree;
 
 bool HasEdges(std::span<const CQvPoint3> points)
 {
@@ -173,12 +172,12 @@ Measure GetObjectArea(const CGDatabase& database, const MapObject& area)
     const std::span<const VERTSTC> vertices = area.MeasuredVertices();
     if (area.Kind() != ObjectKind::Area || vertices.size() < 4)
         return {};
-    return AreaOf(database, VerticesToPolyline(database, vertices, ObjectKind::Area, measureArcStep));
+    return AreaOf(database, VerticesToPolyline(database, vertices, ObjectKind::Area, qv::MeasuringArcStep));
 }
 
 Measure GetOutlineArea(const CGDatabase& database, const MapObject& line)
 {
-    return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, measureArcStep));
+    return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, qv::MeasuringArcStep));
 }
 
 Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
@@ -186,7 +185,8 @@ Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
     const std::span<const VERTSTC> vertices = object.MeasuredVertices();
     if ((object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area) || vertices.size() < 2)
         return {};
-    return LengthOf(database, VerticesToPolyline(database, vertices, object.Kind(), measureArcStep, EdgeMode::Axis));
+    return LengthOf(database,
+                    VerticesToPolyline(database, vertices, object.Kind(), qv::MeasuringArcStep, EdgeMode::Axis));
 }
 
 double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to)
@@ -213,7 +213,7 @@ std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, con
                                                  const CQvPoint2& place, double maximumDistance)
 {
     const PartList<VERTSTC> vertices = object.Parts().visible;
-    const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), measureArcStep);
+    const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), qv::FineArcStep);
     std::size_t nearest = 0;
     double distance = qv::NotSet;
     GMFoot foot = GMFoot::EndPoint;

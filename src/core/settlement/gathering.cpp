@@ -4,6 +4,7 @@
 #include "core/attributes/units.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
+#include "qvcommon/geometry/arclines.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ QvPoints3 OutlineOf(const CGDatabase& database, const MapObject& object)
 {
     const PartsView parts = object.Parts();
     return VerticesToPolyline(database, parts.visible.empty() ? parts.primary : parts.visible, ObjectKind::Area,
-                              qv::Degree);
+                              qv::MeasuringArcStep);
 }
 
 bool IsFaulty(const CGDatabase& database, const MapObject& object)

@@ -4,6 +4,7 @@
 #include "gui/measuring/checkstructuredlg.h"
 #include "gui/picks/singlewindow.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
@@ -185,8 +186,8 @@ void CGraphInfo::AddObject(const MapObject& object)
 {
     if (object.Kind() == ObjectKind::Point)
         return AddPoint(object.position);
-    constexpr double arcStep = 1 * qv::Degree;
-    const QvPoints3 outline = VerticesToPolyline(Database(), object.DrawnVertices(), object.Kind(), arcStep);
+    const QvPoints3 outline =
+        VerticesToPolyline(Database(), object.DrawnVertices(), object.Kind(), qv::MeasuringArcStep);
     currentMark_ = 0; // what was begun stays
     measurement_.AddOutline(outline);
     Mark(outline);

@@ -40,5 +40,8 @@ bool HasArcs(std::span<const CQvPoint3> line);
 // The steps that drawing and computing use.
 inline constexpr double FineArcStep = Degree;
 inline constexpr double UsualArcStep = 5 * Degree;
+// For lengths and areas, which miss what lies between the chords and the arc: with whole degrees that was a square
+// metre for every hundred metres of a wide bend.
+inline constexpr double MeasuringArcStep = Degree / 10;
 
 } // namespace qv
