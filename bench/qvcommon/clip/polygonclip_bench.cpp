@@ -110,15 +110,33 @@ void BufferArguments(benchmark::internal::Benchmark* benchmark)
         ->MinTime(0.1);
 }
 
-// An area and the same boundary measured anew, a millimetre beside the old one.
+// An area and the same boundary measured anew, a millimetre beside the old one: in the same corners, or in others.
+enum Corners
+{
+    Same,
+    Others
+};
+
+QvPoints2 MeasuredAnew(const QvPoints2& boundary, Corners corners, RandomAreas& random)
+{
+    QvPoints2 result;
+    for (std::size_t i = 0; i < boundary.size(); ++i) {
+        const CQvPoint2& from = boundary[i];
+        const CQvPoint2& to = boundary[i + 1 < boundary.size() ? i + 1 : 0];
+        const double share = corners == Same ? 0 : random.Between(0.2, 0.8);
+        result.emplace_back(from.x + share * (to.x - from.x) + random.Between(-0.001, 0.001),
+                            from.y + share * (to.y - from.y) + random.Between(-0.001, 0.001));
+    }
+    return result;
+}
+
 void ClipNearlyEqual(benchmark::State& state)
 {
     RandomAreas random(7);
-    const PO_POLYGON subject = random.Area({5600000, 7500000}, 1000, static_cast<int>(state.range(0)));
+    const PO_POLYGON subject = random.Area({5600000, 7500000}, 1000, static_cast<int>(state.range(1)));
     PO_POLYGON clip = subject;
     for (PO_VERTEX_LIST& contour : clip)
-        for (CQvPoint2& vertex : contour.vertices)
-            vertex = {vertex.x + random.Between(-0.001, 0.001), vertex.y + random.Between(-0.001, 0.001)};
+        contour.vertices = MeasuredAnew(contour.vertices, static_cast<Corners>(state.range(0)), random);
     for (auto _ : state)
         for (const auto operation : {QvPoOp::Difference, QvPoOp::Intersection, QvPoOp::Xor, QvPoOp::Union})
             benchmark::DoNotOptimize(POPolygonClip(operation, subject, clip));
@@ -126,7 +144,10 @@ void ClipNearlyEqual(benchmark::State& state)
 
 BENCHMARK(Buffer)->Apply(BufferArguments);
 BENCHMARK(BufferWithGeos)->Apply(BufferArguments);
-BENCHMARK(ClipNearlyEqual)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ClipNearlyEqual)
+    ->ArgNames({"corners", "vertices"})
+    ->ArgsProduct({{Same, Others}, {1000, 10000, 100000}})
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(Clip)->Apply(Arguments);
 BENCHMARK(ClipWithGeos)->Apply(Arguments);
 
