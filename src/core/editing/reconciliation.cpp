@@ -117,8 +117,9 @@ bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject
            ReasonsOf(a) == ReasonsOf(b);
 }
 
-// Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
-bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObject& original)
+} // namespace
+
+bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const MapObject& original)
 {
     const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
     const auto ofSurveyor = qv::CompareAttributes(database, original, current),
@@ -150,8 +151,6 @@ bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObjec
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
 }
 
-} // namespace
-
 qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received,
                                     const MergeChooser& choose)
 {
@@ -175,7 +174,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         VersionMerge merge(database, stored, received); // holds the points that its result needs
         // He changed a new object since he handed it in: at its first return he sees what the centre made of it.
         const bool isNew = !original || current.flags.Has(ObjectFlag::Entered);
-        const bool isChangedByBoth = original && Propose(database, merge, *original);
+        const bool isChangedByBoth = original && ProposeVersions(database, merge, *original);
         const bool isQuestion = isNew ? merge.HasDifferences() : isChangedByBoth;
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();

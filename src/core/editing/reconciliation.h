@@ -17,6 +17,9 @@ namespace qv {
 // marks stay as they were until these are settled, too.
 Result<OBJHANDLE> Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received, const MergeChooser& choose);
 
+// Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
+bool ProposeVersions(const CGDatabase& database, VersionMerge& merge, const MapObject& original);
+
 // For objects whose original version is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
 

@@ -135,8 +135,8 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return Reject(imported, imported.error);
     if (policy_.normalizesVertices && !target_.HasWaiting())
         imported.object = Normalized(database_, std::move(imported.object));
-    if (stored && isOfCentre && MeetsWork(*stored))
-        return StoreNewerVersion(*stored, imported);
+    if (stored && MeetsWork(*stored))
+        return isOfCentre ? StoreNewerVersion(*stored, imported) : StoreOfColleague(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
 }
 

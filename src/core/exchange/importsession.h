@@ -166,6 +166,8 @@ private:
     // The surveyor's work on the stored object stays when the centre's newer version comes.
     bool MeetsWork(const MapObject& stored) const;
     CQvError StoreNewerVersion(const MapObject& stored, ImportedObject& imported);
+    // Another surveyor changed the object, too, and the centre knows of neither.
+    CQvError StoreOfColleague(const MapObject& stored, ImportedObject& imported);
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
     CQvError ReconcileRelations(const std::vector<OpenRelations>& relations);

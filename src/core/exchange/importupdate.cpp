@@ -1,6 +1,8 @@
 // The steps of an import that bring the centre's newer versions to objects that the job has.
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
+#include "core/editing/drawingchanges.h"
+#include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/importsession.h"
@@ -124,6 +126,20 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
         chosenAgain_.push_back(there.value);
     (policy_.isUpdate ? openRelations_ : metRelations_).push_back({there.value, true, std::move(imported.relations)});
     return {};
+}
+
+CQvError qv::ImportSession::StoreOfColleague(const MapObject& stored, ImportedObject& imported)
+{
+    const MapObject current = stored;
+    const MapObject* original = database_.GetLiveObject(current.original);
+    const MapObject received = CopyObjectParts(database_, std::move(imported.object), current, ObjectPart::Relations);
+    VersionMerge merge(database_, current.handle, received); // holds the points that its result needs
+    if ((original ? ProposeVersions(database_, merge, *original) : merge.HasDifferences()) &&
+        !host_.ChooseVersions(merge))
+        return StoppedByUser();
+    imported.object = WithOwnDrawing(merge.Build(), received, original ? *original : MapObject(), current);
+    imported.object.flags = received.flags;
+    return StoreOver(stored, imported);
 }
 
 std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject& object,

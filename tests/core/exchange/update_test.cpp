@@ -182,6 +182,26 @@ TEST_F(UpdateImport, AnotherDeliveryLeavesTheSurveyorsWork)
     EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
 }
 
+TEST_F(UpdateImport, APackageOfAColleagueLeavesTheSurveyorsWork)
+{
+    MapObject changed = *Find("PL.A");
+    Set(changed, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    AddFromCentre(centre, "A", "1", 5700000 + 'A'); // here it is the colleague's job
+    MapObject moved = *centre.FindByIdentifier("PL.A");
+    moved.position.x = 5700111;
+    Set(moved, "_modification_date", "2100-01-01");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(moved), ChangeDate::AsGiven).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(centre, folder / "package.pqv", {}, host).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "package.pqv", user).IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    EXPECT_EQ(Find("PL.A")->position.x, 5700111);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.A")->handle}}).IsError());
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+    EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A');
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;
