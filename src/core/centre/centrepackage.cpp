@@ -3,6 +3,7 @@
 #include "core/checks/objectanalysis.h"
 #include "core/database/exportmarks.h"
 #include "core/database/jobbinding.h"
+#include "core/database/objectset.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
@@ -19,7 +20,6 @@
 
 #include <algorithm>
 #include <future>
-#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -54,13 +54,13 @@ const CATEGORYSTC* CategoryOf(const MapObject& object)
 // A line is of no use to the centre without the new or changed points that it stands on.
 void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& objects)
 {
-    std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
+    qv::ObjectSet known(objects);
     const std::size_t lines = objects.size();
     for (std::size_t i = 0; i < lines; ++i)
         for (const VERTSTC& vertex : database.GetObjectByHandle(objects[i])->Parts().Vertices()) {
             const MapObject* point = database.GetVertexPoint(vertex);
             if (point && !point->IsVertexPoint() && point->flags.Has(ObjectFlag::Changed) &&
-                known.insert(point->handle).second)
+                known.Insert(point->handle))
                 objects.push_back(point->handle);
         }
 }
@@ -68,7 +68,7 @@ void AddChangedPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
 // Changed points of other databases go along with the lines and areas that stand on them.
 void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& objects)
 {
-    std::unordered_set<OBJHANDLE> known(objects.begin(), objects.end());
+    qv::ObjectSet known(objects);
     const std::size_t own = objects.size();
     for (std::size_t i = 0; i < own; ++i) {
         const MapObject& object = *database.GetObjectByHandle(objects[i]);
@@ -78,7 +78,7 @@ void AddForeignPoints(const CGDatabase& database, std::vector<OBJHANDLE>& object
             const MapObject* point = database.GetVertexPoint(vertex);
             if (point && !point->IsVertexPoint() && CategoryOf(*point) != CategoryOf(object) &&
                 point->flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::Graphic) &&
-                known.insert(point->handle).second)
+                known.Insert(point->handle))
                 objects.push_back(point->handle);
         }
     }

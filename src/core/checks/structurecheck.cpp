@@ -1,11 +1,11 @@
 #include "core/checks/structurecheck.h"
 
+#include "core/database/objectset.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arclines.h"
 
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace qv {
 
@@ -115,10 +115,10 @@ QvPoints3 LineOf(const CGDatabase& database, const Edge& edge)
 std::vector<DoubtfulEdge> CheckStructure(const CGDatabase& database, std::span<const OBJHANDLE> areas)
 {
     EdgeCounter counter;
-    std::unordered_set<OBJHANDLE> counted;
+    ObjectSet counted;
     for (const OBJHANDLE handle : areas) {
         const MapObject* area = database.GetLiveObject(handle);
-        if (area && area->Kind() == ObjectKind::Area && area->active && counted.insert(handle).second)
+        if (area && area->Kind() == ObjectKind::Area && area->active && counted.Insert(handle))
             counter.Add(area->TopologyVertices());
     }
     std::vector<DoubtfulEdge> doubtful;

@@ -1,6 +1,7 @@
 // Taking a whole job at once, and binding it to another register.
 #include "core/database/blocksymbols.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/objectset.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <unordered_set>
 
 namespace {
 
@@ -107,14 +107,14 @@ CQvError CheckVertices(Tables& tables)
 // Without its original version an object only cannot go back.
 void DropLostOriginals(Tables& tables)
 {
-    std::unordered_set<OBJHANDLE> taken;
+    qv::ObjectSet taken;
     for (MapObject* object : FindRecords(tables, [](const MapObject& one) { return bool(one.original); })) {
         const MapObject* original = FindIn(tables, object->original);
         const bool isOriginal = original && object->original.Kind() == object->Kind() &&
                                 original->flags.Has(ObjectFlag::Original) && !object->flags.Has(ObjectFlag::Original);
         // Going back to an erased one, or to one that another object went back to, would lose the object.
         if (!isOriginal ||
-            (object->IsLive() && (original->flags.Has(ObjectFlag::Erased) || !taken.insert(object->original).second)))
+            (object->IsLive() && (original->flags.Has(ObjectFlag::Erased) || !taken.Insert(object->original))))
             object->original = {};
     }
 }

@@ -57,9 +57,9 @@ CQvError WriteSorta(CGDatabase& database, const std::filesystem::path& path, con
 }
 
 CQvError WritePoints(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                     qv::OperationHost&)
+                     qv::OperationHost& host)
 {
-    return qv::WritePointList(database, path, options);
+    return qv::WritePointList(database, path, options, host);
 }
 
 CQvError WriteBatch(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,

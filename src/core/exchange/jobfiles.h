@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/database/objectset.h"
 #include "core/editing/reasoncounts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/qverror.h"
@@ -18,7 +19,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <unordered_set>
 
 namespace qv {
 
@@ -79,7 +79,7 @@ struct SaveOptions
     // The objects are analysed first, and with faults the user decides whether to go on.
     bool checksObjects = false;
     // Faulty objects that he has decided about; only others raise the question again. Gets those of this time, too.
-    std::unordered_set<OBJHANDLE>* knownFaults = nullptr;
+    ObjectSet* knownFaults = nullptr;
     // Of the open job: a register that lies beside its file goes with it to another folder.
     CGCodeRegister* codeRegister = nullptr;
     std::filesystem::path currentFile;

@@ -1,13 +1,14 @@
 #include "core/exchange/pointlist.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/database/objectset.h"
 #include "core/exchange/exportrounding.h"
+#include "core/exchange/fileerrors.h"
 #include "core/reports/filehead.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -38,19 +39,25 @@ std::string Row(const CGDatabase& database, const MapObject& point, const qv::Sa
 
 } // namespace
 
-CQvError qv::WritePointList(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options)
+CQvError qv::WritePointList(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+                            OperationHost& host)
 {
     ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
     file.Write(FormatReportHeader(database, options.currentFile) + ColumnTitles(options.pointColumns));
-    std::unordered_set<OBJHANDLE> chosen;
+    qv::ObjectSet chosen;
     if (options.selection)
-        chosen.insert(options.selection->begin(), options.selection->end());
-    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-        if (point.active && !point.IsVertexPoint() && !point.position.IsNull() &&
-            (!options.selection || chosen.contains(point.handle)))
-            file.Write(Row(database, point, options));
-    });
+        chosen.Insert(*options.selection);
+    const auto write = [&] {
+        database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+            if (point.active && !point.IsVertexPoint() && !point.position.IsNull() &&
+                (!options.selection || chosen.Contains(point.handle)))
+                file.Write(Row(database, point, options));
+        });
+        return file.Prepare();
+    };
+    if (CQvError error = WaitForDisk(host, 0, write); error.IsError())
+        return error.SetErrFileAndLine();
     return file.Commit().SetErrFileAndLine();
 }

@@ -5,6 +5,7 @@
 
 namespace qv {
 
-CQvError WritePointList(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options);
+CQvError WritePointList(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+                        OperationHost& host);
 
 } // namespace qv

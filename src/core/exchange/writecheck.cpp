@@ -40,22 +40,21 @@ CQvError Ask(int question, qv::Answer defaultAnswer, qv::OperationHost& host)
 
 } // namespace
 
-CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host,
-                            std::unordered_set<OBJHANDLE>* known)
+CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host, ObjectSet* known)
 {
     host.BeginStep("Analiza obiektów"_pl);
     const auto found = AnalyseObjects(database, ObjectsToCheck(database, selection), ObjectDefinition,
                                       [&](double percent) { return host.Progress(percent); });
     if (!found)
         return StoppedByUser();
-    const auto isKnown = [known](const FaultyObject& object) { return known && known->contains(object.object); };
+    const auto isKnown = [known](const FaultyObject& object) { return known && known->Contains(object.object); };
     if (std::ranges::all_of(*found, isKnown))
         return {};
     const bool hasErrors = std::ranges::any_of(*found, [](const FaultyObject& object) { return !object.isWarning; });
     CQvError refused = Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
     if (known && !refused.IsError())
         for (const FaultyObject& object : *found)
-            known->insert(object.object);
+            known->Insert(object.object);
     return refused;
 }
 

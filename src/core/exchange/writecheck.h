@@ -1,19 +1,19 @@
 // What the user is asked before objects go into a file.
 #pragma once
 
+#include "core/database/objectset.h"
 #include "core/exchange/jobfiles.h"
 
 #include <optional>
 #include <span>
 #include <string>
-#include <unordered_set>
 
 namespace qv {
 
 // Analyses the objects, or all of the job. Cancelled when the user would rather mend them first. Nobody is asked when
 // all of the faulty ones are known; those that the user lets pass become so.
 CQvError AskAboutFaults(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection,
-                        OperationHost& host, std::unordered_set<OBJHANDLE>* known = nullptr);
+                        OperationHost& host, ObjectSet* known = nullptr);
 // Whether there is a relation of which both ends are written.
 bool HasObjectRelations(const CGDatabase& database, std::optional<std::span<const OBJHANDLE>> selection);
 // Asks before they go into a file of a format that holds none.

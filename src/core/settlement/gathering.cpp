@@ -4,11 +4,11 @@
 #include "core/attributes/units.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
+#include "core/database/objectset.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -64,11 +64,11 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
                                          const std::vector<ClassifyingCode>& codes, int unit)
 {
     SettlementInput input;
-    std::unordered_set<OBJHANDLE> known;
+    qv::ObjectSet known;
     CQvRect around;
     for (const OBJHANDLE handle : parcels) {
         const MapObject* object = database.GetLiveObject(handle);
-        if (!object || handle.Kind() != ObjectKind::Area || !known.insert(handle).second)
+        if (!object || handle.Kind() != ObjectKind::Area || !known.Insert(handle))
             continue;
         if (IsFaulty(database, *object)) {
             input.faulty.push_back(handle);

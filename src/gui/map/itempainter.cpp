@@ -95,7 +95,7 @@ ItemPainter::~ItemPainter()
 void ItemPainter::Begin(OBJHANDLE object)
 {
     isArea_ = object.Kind() == ObjectKind::Area;
-    isSelected_ = style_.selected && !style_.onPaper && style_.selected->contains(object);
+    isSelected_ = style_.selected && !style_.onPaper && style_.selected->Contains(object);
 }
 
 void ItemPainter::Draw(const DisplayItem& item)

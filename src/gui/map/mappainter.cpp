@@ -136,7 +136,8 @@ public:
                 layers[{layer.order, layer.kind}].push_back(&layer);
                 widestPen = std::max(widestPen, layer.pen.width);
             }
-        OverviewPainter overview(items_, toDevice_, style_, WithReach(shown_, style_, scale_, widestPen), smallest_);
+        OverviewPainter overview(items_, toDevice_, style_, WithReach(shown_, style_, scale_, widestPen),
+                                 smallestObject * style_.pixelRatio / scale_);
         for (const auto& [key, ofAllParts] : layers)
             for (const OverviewPart::Layer* layer : ofAllParts) {
                 if (progress_ && !progress_(0))

@@ -1,7 +1,7 @@
 // How the map is drawn, apart from what is on it. One immutable value serves all threads that draw a picture.
 #pragma once
 
-#include "core/database/objecttypes.h"
+#include "core/database/objectset.h"
 #include "gui/map/mapfont.h"
 #include "qvcommon/base/colour.h"
 #include "qvcommon/base/qvpoint.h"
@@ -9,7 +9,6 @@
 #include <QPointF>
 
 #include <memory>
-#include <unordered_set>
 
 namespace qv {
 
@@ -28,7 +27,7 @@ struct MapStyle
     bool blackAndWhite = false;
 
     std::shared_ptr<const MapFont> font;
-    std::shared_ptr<const std::unordered_set<OBJHANDLE>> selected;
+    std::shared_ptr<const ObjectSet> selected;
     Colour markColour{0x00FFFF}; // of selected objects
 };
 

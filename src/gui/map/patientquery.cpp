@@ -15,4 +15,13 @@ std::vector<DrawnObject> QueryWithPatience(const MapSource& map, const CQvRect& 
     return found ? std::move(*found) : std::vector<DrawnObject>();
 }
 
+std::optional<MapPicture> QueryPictureStep(const MapSource& map, const CQvRect& window, bool isOverview)
+{
+    auto objects = isOverview ? std::vector<DrawnObject>() : map.QueryStep(window);
+    auto overview = isOverview ? map.QueryOverviewStep(window) : Overview();
+    if (!objects || !overview)
+        return {};
+    return MapPicture{std::move(*objects), map.QueryDrawing(window), {}, std::move(*overview)};
+}
+
 } // namespace qv

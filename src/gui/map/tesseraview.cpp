@@ -2,6 +2,7 @@
 
 #include "gui/map/cursors.h"
 #include "gui/map/itempainter.h"
+#include "gui/map/patientquery.h"
 
 #include <QPaintEvent>
 #include <QPainter>
@@ -69,12 +70,20 @@ void CTesseraView::SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> 
     tiles_.SetRasters(std::move(rasters));
 }
 
-qv::MapPicture CTesseraView::GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale) const
+std::optional<qv::MapPicture> CTesseraView::GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale,
+                                                       bool isOverview, const std::function<bool()>& goesOn) const
 {
-    if (!source_)
-        return {{}, {}, rasters_};
-    const CQvRect reach = qv::WithReach(part, style, scale, source_->GetWidestPen());
-    return {source_->Query(reach), source_->QueryDrawing(reach), rasters_};
+    std::optional<qv::MapPicture> picture;
+    if (source_) {
+        const CQvRect reach = qv::WithReach(part, style, scale, source_->GetWidestPen());
+        while (!(picture = qv::QueryPictureStep(*source_, reach, isOverview)))
+            if (!goesOn())
+                return {};
+    } else {
+        picture.emplace();
+    }
+    picture->rasters = rasters_;
+    return picture;
 }
 
 void CTesseraView::SetMapScale(CQvBaseScale::QvScales scale)
@@ -95,19 +104,18 @@ void CTesseraView::Refresh()
 
 void CTesseraView::SetSelected(std::vector<OBJHANDLE> objects)
 {
-    auto selected = std::make_shared<std::unordered_set<OBJHANDLE>>(objects.begin(), objects.end());
-    if (style_->selected)
-        objects.insert(objects.end(), style_->selected->begin(), style_->selected->end());
     constexpr std::size_t manyObjects = 1'000; // lie everywhere, and asking for each place would take too long
     std::vector<CQvRect> parts;
-    if (objects.size() > manyObjects)
+    if (objects.size() + selected_.size() > manyObjects)
         parts.push_back(qv::MapContent::Everywhere);
     else
-        for (const OBJHANDLE object : objects)
-            if (const auto list = source_ ? source_->GetList(object) : nullptr)
-                parts.push_back(list->extent);
+        for (const std::vector<OBJHANDLE>* list : {&objects, &selected_})
+            for (const OBJHANDLE object : *list)
+                if (const auto shown = source_ ? source_->GetList(object) : nullptr)
+                    parts.push_back(shown->extent);
+    selected_ = std::move(objects);
     auto style = std::make_shared<qv::MapStyle>(*style_);
-    style->selected = std::move(selected);
+    style->selected = std::make_shared<qv::ObjectSet>(selected_);
     style_ = style;
     tiles_.SetStyle(style_, parts);
 }

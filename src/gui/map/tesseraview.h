@@ -41,9 +41,10 @@ public:
     const qv::ViewSettings& GetSettings() const { return settings_; }
     void SetSettings(const qv::ViewSettings& settings);
     // For paper and pictures in files: how the map is drawn now, and everything that a part of it shows when it is
-    // drawn in some other way.
+    // drawn in some other way. It is found in steps; nothing when `goesOn` says no between them.
     const qv::MapStyle& GetStyle() const { return *style_; }
-    qv::MapPicture GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale) const;
+    std::optional<qv::MapPicture> GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale,
+                                             bool isOverview, const std::function<bool()>& goesOn) const;
     // Measures as the map is drawn.
     std::shared_ptr<const qv::TextMeasure> GetTextMeasure() const { return style_->font; }
 
@@ -139,6 +140,7 @@ private:
     qv::MapSource* source_ = nullptr;
     DocumentSettings documentSettings_;
     qv::ViewSettings settings_;
+    std::vector<OBJHANDLE> selected_;
     std::shared_ptr<const qv::MapStyle> style_;
     QFont fontSet_;
     std::shared_ptr<const qv::MapFont> font_;

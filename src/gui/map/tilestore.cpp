@@ -1,5 +1,7 @@
 #include "gui/map/tilestore.h"
 
+#include "gui/map/patientquery.h"
+
 #include <QElapsedTimer>
 #include <QPainter>
 
@@ -102,7 +104,8 @@ void TileStore::Invalidate(const CQvRect& part)
 void TileStore::MarkChanged(const CQvRect& part)
 {
     for (auto& [key, tile] : tiles_)
-        if (Reach(key).Overlaps(part))
+        // Asking how far pens reach takes time after a change of everything.
+        if (PlaceOf(key).Overlaps(part) || Reach(key).Overlaps(part))
             ++tile.wanted;
 }
 
@@ -202,18 +205,14 @@ void TileStore::Start(const Key& key)
     }
     const CQvRect reach = Reach(key);
     const bool isOverview = IsOverview(*style_, key.scale, source_->GetTallestLabel());
-    auto objects = isOverview ? std::vector<DrawnObject>() : source_->QueryStep(reach);
-    auto overview = isOverview ? source_->QueryOverviewStep(reach) : Overview();
-    if (!objects || !overview) {
+    auto found = QueryPictureStep(*source_, reach, isOverview);
+    if (!found) {
         queue_.push_back(key);
         return;
     }
     const CQvRect place = PlaceOf(key);
     const MapToDevice toDevice{{place.maxX, place.minY}, key.scale};
-    auto picture = std::make_shared<MapPicture>();
-    picture->objects = std::move(*objects);
-    picture->overview = std::move(*overview);
-    picture->drawing = source_->QueryDrawing(reach);
+    auto picture = std::make_shared<MapPicture>(std::move(*found));
     picture->rasters = rasters_;
 
     Tile& tile = tiles_[key];

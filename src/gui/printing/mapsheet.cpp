@@ -56,7 +56,14 @@ struct Paper
     QSizeF size; // in dots
     double dotsInMillimetre;
     double scale; // dots in a metre of the map
+    bool isOverview = false;
 };
+
+// Nobody could read a label on it.
+bool IsOverview(const CTesseraView& view, const Paper& paper)
+{
+    return view.GetSource() && IsOverview(view.GetStyle(), paper.scale, view.GetSource()->GetTallestLabel());
+}
 
 // The part of the paper that lies `top` dots below its upper edge and is as high as `height`. The painter's origin is
 // the upper left corner of that part; everything is computed from the corner of the paper, so that parts fit together.
@@ -67,11 +74,13 @@ bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, c
     const CQvPoint2 corner{sheet.area.minX + paper.size.height() / paper.scale, sheet.area.minY};
     const double north = corner.x - top / paper.scale;
     const CQvRect shown{north - height / paper.scale, corner.y, north, corner.y + paper.size.width() / paper.scale};
-    const MapPicture picture = view.GetPicture(shown, style, paper.scale);
+    const auto picture = view.GetPicture(shown, style, paper.scale, paper.isOverview, [&] { return progress(0); });
+    if (!picture)
+        return false;
     const QRectF part(0, top, paper.size.width(), height);
     painter.translate(0, -top);
     painter.setClipRect(part);
-    const bool isDone = PaintMap(painter, {corner, paper.scale}, part, picture, style, progress);
+    const bool isDone = PaintMap(painter, {corner, paper.scale}, part, *picture, style, progress);
     painter.translate(0, top);
     return isDone;
 }
@@ -82,15 +91,58 @@ CQvError TooLarge(QSizeF size)
                            std::llround(size.width()), std::llround(size.height())));
 }
 
+// The outlines of a whole county would make a document that takes seconds to look at.
+bool IsCrowded(const CTesseraView& view, const MapSheet& sheet, const Paper& paper, const PaintProgress& progress)
+{
+    if (!IsOverview(view, paper))
+        return false;
+    std::optional<Overview> overview;
+    while (!(overview = view.GetSource()->QueryOverviewStep(sheet.area)))
+        if (!progress(0))
+            return false;
+    constexpr std::size_t mostShapes = 100'000;
+    std::size_t shapes = 0;
+    for (const auto& part : *overview)
+        for (const OverviewPart::Layer& layer : part->layers)
+            layer.shapes.ForEach([&shapes](const PackedShapes::Shape&) { ++shapes; });
+    return shapes > mostShapes;
+}
+
+// In strips, since a printer's document packs each picture at once.
+bool PaintAsPicture(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, const Paper& paper,
+                    const PaintProgress& progress)
+{
+    constexpr double finest = 600 / millimetresInInch;
+    constexpr int dotsInStrip = 1'000'000;
+    const double coarseness = std::max(1.0, paper.dotsInMillimetre / finest);
+    const Paper picture{paper.size / coarseness, paper.dotsInMillimetre / coarseness, paper.scale / coarseness, true};
+    const int width = static_cast<int>(std::ceil(picture.size.width()));
+    const int height = static_cast<int>(std::ceil(picture.size.height()));
+    const int usualHeight = std::max(1, dotsInStrip / width);
+    for (int top = 0; top < height; top += usualHeight) {
+        // Strips have a row in common: else the paper would shine through between them.
+        QImage strip(width, std::min(usualHeight + 1, height - top), QImage::Format_RGB32);
+        QPainter stripPainter(&strip);
+        if (!Paint(stripPainter, view, sheet, picture, top, strip.height(),
+                   [&](double part) { return progress((top + part * strip.height()) / height); }))
+            return false;
+        stripPainter.end();
+        painter.drawImage(QRectF(0, top * coarseness, width * coarseness, strip.height() * coarseness), strip);
+    }
+    return true;
+}
+
 // Of the picture; the error says that it is too large.
-Result<Paper> PaperOfPicture(const MapSheet& sheet)
+Result<Paper> PaperOfPicture(const CTesseraView& view, const MapSheet& sheet)
 {
     constexpr double largestSide = 32767; // the painter counts no further
     const double scale = dotsInMillimetreOfPicture / sheet.metresPerMillimetre;
     const QSizeF size(std::floor(WidthOf(sheet.area) * scale + 0.5), std::floor(HeightOf(sheet.area) * scale + 0.5));
     if (size.width() > largestSide || size.height() > largestSide || size.width() < 1 || size.height() < 1)
         return TooLarge(size);
-    return Paper{size, dotsInMillimetreOfPicture, scale};
+    Paper paper{size, dotsInMillimetreOfPicture, scale};
+    paper.isOverview = IsOverview(view, paper);
+    return paper;
 }
 
 // Along the diagonal, as large as fits.
@@ -159,8 +211,12 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
                              ? dotsInMillimetre / sheet.metresPerMillimetre
                              : std::min(page.width() / WidthOf(sheet.area), page.height() / HeightOf(sheet.area));
     const QSizeF size = QSizeF(WidthOf(sheet.area) * scale, HeightOf(sheet.area) * scale).boundedTo(page);
-    if (!Paint(painter, view, sheet, {size, dotsInMillimetre, scale}, 0, size.height(),
-               [&](double part) { return host.Progress(part * 100); })) {
+    const Paper paper{size, dotsInMillimetre, scale};
+    const auto progress = [&](double part) { return host.Progress(part * 100); };
+    const bool isDone = IsCrowded(view, sheet, paper, progress)
+                            ? PaintAsPicture(painter, view, sheet, paper, progress)
+                            : Paint(painter, view, sheet, paper, 0, size.height(), progress);
+    if (!isDone) {
         StopPrinting(printer);
         return CQvError::Cancelled();
     }
@@ -172,7 +228,7 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
 {
     constexpr double mostDots = 150e6; // a sheet of A0; other programs take no larger one either
-    const auto [paper, tooLarge] = PaperOfPicture(sheet);
+    const auto [paper, tooLarge] = PaperOfPicture(view, sheet);
     if (tooLarge.IsError())
         return tooLarge;
     const double dots = paper.size.width() * paper.size.height();
@@ -193,7 +249,7 @@ CQvError SaveMapSheet(const std::filesystem::path& file, const CTesseraView& vie
                       OperationHost& host)
 {
     constexpr int mostDots = 10'000'000; // in one strip
-    const auto [paper, tooLarge] = PaperOfPicture(sheet);
+    const auto [paper, tooLarge] = PaperOfPicture(view, sheet);
     if (tooLarge.IsError())
         return tooLarge;
     const QSize size = paper.size.toSize();

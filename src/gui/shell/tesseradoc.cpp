@@ -162,7 +162,7 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     });
     path_ = path;
     modified_ = false;
-    knownFaults_.clear();
+    knownFaults_ = {};
     autoSaver_->changedSince = false;
     emit jobReplaced();
     emit stateChanged();
@@ -277,7 +277,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     emit aboutToSave();
     qv::SaveOptions options;
     options.checksObjects = checks == Checks::Yes;
-    std::unordered_set<OBJHANDLE> faults = knownFaults_;
+    qv::ObjectSet faults = knownFaults_;
     options.knownFaults = &faults;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
@@ -386,9 +386,9 @@ void CTesseraDoc::SecureWork()
     // In the middle of a change the copy before it is the better one.
     if (changesGivenUp_ || database_->IsInTransaction())
         return;
-    autoSaver_->Wait(); // what is being written may lack the last changes
+    WaitForCopy(); // what is being written may lack the last changes
     AutoSave();
-    autoSaver_->Wait();
+    WaitForCopy();
 }
 
 CQvError CTesseraDoc::ChangeMapScale(int scaleBit)

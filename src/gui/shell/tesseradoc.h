@@ -7,6 +7,7 @@
 
 #include "core/attributes/defaultvalues.h"
 #include "core/database/gdatabase.h"
+#include "core/database/objectset.h"
 #include "core/exchange/jobfiles.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
@@ -20,7 +21,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <unordered_set>
 
 class CTesseraDoc : public QObject
 {
@@ -151,7 +151,7 @@ private:
     qv::FileStamp stamp_; // of the file as it was read or written here
     bool modified_ = false;
     bool changesGivenUp_ = false;
-    std::unordered_set<OBJHANDLE> knownFaults_; // objects that the user has saved in spite of their faults
-    std::string lastX_, lastY_;                 // whole metres as typed
+    qv::ObjectSet knownFaults_; // objects that the user has saved in spite of their faults
+    std::string lastX_, lastY_; // whole metres as typed
     DefaultAttrValues defaultValues_;
 };

@@ -5,6 +5,9 @@
 
 #include <cstddef>
 #include <functional>
+#include <memory>
+#include <thread>
+#include <utility>
 
 namespace qv {
 
@@ -20,5 +23,12 @@ void ReserveThreadMemory(std::size_t bytes);
 // Calls `work` on another thread and meanwhile asks `goesOn` again and again, which keeps the window alive. False when
 // that ever answered false; the work is still waited for.
 bool RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn);
+
+// A million things take long to free, and nobody needs to wait for that. They may need nothing that goes earlier.
+template <typename Things>
+void FreeAside(Things things)
+{
+    std::thread([gone = std::make_unique<Things>(std::move(things))]() mutable { gone.reset(); }).detach();
+}
 
 } // namespace qv

@@ -146,7 +146,7 @@ TEST(PaintMap, AnOverviewLooksLikeItsObjects)
         return GreatestDifference(draw({map.objects, {}, {}}), draw(packed));
     };
     EXPECT_LE(differ(), 16);
-    style.selected = std::make_shared<std::unordered_set<OBJHANDLE>>(std::unordered_set{selected});
+    style.selected = std::make_shared<ObjectSet>(std::array{selected});
     EXPECT_LE(differ(), 16);
 }
 

@@ -232,7 +232,7 @@ TEST_F(Saving, TheEndNeedsNoFreeThreadAndNoRoomOnTheDisk)
         const FullDisk disk;
         QSignalSpy failed(&document, &CTesseraDoc::autoSaveFailed);
         document.SecureWork();
-        EXPECT_TRUE(failed.wait(5000));
+        EXPECT_TRUE(!failed.isEmpty() || failed.wait(5000));
     }
     done.release();
     busy.waitForFinished();

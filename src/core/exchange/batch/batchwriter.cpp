@@ -1,6 +1,7 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/recordfields.h"
 #include "core/coretext.h"
+#include "core/database/objectset.h"
 #include "core/exchange/batch/batchfile.h"
 #include "core/exchange/batch/batchkeys.h"
 #include "core/exchange/exportrounding.h"
@@ -8,12 +9,12 @@
 #include "core/operationhost.h"
 #include "core/register/presentation.h"
 #include "core/register/programtitle.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -34,7 +35,7 @@ public:
     BatchWriter(const CGDatabase& database, const SaveOptions& options) : database_(database), options_(options)
     {
         if (options.selection)
-            chosen_.insert(options.selection->begin(), options.selection->end());
+            chosen_.Insert(*options.selection);
     }
 
     std::string Header(std::size_t partCount) const
@@ -116,7 +117,7 @@ private:
             text += letter == divider || letter == '\n' || letter == '\r' || letter == '\0' ? ' ' : letter;
     }
 
-    bool IsChosen(OBJHANDLE object) const { return !options_.selection || chosen_.contains(object); }
+    bool IsChosen(OBJHANDLE object) const { return !options_.selection || chosen_.Contains(object); }
 
     std::vector<const MapObject*> ObjectsOf(const TABLESTC& table, ObjectKind kind) const
     {
@@ -220,7 +221,7 @@ private:
 
     const CGDatabase& database_;
     const SaveOptions& options_;
-    std::unordered_set<OBJHANDLE> chosen_;
+    ObjectSet chosen_;
     std::size_t written_ = 0, cut_ = 0;
 };
 
@@ -243,10 +244,15 @@ CQvError qv::WriteBatch(const CGDatabase& database, const std::filesystem::path&
     const auto write = [&file](const std::string& text) { file.Write(WithCarriageReturns(text)); };
     write(writer.Header(parts.size()));
     for (std::size_t i = 0; i < parts.size(); ++i) {
-        if (!host.Progress(100.0 * static_cast<double>(i) / static_cast<double>(parts.size())))
+        const double percent = 100.0 * static_cast<double>(i) / static_cast<double>(parts.size());
+        // One group may hold most of a county.
+        if (!RunAside([&] { write(writer.Part(*parts[i].first, parts[i].second)); },
+                      [&] { return host.Progress(percent); }) ||
+            !host.Progress(percent))
             return StoppedByUser();
-        write(writer.Part(*parts[i].first, parts[i].second));
     }
+    if (CQvError error = WaitForDisk(host, 100, [&] { return file.Prepare(); }); error.IsError())
+        return error.SetErrFileAndLine();
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     host.ShowMessage(CQvError(writer.Closing(), {}, 0));

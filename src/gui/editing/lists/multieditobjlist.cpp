@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/objectdescformat.h"
+#include "core/database/objectset.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/readable.h"
@@ -10,7 +11,6 @@
 
 #include <algorithm>
 #include <array>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -129,9 +129,9 @@ void MultiEditObjList::DropGoneObjects()
 
 void MultiEditObjList::SelectObjects(const std::vector<OBJHANDLE>& objects)
 {
-    const std::unordered_set<OBJHANDLE> wanted(objects.begin(), objects.end());
+    const qv::ObjectSet wanted(objects);
     std::vector<int> rows = ShownRows();
-    std::erase_if(rows, [&](int dataRow) { return !wanted.contains(objects_[std::size_t(dataRow)]); });
+    std::erase_if(rows, [&](int dataRow) { return !wanted.Contains(objects_[std::size_t(dataRow)]); });
     SetSelected(rows);
     if (!rows.empty())
         SetFocusedRow(GetViewPos(rows.front()));

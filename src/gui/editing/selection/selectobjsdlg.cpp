@@ -1,5 +1,6 @@
 #include "gui/editing/selection/selectobjsdlg.h"
 
+#include "core/database/objectset.h"
 #include "gui/editing/selection/filterdlg.h"
 #include "gui/editing/selection/selectobjscodesdlg.h"
 #include "gui/editing/selection/selectobjsfiltercopydlg.h"
@@ -21,7 +22,6 @@
 #include <QPushButton>
 
 #include <algorithm>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -281,10 +281,10 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
     const int group = entries_.empty() ? group_->currentIndex() : -1;
     std::vector<OBJHANDLE> objects;
     qv::RunBeside([&] {
-        std::unordered_set<OBJHANDLE> known;
+        qv::ObjectSet known;
         const auto add = [&](const std::vector<OBJHANDLE>& found) {
             for (const OBJHANDLE object : found)
-                if (document_.Database().GetLiveObject(object) && known.insert(object).second)
+                if (document_.Database().GetLiveObject(object) && known.Insert(object))
                     objects.push_back(object);
         };
         const auto run = [&](const QUERYSTC& query) {

@@ -1,4 +1,5 @@
 // What the object selection dialog asks of the map: objects to add or to take out, and the region.
+#include "core/database/objectset.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/map/selection.h"
 #include "gui/picks/mapasker.h"
@@ -11,7 +12,6 @@
 
 #include <map>
 #include <set>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -72,16 +72,16 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) 
 
 void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
 {
-    std::unordered_set<OBJHANDLE> known;
+    qv::ObjectSet known;
     std::map<const TABLESTC*, std::size_t> rows;
     for (std::size_t row = 0; row < entries_.size(); ++row)
         if (entries_[row].isPicked) {
-            known.insert(entries_[row].picked.begin(), entries_[row].picked.end());
+            known.Insert(entries_[row].picked);
             rows[entries_[row].query.table] = row;
         }
     std::set<std::size_t> touched;
     for (const OBJHANDLE object : objects) {
-        if (!known.insert(object).second)
+        if (!known.Insert(object))
             continue;
         const TABLESTC* table = document_.Database().GetObjectByHandle(object)->code->table;
         const auto [row, isNew] = rows.try_emplace(table, entries_.size());
@@ -98,9 +98,9 @@ void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
 
 void CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)
 {
-    const std::unordered_set<OBJHANDLE> removed(objects.begin(), objects.end());
+    const qv::ObjectSet removed(objects);
     for (Entry& entry : entries_)
-        std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.contains(object); });
+        std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.Contains(object); });
     std::erase_if(entries_, [](const Entry& entry) { return entry.isPicked && entry.picked.empty(); });
     ShowPicked();
     EntriesChanged({});
