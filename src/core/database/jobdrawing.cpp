@@ -87,7 +87,7 @@ struct JobDrawing::Content
         if (element)
             table.freed.erase(handle.Index());
         else
-            table.freed.insert(handle.Index());
+            table.freed.insert(table.freed.end(), handle.Index()); // many go in their order
         std::optional<Element>& place = table.elements[handle.Index()];
         if (isRecording)
             history.emplace_back(handle, std::move(place));
@@ -102,11 +102,10 @@ PRIMHANDLE JobDrawing::Add(Element element)
 {
     const std::size_t kind = element.index();
     ElementTable& table = content_->tables[kind];
-    if (table.freed.empty()) {
-        table.freed.insert(static_cast<std::uint32_t>(table.elements.size()));
+    const auto place = table.freed.empty() ? static_cast<std::uint32_t>(table.elements.size()) : *table.freed.begin();
+    if (place == table.elements.size())
         table.elements.emplace_back();
-    }
-    const PRIMHANDLE handle(static_cast<PRIMHANDLE::Kind>(kind + 1), *table.freed.begin());
+    const PRIMHANDLE handle(static_cast<PRIMHANDLE::Kind>(kind + 1), place);
     content_->Put(handle, std::move(element));
     return handle;
 }

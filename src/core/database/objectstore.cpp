@@ -177,6 +177,9 @@ ObjectStore::Changes ObjectStore::CloseFrame()
     for (std::vector<OBJHANDLE>* list : {&changes.added, &changes.changed, &changes.removed})
         std::ranges::sort(*list);
     UpdateCodeLists();
+    constexpr std::size_t manyRecords = 10'000;
+    if (frame.before.size() > manyRecords)
+        FreeAside(std::move(frame.before));
     return changes;
 }
 

@@ -6,6 +6,7 @@
 #include "qvcommon/base/parallel.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qv {
 
@@ -64,18 +65,28 @@ void DrawingContent::Draw(const CGDatabase& database, const TextMeasure& measure
         Put(elements[i], std::move(lists[i]));
 }
 
-void DrawingContent::Update(const CGDatabase& database, const TextMeasure& measure)
+bool DrawingContent::Update(const CGDatabase& database, const TextMeasure& measure, const ProgressFunction& goesOn)
 {
     const JobDrawing& drawing = database.Drawing();
-    if (revision_ == drawing.Revision())
-        return;
-    if (const auto changes = drawing.ChangesSince(revision_)) {
-        Draw(database, measure, *changes);
-    } else {
-        *this = {};
-        Draw(database, measure, drawing.Elements());
+    if (revision_ != drawing.Revision()) {
+        if (const auto changes = drawing.ChangesSince(revision_)) {
+            pending_.insert(pending_.end(), changes->begin(), changes->end());
+        } else {
+            FreeAside(std::exchange(tables_, {}));
+            widestPen_ = 0;
+            pending_ = drawing.Elements();
+        }
+        revision_ = drawing.Revision();
     }
-    revision_ = drawing.Revision();
+    constexpr std::size_t drawnAtOnce = 5'000;
+    while (!pending_.empty()) {
+        const std::size_t left = pending_.size() - std::min(pending_.size(), drawnAtOnce);
+        Draw(database, measure, std::span(pending_).subspan(left));
+        pending_.resize(left);
+        if (goesOn && !goesOn(0))
+            return pending_.empty();
+    }
+    return true;
 }
 
 std::vector<std::shared_ptr<const DisplayList>> DrawingContent::Query(const CQvRect& window) const

@@ -5,6 +5,7 @@
 #include "core/database/spatialgrid.h"
 #include "core/presentation/displaylist.h"
 #include "core/presentation/objectpresentation.h"
+#include "qvcommon/base/progress.h"
 
 #include <array>
 #include <cstdint>
@@ -17,8 +18,8 @@ namespace qv {
 class DrawingContent
 {
 public:
-    // Follows the changes since the last call.
-    void Update(const CGDatabase& database, const TextMeasure& measure);
+    // Follows the changes since the last call. False when `goesOn` stopped it: the next call goes on.
+    bool Update(const CGDatabase& database, const TextMeasure& measure, const ProgressFunction& goesOn = {});
 
     // What lies in the window, the lowest first: polylines, blocks, points. Texts are labels.
     std::vector<std::shared_ptr<const DisplayList>> Query(const CQvRect& window) const;
@@ -42,6 +43,7 @@ private:
 
     std::array<Table, 4> tables_; // by the kind of the element
     std::uint64_t revision_ = 0;
+    std::vector<PRIMHANDLE> pending_; // not drawn as they are since then
     double widestPen_ = 0;
 };
 

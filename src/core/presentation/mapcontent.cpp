@@ -13,6 +13,7 @@
 #include <chrono>
 #include <optional>
 #include <set>
+#include <utility>
 
 namespace qv {
 
@@ -21,12 +22,17 @@ namespace {
 // Changing so many one by one would take longer than looking at all anew.
 constexpr std::size_t manyObjects = 20'000;
 
+// The time begins with the first work: however long it took to find what is missing, each step does some of it.
 ProgressFunction ForOneStep()
 {
     // Other programs may keep the processors busy, and the window waits for this.
-    constexpr std::chrono::milliseconds longest(30);
-    return
-        [end = std::chrono::steady_clock::now() + longest](double) { return std::chrono::steady_clock::now() < end; };
+    static constexpr std::chrono::milliseconds longest(30);
+    using Clock = std::chrono::steady_clock;
+    return [end = std::optional<Clock::time_point>()](double) mutable {
+        if (!end)
+            end = Clock::now() + longest;
+        return Clock::now() < *end;
+    };
 }
 
 bool MayBeShown(const MapObject* object)
@@ -88,6 +94,9 @@ void MapContent::Content::Reset()
 
 void MapContent::Content::ForgetPlaces()
 {
+    constexpr std::size_t manyParts = 1'000;
+    if (parts.size() > manyParts)
+        FreeAside(std::exchange(parts, {}));
     squares = {};
     lists.Drop();
     parts.clear();
@@ -314,7 +323,8 @@ std::optional<std::vector<DrawnObject>> MapContent::Content::Query(const CQvRect
     Fill();
     lists.Trim();
     const std::vector<std::uint32_t> near = squares.Near(window);
-    lists.Open(near);
+    if (!lists.Open(near, goesOn))
+        return {};
     std::vector<ObjectLists::Place> found, missing;
     for (const std::uint32_t square : near) {
         const std::span<const ObjectLists::Entry> entries = lists.EntriesOf(square);
@@ -357,12 +367,13 @@ MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMea
 
 MapContent::~MapContent()
 {
-    content_->ForgetPlaces(); // on all cores
+    content_->ForgetPlaces(); // beside the window
 }
 
 bool MapContent::MakeReady() const
 {
-    return content_->Fill(ForOneStep());
+    const ProgressFunction goesOn = ForOneStep();
+    return content_->Fill(goesOn) && content_->drawing.Update(content_->database, *content_->look.measure, goesOn);
 }
 
 void MapContent::SetOptions(const MapOptions& options)

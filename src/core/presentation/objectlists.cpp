@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace qv {
 
@@ -21,12 +22,10 @@ constexpr std::size_t mostAtOnce = 20'000;
 
 void ObjectLists::Drop()
 {
-    // A hundred thousand lists are gone sooner on all cores.
-    ForBlocks(contents_.size(), count_ == 0 ? contents_.size() + 1 : squaresPerBlock,
-              [this](std::size_t first, std::size_t last) {
-                  std::fill(contents_.begin() + std::ptrdiff_t(first), contents_.begin() + std::ptrdiff_t(last),
-                            Content());
-              });
+    constexpr std::size_t manyContents = 1'000;
+    if (contents_.size() > manyContents)
+        FreeAside(std::exchange(contents_, {}));
+    contents_.clear();
     contents_.resize(squares_.Size());
     count_ = 0;
 }
@@ -37,7 +36,8 @@ void ObjectLists::Trim()
         return;
     std::vector<std::pair<std::uint64_t, std::uint32_t>> oldest;
     for (std::uint32_t i = 0; i < contents_.size(); ++i)
-        if (!contents_[i].entries.empty())
+        // Whoever asked last may still be waiting for the rest, and would wait for ever if that went again meanwhile.
+        if (!contents_[i].entries.empty() && contents_[i].lastUse != uses_)
             oldest.emplace_back(contents_[i].lastUse, i);
     std::ranges::sort(oldest);
     // Not all at once, which the user would notice.
@@ -52,7 +52,7 @@ void ObjectLists::Trim()
     });
 }
 
-void ObjectLists::Open(std::span<const std::uint32_t> squares)
+bool ObjectLists::Open(std::span<const std::uint32_t> squares, const ProgressFunction& goesOn)
 {
     contents_.resize(squares_.Size());
     ++uses_;
@@ -62,7 +62,8 @@ void ObjectLists::Open(std::span<const std::uint32_t> squares)
         if (!contents_[square].isOpen)
             missing.push_back(square);
     }
-    ForBlocks(missing.size(), 1, [&](std::size_t i, std::size_t) { OpenOne(missing[i]); });
+    return missing.empty() || ForBlocks(
+                                  missing.size(), 1, [&](std::size_t i, std::size_t) { OpenOne(missing[i]); }, goesOn);
 }
 
 void ObjectLists::OpenOne(std::uint32_t square)

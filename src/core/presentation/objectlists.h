@@ -53,8 +53,9 @@ public:
     // Valid until something is dropped, trimmed, added or removed.
     std::span<const Entry> EntriesOf(std::uint32_t square) const { return contents_[square].entries; }
     const Entry& At(const Place& place) const { return contents_[place.square].entries[place.index]; }
-    // Finds out which objects of these squares are shown, on all cores.
-    void Open(std::span<const std::uint32_t> squares);
+    // Finds out which objects of these squares are shown, on all cores. False when `goesOn` stopped it: some of them
+    // are open then.
+    bool Open(std::span<const std::uint32_t> squares, const ProgressFunction& goesOn = {});
     std::optional<Place> Find(OBJHANDLE object);
     // On all cores, also when there are some already. False when `goesOn` stopped it: some are made then.
     bool Make(std::span<const Place> places, const ProgressFunction& goesOn = {});

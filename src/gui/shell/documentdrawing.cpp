@@ -32,15 +32,22 @@ bool CanBeSeen(const Placed& element)
     return qv::IsSet(element.position.x) && qv::IsSet(element.position.y);
 }
 
-std::string_view LayerOf(const JobDrawing::Element& element)
+const PrimitiveLayer* LayerOf(const JobDrawing::Element& element)
 {
-    const PrimitiveLayer* layer = std::visit([](const CPrimElement& any) { return any.layer; }, element);
-    return layer ? std::string_view(layer->name) : std::string_view();
+    return std::visit([](const CPrimElement& any) { return any.layer; }, element);
+}
+
+const PrimitiveLayer* FindLayer(const JobDrawing& drawing, std::string_view name)
+{
+    const auto layers = drawing.Layers();
+    const auto found = std::ranges::find_if(layers, [&](const auto& one) { return qv::EqualNoCase(one->name, name); });
+    return found == layers.end() ? nullptr : found->get();
 }
 
 void Changed(CTesseraDoc& document, const std::vector<JobDrawing::Element>& elements)
 {
-    if (std::ranges::any_of(elements, [](const auto& one) { return !qv::EqualNoCase(LayerOf(one), qv::MarkLayer); }))
+    const PrimitiveLayer* marks = FindLayer(document.Database().Drawing(), qv::MarkLayer);
+    if (!marks || std::ranges::any_of(elements, [&](const auto& one) { return LayerOf(one) != marks; }))
         document.SetDocModified();
     emit document.drawingChanged(elements);
 }
@@ -106,8 +113,11 @@ void qv::RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> el
 void qv::RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer)
 {
     const JobDrawing& drawing = document.Database().Drawing();
+    const PrimitiveLayer* found = FindLayer(drawing, layer);
+    if (!found)
+        return;
     std::vector<PRIMHANDLE> elements = drawing.Elements();
-    std::erase_if(elements, [&](PRIMHANDLE handle) { return !EqualNoCase(LayerOf(*drawing.Find(handle)), layer); });
+    std::erase_if(elements, [&](PRIMHANDLE handle) { return LayerOf(*drawing.Find(handle)) != found; });
     RemoveFromDrawing(document, elements);
 }
 
