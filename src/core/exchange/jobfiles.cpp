@@ -12,6 +12,7 @@
 #include "core/exchange/writeselection.h"
 #include "core/operationhost.h"
 #include "core/reports/filehead.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/files/fileset.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
@@ -36,7 +37,9 @@ void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesyst
     if (log.IsEmpty())
         return;
     log.Add(outcome);
-    report.log = log.Write(dataFile, qv::ReleaseLine(officeIndex));
+    // It may tell of every object of a county.
+    qv::RunAside([&] { report.log = log.Write(dataFile, qv::ReleaseLine(officeIndex)); },
+                 [&] { return host.Progress(100); });
     host.Log(log.Text());
     if (!report.log.empty())
         host.OfferLog(report.log);

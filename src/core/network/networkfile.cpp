@@ -8,6 +8,7 @@
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 namespace qv {
@@ -290,6 +291,23 @@ std::optional<std::string> FindUnwritableNumber(const NetworkModel& model)
 std::string WriteNetworkData(const NetworkModel& model, std::string_view title)
 {
     return Writer(model).Write(title);
+}
+
+std::string KeepNetworkSections(std::string_view text)
+{
+    constexpr std::array sections{&SectionOf<CONSTPNT_STC>, &SectionOf<DIRECTIONDATA_STC>, &SectionOf<SEQUENCEDATA_STC>,
+                                  &SectionOf<ANGLEDATA_STC>, &SectionOf<EDGEDATA_STC>};
+    std::string kept;
+    bool isInside = false;
+    LineReader lines(text);
+    for (std::string_view line; lines.Next(line);) {
+        const std::string_view head = Trim(line);
+        if (head.starts_with('['))
+            isInside = std::ranges::any_of(sections, [&](auto name) { return head.substr(1).starts_with(name()); });
+        if (isInside)
+            (kept += line) += '\n';
+    }
+    return kept;
 }
 
 NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const ConflictQuestion& ask)

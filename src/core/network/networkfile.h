@@ -48,6 +48,10 @@ struct NetworkImport
     bool IsEmpty() const;
 };
 
+// What stands in the sections of a network, for the reader below. A large file of another kind, chosen by mistake,
+// takes its time, which a worker has.
+std::string KeepNetworkSections(std::string_view text);
+
 // Adds to what the model holds. Sections that the kind of the network lacks are passed over.
 NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const ConflictQuestion& ask);
 

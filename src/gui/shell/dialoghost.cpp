@@ -2,15 +2,20 @@
 
 #include "qvcommon/files/errorlog.h"
 #include "qvcommon/files/paths.h"
-#include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/printing/textdlg.h"
 
+#include <fstream>
+
 using namespace Qt::StringLiterals;
 
 namespace {
+
+// Bytes. Nobody reads more in a window, and it would take seconds to open.
+constexpr std::size_t mostLogShown = 1'000'000;
 
 QvButton ButtonOf(qv::Answer answer)
 {
@@ -96,11 +101,18 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
                 PathToQt(log)),
             QvButton::Yes))
         return;
-    std::string text;
-    if (const CQvError unreadable = ReadWholeFile(log, text); unreadable.IsError())
-        DisplayError(unreadable);
-    else
-        QvDisplayTxt(QString::fromStdString(text), PathToQt(log.filename()), true);
+    std::ifstream file(log, std::ios::binary);
+    std::string text(mostLogShown + 1, '\0');
+    file.read(text.data(), static_cast<std::streamsize>(text.size()));
+    if (file.gcount() == 0) {
+        DisplayError(CQvError("Nie można odczytać pliku:\n"_pl + TextFromPath(log)));
+        return;
+    }
+    text.resize(static_cast<std::size_t>(file.gcount()));
+    QString shown = QString::fromStdString(text);
+    if (text.size() > mostLogShown)
+        shown = shown.left(shown.lastIndexOf(u'\n') + 1) + u"...\nDalszy ciąg w pliku '%1'."_s.arg(PathToQt(log));
+    QvDisplayTxt(shown, PathToQt(log.filename()), true);
 }
 
 bool qv::DialogHost::ChooseVersions(VersionMerge& merge)

@@ -1,5 +1,6 @@
 #include "qvcommon/dxf/dxfexportmngr.h"
 
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/dxf/dxfframe.h"
 #include "qvcommon/dxf/dxfshapes.h"
 #include "qvcommon/dxf/dxftables.h"
@@ -118,13 +119,26 @@ CQvError CQvDxfExportMngr::WriteDxf()
     frame.Pairs(qv::dxfframe::EntitiesStart);
     file.Write(frame.GetText());
     NumberedText entities(file, firstOfEntities);
-    if (CQvError error = entities_.Read([&](std::string_view text) { entities.Write(text); }); error.IsError())
+    CQvError error;
+    const auto finish = [&] {
+        error = entities_.Read([&](std::string_view text) { entities.Write(text); });
+        if (error.IsError())
+            return;
+        frame.Clear();
+        frame.Pairs(qv::dxfframe::EntitiesEnd);
+        frame.Pairs(qv::dxfframe::Objects);
+        file.Write(frame.GetText());
+        (void)file.Prepare(); // Commit tells of it
+    };
+    const bool isWanted = qv::RunAside(finish, [this] {
+        Progress(100);
+        return !UserBreak();
+    });
+    if (error.IsError())
         return error.SetErrFileAndLine();
-    frame.Clear();
-    frame.Pairs(qv::dxfframe::EntitiesEnd);
-    frame.Pairs(qv::dxfframe::Objects);
-    file.Write(frame.GetText());
-    if (const CQvError error = file.Commit(); error.IsError())
+    if (!isWanted)
+        return CQvError::Cancelled();
+    if (error = file.Commit(); error.IsError())
         return CQvError(CommonText(6014), error.GetMessage() + "\n" + error.GetExplanation()).SetErrFileAndLine();
     return {};
 }

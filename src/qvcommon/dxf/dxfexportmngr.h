@@ -36,6 +36,7 @@ public:
 protected:
     // The user wants to stop.
     virtual bool UserBreak() { return false; }
+    virtual void Progress(int) {} // while all that is left is writing the file
     // Nothing behind the last element.
     virtual qv::Result<std::optional<CQvDxfEntity>> GetNextEntity() = 0;
     // Without a definition the element is drawn plainly.

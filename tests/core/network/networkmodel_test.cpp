@@ -139,7 +139,8 @@ TEST(NetworkFile, GivesBackWhatWasWritten)
     const std::string text = qv::WriteNetworkData(model, "PLANORIS");
     qv::NetworkModel read;
     const auto never = [](const std::string&) { return qv::ConflictAnswer::Stop; };
-    const qv::NetworkImport import = qv::ReadNetworkData(read, text, never);
+    const qv::NetworkImport import =
+        qv::ReadNetworkData(read, qv::KeepNetworkSections("INNE DANE\n[INNA]\n1,2,3\n" + text), never);
     EXPECT_EQ(import.directions, 5u);
     EXPECT_EQ(read.FixedPoints(), model.FixedPoints());
     EXPECT_EQ(read.Rows<DIRECTIONDATA_STC>(), model.Rows<DIRECTIONDATA_STC>());

@@ -44,6 +44,7 @@ public:
 
 protected:
     bool UserBreak() override { return isStopped_; }
+    void Progress(int percent) override { isStopped_ = isStopped_ || !host_.Progress(percent); }
 
     Result<std::optional<CQvDxfEntity>> GetNextEntity() override
     {

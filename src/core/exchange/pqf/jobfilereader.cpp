@@ -344,8 +344,10 @@ void JobFileReader::ReadDrawing(const qv::ReadNames& names)
     if (elements.offset == 0)
         elements.offset = endOfObjects_;
     read(elements, [this](qv::JobReader& stream, std::size_t count, JobDrawing& target) {
-        if (const std::size_t leftOut = qv::ReadElements(stream, count, header_.version, *job_.codeRegister, target);
-            leftOut > 0)
+        std::size_t leftOut = 0;
+        qv::RunAside([&] { leftOut = qv::ReadElements(stream, count, header_.version, *job_.codeRegister, target); },
+                     [this] { return host_.Progress(0); });
+        if (leftOut > 0)
             log_.Add(qv::Format("Pominięte elementy rysunku bez położenia: %i."_pl, leftOut));
     });
 }

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 namespace {
 
@@ -98,7 +99,9 @@ public:
     // Takes all but the objects; nothing of it looks at the database afterwards.
     JobPacker(const CGDatabase& database, const std::filesystem::path& path, std::string note);
 
-    // Once. The objects are in table order.
+    // The records refer to names and to each other by numbers.
+    void CollectNames(const std::vector<const MapObject*>& objects);
+    // Once, after that. The objects are in table order.
     qv::Result<qv::FilePieces> Pack(const std::vector<const MapObject*>& objects, qv::OperationHost& host);
 
 private:
@@ -115,7 +118,6 @@ private:
         size_ += bytes.size();
         file_.push_back(std::move(bytes));
     }
-    void CollectNames(const std::vector<const MapObject*>& objects);
     CQvError AppendObjects(const std::vector<const MapObject*>& objects, qv::OperationHost& host);
     void AppendElements();
 
@@ -215,7 +217,6 @@ void JobPacker::AppendElements()
 
 qv::Result<qv::FilePieces> JobPacker::Pack(const std::vector<const MapObject*>& objects, qv::OperationHost& host)
 {
-    CollectNames(objects);
     if (!names_.FitsFormat())
         return CQvError("Za dużo nazw w robocie, by zapisać ją w formacie PQF!"_pl, {}, qv::ErrorDamaged)
             .SetErrFileAndLine();
@@ -275,7 +276,17 @@ qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::fi
                                        std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
                                        std::string note)
 {
-    return JobPacker(database, path, std::move(note)).Pack(ObjectsToWrite(database, selection), host);
+    // An imported drawing has as many elements as a town has objects.
+    std::optional<JobPacker> packer;
+    std::vector<const MapObject*> objects;
+    const auto prepare = [&] {
+        packer.emplace(database, path, std::move(note));
+        objects = ObjectsToWrite(database, selection);
+        packer->CollectNames(objects);
+    };
+    if (!RunAside(prepare, [&host] { return host.Progress(0); }))
+        return StoppedByUser();
+    return packer->Pack(objects, host);
 }
 
 std::function<qv::Result<qv::FilePieces>()> qv::PrepareJob(const CGDatabase& database,
@@ -287,6 +298,7 @@ std::function<qv::Result<qv::FilePieces>()> qv::PrepareJob(const CGDatabase& dat
         for (const std::vector<MapObject>& block : *blocks)
             for (const MapObject& object : block)
                 objects.push_back(&object);
+        packer->CollectNames(objects);
         SilentHost host;
         return packer->Pack(objects, host);
     };

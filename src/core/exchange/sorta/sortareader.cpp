@@ -114,7 +114,10 @@ std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& da
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
 {
-    std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
+    std::vector<qv::ObjectLines> objects;
+    if (!qv::RunAside([&] { objects = qv::SplitObjects(file.header.objects, file.header.objectsLine); },
+                      [&] { return host.Progress(0); }))
+        return qv::StoppedByUser();
     const bool isCut = !objects.empty() && !file.HasEndBehind(objects.back());
     const std::size_t lastLine = isCut ? objects.back().line : 0;
     const CQvError doubtAboutLast = isCut ? qv::CheckLastObject(lastLine, host) : CQvError();
