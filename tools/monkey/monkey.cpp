@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QTest>
 #include <QWheelEvent>
 
@@ -202,7 +203,13 @@ void Monkey::UseWindow(QWidget& window)
         window.close();
         return;
     }
-    UseControl(*Any(controls));
+    // Chance alone would seldom get past a window that asks for much.
+    const auto accepts = [](const QWidget* control) {
+        const auto* button = qobject_cast<const QPushButton*>(control);
+        return button && button->isDefault();
+    };
+    const auto found = std::ranges::find_if(controls, accepts);
+    UseControl(found != controls.end() && Chance(8) ? **found : *Any(controls));
 }
 
 void Monkey::UseControl(QWidget& control)

@@ -15,7 +15,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
-#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/lists/emptyhint.h"
 
 #include <QComboBox>
@@ -274,10 +274,8 @@ void CGReadRegisterFile::LoadFile(const QString& name)
     if (!isOther)
         return;
     readAs_ = nullptr;
-    qv::Result<qv::FieldBook> book = [&] {
-        const CQvWaitCursor wait;
-        return qv::LoadFieldBook(*format_, qv::PathFromQt(fileName_), document_.Database().GetJob().ucs);
-    }();
+    qv::Result<qv::FieldBook> book = qv::Beside(
+        [&] { return qv::LoadFieldBook(*format_, qv::PathFromQt(fileName_), document_.Database().GetJob().ucs); });
     if (book.IsError()) {
         DisplayError(book.error, {.parent = this});
     } else if (book.value.records.empty()) {

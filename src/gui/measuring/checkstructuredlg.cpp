@@ -6,7 +6,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QLabel>
 #include <QListWidget>
@@ -77,11 +77,10 @@ CQvError CGCheckStructure::Apply()
     const std::vector<OBJHANDLE> areas = AreasToCheck();
     if (areas.empty())
         return CQvError("Wybierz obiekty powierzchniowe do kontroli."_pl);
-    const CQvWaitCursor waiting;
     const DocumentSettings& settings = Document().GetSettings();
     constexpr double width = -3; // pixels
     std::vector<JobDrawing::Element> marks;
-    for (qv::DoubtfulEdge& edge : qv::CheckStructure(Database(), areas)) {
+    for (qv::DoubtfulEdge& edge : qv::Beside([&] { return qv::CheckStructure(Database(), areas); })) {
         const qv::Colour colour = edge.areas == 1 ? settings.markColour : settings.auxiliaryMarkColour;
         marks.emplace_back(CPrimPolyline{{colour}, std::move(edge.line), CPrimPolyline::Kind::Straight, width});
     }

@@ -63,9 +63,11 @@ std::vector<QvFileType> FileTypes()
 qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file)
 {
     if (file.type == NetworkData) {
-        std::string text;
-        CQvError error;
-        qv::RunBeside([&] { error = qv::ReadTextFile(file.file, text); });
+        const auto [text, error] = qv::Beside([&]() -> qv::Result<std::string> {
+            std::string whole;
+            CQvError unread = qv::ReadTextFile(file.file, whole);
+            return unread.IsError() ? qv::Result<std::string>(std::move(unread)) : qv::KeepNetworkSections(whole);
+        });
         if (error.IsError())
             return error;
         return qv::ReadNetworkData(desk.model, text, qv::AskAboutConflict);
@@ -74,7 +76,8 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
     const qv::FieldBookFormat& format = isFieldBook
                                             ? *FieldBooks()[static_cast<std::size_t>(file.type - FirstFieldBook)]
                                             : *qv::FindFieldBookFormat(qv::CoordinateList);
-    const auto [book, error] = qv::LoadFieldBook(format, file.file, desk.Database().GetJob().ucs);
+    const auto [book, error] =
+        qv::Beside([&] { return qv::LoadFieldBook(format, file.file, desk.Database().GetJob().ucs); });
     if (error.IsError())
         return error;
     const auto kind = file.type == FixedPointList ? qv::ImportedPoints::Fixed : qv::ImportedPoints::Approximate;

@@ -8,6 +8,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/naturalorder.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -151,9 +152,9 @@ void CCutFrameDlg::WriteCrossing(CQvReport& report, const qv::FrameCrossing& cro
 
 bool CCutFrameDlg::WriteCrossings(CQvReport& report, const std::vector<qv::SheetOutline>& sheets)
 {
+    const std::vector<const MapObject*> objects = qv::Beside([this] { return InOrder(); });
     const auto host = Place().MakeHost(u"Analiza obiektów"_s);
     const double tolerance = std::pow(10., -(Document().GetSettings().coordinateDecimals + 1));
-    const std::vector<const MapObject*> objects = InOrder();
     for (std::size_t i = 0; i < objects.size(); ++i) {
         if (!host->Progress(100. * static_cast<double>(i) / static_cast<double>(objects.size())))
             return false;

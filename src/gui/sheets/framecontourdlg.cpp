@@ -4,6 +4,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QCheckBox>
 #include <QPushButton>
@@ -86,11 +87,14 @@ CQvError CFrameContourDlg::Apply()
     style = {colour_, !withoutOutline_->isChecked(), showsName_->isChecked()};
     std::vector<JobDrawing::Element> elements;
     CQvRect shown;
-    for (const std::string& sheet : sheets.value) {
-        for (JobDrawing::Element& element : MakeSheetFrame(Database().GetJob().ucs, sheet, Scale(), style))
-            elements.push_back(std::move(element));
-        shown.Include(qv::GetSheetExtent(Database().GetJob().ucs, sheet));
-    }
+    const auto scale = Scale();
+    qv::RunBeside([&] {
+        for (const std::string& sheet : sheets.value) {
+            for (JobDrawing::Element& element : MakeSheetFrame(Database().GetJob().ucs, sheet, scale, style))
+                elements.push_back(std::move(element));
+            shown.Include(qv::GetSheetExtent(Database().GetJob().ucs, sheet));
+        }
+    });
     if (elements.empty())
         return CQvError("W tym miejscu układ nie ma sekcji mapy."_pl);
     qv::RemoveLayerFromDrawing(Document(), qv::SheetFrameLayer);

@@ -14,6 +14,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -286,12 +287,14 @@ void CCoordinateTrans::ChooseTies()
     ChooseObjects(
         [this](const std::vector<OBJHANDLE>& points) {
             std::vector<TiePointPanel::Row> rows = ties_->Table().Rows();
-            for (const OBJHANDLE handle : points)
-                if (const MapObject* point = Database().GetLiveObject(handle)) {
-                    qv::TiePoint tie = TieOf(*point);
-                    TakeAuxiliary(tie, *point);
-                    rows.push_back({std::move(tie)});
-                }
+            qv::RunBeside([&] {
+                for (const OBJHANDLE handle : points)
+                    if (const MapObject* point = Database().GetLiveObject(handle)) {
+                        qv::TiePoint tie = TieOf(*point);
+                        TakeAuxiliary(tie, *point);
+                        rows.push_back({std::move(tie)});
+                    }
+            });
             ties_->Table().SetRows(std::move(rows));
             ties_->Reset();
         },

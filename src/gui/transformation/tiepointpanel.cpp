@@ -10,6 +10,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/lists/emptyhint.h"
 
 #include <QLineEdit>
@@ -267,8 +268,8 @@ void TiePointPanel::Save()
         if (!text.empty() && !text.ends_with('\n'))
             text += '\n';
     }
-    text += qv::FormatTiePoints(Points());
-    if (const CQvError error = qv::WriteTextFile(answer->file, text); error.IsError())
+    const auto write = [&] { return qv::WriteTextFile(answer->file, text + qv::FormatTiePoints(Points())); };
+    if (const CQvError error = qv::Beside(write); error.IsError())
         DisplayError(error);
     else
         unsavedPoints_ = 0;

@@ -13,6 +13,7 @@
 #include "qvcommon/text/texttable.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -130,7 +131,8 @@ bool CCoordinateTrans::StaysInSystem() const
     const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
     if (!transformation_.places || !target)
         return true;
-    const qv::PointsOutside outside = FindPointsOutside(Database(), transformation_, *target);
+    const qv::PointsOutside outside =
+        qv::Beside([&] { return FindPointsOutside(Database(), transformation_, *target); });
     return outside.count == 0 ||
            QvMessageBox(
                u"Poza obszarem układu docelowego znajdzie się punktów: %1 z %2.\n%3\n%4Kontynuować?"_s
@@ -146,7 +148,8 @@ bool CCoordinateTrans::TakesAuxiliaryAsTheyAre() const
     const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
     if (!transformation_.places || !target || !takesAuxiliary_->isChecked())
         return true;
-    const qv::AuxiliaryOffsets offsets = FindAuxiliaryOffsets(Database(), transformation_, *target);
+    const qv::AuxiliaryOffsets offsets =
+        qv::Beside([&] { return FindAuxiliaryOffsets(Database(), transformation_, *target); });
     if (offsets.count == 0)
         return true;
     const MapObject& farthest = *Database().GetLiveObject(offsets.point);
@@ -303,6 +306,7 @@ void CCoordinateTrans::WriteReport(const std::string& head) const
     const auto file = hasOwnFile ? reportFile_ : Document().GetSettings().jobsFolder / "TRANS.HTML";
     // A workbook cannot grow; the user has agreed to replace the one that was there.
     const bool isWorkbook = report.GetStyle() == CQvReport::Style::Xls || report.GetStyle() == CQvReport::Style::Xlsx;
-    if (CQvError error = report.GetResult(file, {.checksum = true, .extend = !isWorkbook}); error.IsError())
+    const auto write = [&] { return report.GetResult(file, {.checksum = true, .extend = !isWorkbook}); };
+    if (CQvError error = qv::Beside(write); error.IsError())
         DisplayError(error.SetErrFileAndLine());
 }

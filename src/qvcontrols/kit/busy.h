@@ -17,6 +17,8 @@
 
 #include <functional>
 #include <optional>
+#include <type_traits>
+#include <utility>
 
 namespace qv {
 
@@ -51,5 +53,13 @@ private:
 
 // Calls work that only reads, and whose length nobody knows, on another thread. The windows stay alive meanwhile.
 void RunBeside(const std::function<void()>& work);
+// In the same way; gives what the work gives.
+template <typename Work>
+auto Beside(Work work)
+{
+    std::optional<std::invoke_result_t<Work>> result;
+    RunBeside([&] { result.emplace(work()); });
+    return std::move(*result);
+}
 
 } // namespace qv

@@ -4,12 +4,15 @@
 #include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <optional>
+#include <utility>
 
 namespace qv {
 
@@ -30,6 +33,14 @@ struct Run
 
 constexpr std::size_t usualKeyLength = 32;
 
+// More take so long that the windows have to stay alive meanwhile.
+constexpr std::size_t manyRows = 20'000;
+
+std::optional<Busy> BusyWith(std::size_t rows)
+{
+    return rows > manyRows ? std::optional<Busy>(std::in_place) : std::nullopt;
+}
+
 // Sorts rows by keys of bytes. It compares eight bytes at a time, as one number, and looks at the next eight only for
 // rows that are still equal: a comparison of whole keys would wait for memory each time.
 class KeySort
@@ -40,7 +51,10 @@ public:
         ends_.reserve(dataRows.size());
         entries_.reserve(dataRows.size());
         keys_.reserve(dataRows.size() * usualKeyLength);
+        std::optional<Busy> busy = BusyWith(dataRows.size());
         for (const int dataRow : dataRows) {
+            if (busy)
+                (void)busy->KeepGoing(); // half a sorted list is of no use
             const std::string text = column.text(dataRow);
             if (column.as == SortAs::Value)
                 AppendValueKey(text);
@@ -49,7 +63,11 @@ public:
             entries_.push_back({0, static_cast<std::uint32_t>(ends_.size()), dataRow});
             ends_.push_back(keys_.size());
         }
-        Sort({0, entries_.size()}, CommonBeginning());
+        const auto sort = [this] { Sort({0, entries_.size()}, CommonBeginning()); };
+        if (busy)
+            RunBeside(sort);
+        else
+            sort();
     }
 
     const std::vector<Entry>& Entries() const { return entries_; }
@@ -139,7 +157,15 @@ void SortByComparison(std::span<int> rows, std::span<const SortColumn> columns)
 {
     const auto& compare = columns.front().compare;
     const int sign = columns.front().descending ? -1 : 1;
-    std::ranges::stable_sort(rows, [&](int a, int b) { return compare(a, b) * sign < 0; });
+    {
+        std::optional<Busy> busy = BusyWith(rows.size());
+        std::ranges::stable_sort(rows, [&, comparisons = 0](int a, int b) mutable {
+            constexpr int atOnce = 1000;
+            if (busy && ++comparisons % atOnce == 0)
+                (void)busy->KeepGoing();
+            return compare(a, b) * sign < 0;
+        });
+    }
     for (std::size_t begin = 0, end; begin < rows.size(); begin = end) {
         for (end = begin + 1; end < rows.size() && compare(rows[begin], rows[end]) == 0;)
             ++end;

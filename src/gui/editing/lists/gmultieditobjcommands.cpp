@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "core/checks/duplicates.h"
 #include "core/checks/objectanalysis.h"
+#include "core/database/objectset.h"
 #include "core/editing/carriedchanges.h"
 #include "core/editing/objectchanges.h"
 #include "gui/editing/lists/changeobjectcode.h"
@@ -14,12 +15,11 @@
 #include "gui/shell/gquestion.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QTimer>
 
 #include <algorithm>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -35,8 +35,8 @@ bool MayGoOn(const QString& what)
 
 Objects Without(Objects objects, const Objects& others)
 {
-    const std::unordered_set<OBJHANDLE> known(others.begin(), others.end());
-    std::erase_if(objects, [&](OBJHANDLE object) { return known.contains(object); });
+    const qv::ObjectSet known(others);
+    std::erase_if(objects, [&](OBJHANDLE object) { return known.Contains(object); });
     return objects;
 }
 
@@ -181,16 +181,17 @@ void CGMultiEditObj::Revert()
 {
     if (!MayGoOn(u"Zmiany wybranych obiektów (%1) zostaną wycofane."_s.arg(selected_.size())))
         return;
-    const CQvWaitCursor wait;
     CGDatabase& database = document_.Database();
     Objects together;
-    for (const OBJHANDLE handle : selected_)
-        if (database.GetLiveObject(handle)->flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic)) {
-            const Objects more = database.CollectRevertSet(handle);
-            together.insert(together.end(), more.begin(), more.end());
-        }
-    std::ranges::sort(together);
-    together.erase(std::ranges::unique(together).begin(), together.end());
+    qv::RunBeside([&] {
+        for (const OBJHANDLE handle : selected_)
+            if (database.GetLiveObject(handle)->flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic)) {
+                const Objects more = database.CollectRevertSet(handle);
+                together.insert(together.end(), more.begin(), more.end());
+            }
+        std::ranges::sort(together);
+        together.erase(std::ranges::unique(together).begin(), together.end());
+    });
     if (!Without(together, selected_).empty()) {
         SelectMoreToRevert(together);
         return;
@@ -222,12 +223,14 @@ void CGMultiEditObj::SelectMoreToRevert(const Objects& together)
 
 void CGMultiEditObj::MarkOnMap()
 {
-    const CQvWaitCursor wait;
     const CGDatabase& database = document_.Database();
+    const qv::Colour colour = document_.GetSettings().markColour;
     std::vector<JobDrawing::Element> marks;
-    for (const OBJHANDLE object : selected_)
-        if (auto mark = qv::MarkOf(database, *database.GetLiveObject(object), document_.GetSettings().markColour))
-            marks.push_back(std::move(*mark));
+    qv::RunBeside([&] {
+        for (const OBJHANDLE object : selected_)
+            if (auto mark = qv::MarkOf(database, *database.GetLiveObject(object), colour))
+                marks.push_back(std::move(*mark));
+    });
     qv::AddToDrawing(document_, qv::MarkLayer, std::move(marks));
 }
 

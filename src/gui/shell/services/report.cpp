@@ -5,6 +5,7 @@
 #include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 #include "qvimage/codecs/stamping.h"
@@ -30,7 +31,8 @@ bool qv::FinishReport(CQvReport& report, const ReportTarget& target, const CQvRe
     CQvReport::Saving withImages = saving;
     if (!withImages.imageTools)
         withImages.imageTools = &images;
-    const CQvError error = noFile.IsError() ? noFile : report.GetResult(file, withImages);
+    const CQvError error =
+        noFile.IsError() ? noFile : Beside([&, &place = file] { return report.GetResult(place, withImages); });
     DisplayError(error);
     return !error.IsError() && (!isShown || ShowReport(file));
 }
