@@ -64,14 +64,27 @@ bool HitTest::MeetsArea(const QvPoints3& outline) const
     return TestLine(outline).found || GMInPoly(outline, {rectangle_.maxX, rectangle_.minY}) != GMPosition::Outside;
 }
 
+// Near enough to the arcs for the size of the rectangle; whoever wants their parts takes places from them.
+QvPoints3 HitTest::WithoutArcs(const QvPoints3& line) const
+{
+    const std::optional<GMRadii> radii = GMArcPoly2MaxMinRadius(line);
+    if (!radii)
+        return GMArcPoly2Poly(line, UsualArcStep);
+    constexpr double exact = 0.0001; // metres
+    const double side = std::min(rectangle_.maxX - rectangle_.minX, rectangle_.maxY - rectangle_.minY);
+    const double chordHeight = detail_ == HitDetail::Parts ? exact : std::max(exact, side / 20);
+    const double step = std::sqrt(8 * chordHeight / radii->max);
+    return GMArcPoly2Poly(line, std::clamp(step, MeasuringArcStep, UsualArcStep));
+}
+
 Hit HitTest::TestOne(const StrokeItem& item) const
 {
-    return TestLine(GMArcPoly2Poly(item.points, UsualArcStep));
+    return TestLine(WithoutArcs(item.points));
 }
 
 Hit HitTest::TestOne(const FillItem& item) const
 {
-    const QvPoints3 outline = GMArcPoly2Poly(item.points, UsualArcStep);
+    const QvPoints3 outline = WithoutArcs(item.points);
     Hit hit = TestLine(outline);
     hit.found = hit.found || MeetsArea(outline);
     return hit;

@@ -44,6 +44,7 @@ private:
     Hit TestOne(const SymbolItem& item) const;
     Hit TestOne(const FigureItem& item) const { return Test(item.position); }
     Hit TestOne(const TextItem& item) const;
+    QvPoints3 WithoutArcs(const QvPoints3& line) const;
     Hit TestLine(const QvPoints3& line) const;
 
     CQvRect rectangle_;

@@ -150,7 +150,7 @@ std::optional<CQvPoint2> CentreOfArcIn(const DisplayList& list, const CQvRect& s
         const auto* stroke = std::get_if<StrokeItem>(&item);
         for (std::size_t i = 0; stroke && i + 2 < stroke->points.size(); ++i) {
             const std::span<const CQvPoint3> arc = std::span(stroke->points).subspan(i, 3);
-            if (!arc[0].flags.Has(VertexFlag::ArcStart) || !isCurve(GMArcPoly2Poly(arc, UsualArcStep)))
+            if (!arc[0].flags.Has(VertexFlag::ArcStart) || !isCurve(GMArcPoly2Poly(arc, MeasuringArcStep)))
                 continue;
             if (const auto circle = CircleThrough(arc[0], arc[1], arc[2]))
                 return circle->centre;

@@ -70,3 +70,13 @@ TEST_F(SnappingTest, FindsTheExactPlaceThatAClickMeans)
         }
     }
 }
+
+TEST_F(SnappingTest, MeetsAWideBendWhereItIsDrawn)
+{
+    Add("BOLOGT", "1000,0( 1003.1373,50 1000,100"); // with a radius of 400 metres
+    const CQvPoint2 onTheBend{1001.3756, 12.5};
+    const auto found = SnapNear(ViewMode::SnapToNearest, onTheBend.x, onTheBend.y);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->x, onTheBend.x, 0.001);
+    EXPECT_NEAR(found->y, onTheBend.y, 0.001);
+}
