@@ -86,6 +86,9 @@ SilenceWatch::SilenceWatch(std::function<QString()> tellAction) : tellAction_(st
     connect(&clock_, &QTimer::timeout, this, &SilenceWatch::Beat);
     clock_.start(10);
 #ifdef __unix__
+    // The first call takes memory, which a signal in the middle of taking some would wait for in vain.
+    void* first = nullptr;
+    (void)backtrace(&first, 1);
     std::signal(SIGUSR1, NotePlace);
     watcher_ = std::jthread(WatchSilence, std::cref(lastBeat_), pthread_self());
 #endif

@@ -7,6 +7,7 @@
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
 #include <cmath>
@@ -52,6 +53,13 @@ void Changed(CTesseraDoc& document, const std::vector<JobDrawing::Element>& elem
     emit document.drawingChanged(elements);
 }
 
+// Frames of all sheets of a county, or marks on all its parcels, take their time.
+std::optional<qv::Busy> BusyWith(std::size_t elements)
+{
+    constexpr std::size_t manyElements = 10'000;
+    return elements > manyElements ? std::optional<qv::Busy>(std::in_place) : std::nullopt;
+}
+
 void RemoveEdgeLengths(CTesseraDoc& document)
 {
     CGDatabase& database = document.Database();
@@ -64,8 +72,12 @@ void RemoveEdgeLengths(CTesseraDoc& document)
         (areas.size() > 1 && !QvAskYesNo(u"Usunąć czołówki wszystkich obiektów (%1)?"_s.arg(areas.size()))))
         return;
     CGDatabase::Transaction transaction(database);
-    for (const OBJHANDLE area : areas)
+    qv::Busy busy;
+    for (const OBJHANDLE area : areas) {
+        if (!busy.KeepGoing())
+            return;
         database.SetObjectFlags(area, ObjectFlag::EdgeLengths, {});
+    }
     transaction.Commit();
 }
 
@@ -87,7 +99,10 @@ std::vector<PRIMHANDLE> qv::AddToDrawing(CTesseraDoc& document, std::string_view
     JobDrawing& drawing = document.Database().Drawing();
     const PrimitiveLayer* found = drawing.FindOrAddLayer(layer);
     std::vector<PRIMHANDLE> added;
+    std::optional<Busy> busy = BusyWith(elements.size());
     for (JobDrawing::Element& element : elements) {
+        if (busy)
+            (void)busy->KeepGoing(); // half a drawing is of no use
         if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > qv::LongestMapText)
             text->text.resize(qv::LongestMapText);
         std::visit([&](CPrimElement& any) { any.layer = found; }, element);
@@ -101,11 +116,15 @@ void qv::RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> el
 {
     JobDrawing& drawing = document.Database().Drawing();
     std::vector<JobDrawing::Element> removed;
-    for (const PRIMHANDLE handle : elements)
+    std::optional<Busy> busy = BusyWith(elements.size());
+    for (const PRIMHANDLE handle : elements) {
+        if (busy)
+            (void)busy->KeepGoing();
         if (const JobDrawing::Element* element = drawing.Find(handle)) {
             removed.push_back(*element);
             drawing.Remove(handle);
         }
+    }
     if (!removed.empty())
         Changed(document, removed);
 }

@@ -377,7 +377,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     };
     SortaFile file;
     file.kind = kind;
-    if (CQvError error = ReadFile(file, path); error.IsError())
+    if (CQvError error = WaitForDisk(host, 0, [&] { return ReadFile(file, path); }); error.IsError())
         return fail(std::move(error));
     if (kind == SortaKind::Pqv && !file.isSealed)
         return fail(CQvError(CoreText(1325)));
