@@ -233,10 +233,14 @@ public:
     void SetExportState(bool on);
     bool GetExportState() const;
 
-    // --- Whole jobs; not inside a transaction
+    // --- Whole jobs; not inside a transaction, but for Fill
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
     // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
+    // The same for an empty job, as a part of the open transaction.
+    CQvError Fill(std::vector<MapObject> objects);
+    // No record was ever stored.
+    bool IsUnused() const;
     // Gives the whole job another state, and counts every line, area and point object as changed. `edit` is called on
     // several threads at once, for the original versions, too, and may refuse; gives those that it refused, and then
     // nothing has changed.

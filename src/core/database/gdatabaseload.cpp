@@ -221,9 +221,10 @@ void CGDatabase::Content::TakeTables(Tables tables)
     });
 }
 
-CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
+static qv::Result<Tables> MakeTables(const CGDatabase& database, std::vector<MapObject> objects,
+                                     ObjectFlags (*settled)(ObjectFlags))
 {
-    Tables tables = SortByKind(std::move(objects), Content::Settled);
+    Tables tables = SortByKind(std::move(objects), settled);
     if (tables[static_cast<std::size_t>(ObjectKind::None)].Size() > 0)
         return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
     if (CQvError error = CheckVertices(tables); error.IsError())
@@ -231,9 +232,35 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
     DropLostOriginals(tables);
     CompleteRelations(tables);
     LinkOriginals(tables);
-    IdentifyNewObjects(*this, tables);
+    IdentifyNewObjects(database, tables);
+    return tables;
+}
+
+bool CGDatabase::IsUnused() const
+{
+    return content_->store.IsEmpty();
+}
+
+CQvError CGDatabase::Fill(std::vector<MapObject> objects)
+{
+    auto tables = MakeTables(*this, std::move(objects), Content::Settled);
+    if (tables.IsError())
+        return tables.error;
+    Operation operation = content_->Begin();
+    Content::RelationLists& relationsBefore = content_->EditRelationsBefore();
+    content_->TakeTables(std::move(tables.value));
+    relationsBefore.clear(); // as for objects that are added, see FindKnownRelations
+    operation.Commit();
+    return {};
+}
+
+CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
+{
+    auto tables = MakeTables(*this, std::move(objects), Content::Settled);
+    if (tables.IsError())
+        return tables.error;
     content_->job = std::move(job);
-    content_->TakeTables(std::move(tables));
+    content_->TakeTables(std::move(tables.value));
     ChangeNotice notice;
     notice.everything = true;
     content_->Notify(notice);

@@ -187,6 +187,12 @@ void ObjectStore::TakeBackFrame()
 {
     Frame frame = std::move(frames_.back());
     frames_.pop_back();
+    if (std::ranges::max(frame.sizes) == 0) {
+        std::vector<Frame> frames = std::move(frames_);
+        *this = ObjectStore();
+        frames_ = std::move(frames);
+        return;
+    }
     const auto unindex = [this](const MapObject& object) {
         ListInCode(object);
         IndexState(object, false);
@@ -482,8 +488,10 @@ struct ObjectStore::Listing
 
 void ObjectStore::Load(std::array<RecordTable, 5> tables)
 {
-    assert(!IsFrameOpen());
+    assert(!IsFrameOpen() || IsEmpty());
+    std::vector<Frame> frames = std::move(frames_);
     *this = ObjectStore();
+    frames_ = std::move(frames);
     tables_ = std::move(tables);
     // Side by side, so that none waits while another one takes memory or joins what its threads found.
     std::vector<std::future<void>> work;
@@ -553,7 +561,7 @@ void ObjectStore::BuildGrid(ObjectKind kind)
 
 void ObjectStore::UpdateAll(const std::function<void(std::span<MapObject>)>& update)
 {
-    assert(!IsFrameOpen());
+    assert(std::ranges::all_of(frames_, [](const Frame& frame) { return std::ranges::max(frame.sizes) == 0; }));
     for (RecordTable& table : tables_)
         ForBlocks(table.Size(), RecordTable::BlockSize, [&](std::size_t begin, std::size_t end) {
             update({&table[begin], end - begin});

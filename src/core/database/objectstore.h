@@ -8,6 +8,7 @@
 #include "core/database/spatialgrid.h"
 #include "qvcommon/geometry/qvrect.h"
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <span>
@@ -48,10 +49,15 @@ public:
     Changes CloseFrame();
     void TakeBackFrame();
 
-    // Takes all records at once and builds the indexes on all cores. Every vertex must name a point.
+    bool IsEmpty() const
+    {
+        return std::ranges::all_of(tables_, [](const RecordTable& table) { return table.Size() == 0; });
+    }
+    // Takes all records at once and builds the indexes on all cores. Every vertex must name a point. With a frame open
+    // the store must be empty.
     void Load(std::array<RecordTable, 5> tables);
     // Changes fields that no index covers, on several threads at once, each with some of the records. No frame may be
-    // open.
+    // open, but for one that knows none of them.
     void UpdateAll(const std::function<void(std::span<MapObject>)>& update);
 
     // --- Indexes

@@ -38,7 +38,7 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
     : database_(database), policy_(std::move(policy)), host_(host), log_(log),
-      target_(database, policy_.fillsNewJob, policy_.tracksChanges), twins_(database),
+      target_(database, policy_.job, policy_.tracksChanges), twins_(target_),
       now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
     database_.SetChangeTracking(policy_.tracksChanges);
@@ -133,11 +133,22 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         imported.error = ResolveVertices(imported);
     if (imported.error.IsError())
         return Reject(imported, imported.error);
-    if (policy_.normalizesVertices && !target_.HasWaiting())
-        imported.object = Normalized(database_, std::move(imported.object));
+    if (policy_.normalizesVertices && !NormalizesLater())
+        imported.object = Normalized(
+            [this](const VERTSTC& vertex) {
+                const MapObject* point = target_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertex.point));
+                return point ? point->position : CQvPoint2();
+            },
+            std::move(imported.object));
     if (stored && MeetsWork(*stored))
         return isOfCentre ? StoreNewerVersion(*stored, imported) : StoreOfColleague(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
+}
+
+// Duplicates are known by their vertices, so these must not wait.
+bool qv::ImportSession::NormalizesLater() const
+{
+    return target_.HasWaiting() && !policy_.addMode.refuseDuplicates;
 }
 
 const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
@@ -373,9 +384,10 @@ CQvError qv::ImportSession::ForEachOpenRelations(
 
 CQvError qv::ImportSession::TakeWaiting()
 {
-    const auto complete = [this](MapObject& object, const VertexPositions& positionOf) {
+    const auto complete = [this, normalizes = policy_.normalizesVertices &&
+                                              NormalizesLater()](MapObject& object, const VertexPositions& positionOf) {
         StampDates(object);
-        if (policy_.normalizesVertices)
+        if (normalizes)
             object = Normalized(positionOf, std::move(object));
     };
     return target_.TakeWaiting(complete, host_);

@@ -57,8 +57,7 @@ struct ImportedObject
 
 struct ImportPolicy
 {
-    // It is empty, and nobody but the import uses it yet. Duplicates are not refused then.
-    bool fillsNewJob = false;
+    ImportedJob job = ImportedJob::Used;
     // The rights of codes hold: the user brings in data, not the centre.
     bool checksRights = false;
     AddMode addMode;
@@ -133,6 +132,7 @@ private:
     const CODESTC* ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user);
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
+    bool NormalizesLater() const;
     const MapObject* FindTwin(const MapObject& point);
     // Whether the object of the file is newer than the stored one, or older.
     std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored) const;

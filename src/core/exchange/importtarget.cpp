@@ -18,10 +18,10 @@ bool SameReasons(PartList<NILREASONSTC> a, PartList<NILREASONSTC> b)
 
 } // namespace
 
-qv::ImportTarget::ImportTarget(CGDatabase& database, bool isNewJob, bool tracksChanges)
-    : database_(database), tracksChanges_(tracksChanges)
+qv::ImportTarget::ImportTarget(CGDatabase& database, ImportedJob job, bool tracksChanges)
+    : database_(database), job_(job), tracksChanges_(tracksChanges)
 {
-    if (isNewJob)
+    if (job != ImportedJob::Used)
         waiting_.emplace();
     else
         transaction_.emplace(database);
@@ -38,15 +38,20 @@ CQvError qv::ImportTarget::TakeWaiting(const WaitingObjects::Completion& complet
     if (!waiting_)
         return {};
     CQvError error;
+    std::vector<MapObject> objects;
     const auto take = [&] {
         waiting_->CompleteAll(complete);
-        std::vector<MapObject> objects = waiting_->TakeAll();
-        waiting_.reset();
-        error = database_.Load(database_.GetJob(), std::move(objects));
+        objects = waiting_->TakeAll();
+        if (job_ == ImportedJob::New)
+            error = database_.Load(database_.GetJob(), std::move(objects));
     };
     const bool isWanted = RunAside(take, [&host] { return host.Progress(100); });
+    waiting_.reset();
     transaction_.emplace(database_);
-    return isWanted ? error : StoppedByUser();
+    if (!isWanted)
+        return StoppedByUser();
+    // Windows look at an open job while another thread works.
+    return job_ == ImportedJob::Empty ? database_.Fill(std::move(objects)) : error;
 }
 
 void qv::ImportTarget::Commit()
@@ -73,11 +78,16 @@ qv::ImportTarget::Added qv::ImportTarget::AddObject(MapObject object, AddMode mo
     }
     if (mode.checkPosition && CheckObjectCoordinates(database_, object).IsError())
         return {};
+    if (mode.refuseDuplicates && waiting_->HasSame(object))
+        return {};
     object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
     if (tracksChanges_ && !object.IsVertexPoint())
         object.flags |= database_.GetExportState() ? ObjectFlag::Changed | ObjectFlag::ChangedExported
                                                    : ObjectFlags(ObjectFlag::Changed);
-    return waiting_->Add(std::move(object));
+    const Added added = waiting_->Add(std::move(object));
+    if (mode.refuseDuplicates)
+        waiting_->NoteShape(added.handle);
+    return added;
 }
 
 void qv::ImportTarget::EraseNewPoint(OBJHANDLE point)

@@ -12,11 +12,22 @@ namespace qv {
 
 class OperationHost;
 
+enum class ImportedJob
+{
+    Used,
+    Empty,
+    New, // empty, and nobody but the import knows it yet
+};
+
+inline ImportedJob OpenJobIs(const CGDatabase& database)
+{
+    return database.IsUnused() ? ImportedJob::Empty : ImportedJob::Used;
+}
+
 class ImportTarget
 {
 public:
-    // `isNewJob`: it is empty, and nobody but the import uses it yet.
-    ImportTarget(CGDatabase& database, bool isNewJob, bool tracksChanges);
+    ImportTarget(CGDatabase& database, ImportedJob job, bool tracksChanges);
 
     void Expect(std::size_t objects);
     bool HasWaiting() const { return waiting_.has_value(); }
@@ -44,6 +55,7 @@ public:
 
 private:
     CGDatabase& database_;
+    ImportedJob job_;
     bool tracksChanges_;
     std::optional<WaitingObjects> waiting_;
     std::optional<CGDatabase::Transaction> transaction_; // none while objects are waiting

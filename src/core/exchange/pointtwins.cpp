@@ -22,11 +22,22 @@ bool qv::PointTwins::SaysTheSame(const MapObject& other, const MapObject& point)
            });
 }
 
+std::vector<OBJHANDLE> qv::PointTwins::PointsAt(const CQvPoint2& position) const
+{
+    std::vector<OBJHANDLE> points;
+    job_.ForEachPointNear(position, 0, [&points](const MapObject& point) { points.push_back(point.handle); });
+    std::ranges::sort(points);
+    points.erase(std::ranges::unique(points).begin(), points.end());
+    return points;
+}
+
 const MapObject* qv::PointTwins::FindAmong(const std::vector<OBJHANDLE>& handles, const MapObject& point) const
 {
-    const auto found = std::ranges::find_if(
-        handles, [&](OBJHANDLE handle) { return SaysTheSame(*database_.GetObjectByHandle(handle), point); });
-    return found == handles.end() ? nullptr : database_.GetObjectByHandle(*found);
+    const auto found = std::ranges::find_if(handles, [&](OBJHANDLE handle) {
+        const MapObject* other = job_.GetLiveObject(handle);
+        return other && SaysTheSame(*other, point);
+    });
+    return found == handles.end() ? nullptr : job_.GetLiveObject(*found);
 }
 
 void qv::PointTwins::Add(Crowd& crowd, const MapObject& point)
@@ -47,12 +58,12 @@ const MapObject* qv::PointTwins::Find(const MapObject& point)
     constexpr std::size_t fewPoints = 16;
     auto crowd = crowds_.find({point.position});
     if (crowd == crowds_.end()) {
-        const std::vector<OBJHANDLE> there = database_.FindPointsNear(point.position, 0);
+        const std::vector<OBJHANDLE> there = PointsAt(point.position);
         if (there.size() <= fewPoints)
             return FindAmong(there, point);
         crowd = crowds_.try_emplace({point.position}).first;
         for (const OBJHANDLE handle : there)
-            Add(crowd->second, *database_.GetObjectByHandle(handle));
+            Add(crowd->second, *job_.GetLiveObject(handle));
     }
     // Whoever says the same is among those with its rarest value.
     const std::vector<OBJHANDLE>* fewest = &crowd->second.all;

@@ -2,7 +2,7 @@
 // identifiers: read twice, they would put a second point upon each one. Thousands of points on one spot are no matter.
 #pragma once
 
-#include "core/database/gdatabase.h"
+#include "core/exchange/importtarget.h"
 
 #include <unordered_map>
 #include <vector>
@@ -12,7 +12,7 @@ namespace qv {
 class PointTwins
 {
 public:
-    explicit PointTwins(const CGDatabase& database) : database_(database) {}
+    explicit PointTwins(const ImportTarget& job) : job_(job) {}
 
     const MapObject* Find(const MapObject& point);
     // Of a point that was stored, or got other values, since the search began.
@@ -39,11 +39,12 @@ private:
         std::unordered_map<std::size_t, std::vector<OBJHANDLE>> byValue;
     };
 
+    std::vector<OBJHANDLE> PointsAt(const CQvPoint2& position) const; // lowest index first
     bool SaysTheSame(const MapObject& other, const MapObject& point) const;
     const MapObject* FindAmong(const std::vector<OBJHANDLE>& handles, const MapObject& point) const;
     static void Add(Crowd& crowd, const MapObject& point);
 
-    const CGDatabase& database_;
+    const ImportTarget& job_;
     std::unordered_map<Place, Crowd, PlaceHash> crowds_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "core/database/relationlinks.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <iterator>
@@ -44,6 +45,31 @@ qv::WaitingObjects::Added qv::WaitingObjects::Add(MapObject object)
     if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
         identifiers_.Insert(identifiers_.HashOf(identifier), object.handle);
     return {table.emplace_back(std::move(object)).handle, true};
+}
+
+std::uint32_t qv::WaitingObjects::HashOfShape(const MapObject& object)
+{
+    const PartList<VERTSTC> vertices = object.Parts().visible;
+    const std::uint32_t first =
+        vertices.empty() ? static_cast<std::uint32_t>(object.code->number) | 0x80000000 : vertices.front().point;
+    return std::max(1u, first * 0x9E3779B1); // neighbours in the table of points far from each other
+}
+
+bool qv::WaitingObjects::HasSame(const MapObject& object) const
+{
+    const auto isSame = [&](OBJHANDLE handle) {
+        const MapObject* other = GetLiveObject(handle);
+        return other && other->code == object.code && other->Parts().visible == object.Parts().visible &&
+               EqualNoCase(other->ValueOf("_number"), object.ValueOf("_number")) &&
+               EqualNoCase(other->ValueOf("NRI"), object.ValueOf("NRI"));
+    };
+    return object.Kind() >= ObjectKind::Line && shapes_.Find(HashOfShape(object), isSame);
+}
+
+void qv::WaitingObjects::NoteShape(OBJHANDLE object)
+{
+    if (object.Kind() >= ObjectKind::Line)
+        shapes_.Insert(HashOfShape(Record(object)), object);
 }
 
 void qv::WaitingObjects::ErasePoint(OBJHANDLE point)

@@ -33,6 +33,9 @@ public:
         bool isNew = false; // no vertex point that was there before
     };
     Added Add(MapObject object);
+    // A line or area that was noted, with the same code, vertices and numbers.
+    bool HasSame(const MapObject& object) const;
+    void NoteShape(OBJHANDLE object);
     void ErasePoint(OBJHANDLE point);
     // The objects at the other ends get the relations that `change` adds, too.
     void ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change);
@@ -49,7 +52,9 @@ private:
     MapObject& Record(OBJHANDLE handle) { return Table(handle.Kind())[handle.Index()]; }
 
     std::array<std::vector<MapObject>, 5> tables_;
-    FlatHash<OBJHANDLE> identifiers_;
+    static std::uint32_t HashOfShape(const MapObject& object);
+
+    FlatHash<OBJHANDLE> identifiers_, shapes_;
     PointPlaces places_;
 };
 

@@ -163,15 +163,49 @@ protected:
         return Read(text, kind, takesAllAtOnce, job);
     }
 
+    // Into the open job, which is empty. Also gives what the windows hear.
+    std::string Import(const std::string& text, qv::SortaKind kind, qv::ImportedJob state, int reports = 1'000'000)
+    {
+        const bool isExport = kind == qv::SortaKind::Pqv;
+        qv::ImportPolicy policy;
+        policy.job = state;
+        policy.checksRights = true;
+        policy.addMode = {!isExport, true};
+        policy.trustsNames = policy.holdsAllPlaces = isExport;
+        CGDatabase job(*codes);
+        job.SetJob(database.GetJob());
+        std::string heard;
+        job.AddListener([&heard](const ChangeNotice& notice) {
+            heard += qv::Format("heard of %i, %i, %i, %i\n", notice.added.size(), notice.changed.size(),
+                                notice.removed.size(), notice.everything);
+        });
+        std::string told;
+        {
+            CGDatabase::Transaction transaction(job);
+            told = Read(text, kind, policy, job, reports);
+            if (told.starts_with("Przerwanie"))
+                told = "stopped";
+            else
+                transaction.Commit();
+        }
+        return told == "stopped" ? told + Described(job) + heard : told + heard;
+    }
+
     std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce, CGDatabase& job)
     {
         const bool isExport = kind == qv::SortaKind::Pqv;
         qv::ImportPolicy policy;
-        policy.fillsNewJob = takesAllAtOnce;
+        policy.job = takesAllAtOnce ? qv::ImportedJob::New : qv::ImportedJob::Used;
         policy.tracksChanges = policy.normalizesVertices = !isExport;
         policy.trustsNames = isExport;
         policy.usesCommonVertexCode = true;
-        ImpatientHost patient(1'000'000);
+        return Read(text, kind, policy, job);
+    }
+
+    std::string Read(const std::string& text, qv::SortaKind kind, const qv::ImportPolicy& policy, CGDatabase& job,
+                     int reports = 1'000'000)
+    {
+        ImpatientHost patient(reports);
         qv::ReadingLog log;
         std::string told;
         {
@@ -216,6 +250,27 @@ TEST_F(NewJobTest, TakesAllAtOnceWhatItWouldTakeOneByOne)
             ASSERT_EQ(Read(text, kind, true), Read(text, kind, false)) << seed << "\n" << text;
         }
     EXPECT_GT(jobs, 150);
+}
+
+TEST_F(NewJobTest, AnEmptyOpenJobTakesAllAtOnceToo)
+{
+    int withDuplicates = 0;
+    for (unsigned seed = 0; seed < 20; ++seed)
+        for (const qv::SortaKind kind : {qv::SortaKind::Stq, qv::SortaKind::Pqv}) {
+            std::string text = RandomFile(seed, kind).Make();
+            if (seed % 2)
+                text += text;
+            const std::string oneByOne = Import(text, kind, qv::ImportedJob::Used);
+            withDuplicates += oneByOne.find("powielony") != oneByOne.npos;
+            ASSERT_EQ(Import(text, kind, qv::ImportedJob::Empty), oneByOne) << seed << "\n" << text;
+            // The user stops it at some time.
+            for (const int reports : {1, 2, 3}) {
+                const std::string stopped = Import(text, kind, qv::ImportedJob::Empty, reports);
+                EXPECT_TRUE(!stopped.starts_with("stopped") || stopped == "stopped0 changed\n") << stopped;
+            }
+        }
+    EXPECT_GT(jobs, 50);
+    EXPECT_GT(withDuplicates, 3);
 }
 
 // From a vertex on that has a number in place of coordinates, the objects of such a file go one by one.

@@ -226,7 +226,7 @@ qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
 {
     const bool isExport = kind == qv::SortaKind::Pqv;
     qv::ImportPolicy policy;
-    policy.fillsNewJob = true;
+    policy.job = qv::ImportedJob::New;
     policy.tracksChanges = policy.normalizesVertices = !isExport;
     policy.trustsNames = isExport;
     policy.usesCommonVertexCode = true;
@@ -235,11 +235,12 @@ qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
 
 // --- Importing
 
-qv::ImportPolicy PolicyForImport(const SortaFile& file)
+qv::ImportPolicy PolicyForImport(const SortaFile& file, const CGDatabase& database)
 {
     const bool isExport = file.kind == qv::SortaKind::Pqv;
     const bool comesFromCentre = file.ComesFromJobOfCentre();
     qv::ImportPolicy policy;
+    policy.job = qv::OpenJobIs(database);
     // A sealed file of the whole job brings the rights of the centre with it.
     policy.checksRights = !(file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
                             file.header.Find(qv::SortaKey::IsUpdate));
@@ -434,7 +435,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
+    Outcome outcome = ReadInto(database, file, PolicyForImport(file, database), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     SettleReceived(database, outcome);
