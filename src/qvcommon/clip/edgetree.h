@@ -35,12 +35,12 @@ public:
             VisitPairs(rings, height_, boxes_.back(), boxes_.back(), visit);
     }
 
-    // Calls visit(i) for every edge whose extent touches the place.
+    // Calls visit(i) for every edge whose extent holds the point.
     template <typename Visit>
-    void VisitAt(const Rings& rings, const CQvRect& place, Visit visit) const
+    void VisitAt(const Rings& rings, const CQvPoint2& point, Visit visit) const
     {
         VisitIn(
-            rings, [&](const CQvRect& extent) { return Touch(extent, place); }, visit);
+            rings, [&](const CQvRect& extent) { return extent.Contains(point); }, visit);
     }
 
     // Calls visit(i) for every edge whose extent is wanted, from north-east to south-west, roughly. An extent that

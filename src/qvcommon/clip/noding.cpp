@@ -12,7 +12,6 @@ namespace qv::clip {
 namespace {
 
 constexpr std::int32_t noVertex = -1;
-constexpr std::int32_t noEdge = -1;
 
 // How far an edge may be bent, and more, in grid steps.
 constexpr double margin = 3;
@@ -107,7 +106,6 @@ public:
             splits_.Sort(rings_.size());
         while (FollowBends())
             splits_.Sort(rings_.size());
-        FindTwins();
         return std::move(splits_);
     }
 
@@ -126,8 +124,7 @@ public:
     }
 
 private:
-    // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere, or that has a
-    // vertex a hair beside it.
+    // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere.
     struct NarrowMiss
     {
         std::int32_t edge;
@@ -249,12 +246,11 @@ private:
         if (point != from && point != to) {
             const CQvPoint2 along = Difference(to, from);
             const double turn = Turn(along, Difference(point, from));
-            if (ClearSide(turn, LengthOf(along)) != 0 || !ExtentOf(from, to).Enlarged(margin).Contains(point))
+            if (!ExtentOf(from, to).Contains(point) || ClearSide(turn, LengthOf(along)) != 0)
                 return false;
-            const bool isBeside = ExtentOf(from, to).Contains(point); // neither before its start nor behind its end
-            const bool passesCell = isBeside && PassesCell(from, to, point);
+            const bool passesCell = PassesCell(from, to, point);
             // For GMInters a vertex this close to an edge touches it.
-            const bool touches = isBeside && !passesCell && joinsNear_ && std::abs(turn) < LengthOf(along);
+            const bool touches = !passesCell && joinsNear_ && std::abs(turn) < LengthOf(along);
             hasNear_ |= touches;
             if (!passesCell && !touches) {
                 misses_.push_back({edge, vertex, point});
@@ -330,7 +326,7 @@ private:
 
     void LeadOthersThrough(const CQvPoint2& crossing)
     {
-        tree_.VisitAt(rings_, ExtentOf(crossing, crossing).Enlarged(margin), [&](std::int32_t edge) {
+        tree_.VisitAt(rings_, crossing, [&](std::int32_t edge) {
             if (!HasSplit(edge, crossing))
                 Meet(edge, crossing, noVertex);
         });
@@ -356,22 +352,6 @@ private:
             }
         }
         return isAnyBent;
-    }
-
-    // Vertices that an edge passes a hair apart: most likely one corner that was computed twice.
-    void FindTwins()
-    {
-        double before = 0;
-        std::int32_t edge = noEdge;
-        for (const Split& split : splits_.All()) {
-            if (split.edge != edge)
-                before = 0;
-            edge = split.edge;
-            const double rest = LengthOf(Difference(To(edge), From(edge))) - split.distance;
-            if (std::min(split.distance - before, rest) <= margin)
-                misses_.push_back({edge, noVertex, split.point});
-            before = split.distance;
-        }
     }
 
     Rings& rings_;

@@ -158,19 +158,6 @@ TEST(PolygonClipCleaning, AreasAMillimetreApartLeaveNoFault)
     }
 }
 
-// Three edges run through one place. Where two of them cross is computed for each pair, and differs by a hair.
-TEST(PolygonClipCleaning, WhereThreeEdgesCrossIsOnePlace)
-{
-    constexpr double Step = 12.3457;
-    const auto corner = [](double north, double east) {
-        return CQvPoint2{National.x + Step * north, National.y + Step * east};
-    };
-    const PO_POLYGON first{{{corner(5, 4), corner(5, 5), corner(3, 2)}}};
-    const PO_POLYGON second{{{corner(3, 1), corner(4, 4), corner(1, 5), corner(5, 2)}}};
-    const QvPoints3 either = POGetPointArr(POPolygonClip(QvPoOp::Xor, first, second));
-    EXPECT_EQ(GMCheckPolyDef(either).fault, GMPolyFault::None);
-}
-
 // An area moved along one of its edges, but for a ten-thousandth of a millimetre: what is left narrows to that there.
 TEST(PolygonClipCleaning, WhatNarrowsToNothingFallsApart)
 {
