@@ -1,12 +1,14 @@
 #include "gui/map/tilestore.h"
 
 #include "gui/map/patientquery.h"
+#include "qvcommon/base/freememory.h"
 
 #include <QElapsedTimer>
 #include <QPainter>
 
 #include <algorithm>
 #include <bit>
+#include <chrono>
 #include <cmath>
 
 namespace qv {
@@ -22,6 +24,7 @@ constexpr std::size_t mostWindows =
 constexpr double smallestPreview = 32;
 // The window's thread collects objects for this long at a time, milliseconds.
 constexpr int longestStep = 8;
+constexpr std::chrono::seconds rest(2);
 
 std::int64_t FloorDivide(std::int64_t value, int divisor)
 {
@@ -44,6 +47,10 @@ TileStore::TileStore(QObject* parent)
 {
     starter_.setSingleShot(true);
     connect(&starter_, &QTimer::timeout, this, &TileStore::StartNext);
+    rest_.setSingleShot(true);
+    rest_.setInterval(rest);
+    // Drawing leaves much behind on each thread.
+    connect(&rest_, &QTimer::timeout, this, [this] { threads_.start(ReturnFreeMemory); });
 }
 
 TileStore::~TileStore()
@@ -261,6 +268,7 @@ void TileStore::Finish(const Key& key, std::uint64_t state, std::uint64_t epoch,
         }
     }
     Trim();
+    rest_.start();
     // When the window has nothing else to do: in a large job each start takes its time, and others end meanwhile.
     starter_.start(0);
 }

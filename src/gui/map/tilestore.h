@@ -110,6 +110,7 @@ private:
     std::uint64_t epoch_ = 0;
     std::shared_ptr<std::atomic<bool>> cancelled_;
     QTimer starter_;
+    QTimer rest_; // runs out when nothing was drawn for a while
     QThreadPool threads_;
 };
 
