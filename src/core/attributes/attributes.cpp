@@ -58,28 +58,28 @@ bool AdmitsNilReasons(const FIELDDEFSTC& field)
 
 } // namespace
 
-const ATTRVALSTC* FindAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence)
+std::optional<ATTRVALSTC> FindAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence)
 {
     return FindEntry(object.Parts().attributes, field, occurrence);
 }
 
 std::optional<std::string> ObjGetAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence)
 {
-    if (const ATTRVALSTC* entry = FindAttrValue(object, field, occurrence))
+    if (const auto entry = FindAttrValue(object, field, occurrence))
         return std::string(entry->value.View());
     return occurrence == 0 ? qv::ReadRecordField(object, field) : std::nullopt;
 }
 
 std::string_view ObjGetAttrDictText(const MapObject& object, std::string_view field, std::uint32_t occurrence)
 {
-    if (const ATTRVALSTC* entry = FindAttrValue(object, field, occurrence))
+    if (const auto entry = FindAttrValue(object, field, occurrence))
         return entry->description;
     return occurrence == 0 ? qv::DescribeRecordField(object, field) : std::string_view();
 }
 
 std::string_view ObjGetAttrShortForm(const MapObject& object, std::string_view field, std::uint32_t occurrence)
 {
-    const ATTRVALSTC* entry = FindAttrValue(object, field, occurrence);
+    const auto entry = FindAttrValue(object, field, occurrence);
     if (!entry || entry->field->type != FieldType::List)
         return {};
     const auto listed = std::ranges::find_if(entry->field->values, [&](const FIELDVALUESTC& allowed) {
@@ -142,7 +142,7 @@ std::vector<FieldCount> CollectAttrFields(const MapObject& object)
 std::string FormatAttrValue(const CGDatabase& database, const MapObject& object, std::string_view field,
                             std::uint32_t occurrence, bool fullPrecision)
 {
-    const ATTRVALSTC* entry = FindAttrValue(object, field, occurrence);
+    const auto entry = FindAttrValue(object, field, occurrence);
     const FIELDDEFSTC* definition = entry ? entry->field : database.GetRegister().GetCodeFieldDef(field, object.code);
     std::optional<std::string> value = ObjGetAttrValue(object, field, occurrence);
     if (!value || !definition) {

@@ -24,7 +24,7 @@ enum class SetResult
 // --- Reading. Field names are compared without case.
 
 // The stored entry, or null.
-const ATTRVALSTC* FindAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence = 0);
+std::optional<ATTRVALSTC> FindAttrValue(const MapObject& object, std::string_view field, std::uint32_t occurrence = 0);
 // The value as stored; nothing when the object has none.
 std::optional<std::string> ObjGetAttrValue(const MapObject& object, std::string_view field,
                                            std::uint32_t occurrence = 0);

@@ -36,7 +36,7 @@ DescriptionValue ReadField(const MapObject& object, std::string_view name, std::
     const std::string_view listField = ListFieldOf(name);
     if (listField.empty())
         return {};
-    const ATTRVALSTC* entry = FindAttrValue(object, listField, occurrence);
+    const auto entry = FindAttrValue(object, listField, occurrence);
     std::optional<std::string> value = ObjGetAttrValue(object, listField, occurrence);
     if (!value || (entry && entry->field->type != FieldType::List))
         return {};
@@ -245,7 +245,8 @@ DescriptionValue CObjectDescFormat::GetFieldValue(std::string_view name, int occ
         return ReadField(object_, name, index);
     const std::string_view term = name.substr(keyword->text.size());
     if (keyword->text == shortForm) // repeated fields show the short form of each of their values
-        return {std::string(ObjGetAttrShortForm(object_, term, index)), FindAttrValue(object_, term, index) != nullptr};
+        return {std::string(ObjGetAttrShortForm(object_, term, index)),
+                FindAttrValue(object_, term, index).has_value()};
     return {keyword->compute({database_, object_, segmentLength_}, term), false};
 }
 

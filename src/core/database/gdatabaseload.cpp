@@ -213,10 +213,11 @@ void CGDatabase::Content::TakeTables(Tables tables)
     // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
     store.UpdateAll([this](std::span<MapObject> objects) {
         qv::Arena::Room room(texts.Memory());
+        qv::PartsPacker packer(room);
         for (MapObject& object : objects) {
             if (object.code && !object.flags.Has(ObjectFlag::Erased) && !object.IsVertexPoint())
                 Refresh(object);
-            object.PackParts(room);
+            object.PackParts(packer);
         }
     });
 }

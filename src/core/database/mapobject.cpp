@@ -4,28 +4,37 @@
 
 #include <algorithm>
 
-const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view field, std::uint32_t occurrence)
+namespace {
+
+// True for the entry of the field and of the repetition of its group.
+auto IsEntryOf(std::string_view field, std::uint32_t occurrence)
 {
-    const auto entry = std::ranges::find_if(values, [&](const ATTRVALSTC& value) {
+    return [field, occurrence](const ATTRVALSTC& value) {
         // Nearly always written alike; folding letters takes several times longer.
         const std::string& name = value.field->name;
         return value.occurrence == occurrence && name.size() == field.size() &&
                (name == field || qv::EqualNoCase(name, field));
-    });
-    return entry == values.end() ? nullptr : &*entry;
+    };
+}
+
+} // namespace
+
+std::optional<ATTRVALSTC> FindEntry(const ValueList& values, std::string_view field, std::uint32_t occurrence)
+{
+    const auto entry = std::ranges::find_if(values, IsEntryOf(field, occurrence));
+    return entry == values.end() ? std::nullopt : std::optional(*entry);
 }
 
 void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value, std::uint32_t occurrence,
               qv::PooledText description)
 {
-    const ATTRVALSTC* found = FindEntry(values, field.name, occurrence);
-    const auto place = found ? values.begin() + (found - values.data()) : values.end();
+    const auto found = std::ranges::find_if(values, IsEntryOf(field.name, occurrence));
     const ATTRVALSTC entry{&field, value, description, occurrence};
     if (value.IsEmpty()) {
-        if (found)
-            values.erase(place);
-    } else if (found) {
-        *place = entry;
+        if (found != values.end())
+            values.erase(found);
+    } else if (found != values.end()) {
+        *found = entry;
     } else {
         values.push_back(entry);
     }
@@ -42,23 +51,23 @@ ObjectParts& MapObject::EditParts()
     return *parts_.Own();
 }
 
-void MapObject::SetPackedParts(const ObjectParts& parts, qv::Arena::Room& room)
+void MapObject::SetPackedParts(const ObjectParts& parts, qv::PartsPacker& packer)
 {
     if (qv::PackedParts::CanHold(parts))
-        parts_ = qv::HeldParts(qv::PackedParts::Write(parts, room));
+        parts_ = qv::HeldParts(qv::PackedParts::Write(parts, packer));
     else
         EditParts() = parts;
 }
 
-void MapObject::PackParts(qv::Arena::Room& room)
+void MapObject::PackParts(qv::PartsPacker& packer)
 {
     if (const ObjectParts* own = parts_.Own(); own && qv::PackedParts::CanHold(*own))
-        SetPackedParts(*own, room);
+        SetPackedParts(*own, packer);
 }
 
 std::string_view MapObject::ValueOf(std::string_view field) const
 {
-    const ATTRVALSTC* entry = FindEntry(Parts().attributes, field);
+    const auto entry = FindEntry(Parts().attributes, field);
     return entry ? entry->value.View() : std::string_view();
 }
 

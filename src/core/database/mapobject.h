@@ -7,12 +7,13 @@
 #include "core/database/objecttypes.h"
 #include "core/database/packedparts.h"
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 // Single entries of an object's values; field names are compared without case.
-const ATTRVALSTC* FindEntry(std::span<const ATTRVALSTC> values, std::string_view field, std::uint32_t occurrence = 0);
+std::optional<ATTRVALSTC> FindEntry(const ValueList& values, std::string_view field, std::uint32_t occurrence = 0);
 // An empty text takes the entry away.
 void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value,
               std::uint32_t occurrence = 0, qv::PooledText description = {});
@@ -38,8 +39,8 @@ public:
     PartsView Parts() const { return parts_.View(); }
     ObjectParts& EditParts();
     // As a job keeps the parts of its objects until they are edited: with the least room.
-    void SetPackedParts(const ObjectParts& parts, qv::Arena::Room& room);
-    void PackParts(qv::Arena::Room& room);
+    void SetPackedParts(const ObjectParts& parts, qv::PartsPacker& packer);
+    void PackParts(qv::PartsPacker& packer);
     // `edit` is called for every vertex of both lists.
     template <typename Edit>
     void EditVertices(Edit edit)

@@ -3,43 +3,44 @@
 // object costs nothing.
 #pragma once
 
-#include "core/database/arena.h"
 #include "core/database/partlists.h"
+#include "core/database/partspacker.h"
 
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <limits>
-#include <type_traits>
+#include <cstring>
+#include <span>
 #include <utility>
 
 namespace qv {
 
-class alignas(8) PackedParts
+class PackedParts
 {
 public:
-    // Not the few objects with a drawing or with very long lists.
-    static bool CanHold(const ObjectParts& parts)
-    {
-        bool fits = !parts.ownPrimitives;
-        ForEachList(parts, [&fits](const auto& list) { fits &= list.size() <= std::numeric_limits<Count>::max(); });
-        return fits;
-    }
+    // Not the few objects with a drawing.
+    static bool CanHold(const ObjectParts& parts) { return !parts.ownPrimitives; }
     // Null when there is nothing.
-    static const PackedParts* Write(const ObjectParts& parts, Arena::Room& room)
+    static const PackedParts* Write(const ObjectParts& parts, PartsPacker& packer)
     {
-        std::size_t size = sizeof(PackedParts);
-        ForEachList(parts, [&size](const auto& list) { size += std::span(list).size_bytes(); });
-        if (size == sizeof(PackedParts))
+        Form form;
+        std::size_t size = 0;
+        ForEachList(parts, [&, count = form.counts.data()](const auto& list) mutable {
+            size += list.size() * sizeof(packer.Pack(list[0]));
+            *count++ = list.size();
+        });
+        if (size == 0)
             return nullptr;
-        std::byte* place = room.Take(size, alignof(PackedParts));
-        auto* packed = new (place) PackedParts;
+        form.fields = packer.ShareFields(parts.attributes);
+        std::byte* place = packer.Take(sizeof(PackedParts) + size);
+        const auto* packed = new (place) PackedParts(packer.Share(&form));
         place += sizeof(PackedParts);
-        ForEachList(parts, [&, count = packed->counts_.data()]<typename Entry>(const std::vector<Entry>& list) mutable {
-            static_assert(std::is_trivially_copyable_v<Entry> && sizeof(Entry) % alignof(PackedParts) == 0);
-            std::ranges::uninitialized_copy(list, std::span(reinterpret_cast<Entry*>(place), list.size()));
-            place += std::span(list).size_bytes();
-            *count++ = static_cast<Count>(list.size());
+        ForEachList(parts, [&](const auto& list) {
+            for (const auto& entry : list) {
+                const auto stored = packer.Pack(entry);
+                std::memcpy(place, &stored, sizeof(stored));
+                place += sizeof(stored);
+            }
         });
         return packed;
     }
@@ -47,19 +48,48 @@ public:
     PartsView View() const
     {
         PartsView view;
-        const Count* count = counts_.data();
-        const std::byte* place = reinterpret_cast<const std::byte*>(this + 1);
-        ForEachList(view, [&]<typename Entry>(PartList<Entry>& list) {
-            list = {reinterpret_cast<const Entry*>(place), *count++};
-            place += list.size_bytes();
-        });
+        ForEachList(view, Reader{*form_, form_->counts.data(), reinterpret_cast<const std::byte*>(this + 1)});
         return view;
     }
 
 private:
-    using Count = std::uint16_t;
+    // What objects that are made alike share.
+    struct Form
+    {
+        std::array<std::size_t, 7> counts{};
+        const PackedField* fields = nullptr;
+    };
 
-    std::array<Count, 7> counts_{};
+    // Finds one list behind the other.
+    struct Reader
+    {
+        template <typename Entry>
+        std::span<const Entry> Next()
+        {
+            const std::span list(reinterpret_cast<const Entry*>(place), *count++);
+            place += list.size_bytes();
+            return list;
+        }
+        template <typename Entry>
+        void operator()(PartList<Entry>& list)
+        {
+            const std::span<const Entry> next = Next<Entry>();
+            list = {next.data(), next.size()};
+        }
+        void operator()(ValueList& list)
+        {
+            const std::span<const PackedValue> next = Next<PackedValue>();
+            list = {std::span(form.fields, next.size()), next.data()};
+        }
+
+        const Form& form;
+        const std::size_t* count;
+        const std::byte* place;
+    };
+
+    explicit PackedParts(const Form* form) : form_(form) {}
+
+    const Form* form_;
 };
 
 // What one object holds: no lists, lists of its own, or packed ones, which it shares with its copies.

@@ -3,6 +3,7 @@
 
 #include "core/database/objecttypes.h"
 #include "core/database/ownprimitives.h"
+#include "core/database/valuelist.h"
 
 #include <algorithm>
 #include <array>
@@ -57,7 +58,7 @@ struct PartsView
 {
     PartList<VERTSTC> visible;
     PartList<VERTSTC> primary;
-    PartList<ATTRVALSTC> attributes;
+    ValueList attributes;
     PartList<OBJRELSTC> relations;
     PartList<NILREASONSTC> nilReasons;
     PartList<DESCPLACESTC> descriptionPlacements;

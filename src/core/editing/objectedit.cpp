@@ -20,15 +20,15 @@ bool IsEdited(const ATTRVALSTC& value)
     return !value.field->flags.Has(FieldFlag::NotEditable);
 }
 
-template <typename Entry, typename Wanted, typename Same>
-bool HaveSameEntries(const PartList<Entry>& a, const PartList<Entry>& b, Wanted isWanted, Same isSame)
+template <typename List, typename Wanted, typename Same>
+bool HaveSameEntries(const List& a, const List& b, Wanted isWanted, Same isSame)
 {
     if (std::ranges::equal(a, b, isSame)) // a town has thousands of relations
         return true;
-    const auto isIn = [&](const PartList<Entry>& list) {
-        return [&](const Entry& entry) {
+    const auto isIn = [&](const List& list) {
+        return [&](const auto& entry) {
             return !isWanted(entry) ||
-                   std::ranges::any_of(list, [&](const Entry& other) { return isSame(entry, other); });
+                   std::ranges::any_of(list, [&](const auto& other) { return isSame(entry, other); });
         };
     };
     return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));

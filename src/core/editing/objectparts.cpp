@@ -74,7 +74,7 @@ public:
 
     void SetFrom(const FIELDDEFSTC& field, std::string_view sourceField)
     {
-        const ATTRVALSTC* value = FindEntry(source_.Parts().attributes, sourceField);
+        const auto value = FindEntry(source_.Parts().attributes, sourceField);
         SetValue(field, value ? value->value : qv::PooledText());
     }
 

@@ -31,7 +31,7 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
     constexpr std::string_view field = "NKW", hiddenValue = "*****";
     for (const ATTRVALSTC& value : std::vector<ATTRVALSTC>(next.Parts().attributes))
         if (value.value.View() == hiddenValue && EqualNoCase(value.field->name, field)) {
-            const ATTRVALSTC* known = FindEntry(stored.Parts().attributes, field, value.occurrence);
+            const auto known = FindEntry(stored.Parts().attributes, field, value.occurrence);
             SetEntry(next.EditParts().attributes, *value.field, known ? known->value : PooledText(), value.occurrence);
         }
 }

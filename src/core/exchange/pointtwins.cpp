@@ -17,7 +17,7 @@ bool qv::PointTwins::SaysTheSame(const MapObject& other, const MapObject& point)
     return other.IsLive() && other.code == point.code && other.active == point.active &&
            other.position == point.position &&
            std::ranges::all_of(point.Parts().attributes, [&other](const ATTRVALSTC& entry) {
-               const ATTRVALSTC* known = FindEntry(other.Parts().attributes, entry.field->name, entry.occurrence);
+               const auto known = FindEntry(other.Parts().attributes, entry.field->name, entry.occurrence);
                return known && known->value.View() == entry.value.View();
            });
 }

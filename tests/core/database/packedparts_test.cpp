@@ -50,9 +50,10 @@ TEST_F(PackedParts, StayAsTheyAreWhenACopyIsEdited)
     withDrawing.ownPrimitives = std::make_shared<CPrimObjContainer>();
     withLongList.visible = Corners(70'000);
     qv::Arena::Room room(database.Texts().Memory());
+    qv::PartsPacker packer(room);
     for (const ObjectParts& parts : {ObjectParts(), FullParts(), withDrawing, withLongList}) {
         MapObject object(Code("PARCEL"));
-        object.SetPackedParts(parts, room);
+        object.SetPackedParts(parts, packer);
         ExpectSame(object.Parts(), parts);
 
         MapObject copy = object;
@@ -63,7 +64,7 @@ TEST_F(PackedParts, StayAsTheyAreWhenACopyIsEdited)
             edited->symbolPlacements.emplace_back();
         }
         ExpectSame(copy.Parts(), changed);
-        copy.PackParts(room);
+        copy.PackParts(packer);
         ExpectSame(copy.Parts(), changed);
         ExpectSame(object.Parts(), parts);
     }

@@ -167,7 +167,7 @@ private:
             if (!column.isDescribed)
                 continue;
             text += divider;
-            if (const ATTRVALSTC* entry = FindAttrValue(object, column.field->name))
+            if (const auto entry = FindAttrValue(object, column.field->name))
                 AppendValue(text, entry->description.View());
         }
         text += '\n';

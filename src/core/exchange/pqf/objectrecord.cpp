@@ -358,7 +358,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     object.original = OBJHANDLE::FromValue(head.original);
     object.flags = FlagsFromFile(head.flags);
     const auto damaged = [&](std::string_view message) {
-        object.SetPackedParts(parts_, texts_.Room()); // the message names the object
+        object.SetPackedParts(parts_, packer_); // the message names the object
         return DamagedObject(object, message);
     };
     ForEachList(parts_, [](auto& list) { list.clear(); });
@@ -376,7 +376,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
         if (object.Kind() != ObjectKind::Info)
             parts_.ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
     }
-    object.SetPackedParts(parts_, texts_.Room());
+    object.SetPackedParts(parts_, packer_);
     return stream.IsValid() ? Result(std::move(object)) : DamagedFile();
 }
 

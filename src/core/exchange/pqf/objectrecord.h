@@ -69,6 +69,7 @@ private:
     const CGCodeRegister& register_;
     TextPool& pool_;
     PoolCache texts_{pool_};
+    PartsPacker packer_{texts_.Room()};
     ObjectParts parts_; // of the object that is being read
     // By name; without a value where nobody asked yet.
     using FieldsByName = std::vector<std::optional<const FIELDDEFSTC*>>;

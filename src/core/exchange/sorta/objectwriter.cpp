@@ -230,14 +230,12 @@ void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& obje
         return;
     }
     for (std::uint32_t i = 0; i < count; ++i) {
-        const auto value = std::ranges::find_if(
-            parts.attributes, [&](const ATTRVALSTC& entry) { return entry.field == &field && entry.occurrence == i; });
-        const bool hasValue = value != parts.attributes.end();
+        const auto value = FindEntry(parts.attributes, field.name, i);
         // Readers count the lines, so a repetition without a value has one too.
-        AppendValueLine(text, named.value, hasValue ? value->value.View() : std::string_view());
+        AppendValueLine(text, named.value, value ? value->value.View() : std::string_view());
         if (!named.description.empty())
-            AppendValueLine(text, named.description, hasValue ? value->description.View() : std::string_view());
-        if (hasValue || named.nilReason.empty())
+            AppendValueLine(text, named.description, value ? value->description.View() : std::string_view());
+        if (value || named.nilReason.empty())
             continue;
         for (const NILREASONSTC& nil : parts.nilReasons)
             if (nil.field == &field && nil.occurrence == i)
