@@ -11,26 +11,19 @@ namespace qv {
 
 namespace {
 
-constexpr std::size_t wordsPerBlock = 4 * 1024;
-
-std::string_view TextAt(const std::uint32_t* text)
-{
-    return {reinterpret_cast<const char*>(text + 1), *text};
-}
-
 // A part of the texts with a lock of its own. The table is open: a text stands in the first free place behind
 // that of its hash.
 class Shard
 {
 public:
-    const std::uint32_t* Add(std::string_view text, std::size_t hash)
+    PooledText Add(std::string_view text, std::size_t hash)
     {
         const std::lock_guard lock(guard_);
         if ((count_ + 1) * 4 > places_.size() * 3)
             Grow();
         const auto shortHash = static_cast<std::uint32_t>(hash);
-        Place& place = places_[FindPlace(shortHash, [text](const Place& other) { return TextAt(other.text) == text; })];
-        if (!place.text) {
+        Place& place = places_[FindPlace(shortHash, [text](const Place& other) { return other.text.View() == text; })];
+        if (place.text.IsEmpty()) {
             place = {Store(text), shortHash};
             ++count_;
         }
@@ -41,7 +34,7 @@ private:
     // The texts lie all over the memory, and most of those in the way differ by their hash already.
     struct Place
     {
-        const std::uint32_t* text = nullptr;
+        PooledText text;
         std::uint32_t hash = 0;
     };
 
@@ -50,7 +43,7 @@ private:
     {
         const std::size_t mask = places_.size() - 1;
         std::size_t place = hash & mask;
-        while (places_[place].text && (places_[place].hash != hash || !isSame(places_[place])))
+        while (!places_[place].text.IsEmpty() && (places_[place].hash != hash || !isSame(places_[place])))
             place = (place + 1) & mask;
         return place;
     }
@@ -60,40 +53,34 @@ private:
         std::vector<Place> old(std::max<std::size_t>(16, places_.size() * 2));
         old.swap(places_);
         for (const Place& one : old)
-            if (one.text)
+            if (!one.text.IsEmpty())
                 places_[FindPlace(one.hash, [](const Place&) { return false; })] = one;
     }
 
-    const std::uint32_t* Store(std::string_view text)
+    PooledText Store(std::string_view text)
     {
-        const std::size_t size = 1 + (text.size() + sizeof(std::uint32_t) - 1) / sizeof(std::uint32_t);
+        constexpr std::size_t bytesPerBlock = 16 * 1024;
+        const std::size_t size = PooledText::SizeOf(text);
         if (size > left_) {
             // A long text gets a block to itself and leaves the open one to the others.
-            const bool isLong = size > wordsPerBlock / 8;
-            const std::size_t blockSize = isLong ? size : wordsPerBlock;
-            blocks_.push_back(std::make_unique_for_overwrite<std::uint32_t[]>(blockSize));
+            const bool isLong = size > bytesPerBlock / 8;
+            const std::size_t blockSize = isLong ? size : bytesPerBlock;
+            blocks_.push_back(std::make_unique_for_overwrite<char[]>(blockSize));
             if (isLong)
-                return Write(blocks_.back().get(), text);
+                return PooledText::Write(text, blocks_.back().get());
             next_ = blocks_.back().get();
             left_ = blockSize;
         }
-        std::uint32_t* place = next_;
+        char* place = next_;
         next_ += size;
         left_ -= size;
-        return Write(place, text);
-    }
-
-    static const std::uint32_t* Write(std::uint32_t* place, std::string_view text)
-    {
-        *place = static_cast<std::uint32_t>(text.size());
-        std::memcpy(place + 1, text.data(), text.size());
-        return place;
+        return PooledText::Write(text, place);
     }
 
     std::mutex guard_;
     std::vector<Place> places_;
-    std::vector<std::unique_ptr<std::uint32_t[]>> blocks_;
-    std::uint32_t* next_ = nullptr;
+    std::vector<std::unique_ptr<char[]>> blocks_;
+    char* next_ = nullptr;
     std::size_t left_ = 0;
     std::size_t count_ = 0;
 };
@@ -116,7 +103,7 @@ PooledText TextPool::Add(std::string_view text)
     if (text.empty())
         return {};
     const std::size_t hash = std::hash<std::string_view>()(text);
-    return PooledText(content_->Of(hash).Add(text, hash));
+    return content_->Of(hash).Add(text, hash);
 }
 
 } // namespace qv

@@ -3,6 +3,8 @@
 
 #include "core/database/arena.h"
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <memory>
@@ -17,26 +19,46 @@ public:
     // Of a text that is not empty, in room that lives as long as the pool.
     static PooledText Write(std::string_view text, Arena::Room& room)
     {
+        return Write(text, reinterpret_cast<char*>(room.Take(SizeOf(text), 1)));
+    }
+    static PooledText Write(std::string_view text, char* place)
+    {
+        PooledText written;
+        written.text_ = place;
         const auto size = static_cast<std::uint32_t>(text.size());
-        std::byte* place = room.Take(sizeof(size) + size, alignof(std::uint32_t));
-        auto* written = new (place) std::uint32_t(size);
-        std::memcpy(written + 1, text.data(), size);
-        return PooledText(written);
+        *place++ = static_cast<char>(std::min(size, Long));
+        if (size >= Long) {
+            std::memcpy(place, &size, sizeof(size));
+            place += sizeof(size);
+        }
+        std::memcpy(place, text.data(), size);
+        return written;
+    }
+    // The bytes that writing takes.
+    static std::size_t SizeOf(std::string_view text)
+    {
+        return 1 + (text.size() >= Long ? sizeof(std::uint32_t) : 0) + text.size();
     }
 
     std::string_view View() const
     {
-        return text_ ? std::string_view(reinterpret_cast<const char*>(text_ + 1), *text_) : std::string_view();
+        if (!text_)
+            return {};
+        std::uint32_t size = static_cast<unsigned char>(*text_);
+        if (size < Long)
+            return {text_ + 1, size};
+        std::memcpy(&size, text_ + 1, sizeof(size));
+        return {text_ + 1 + sizeof(size), size};
     }
     operator std::string_view() const { return View(); }
     bool IsEmpty() const { return text_ == nullptr; }
     friend bool operator==(PooledText a, PooledText b) { return a.text_ == b.text_ || a.View() == b.View(); }
 
 private:
-    friend class TextPool;
-    explicit constexpr PooledText(const std::uint32_t* text) : text_(text) {}
+    static constexpr std::uint32_t Long = 0xFF;
 
-    const std::uint32_t* text_ = nullptr; // the length, then the characters
+    // The length, then the characters. The length takes one byte; from Long on, four more hold it.
+    const char* text_ = nullptr;
 };
 
 class TextPool
