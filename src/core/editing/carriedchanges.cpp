@@ -65,7 +65,8 @@ qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& 
 {
     CarriedChanges changes;
     for (const FIELDDEFSTC& field : after.code->table->fields) {
-        if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable))
+        // Every object has a place of its own.
+        if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || IsCoordinateField(field.name))
             continue;
         const auto textOf = [&](const MapObject& object) {
             return FormatAttrValue(database, object, field.name, 0, true);

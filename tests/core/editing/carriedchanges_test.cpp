@@ -11,6 +11,7 @@ TEST_F(AttributesTest, ChangesOfOneObjectAreDoneToOthers)
     MapObject after = before;
     ASSERT_EQ(SetAttrChecked(database, after, "FLOORS", "2"), SetResult::Stored);
     ASSERT_EQ(SetNilReason(database, after, "KIND", NILREASON::Unknown), SetResult::Stored);
+    after.position.x += 5; // moves nothing else
 
     const qv::CarriedChanges changes = qv::FindChanges(database, before, after);
     EXPECT_EQ(changes.Describe(), "Zmienione pola: Kind, Floors.");
