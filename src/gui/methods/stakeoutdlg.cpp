@@ -140,6 +140,7 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     form.Buttons({close});
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &StakeOutDlg::UpdateButtons);
     connect(list_, &CQvListCtrlEx::cellActivated, this, &StakeOutDlg::ChangePoint);
+    connect(&Document(), &CTesseraDoc::objectsChanged, this, &StakeOutDlg::FollowPoints);
     UpdateButtons();
     resize(820, 560);
 }
@@ -309,6 +310,19 @@ void StakeOutDlg::Reset()
     }
     list_->Refresh();
     UpdateButtons();
+}
+
+// What was computed for the former place of a point would be set out on the ground.
+void StakeOutDlg::FollowPoints()
+{
+    bool areMoved = false;
+    for (CQvOppositePoint& point : list_->Rows())
+        if (const MapObject* object = ObjectOf(point); object && !point.point.EqualsXY(object->position, 0)) {
+            point.point = CQvPoint3(object->position);
+            areMoved = true;
+        }
+    if (areMoved)
+        Reset();
 }
 
 double StakeOutDlg::TextHeight() const

@@ -42,6 +42,7 @@ protected:
     void Run(); // "Oblicz"
     // After a change of what was computed from.
     void Reset();
+    void FollowPoints();
     bool IsComputed() const { return isComputed_; }
     const Points& GetPoints() const { return list_->Rows(); }
     const MapObject* ObjectOf(const CQvOppositePoint& point) const;

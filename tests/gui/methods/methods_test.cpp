@@ -421,6 +421,13 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     Type(*window, "tolerance", u"x"_s);
     Press(*window, "compute"); // would compute without any control
     EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("kątowa")));
+
+    // What was computed for the former place of a point is worth nothing.
+    EXPECT_TRUE(window->findChild<QPushButton*>(u"report"_s)->isEnabled());
+    const OBJHANDLE moved = OBJHANDLE::FromValue(static_cast<std::uint32_t>(list->Rows().back().object));
+    ASSERT_FALSE(program.Database().MovePoint(moved, {5705010, 6495110}).IsError());
+    EXPECT_FALSE(window->findChild<QPushButton*>(u"report"_s)->isEnabled());
+    EXPECT_EQ(list->Rows().back().point.x, 5705010);
 }
 
 TEST_F(Methods, AzimuthsOfTypedPoints)
