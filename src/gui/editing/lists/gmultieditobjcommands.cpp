@@ -100,8 +100,10 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
     bool forAll = false, isStopped = false;
     auto answer = CGQuestion::Answer::Ignore;
     const auto accepts = [&](const MapObject& changed) {
+        if (!changes.HasNumber())
+            return CQvError();
         const auto [kinds, twice] = CheckObjectDuplicates(database, changed);
-        if (!changes.HasNumber() || !kinds.Has(Duplicate::Number))
+        if (!kinds.Has(Duplicate::Number))
             return CQvError();
         if (!forAll)
             answer = CGQuestion::Ask(CQvError::Warning(twice.GetMessage()), forAll, this);
@@ -109,13 +111,14 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
     };
     qv::ReasonCounts refusals;
-    const Objects changed = qv::ChangeObjects(
-        database, others,
+    const Objects changed = qv::ChangeWithProgress(
+        u"Zmiana obiektów"_s, database, others,
         [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
             refusals.Add(refusal.GetMessage());
             return !isStopped;
-        });
+        },
+        this);
     ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
