@@ -16,6 +16,7 @@
 #include "qvcontrols/kit/busy.h"
 
 #include <QFileInfo>
+#include <QTemporaryFile>
 
 #include <algorithm>
 
@@ -31,6 +32,19 @@ bool IsReadOnly(const std::filesystem::path& path)
     const auto status = std::filesystem::status(path, unreadable);
     return std::filesystem::exists(status) &&
            ((status.permissions() & perms::owner_write) == perms::none || !QFileInfo(qv::PathToQt(path)).isWritable());
+}
+
+// An error tells why the file cannot be written.
+CQvError CheckProtection(const std::filesystem::path& path)
+{
+    // Replacing a file needs no right to write into it, so a protected one would go without a word.
+    if (IsReadOnly(path))
+        return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+    // Rights alone do not tell it everywhere.
+    const std::filesystem::path folder = path.parent_path();
+    if (!QTemporaryFile(qv::PathToQt(folder / "XXXXXX")).open())
+        return CQvError("W tym folderze nie można zapisywać:\n"_pl + qv::TextFromPath(folder)).SetErrFileAndLine();
+    return {};
 }
 
 // Whoever goes on with a part of a job must know that no file holds it.
@@ -267,9 +281,8 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
 {
-    // Replacing a file needs no right to write into it, so a protected one would go without a word.
-    if (IsReadOnly(path))
-        return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+    if (CQvError refused = CheckProtection(path); refused.IsError())
+        return refused;
     auto host = questions_.host(u"Zapisywanie roboty"_s);
     const bool isWhole = qv::FindLosses(*database_, path).empty();
     if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(*database_, path, *host); refused.IsError())
@@ -307,8 +320,13 @@ CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
     const bool isThere = !path_.empty() && std::filesystem::exists(path_, unreadable);
-    if (!isThere || IsReadOnly(path_))
+    if (!isThere)
         return SaveJobAs(checks);
+    if (const CQvError refused = CheckProtection(path_); refused.IsError()) {
+        questions_.host(u"Zapisywanie roboty"_s)
+            ->ShowMessage(CQvError::Warning(refused.GetMessage() + "\nRobotę można zapisać w innym miejscu."_pl));
+        return SaveJobAs(checks);
+    }
     const qv::Answer answer = qv::StampOf(path_) == stamp_ ? qv::Answer::Yes : questions_.replaceChanged(GetName());
     if (answer == qv::Answer::Cancel)
         return CQvError::Cancelled();

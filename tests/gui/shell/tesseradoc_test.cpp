@@ -169,6 +169,7 @@ TEST_F(Saving, AProtectedFileStaysAndTheJobGetsAnotherName)
     fs::permissions(file, fs::perms::owner_read);
     script.savePath = folder / "Druga";
     EXPECT_FALSE(document.SaveJob().IsError());
+    EXPECT_THAT(script.told, testing::Contains(testing::HasSubstr("tylko do odczytu"))); // why he is asked for a name
     EXPECT_EQ(document.GetName(), "Druga.pqf");
     EXPECT_EQ(Content(file), saved);
     EXPECT_EQ(PointsIn(folder / "Druga.pqf"), 2u);
