@@ -311,7 +311,7 @@ std::vector<OBJSYMBSTC> BuildCodePresentation(const CGDatabase& database, const 
     return symbols;
 }
 
-std::string GetMissingSymbolsText(const CGDatabase& database)
+std::string GetMissingSymbolsText(const CGDatabase& database, const ProgressFunction& goesOn)
 {
     // Most codes have one symbol for all objects, and the first one tells for the others.
     const auto isSameForAll = [](const std::string& format) {
@@ -325,13 +325,14 @@ std::string GetMissingSymbolsText(const CGDatabase& database)
             std::span<const OBJHANDLE> objects = database.GetObjectsOfCode(*code);
             if (isSameForAll(primitive.symbol.GetText()))
                 objects = objects.first(std::min<std::size_t>(objects.size(), 1));
-            ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            const auto find = [&](std::size_t begin, std::size_t end) {
                 std::set<std::string> found;
                 for (const OBJHANDLE object : objects.subspan(begin, end - begin))
                     found.insert(FindSymbol(database, *database.GetObjectByHandle(object), primitive).missing);
                 const std::scoped_lock guard(lock);
                 names.merge(found);
-            });
+            };
+            ForBlocks(objects.size(), blockSize, find, goesOn);
         }
     names.erase(""); // of the objects whose symbol is there
     std::string text;

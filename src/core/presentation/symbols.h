@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/presentation/objectpresentation.h"
+#include "qvcommon/base/progress.h"
 
 namespace qv {
 
@@ -19,7 +20,8 @@ inline char PlacementKey(const CODEPRIMITIVESTC& primitive)
     return static_cast<char>(primitive.key);
 }
 
-// A report of the symbols that codes name for objects of the job and no set defines; empty when there are none.
-std::string GetMissingSymbolsText(const CGDatabase& database);
+// A report of the symbols that codes name for objects of the job and no set defines; empty when there are none, and of
+// those found so far when `goesOn` stops it.
+std::string GetMissingSymbolsText(const CGDatabase& database, const ProgressFunction& goesOn = {});
 
 } // namespace qv

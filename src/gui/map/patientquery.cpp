@@ -4,6 +4,17 @@
 
 namespace qv {
 
+bool MakeReadyWithPatience(const MapSource& map)
+{
+    if (map.MakeReady())
+        return true;
+    Busy busy;
+    while (busy.KeepGoing())
+        if (map.MakeReady())
+            return true;
+    return false;
+}
+
 std::vector<DrawnObject> QueryWithPatience(const MapSource& map, const CQvRect& window)
 {
     std::optional<std::vector<DrawnObject>> found = map.QueryStep(window);

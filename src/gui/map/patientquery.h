@@ -6,6 +6,9 @@
 
 namespace qv {
 
+// Ends all steps of what comes before the first answer. False once the user pressed Esc.
+bool MakeReadyWithPatience(const MapSource& map);
+
 // What lies in the window. When that takes its time, the window stays alive meanwhile, and nothing is found once the
 // user presses Esc.
 std::vector<DrawnObject> QueryWithPatience(const MapSource& map, const CQvRect& window);

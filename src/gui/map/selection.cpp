@@ -4,6 +4,7 @@
 #include "gui/map/hittest.h"
 #include "gui/map/patientquery.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
 
@@ -14,15 +15,15 @@ namespace {
 class Selector
 {
 public:
-    Selector(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
-             const AreaSelection& selection)
-        : database_(database), selection_(selection), test_(selection.window, measure)
+    Selector(const CGDatabase& database, const TextMeasure& measure, const AreaSelection& selection,
+             std::vector<DrawnObject> drawn)
+        : database_(database), selection_(selection), test_(selection.window, measure), candidates_(std::move(drawn))
     {
-        for (DrawnObject& object : QueryWithPatience(map, selection.window)) {
+        std::erase_if(candidates_, [&](const DrawnObject& object) {
             const MapObject* found = database.GetLiveObject(object.key.object);
-            if (object.key.kind != DrawKind::Blanking && found && AreaQueryMatchesObject(database, selection, *found))
-                candidates_.push_back(std::move(object));
-        }
+            return object.key.kind == DrawKind::Blanking || !found ||
+                   !AreaQueryMatchesObject(database, selection, *found);
+        });
     }
 
     std::vector<OBJHANDLE> Run()
@@ -118,7 +119,10 @@ private:
 std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
                                     const AreaSelection& selection)
 {
-    return Selector(map, database, measure, selection).Run();
+    std::vector<DrawnObject> drawn = QueryWithPatience(map, selection.window);
+    const bool isLong = drawn.size() > 20'000; // a hundredth of a second
+    const auto select = [&] { return Selector(database, measure, selection, std::move(drawn)).Run(); };
+    return isLong ? Beside(select) : select();
 }
 
 std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const CQvRect& window, const TextMeasure& measure,

@@ -267,7 +267,8 @@ void CTesseraView::ZoomOut()
 
 void CTesseraView::ZoomAll()
 {
-    if (GetWholeExtent().IsEmpty())
+    // A drawing that was just imported is not ready to draw yet.
+    if ((source_ && !qv::MakeReadyWithPatience(*source_)) || GetWholeExtent().IsEmpty())
         return;
     BeginNavigation();
     FitWhole();

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 #include <vector>
 
 CQvError qv::ReadInBlocks(const std::filesystem::path& path, const std::function<void(std::string_view)>& take)
@@ -44,6 +45,13 @@ CQvError ReadPart(const std::filesystem::path& path, std::size_t begin, std::spa
 }
 
 } // namespace
+
+qv::FileBytes::~FileBytes()
+{
+    constexpr std::size_t manyBytes = std::size_t(16) << 20;
+    if (bytes_ && size_ > manyBytes)
+        FreeAside(std::move(bytes_));
+}
 
 CQvError qv::FileBytes::Read(const std::filesystem::path& path, std::uint64_t sizeLimit)
 {

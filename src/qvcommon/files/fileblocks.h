@@ -17,6 +17,11 @@ CQvError ReadInBlocks(const std::filesystem::path& path, const std::function<voi
 class FileBytes
 {
 public:
+    FileBytes() = default;
+    FileBytes(FileBytes&&) = default;
+    FileBytes& operator=(FileBytes&&) = default;
+    ~FileBytes(); // the memory of a county's file takes its time to go, and nobody waits for that
+
     CQvError Read(const std::filesystem::path& path, std::uint64_t sizeLimit = std::uint64_t(4) << 30);
     std::string_view View() const { return {bytes_.get(), size_}; }
 

@@ -255,6 +255,30 @@ TEST_F(JobFileTest, ACopyHoldsOneStateHoweverTheJobIsEditedMeanwhile)
     EXPECT_FALSE(qv::PrepareJobFile(edited, folder / "job.pqf")().value == before);
 }
 
+TEST_F(JobFileTest, KeepsAnImportedDrawingInItsOrder)
+{
+    constexpr int count = 12'000; // packed by several threads
+    const auto layerOf = [](int i) { return "Warstwa " + std::to_string(i / 1000); };
+    for (int i = 0; i < count; ++i) {
+        CPrimPoint point;
+        point.layer = database.Drawing().FindOrAddLayer(layerOf(i));
+        point.position = {5700000.0 + i, 6500000};
+        database.Drawing().Add(point);
+    }
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+    const qv::OpenedJob job = Open(folder / "job.pqf");
+    ASSERT_TRUE(job.complete) << job.error.GetMessageExt();
+    const JobDrawing& drawing = job.database->Drawing();
+    EXPECT_EQ(drawing.Elements().size(), count + 2U);
+    for (int i = 0; i < count; ++i) {
+        const auto* element = drawing.Find({PRIMHANDLE::Kind::Point, static_cast<std::uint32_t>(i)});
+        ASSERT_TRUE(element) << i;
+        const auto& point = std::get<CPrimPoint>(*element);
+        ASSERT_EQ(point.position.x, 5700000.0 + i);
+        ASSERT_EQ(point.layer->name, layerOf(i));
+    }
+}
+
 TEST_F(JobFileTest, TellsWhatTheCodeSetHasNoPlaceFor)
 {
     const auto path = folder / "job.pqf";

@@ -7,6 +7,7 @@
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -89,6 +90,25 @@ TEST_F(Selection, AWindowTakesAllThatItMeetsOnce)
 {
     EXPECT_THAT(Select({.window = {10, 10, 90, 90}}), UnorderedElementsAre(parcel, house, pipe, address));
     EXPECT_THAT(Select({.window = {22, 22, 28, 28}}), UnorderedElementsAre(parcel, house));
+}
+
+TEST_F(Selection, AWindowOverATownTakesAllWhileTheWindowStaysAlive)
+{
+    constexpr int count = 21'000;
+    std::vector<OBJHANDLE> points;
+    for (int i = 0; i < count; ++i) {
+        const CQvPoint2 place{1000.0 + i / 100, 1000.0 + i % 100};
+        points.push_back(database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), place)));
+        DisplayList sign = List({FigureItem{7, place, {}, false}});
+        sign.extent = ExtentOf(sign);
+        map.objects.push_back({{1, DrawKind::Point, points.back()}, std::make_shared<const DisplayList>(sign)});
+    }
+    int beats = 0;
+    QTimer beat;
+    QObject::connect(&beat, &QTimer::timeout, [&beats] { ++beats; });
+    beat.start(0);
+    EXPECT_EQ(Select({.window = {999, 999, 2000, 2000}}), points);
+    EXPECT_GT(beats, 0);
 }
 
 TEST_F(Selection, FiltersByCodeAndType)

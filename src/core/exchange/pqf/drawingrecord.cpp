@@ -466,37 +466,33 @@ std::size_t qv::ReadElements(JobReader& stream, std::size_t count, int version, 
     return reader.CountWithoutPlace();
 }
 
-std::size_t qv::WriteElements(JobWriter& stream, const JobDrawing& drawing)
+bool qv::WriteElement(JobWriter& stream, const JobDrawing::Element& element)
 {
-    std::size_t count = 0;
-    for (const PRIMHANDLE handle : drawing.Elements())
-        std::visit(
-            [&](const auto& element) {
-                if (IsEmpty(element))
-                    return;
-                ++count;
-                JobWriter body = stream.Part();
-                WriteBody(body, element);
-                stream.RefuseUnless(body.IsValid());
-                const ElementHead head{static_cast<std::uint32_t>(body.Size() + headSize), TypeOf(element),
-                                       element.colour, NameOf(element.layer)};
-                TransferElementHead(stream, head);
-                stream.Raw(body.Take());
-            },
-            *drawing.Find(handle));
-    return count;
+    return std::visit(
+        [&stream](const auto& one) {
+            if (IsEmpty(one))
+                return false;
+            JobWriter body = stream.Part();
+            WriteBody(body, one);
+            stream.RefuseUnless(body.IsValid());
+            const ElementHead head{static_cast<std::uint32_t>(body.Size() + headSize), TypeOf(one), one.colour,
+                                   NameOf(one.layer)};
+            TransferElementHead(stream, head);
+            stream.Raw(body.Take());
+            return true;
+        },
+        element);
 }
 
-void qv::AddNames(NameTable& names, const JobDrawing& drawing)
+void qv::AddNames(NameTable& names, const JobDrawing::Element& element)
 {
-    for (const PRIMHANDLE handle : drawing.Elements())
-        std::visit(
-            [&names](const auto& element) {
-                names.Add(NameOf(element.layer));
-                if constexpr (requires { element.pattern; })
-                    names.Add(NameOf(element.pattern));
-                if constexpr (requires { element.block; })
-                    names.Add(NameOf(element.block));
-            },
-            *drawing.Find(handle));
+    std::visit(
+        [&names](const auto& one) {
+            names.Add(NameOf(one.layer));
+            if constexpr (requires { one.pattern; })
+                names.Add(NameOf(one.pattern));
+            if constexpr (requires { one.block; })
+                names.Add(NameOf(one.block));
+        },
+        element);
 }

@@ -20,9 +20,9 @@ std::size_t ReadElements(JobReader& stream, std::size_t count, int version, cons
 void WriteBlockDefs(JobWriter& stream, const JobDrawing& drawing);
 void WriteLinePatterns(JobWriter& stream, const JobDrawing& drawing);
 void WriteLayers(JobWriter& stream, const JobDrawing& drawing);
-// Gives the number of elements written: readers take an empty one for damage.
-std::size_t WriteElements(JobWriter& stream, const JobDrawing& drawing);
+// False when nothing was written: readers take an empty element for damage.
+bool WriteElement(JobWriter& stream, const JobDrawing::Element& element);
 
-void AddNames(NameTable& names, const JobDrawing& drawing);
+void AddNames(NameTable& names, const JobDrawing::Element& element);
 
 } // namespace qv

@@ -14,12 +14,18 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <atomic>
 #include <limits>
 #include <optional>
 
 namespace {
 
 constexpr std::size_t blockSize = 5000;
+
+std::size_t CountBlocks(std::size_t records)
+{
+    return (records + blockSize - 1) / blockSize;
+}
 
 qv::JobHeader HeaderOfJob(const JobData& job)
 {
@@ -106,6 +112,10 @@ public:
 
 private:
     void TakeDrawing(const JobDrawing& drawing);
+    void TakeElements(const JobDrawing& drawing, const std::vector<PRIMHANDLE>& elements);
+    // As if one record after another were asked; `add` puts the names of one into a table.
+    template <typename Record, typename Add>
+    void AddNamesOf(const std::vector<Record>& records, Add add);
     // Puts a table behind what stands there and notes its place.
     void Append(qv::TablePlace& place, PackedTable table)
     {
@@ -126,7 +136,8 @@ private:
 
     std::vector<RASTERSTC> rasters_;
     qv::PackedTexts texts_;
-    PackedTable blocks_, patterns_, layers_, elements_;
+    PackedTable blocks_, patterns_, layers_;
+    std::vector<PackedTable> elements_; // in blocks
     bool isDrawingValid_ = true;
     qv::JobHeader header_;
     qv::FileNumbering numbers_;
@@ -149,7 +160,9 @@ JobPacker::JobPacker(const CGDatabase& database, const std::filesystem::path& pa
 
 void JobPacker::TakeDrawing(const JobDrawing& drawing)
 {
-    qv::AddNames(names_, drawing);
+    const std::vector<PRIMHANDLE> elements = drawing.Elements();
+    AddNamesOf(elements,
+               [&drawing](qv::NameTable& names, PRIMHANDLE element) { qv::AddNames(names, *drawing.Find(element)); });
     const auto pack = [&](std::size_t count, auto write) {
         qv::JobWriter stream(names_);
         write(stream, drawing);
@@ -159,29 +172,50 @@ void JobPacker::TakeDrawing(const JobDrawing& drawing)
     blocks_ = pack(drawing.BlockDefs().size(), qv::WriteBlockDefs);
     patterns_ = pack(drawing.LinePatterns().size(), qv::WriteLinePatterns);
     layers_ = pack(drawing.Layers().size(), qv::WriteLayers);
-    qv::JobWriter elements(names_);
-    elements_.count = qv::WriteElements(elements, drawing);
-    isDrawingValid_ = isDrawingValid_ && elements.IsValid();
-    elements_.bytes = elements.Take();
+    TakeElements(drawing, elements);
 }
 
-void JobPacker::CollectNames(const std::vector<const MapObject*>& objects)
+// An imported drawing has as many elements as a town has objects, and the window may wait for this.
+void JobPacker::TakeElements(const JobDrawing& drawing, const std::vector<PRIMHANDLE>& elements)
 {
-    for (const MapObject* object : objects)
-        numbers_.Add(object->handle);
-    std::vector<qv::NameTable> ofBlocks((objects.size() + blockSize - 1) / blockSize);
-    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
+    elements_.resize(CountBlocks(elements.size()));
+    std::atomic<bool> isValid = true;
+    qv::ForBlocks(elements.size(), blockSize, [&](std::size_t first, std::size_t last) {
+        qv::JobWriter stream(names_);
+        PackedTable& block = elements_[first / blockSize];
         for (std::size_t i = first; i < last; ++i)
-            qv::AddNames(ofBlocks[first / blockSize], *objects[i]);
+            if (qv::WriteElement(stream, *drawing.Find(elements[i])))
+                ++block.count;
+        if (!stream.IsValid())
+            isValid = false;
+        block.bytes = stream.Take();
+    });
+    isDrawingValid_ = isDrawingValid_ && isValid;
+}
+
+template <typename Record, typename Add>
+void JobPacker::AddNamesOf(const std::vector<Record>& records, Add add)
+{
+    std::vector<qv::NameTable> ofBlocks(CountBlocks(records.size()));
+    qv::ForBlocks(records.size(), blockSize, [&](std::size_t first, std::size_t last) {
+        for (std::size_t i = first; i < last; ++i)
+            add(ofBlocks[first / blockSize], records[i]);
     });
     for (const qv::NameTable& block : ofBlocks)
         for (const std::string& name : block.Names())
             names_.Add(name);
 }
 
+void JobPacker::CollectNames(const std::vector<const MapObject*>& objects)
+{
+    for (const MapObject* object : objects)
+        numbers_.Add(object->handle);
+    AddNamesOf(objects, [](qv::NameTable& names, const MapObject* object) { qv::AddNames(names, *object); });
+}
+
 CQvError JobPacker::AppendObjects(const std::vector<const MapObject*>& objects, qv::OperationHost& host)
 {
-    std::vector<std::string> blocks((objects.size() + blockSize - 1) / blockSize);
+    std::vector<std::string> blocks(CountBlocks(objects.size()));
     std::vector<CQvError> errors(blocks.size());
     host.BeginStep("Zapis obiektów..."_pl);
     const bool finished = qv::ForBlocks(
@@ -209,10 +243,13 @@ CQvError JobPacker::AppendObjects(const std::vector<const MapObject*>& objects, 
 // Without an offset they are looked for behind the last object, so objects may go beyond the reach of one.
 void JobPacker::AppendElements()
 {
-    const bool hasOffset = elements_.count > 0 && size_ <= largestOffset;
-    header_.primitives = {static_cast<std::uint32_t>(elements_.count),
-                          hasOffset ? static_cast<std::uint32_t>(size_) : 0};
-    Append(std::move(elements_.bytes));
+    std::size_t count = 0;
+    for (const PackedTable& block : elements_)
+        count += block.count;
+    const bool hasOffset = count > 0 && size_ <= largestOffset;
+    header_.primitives = {static_cast<std::uint32_t>(count), hasOffset ? static_cast<std::uint32_t>(size_) : 0};
+    for (PackedTable& block : elements_)
+        Append(std::move(block.bytes));
 }
 
 qv::Result<qv::FilePieces> JobPacker::Pack(const std::vector<const MapObject*>& objects, qv::OperationHost& host)
@@ -257,7 +294,7 @@ std::vector<std::vector<MapObject>> CopyObjects(const CGDatabase& database)
     for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
         const std::size_t size = database.TableSize(kind);
         const std::size_t before = blocks.size();
-        blocks.resize(before + (size + blockSize - 1) / blockSize);
+        blocks.resize(before + CountBlocks(size));
         qv::ForBlocks(size, blockSize, [&](std::size_t first, std::size_t last) {
             std::vector<MapObject>& block = blocks[before + first / blockSize];
             block.reserve(last - first);

@@ -171,7 +171,11 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
     outcome.chosenAgain = session.ChosenAgain();
-    if (const std::string missing = qv::GetMissingSymbolsText(database); !missing.empty())
+    const auto keepAlive = [&host](double) {
+        (void)host.Progress(100); // all is read, and the user cannot stop it any more
+        return true;
+    };
+    if (const std::string missing = qv::GetMissingSymbolsText(database, keepAlive); !missing.empty())
         log.Add(missing);
     return outcome;
 }
