@@ -26,7 +26,9 @@ CQvError WriteJob(CGDatabase& database, const std::filesystem::path& path, const
     if (CQvError error = file.Open(); error.IsError())
         return error.SetErrFileAndLine();
     const auto write = [&] {
-        for (const std::string& piece : packed.value)
+        // The memory goes here, too: that of a county takes its time.
+        const qv::FilePieces pieces = std::move(packed.value);
+        for (const std::string& piece : pieces)
             file.Write(piece);
         return file.Prepare();
     };

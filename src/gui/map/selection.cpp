@@ -3,6 +3,7 @@
 #include "core/presentation/primitiveitems.h"
 #include "gui/map/hittest.h"
 #include "gui/map/patientquery.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcontrols/kit/busy.h"
 
@@ -129,19 +130,27 @@ std::vector<PRIMHANDLE> GetPrimsInRect(const JobDrawing& drawing, const CQvRect&
                                        std::string_view layer)
 {
     const HitTest test(window, measure);
+    const std::vector<PRIMHANDLE> elements = drawing.Elements();
+    // An imported drawing has as many as a town has objects.
+    constexpr std::size_t blockSize = 5000;
+    std::vector<char> hits(elements.size());
+    ForBlocks(elements.size(), blockSize, [&](std::size_t first, std::size_t last) {
+        for (std::size_t i = first; i < last; ++i) {
+            SymbolCopies symbols;
+            std::vector<DisplayItem> items;
+            const auto isHit = [&](const auto& element) {
+                if (!layer.empty() && (!element.layer || element.layer->name != layer))
+                    return false;
+                PrimitiveItems(symbols, 1).Add(element, items);
+                return !items.empty() && test.Test(items.front()).found; // behind it only arrows follow
+            };
+            hits[i] = std::visit(isHit, *drawing.Find(elements[i]));
+        }
+    });
     std::vector<PRIMHANDLE> found;
-    for (const PRIMHANDLE handle : drawing.Elements()) {
-        SymbolCopies symbols;
-        std::vector<DisplayItem> items;
-        const auto isHit = [&](const auto& element) {
-            if (!layer.empty() && (!element.layer || element.layer->name != layer))
-                return false;
-            PrimitiveItems(symbols, 1).Add(element, items);
-            return !items.empty() && test.Test(items.front()).found; // behind it only arrows follow
-        };
-        if (std::visit(isHit, *drawing.Find(handle)))
-            found.push_back(handle);
-    }
+    for (std::size_t i = 0; i < elements.size(); ++i)
+        if (hits[i])
+            found.push_back(elements[i]);
     return found;
 }
 

@@ -55,13 +55,13 @@ MapBinding::~MapBinding()
 void MapBinding::ShowJob()
 {
     const JobData& job = document_.Database().GetJob();
-    hasNothing_ = document_.Database().CountObjects(OBJSEL::All) == 0;
     content_ = std::make_unique<qv::MapContent>(document_.Database(), view_.GetTextMeasure());
     if (!content_->MakeReady()) {
         qv::Busy busy; // a county takes some steps
         while (!content_->MakeReady())
             (void)busy.KeepGoing();
     }
+    hasNothing_ = document_.Database().CountObjects(OBJSEL::All) == 0;
     source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());
