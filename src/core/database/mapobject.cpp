@@ -21,8 +21,11 @@ auto IsEntryOf(std::string_view field, std::uint32_t occurrence)
 
 std::optional<ATTRVALSTC> FindEntry(const ValueList& values, std::string_view field, std::uint32_t occurrence)
 {
-    const auto entry = std::ranges::find_if(values, IsEntryOf(field, occurrence));
-    return entry == values.end() ? std::nullopt : std::optional(*entry);
+    const auto isWanted = IsEntryOf(field, occurrence);
+    for (std::size_t place = 0; place < values.size(); ++place)
+        if (const ATTRVALSTC entry = values[place]; isWanted(entry))
+            return entry;
+    return std::nullopt;
 }
 
 void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value, std::uint32_t occurrence,

@@ -54,7 +54,7 @@ public:
     Iterator end() const;
     ATTRVALSTC operator[](std::size_t place) const
     {
-        if (edited_)
+        if (!values_)
             return edited_[place];
         const qv::PackedField& field = fields_[place];
         const qv::PackedValue& value = values_[place];
@@ -65,9 +65,11 @@ public:
     operator std::vector<ATTRVALSTC>() const;
 
 private:
-    const ATTRVALSTC* edited_ = nullptr; // or the other two
-    const qv::PackedField* fields_ = nullptr;
-    const qv::PackedValue* values_ = nullptr;
+    union {
+        const ATTRVALSTC* edited_ = nullptr;
+        const qv::PackedField* fields_; // of a packed list
+    };
+    const qv::PackedValue* values_ = nullptr; // none: an edited list
     std::size_t size_ = 0;
 };
 
