@@ -161,4 +161,31 @@ void AddObjects(benchmark::State& state)
 }
 BENCHMARK(AddObjects)->ArgName("committed")->Arg(1)->Arg(0)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+// Only the end of the transaction, since nobody can be told of progress during it.
+void EndRemoval(benchmark::State& state)
+{
+    CGDatabase& database = Loaded().database;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::optional<CGDatabase::Transaction> together(std::in_place, database);
+        for (std::uint32_t i = 0; i < state.range(0); ++i)
+            if (database.RemoveObject({i % 2 ? ObjectKind::Area : ObjectKind::Line, i / 2}).IsError())
+                state.SkipWithError("refused");
+        state.ResumeTiming();
+        if (state.range(1))
+            together->Commit();
+        together.reset();
+    }
+}
+BENCHMARK(EndRemoval)
+    ->ArgNames({"objects", "committed"})
+    ->Args({20'000, 0})
+    ->Args({100'000, 0})
+    ->Args({390'000, 0})
+    ->Args({390'000, 1})
+    ->Iterations(1)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+
 } // namespace

@@ -7,12 +7,15 @@
 #include <algorithm>
 #include <cassert>
 #include <future>
+#include <numeric>
+#include <utility>
 
 namespace qv {
 
 namespace {
 
 constexpr ObjectFlags countedFlags = AnyChange;
+constexpr std::size_t manyRecords = 10'000;
 
 bool IsCounted(const MapObject& object)
 {
@@ -37,9 +40,14 @@ bool SameGeometry(const MapObject& a, const MapObject& b)
            a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) && a.IsLive() == b.IsLive();
 }
 
+bool HasSameCode(const MapObject& a, const MapObject& b)
+{
+    return a.code == b.code && a.IsLive() == b.IsLive();
+}
+
 bool HasSameKeys(const MapObject& a, const MapObject& b)
 {
-    return a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
+    return HasSameCode(a, b) && a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
            std::ranges::all_of(std::array<std::string_view, 3>{"_identifier", "_number", "NRI"},
                                [&](std::string_view field) { return a.ValueOf(field) == b.ValueOf(field); });
 }
@@ -85,11 +93,11 @@ void ObjectStore::Replace(MapObject next)
     Save(stored);
     const bool sameGeometry = SameGeometry(stored, next);
     const bool moved = stored.position != next.position;
-    const bool sameCode = stored.code == next.code && stored.IsLive() == next.IsLive();
+    const bool sameCode = HasSameCode(stored, next);
     if (!sameCode)
         ListInCode(stored);
     // Thousands of objects may share a number, and each removal from the index looks through them.
-    const bool sameKeys = sameCode && HasSameKeys(stored, next);
+    const bool sameKeys = HasSameKeys(stored, next);
     IndexState(stored, false);
     if (!sameKeys)
         IndexKeys(stored, false);
@@ -177,7 +185,6 @@ ObjectStore::Changes ObjectStore::CloseFrame()
     for (std::vector<OBJHANDLE>* list : {&changes.added, &changes.changed, &changes.removed})
         std::ranges::sort(*list);
     UpdateCodeLists();
-    constexpr std::size_t manyRecords = 10'000;
     if (frame.before.size() > manyRecords)
         FreeAside(std::move(frame.before));
     return changes;
@@ -193,30 +200,76 @@ void ObjectStore::TakeBackFrame()
         frames_ = std::move(frames);
         return;
     }
-    const auto unindex = [this](const MapObject& object) {
-        ListInCode(object);
-        IndexState(object, false);
-        IndexKeys(object, false);
-        IndexShape(object, false);
-    };
+    if (const std::size_t changed = CountSince(frame); changed > manyRecords && changed > CountRecords() / 32) {
+        PutBack(frame);
+        BuildIndexes();
+        FreeAside(std::move(frame));
+        return;
+    }
     for (const auto& [handle, before] : frame.before)
-        unindex(Record(handle));
+        IndexDifference(Record(handle), before, false);
     for (std::size_t kind = 1; kind < tables_.size(); ++kind) {
-        for (std::size_t i = frame.sizes[kind]; i < tables_[kind].Size(); ++i)
-            unindex(tables_[kind][i]);
-        tables_[kind].Resize(frame.sizes[kind]);
+        for (std::size_t i = frame.sizes[kind]; i < tables_[kind].Size(); ++i) {
+            const MapObject& added = tables_[kind][i];
+            ListInCode(added);
+            IndexState(added, false);
+            IndexKeys(added, false);
+            IndexShape(added, false);
+        }
     }
     // All records first: the extent of a line follows from its points.
-    for (auto& [handle, before] : frame.before)
-        Record(handle) = std::move(before);
-    for (const auto& [handle, before] : frame.before) {
-        ListInCode(Record(handle));
-        IndexState(Record(handle), true);
-        IndexKeys(Record(handle), true);
-        IndexShape(Record(handle), true);
-    }
+    PutBack(frame);
+    for (const auto& [handle, after] : frame.before)
+        IndexDifference(Record(handle), after, true);
     if (frames_.empty())
         UpdateCodeLists();
+}
+
+std::size_t ObjectStore::CountRecords() const
+{
+    std::size_t count = 0;
+    for (const RecordTable& table : tables_)
+        count += table.Size();
+    return count;
+}
+
+std::size_t ObjectStore::CountSince(const Frame& frame) const
+{
+    return frame.before.size() + CountRecords() -
+           std::accumulate(frame.sizes.begin(), frame.sizes.end(), std::size_t(0));
+}
+
+// Leaves the later states in the frame, and what was added: many of them take long to free.
+void ObjectStore::PutBack(Frame& frame)
+{
+    frame.added.reserve(CountSince(frame) - frame.before.size());
+    for (std::size_t kind = 1; kind < tables_.size(); ++kind) {
+        for (std::size_t i = frame.sizes[kind]; i < tables_[kind].Size(); ++i)
+            frame.added.push_back(std::move(tables_[kind][i]));
+        tables_[kind].Resize(frame.sizes[kind]);
+    }
+    std::vector<std::pair<const OBJHANDLE, MapObject>*> saved;
+    saved.reserve(frame.before.size());
+    for (auto& entry : frame.before)
+        saved.push_back(&entry);
+    // On all cores: each record is far from the next one in memory.
+    ForBlocks(saved.size(), 4096, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            std::swap(Record(saved[i]->first), saved[i]->second);
+    });
+}
+
+// What the other state of the record has, too, stays in the indexes.
+void ObjectStore::IndexDifference(const MapObject& object, const MapObject& other, bool add)
+{
+    if (!HasSameCode(object, other))
+        ListInCode(object);
+    IndexState(object, add);
+    if (!HasSameKeys(object, other))
+        IndexKeys(object, add);
+    if (object.Kind() >= ObjectKind::Line && !SameGeometry(object, other))
+        IndexVertices(object, add);
+    IndexExtent(object, add); // always: points may have moved under it
 }
 
 // --- Indexes
@@ -493,6 +546,11 @@ void ObjectStore::Load(std::array<RecordTable, 5> tables)
     *this = ObjectStore();
     frames_ = std::move(frames);
     tables_ = std::move(tables);
+    BuildIndexes();
+}
+
+void ObjectStore::BuildIndexes()
+{
     // Side by side, so that none waits while another one takes memory or joins what its threads found.
     std::vector<std::future<void>> work;
     work.push_back(std::async(std::launch::async, [this] { BuildLists(); }));
@@ -506,6 +564,9 @@ void ObjectStore::Load(std::array<RecordTable, 5> tables)
 // Everything that asks for no more than the record itself.
 void ObjectStore::BuildLists()
 {
+    changedCount_ = 0;
+    FreeAside(std::pair(std::exchange(liveVersions_, {}), std::exchange(codeLists_, {})));
+    touchedCodes_.clear();
     constexpr std::size_t blockSize = 8192;
     std::vector<Listing> listings;
     for (const RecordTable& table : tables_) {

@@ -90,6 +90,7 @@ private:
     {
         std::array<std::size_t, 5> sizes;
         std::unordered_map<OBJHANDLE, MapObject> before;
+        std::vector<MapObject> added; // once they are taken back
     };
     struct CodeList
     {
@@ -100,6 +101,10 @@ private:
 
     MapObject& Record(OBJHANDLE handle) { return tables_[static_cast<std::size_t>(handle.Kind())][handle.Index()]; }
     void Save(const MapObject& record);
+    std::size_t CountRecords() const;
+    std::size_t CountSince(const Frame& frame) const;
+    void PutBack(Frame& frame);
+    void IndexDifference(const MapObject& object, const MapObject& other, bool add);
     void IndexState(const MapObject& object, bool add);
     template <typename Visit>
     static void ForEachKey(const MapObject& object, Visit visit);
@@ -112,6 +117,7 @@ private:
     CQvRect ShapeOf(const MapObject& object) const;
     void UpdateCodeList(const CODESTC& code, CodeList& list) const;
     void UpdateCodeLists();
+    void BuildIndexes();
     void BuildLists();
     void BuildPointUse();
     void BuildGrid(ObjectKind kind);

@@ -11,6 +11,7 @@
 #include <atomic>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace qv {
@@ -23,7 +24,7 @@ public:
     template <typename ForEachVertex>
     void Build(std::size_t points, ForEachVertex forEachVertex)
     {
-        changed_.clear();
+        FreeAside(std::exchange(changed_, {}));
         begins_.assign(points + 1, 0);
         forEachVertex([this](std::uint32_t point, OBJHANDLE) {
             std::atomic_ref(begins_[point]).fetch_add(1, std::memory_order_relaxed);

@@ -116,6 +116,23 @@ protected:
         Compare(before);
     }
 
+    // So much that the indexes are built anew when it is taken back; once in a frame that stays open.
+    void ChangeMost()
+    {
+        const Tables before = RecordsOf(store);
+        store.OpenFrame();
+        for (int round = 0; round < 2; ++round) {
+            store.OpenFrame();
+            for (int i = 0; i < 20'000; ++i)
+                Change();
+            store.TakeBackFrame();
+            Compare(before);
+        }
+        Change();
+        store.TakeBackFrame();
+        Compare(before);
+    }
+
     void Compare(const Tables& records);
 
     std::mt19937 random{1};
@@ -171,6 +188,7 @@ TEST_F(ObjectStoreTest, KeepsEveryIndexAsALoadWouldBuildIt)
     store.CloseFrame();
     Compare(RecordsOf(store));
     store.Load(RecordsOf(store));
+    ChangeMost();
     for (int round = 0; round < 8 && !HasFailure(); ++round) {
         SCOPED_TRACE("round " + std::to_string(round));
         RunFrame(0);
