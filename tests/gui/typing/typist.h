@@ -41,6 +41,8 @@ private:
     void Next()
     {
         QWidget* const question = QApplication::activeModalWidget();
+        if (IsOnItsWay(question))
+            return Wait();
         if (rest_.empty() && !question)
             return untilTyped_.quit();
         Wait(); // before the key: a window that waits for its answer keeps us below
@@ -63,6 +65,17 @@ private:
         TypeFirst(key);
     }
 
+    // On a busy machine a new window is there for a while before it has the keyboard. No finger is as fast.
+    bool IsOnItsWay(const QWidget* question)
+    {
+        constexpr int longest = 100;
+        const QWidget* const active = QApplication::activeWindow();
+        const bool isOnItsWay =
+            question && active && active != question && !QApplication::activePopupWidget() && waits_ < longest;
+        waits_ = isOnItsWay ? waits_ + 1 : 0;
+        return isOnItsWay;
+    }
+
     // Parts of a control may have none themselves.
     static std::string NameOf(const QWidget* control)
     {
@@ -78,6 +91,7 @@ private:
     std::string unanswered_, trail_;
     QEventLoop untilTyped_;
     int strokes_ = 0;
+    int waits_ = 0;
 };
 
 } // namespace qv::test
