@@ -19,8 +19,8 @@ constexpr int tileSize = PackedTile::Side;
 // Two rows of tiles around the window are drawn ahead, so that panning finds them.
 constexpr int aheadTiles = 1;
 constexpr std::size_t mostTiles = 600; // several views, also on the largest screens
-constexpr std::size_t mostWindows =
-    2; // whose pixels could take the memory of all tiles: photographs hardly get smaller
+// Whose pixels all tiles together may take: photographs hardly get smaller.
+constexpr std::size_t mostWindows = 2;
 constexpr double smallestPreview = 32;
 // The window's thread collects objects for this long at a time, milliseconds.
 constexpr int longestStep = 8;
