@@ -8,8 +8,9 @@
 #include <span>
 
 // For a function that loops over points: everything it calls goes into its loops, and processors with wider registers
-// get a version of their own.
-#if defined(__GLIBC__) && defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__)
+// get a version of their own. The thread sanitizer isn't ready yet when that version is chosen.
+#if defined(__GLIBC__) && defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) &&                           \
+    !defined(__SANITIZE_THREAD__)
 #define QV_MANY_POINTS [[gnu::flatten, gnu::target_clones("avx2", "default")]]
 #elif defined(__GNUC__)
 #define QV_MANY_POINTS [[gnu::flatten]]
