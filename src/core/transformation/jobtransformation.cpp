@@ -5,7 +5,8 @@
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
-#include "qvcommon/geometry/tolerances.h"
+#include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -72,6 +73,8 @@ public:
         : database_(database), transformation_(transformation), change_(change), oldSystem_(std::move(oldSystem))
     {
         database.ForEachObject(OBJSEL::Points, [this](const MapObject& point) {
+            if (anywhere_.IsNull())
+                anywhere_ = point.position;
             if (const auto place = AuxiliaryPlace(point))
                 known_.try_emplace({point.position.x, point.position.y}, *place);
         });
@@ -95,10 +98,8 @@ private:
     {
         if (const auto tie = transformation_.ties.find({place.x, place.y}); tie != transformation_.ties.end())
             return tie->second.target;
-        const auto moved = Move(place);
-        const auto known = moved ? known_.find({place.x, place.y}) : known_.end();
-        return known != known_.end() && CQvPoint3(known->second).EqualsXY(*moved, qv::SamePlace) ? known->second
-                                                                                                 : moved;
+        const auto known = known_.find({place.x, place.y});
+        return known != known_.end() ? known->second : Move(place);
     }
 
     std::optional<CQvPoint2> Move(const CQvPoint2& place) const
@@ -107,6 +108,44 @@ private:
         if (moved.IsError() || !std::isfinite(moved.value.x) || !std::isfinite(moved.value.y) || moved.value.IsNull())
             return {};
         return moved.value;
+    }
+
+    // An azimuth at the place goes along with the map. Gives how much longer its direction becomes.
+    double Turn(const CQvPoint2& place, double& azimuth) const
+    {
+        constexpr double length = 100; // metres
+        const CQvPoint2 from = qv::IsSet(place.x) && qv::IsSet(place.y) ? place : anywhere_;
+        const auto here = Move(from), ahead = Move(GMPolar(from, azimuth, length));
+        if (!here || !ahead)
+            return 1;
+        azimuth = GMVectAngle(*here, *ahead);
+        return GMVectLen(*here, *ahead) / length;
+    }
+
+    // What lies level is read so on every map.
+    void TurnText(const CQvPoint2& place, double& azimuth) const
+    {
+        constexpr double noAngle = 1e-6; // files keep few digits
+        if (qv::IsSet(azimuth) && std::abs(azimuth - qv::Pi / 2) > noAngle)
+            Turn(place, azimuth);
+    }
+    void TurnSymbol(const CQvPoint2& place, double& azimuth) const
+    {
+        if (qv::IsSet(azimuth) && azimuth != 0)
+            Turn(place, azimuth);
+    }
+
+    void TurnDrawing(CPrimObjContainer& drawing) const
+    {
+        for (CPrimObjBlock& block : drawing.blocks)
+            TurnSymbol({block.x, block.y}, block.angle);
+        for (CPrimObjText& text : drawing.texts)
+            TurnText({text.x, text.y}, text.angle);
+        for (CPrimObjArc& arc : drawing.arcs) { // its ends stay at those of other lines
+            const CQvPoint2 centre{arc.centre.x, arc.centre.y};
+            Turn(centre, arc.endAngle);
+            arc.radius *= Turn(centre, arc.startAngle);
+        }
     }
 
     bool MovePoint(MapObject& point) const
@@ -173,13 +212,17 @@ private:
         };
         ObjectParts& edited = object.EditParts();
         for (DESCPLACESTC& label : edited.descriptionPlacements) {
+            TurnText(label.position, label.angle);
             move(label.position.x, label.position.y);
             move(label.leader.x, label.leader.y);
         }
-        for (SYMBPLACESTC& symbol : edited.symbolPlacements)
+        for (SYMBPLACESTC& symbol : edited.symbolPlacements) {
+            TurnSymbol(symbol.position, symbol.parameters[1]);
             move(symbol.position.x, symbol.position.y);
+        }
         if (edited.ownPrimitives) {
             auto drawing = std::make_shared<CPrimObjContainer>(*edited.ownPrimitives);
+            TurnDrawing(*drawing);
             ForEachPlace(*drawing, move);
             edited.ownPrimitives = std::move(drawing);
         }
@@ -191,6 +234,7 @@ private:
     const qv::SystemChange& change_;
     std::string oldSystem_;
     std::map<std::pair<double, double>, CQvPoint2> known_; // places in the target system, by those before
+    CQvPoint2 anywhere_;                                   // a place of the job
 };
 
 // Lines and areas have no heights, so they stay as they are.

@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/register/offices.h"
 #include "core/transformation/jobtransformation.h"
+#include "qvcommon/geometry/angles.h"
 
 namespace {
 
@@ -74,6 +75,48 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     ASSERT_FALSE(database.RevertObjects(reverted).IsError());
     EXPECT_EQ(Get(area).Parts().descriptionPlacements[0].position, (CQvPoint2{700'050, 500'050}));
     EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible[0])->position, (CQvPoint2{700'000, 500'000}));
+}
+
+TEST_F(JobTransformationTest, WhatPointsSomewhereTurnsWithTheMap)
+{
+    constexpr double turn = 0.5, scale = 1.001, east = qv::Pi / 2;
+    const CQvPoint2 place{5'700'000, 6'500'000};
+    shift.places = [&](const CQvPoint2& at) -> qv::Result<CQvPoint2> {
+        const double x = scale * (at.x - place.x), y = scale * (at.y - place.y);
+        return CQvPoint2{700'000 + x * std::cos(turn) - y * std::sin(turn),
+                         500'000 + x * std::sin(turn) + y * std::cos(turn)};
+    };
+    MapObject stone(Code("STONE"), place);
+    ObjectParts& parts = stone.EditParts();
+    // Level texts and upright symbols stay so; what has only an angle lies where its code puts it.
+    for (const double angle : {east, 1.0, qv::NotSet})
+        parts.descriptionPlacements.emplace_back().angle = angle;
+    parts.descriptionPlacements[0].position = place;
+    for (const double angle : {0.0, 6.0, qv::NotSet}) {
+        parts.symbolPlacements.emplace_back().position = place;
+        parts.symbolPlacements.back().parameters[1] = angle;
+    }
+    auto drawing = std::make_shared<CPrimObjContainer>();
+    CPrimObjArc& arc = drawing->arcs.emplace_back();
+    arc.centre = {place.x, place.y, 0};
+    arc.radius = 20;
+    arc.startAngle = 0;
+    arc.endAngle = 6;
+    parts.ownPrimitives = drawing;
+    const OBJHANDLE handle = database.AddObject(std::move(stone));
+
+    ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
+    const PartsView moved = Get(handle).Parts();
+    EXPECT_EQ(moved.descriptionPlacements[0].angle, east);
+    EXPECT_NEAR(moved.descriptionPlacements[1].angle, 1 + turn, 1e-9);
+    EXPECT_EQ(moved.descriptionPlacements[2].angle, qv::NotSet);
+    EXPECT_EQ(moved.symbolPlacements[0].parameters[1], 0);
+    EXPECT_NEAR(moved.symbolPlacements[1].parameters[1], 6 + turn - qv::FullCircle, 1e-9);
+    EXPECT_EQ(moved.symbolPlacements[2].parameters[1], qv::NotSet);
+    const CPrimObjArc& turned = moved.ownPrimitives->arcs.at(0);
+    EXPECT_NEAR(turned.radius, 20 * scale, 1e-6);
+    EXPECT_NEAR(turned.startAngle, turn, 1e-9);
+    EXPECT_NEAR(turned.endAngle, 6 + turn - qv::FullCircle, 1e-9);
 }
 
 TEST_F(JobTransformationTest, PointsWithoutAPlaceStayWithoutOne)

@@ -222,6 +222,7 @@ TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
     for (const std::string_view field : {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"})
         SetAttrValue(database, points[2], field, "");
     EXPECT_FALSE(database.CommitObjectChange(points[2]).IsError());
+    const OBJHANDLE corner = database.AddVertexPoint(points[0].position); // of a building, say
 
     const auto between = qv::MakeSystemTransformation(home + "-1992", 0);
     ASSERT_FALSE(between.IsError());
@@ -233,6 +234,7 @@ TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
     ASSERT_FALSE(error.IsError()) << error.GetMessage();
     const auto now = [&](int i) -> const MapObject& { return *database.GetLiveObject(points[i].handle); };
     EXPECT_EQ(now(0).position, (CQvPoint2{459309.25, 500000.5}));
+    EXPECT_EQ(database.GetLiveObject(corner)->position, now(0).position) << "the same place stays one";
     EXPECT_EQ(now(0).ValueOf("_H"), "99.5");
     EXPECT_EQ(now(0).ValueOf("_aux_X"), "459309.25");
     EXPECT_EQ(now(1).position, computed(points[1]));
