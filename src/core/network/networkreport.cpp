@@ -1,6 +1,7 @@
 #include "core/network/networkreport.h"
 
 #include "core/coretext.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
@@ -35,14 +36,15 @@ public:
         if (rows.empty())
             return;
         const int decimals = isAngular ? decimals_.angles : decimals_.lengths;
+        const auto shown = [=](double value) { return isAngular ? GMShownGrads(value, decimals) : value; };
         Table(heading, titles, rightHead);
         for (const AdjustedRow& row : rows) {
             report_.Row();
             for (const std::string& point : row.points)
                 if (!point.empty())
                     report_.Cell(point, rightCell);
-            for (const double value : {row.observed, row.observedError, row.adjusted, row.adjustedError, row.correction,
-                                       row.correctionError})
+            for (const double value : {shown(row.observed), row.observedError, shown(row.adjusted), row.adjustedError,
+                                       row.correction, row.correctionError})
                 report_.Cell(value, decimals, rightCell);
         }
     }

@@ -235,7 +235,8 @@ void CGraphInfo::Show(const CQvPoint2& pointer)
         return;
     const CQvPoint2 from = pointer.IsNull() ? points[points.size() - 2] : points.back();
     const CQvPoint2 to = pointer.IsNull() ? CQvPoint2(points.back()) : pointer;
-    SetNumber(*azimuth_, GMRad2Grad(GMVectAngle(from, to)), Document().GetSettings().angleDecimals);
+    const int angleDecimals = Document().GetSettings().angleDecimals;
+    SetNumber(*azimuth_, GMShownGrads(GMRad2Grad(GMVectAngle(from, to)), angleDecimals), angleDecimals);
 }
 
 void qv::RegisterMeasuring(Workplace& place)

@@ -28,7 +28,7 @@ std::string Text(double value, int decimals)
 
 std::string Grads(double radians, int decimals)
 {
-    return qv::IsSet(radians) ? qv::FormatFixed(GMRad2Grad(radians), decimals) : std::string();
+    return qv::IsSet(radians) ? qv::FormatFixed(GMShownGrads(GMRad2Grad(radians), decimals), decimals) : std::string();
 }
 
 void FillDecimals(QComboBox& list, int chosen)

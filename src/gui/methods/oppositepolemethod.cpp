@@ -63,12 +63,9 @@ COppositePoleMethod::COppositePoleMethod(qv::Workplace& place)
     connect(tolerance_, &QLineEdit::editingFinished, this, take, Qt::QueuedConnection);
 }
 
-// What rounds up to the full circle is 0 on the instrument.
 std::string COppositePoleMethod::Direction(const CQvOppositePoint& point) const
 {
-    constexpr double circle = 400;
-    const std::string text = Text(point.across, angles_);
-    return qv::ParseReal(text) == circle ? Text(0, angles_) : text;
+    return Text(GMShownGrads(point.across, angles_->currentData().toInt()), angles_);
 }
 
 std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const

@@ -1,5 +1,6 @@
 #include "gui/network/adjustedlist.h"
 
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/numbers.h"
 
 using namespace Qt::StringLiterals;
@@ -22,11 +23,14 @@ std::vector<AdjustedList::Column> AdjustedList::ColumnsOf(const NetworkDesk& des
                            [place](const qv::AdjustedRow& row) { return ListCell{row.points[place]}; }});
     };
     const auto addValue = [&](const QString& title, double qv::AdjustedRow::*value) {
-        const int decimals = isAngle || isAzimuth ? desk.model.GetDecimals().angles : desk.model.GetDecimals().lengths;
+        const bool isAngular = isAngle || isAzimuth;
+        const int decimals = isAngular ? desk.model.GetDecimals().angles : desk.model.GetDecimals().lengths;
         columns.push_back({{.title = title, .width = 100, .sortAs = SortAs::Value, .right = true},
-                           [value, decimals](const qv::AdjustedRow& row) {
-                               return ListCell{qv::IsSet(row.*value) ? qv::FormatFixed(row.*value, decimals)
-                                                                     : std::string()};
+                           [value, decimals, isAngular](const qv::AdjustedRow& row) {
+                               if (!qv::IsSet(row.*value))
+                                   return ListCell{};
+                               const double shown = isAngular ? GMShownGrads(row.*value, decimals) : row.*value;
+                               return ListCell{qv::FormatFixed(shown, decimals)};
                            }});
     };
     if (isAngle) {

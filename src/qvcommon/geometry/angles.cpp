@@ -1,5 +1,7 @@
 #include "qvcommon/geometry/angles.h"
 
+#include "qvcommon/text/gmround.h"
+
 #include <cmath>
 
 namespace {
@@ -55,4 +57,9 @@ double GMNormalizeGradAngle(double grads)
     if (std::abs(rest) < noAngle)
         return 0;
     return rest < 0 ? rest + circleOfGrads : rest;
+}
+
+double GMShownGrads(double grads, int decimals)
+{
+    return grads < circleOfGrads && GMRound(grads, -decimals) == circleOfGrads ? 0 : grads;
 }

@@ -25,3 +25,6 @@ double GMNormalizeAngle(double angle, GMUnitAngle unit = GMUnitAngle::Radians);
 
 // The same for grads, where less than a thousandth counts as 0: too coarse for readings of an instrument.
 double GMNormalizeGradAngle(double grads);
+
+// A direction as a text with so many decimals shows it: what rounds up to the full circle is 0.
+double GMShownGrads(double grads, int decimals);

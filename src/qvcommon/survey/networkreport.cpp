@@ -1,5 +1,6 @@
 #include "qvcommon/survey/networkreport.h"
 
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/survey/networknumbering.h"
 #include "qvcommon/text/format.h"
 
@@ -74,8 +75,9 @@ private:
 
     std::string AngularValues(double meanError, const QvAdjustedObservation& result) const
     {
-        return Format(" %9.4lf %9.2lf %9.2lf %9.2lf %9.4lf %9.2lf\n", result.measured * gradsPerCc, meanError,
-                      result.residual, result.residualError, result.adjusted * gradsPerCc, result.adjustedError);
+        const auto grads = [](double cc) { return GMShownGrads(cc * gradsPerCc, 4); };
+        return Format(" %9.4lf %9.2lf %9.2lf %9.2lf %9.4lf %9.2lf\n", grads(result.measured), meanError,
+                      result.residual, result.residualError, grads(result.adjusted), result.adjustedError);
     }
 
     std::string AngleLine(std::size_t i) const

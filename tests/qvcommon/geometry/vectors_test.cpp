@@ -21,6 +21,9 @@ TEST(Angles, ConvertAndNormalise)
     EXPECT_EQ(GMNormalizeGradAngle(-100), 300);
     EXPECT_EQ(GMNormalizeGradAngle(800.0004), 0);
     EXPECT_EQ(GMNormalizeGradAngle(399.9995), 399.9995);
+    EXPECT_EQ(GMShownGrads(399.99996, 4), 0);
+    EXPECT_EQ(GMShownGrads(399.99994, 4), 399.99994);
+    EXPECT_EQ(GMShownGrads(qv::NotSet, 4), qv::NotSet);
 }
 
 TEST(Vectors, AzimuthRunsFromNorthToEast)

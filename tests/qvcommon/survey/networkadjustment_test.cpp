@@ -81,6 +81,7 @@ TEST(NetworkAdjustment, TakesAnglesModuloTheCircle)
     const auto turned = AdjustmentHorizontalNetwork(network, {});
     EXPECT_NEAR(turned.value.points[D].position.x, expected.value.points[D].position.x, 1e-7);
     EXPECT_NEAR(turned.value.angles[0].residual, 5.32, 0.005);
+    EXPECT_GE(turned.value.angles[0].adjusted, 0);
     EXPECT_NEAR(turned.value.azimuths[0].adjusted, 79668 + 9.43, 0.005);
 }
 
