@@ -5,6 +5,7 @@
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -32,12 +33,24 @@ public:
         const double sweep = qv::Sweep(start, GMVectAngle(circle.centre, to), direction);
         if (!(sweep <= qv::FullCircle))
             return; // from coordinates that are none
-        const int count = static_cast<int>(sweep / step_ + stepSlack);
+        const int count = std::max(static_cast<int>(sweep / step_ + stepSlack), CountForArea(circle.radius, sweep));
         for (int k = 1; k <= count; ++k)
             line.push_back(PointOnArc(circle, start + direction * k * sweep / (count + 1), marks));
     }
 
 private:
+    // Areas are computed with the finest step. An arc that hardly turns would get a few long chords, with square metres
+    // between them and the arc.
+    int CountForArea(double radius, double sweep) const
+    {
+        constexpr double missing = 0.001; // square metres
+        constexpr double most = qv::FullCircle / finestStep;
+        if (step_ > finestStep * (1 + stepSlack))
+            return 0;
+        const double beyondChord = radius * radius * (sweep - std::sin(sweep)) / 2;
+        return static_cast<int>(std::min(most, std::sqrt(beyondChord / missing)));
+    }
+
     double step_;
 };
 

@@ -41,7 +41,7 @@ bool HasArcs(std::span<const CQvPoint3> line);
 inline constexpr double FineArcStep = Degree;
 inline constexpr double UsualArcStep = 5 * Degree;
 // For lengths and areas, which miss what lies between the chords and the arc: with whole degrees that was a square
-// metre for every hundred metres of a wide bend.
+// metre for every hundred metres of a wide bend. With this step wide arcs get more chords than their angle needs.
 inline constexpr double MeasuringArcStep = Degree / 10;
 
 } // namespace qv

@@ -50,15 +50,17 @@ bool IsContourInside(std::span<const CQvPoint3> contour, std::span<const CQvPoin
     return false;
 }
 
-// The chords of large arcs must be short: what lies between them and the arc would be missing from the areas.
+// As the areas of objects are measured: else the parts would not have the areas that were asked for.
 QvPoints3 WithoutArcs(const QvPoints3& contour)
 {
-    constexpr double chordHeight = 0.0001;
-    constexpr double finest = Degree / 10;
-    const std::optional<GMRadii> radii = GMArcPoly2MaxMinRadius(contour);
-    if (!radii)
-        return contour;
-    return GMArcPoly2Poly(contour, std::clamp(std::sqrt(8 * chordHeight / radii->max), finest, FineArcStep));
+    return HasArcs(contour) ? GMArcPoly2Poly(contour, MeasuringArcStep) : contour;
+}
+
+// The cut goes to a vertex that lies beside it. Points that only stand for an arc are none: they lie so close together
+// that it would nearly always find one.
+bool IsOnLine(const CQvPoint3& vertex, double side, double tolerance)
+{
+    return std::abs(side) <= (vertex.flags.Has(VertexFlag::OnArc) ? exactly : tolerance);
 }
 
 bool MissesBox(const CuttingLine& line, const CQvRect& box)
@@ -117,13 +119,15 @@ double AreaCutter::Area() const
 // For each vertex whether it counts as right of the line, so that no crossing is found twice. Where the contour only
 // touches the line, the touching vertices count as the other side: there one chord ends and the next one begins, and a
 // hole with an edge along the line becomes a notch.
-std::vector<bool> AreaCutter::RightVertices(std::size_t index, const std::vector<double>& sides, double tolerance)
+std::vector<bool> AreaCutter::RightVertices(std::size_t index, const std::vector<double>& sides, double tolerance) const
 {
     // Only a line through the very corner of the outer contour ends there. A search that comes near it has found a line
     // that passes by.
     const double touching = index == 0 ? exactly : tolerance;
     const std::size_t count = sides.size();
-    const auto isOnLine = [&](std::size_t i) { return std::abs(sides[i % count]) <= tolerance; };
+    const auto isOnLine = [&](std::size_t i) {
+        return IsOnLine(contours_[index].vertices[i % count], sides[i % count], tolerance);
+    };
     std::vector<bool> isRight(count);
     std::size_t first = 0;
     while (first < count && isOnLine(first))
@@ -158,9 +162,9 @@ void AreaCutter::AddCrossings(std::size_t index, const CuttingLine& line, double
         const std::size_t next = i + 1 < sides.size() ? i + 1 : 0;
         if (isRight[i] == isRight[next])
             continue;
-        const double share = std::abs(sides[i]) <= tolerance      ? 0
-                             : std::abs(sides[next]) <= tolerance ? 1
-                                                                  : sides[i] / (sides[i] - sides[next]);
+        const double share = IsOnLine(vertices[i], sides[i], tolerance)         ? 0
+                             : IsOnLine(vertices[next], sides[next], tolerance) ? 1
+                                                                                : sides[i] / (sides[i] - sides[next]);
         const CQvPoint2 edge = Difference(vertices[i], vertices[i + 1]);
         const CQvPoint2 point{vertices[i].x + share * edge.x, vertices[i].y + share * edge.y};
         list.push_back({index, i, isRight[next], line.Along(point), share == 1 ? CQvPoint2(vertices[i + 1]) : point});
@@ -307,7 +311,8 @@ std::vector<AreaCutter::Part> AreaCutter::PartsWith(const CQvPoint2& point, cons
 class AreaCutter::Builder
 {
 public:
-    Builder(const AreaCutter& cutter, const Crossings& crossings) : cutter_(cutter), crossings_(crossings)
+    Builder(const AreaCutter& cutter, const Crossings& crossings, const CQvPoint2& direction)
+        : cutter_(cutter), crossings_(crossings), direction_(direction)
     {
         rank_.resize(crossings.order.size());
         for (std::size_t i = 0; i < crossings.order.size(); ++i)
@@ -363,17 +368,21 @@ private:
     {
         const CutArcs& arcs = arcs_[from.contour];
         CutArcs::Piece piece;
-        piece.Add(CQvPoint3(from.point), arcs.ArcOfEdge(from.edge));
+        const auto placeOf = [&](const Crossing& one) {
+            return CQvPoint3(arcs.PlaceOnArc(one.edge, one.point, direction_));
+        };
+        piece.Add(placeOf(from), arcs.ArcOfEdge(from.edge));
         const QvPoints3& vertices = cutter_.contours_[from.contour].vertices;
         VisitBetween(vertices.size() - 1, from.edge, to.edge,
                      [&](std::size_t i) { piece.Add(vertices[i], arcs.ArcOfEdge(i)); });
-        piece.Add(CQvPoint3(to.point), CutArcs::NoArc);
+        piece.Add(placeOf(to), CutArcs::NoArc);
         const QvPoints3 points = arcs.WithArcs(piece);
         ring.insert(ring.end(), points.begin(), points.end());
     }
 
     const AreaCutter& cutter_;
     const Crossings& crossings_;
+    CQvPoint2 direction_; // of the cut
     std::vector<std::size_t> rank_;
     std::vector<CutArcs> arcs_;
 };
@@ -387,7 +396,7 @@ std::pair<QvPoints3, QvPoints3> AreaCutter::Cut(const CuttingLine& line, double 
         if (chordAt < begin.along || chordAt > end.along)
             continue;
         const Crossings crossings = ChordCrossings(line, begin, end, SamePlace);
-        const Builder builder(*this, crossings);
+        const Builder builder(*this, crossings, line.direction);
         return {builder.Part(true, OuterPiece(end, begin)), builder.Part(false, OuterPiece(begin, end))};
     }
     return {};

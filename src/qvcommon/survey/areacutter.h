@@ -80,7 +80,7 @@ private:
 
     void FindDepths();
     // `sides`: of the contour's vertices against the line.
-    static std::vector<bool> RightVertices(std::size_t contour, const std::vector<double>& sides, double tolerance);
+    std::vector<bool> RightVertices(std::size_t contour, const std::vector<double>& sides, double tolerance) const;
     void AddCrossings(std::size_t contour, const CuttingLine& line, double tolerance,
                       std::vector<Crossing>& list) const;
     static Crossings InOrder(std::vector<Crossing> list, double tolerance);

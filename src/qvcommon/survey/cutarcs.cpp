@@ -4,6 +4,7 @@
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qv {
 
@@ -41,6 +42,25 @@ CutArcs::CutArcs(const QvPoints3& contour) : contour_(contour), arcOfEdge_(conto
     }
 }
 
+CQvPoint2 CutArcs::PlaceOnArc(std::size_t edge, const CQvPoint2& point, const CQvPoint2& direction) const
+{
+    const CQvPoint3 &from = contour_[edge], &to = contour_[edge + 1];
+    if (arcOfEdge_[edge] == NoArc || from.EqualsXY(point, 0) || to.EqualsXY(point, 0))
+        return point;
+    const Arc& arc = arcs_[static_cast<std::size_t>(arcOfEdge_[edge])];
+    const auto circle = CircleThrough(arc.start, arc.middle, arc.end);
+    if (!circle)
+        return point;
+    const CQvPoint2 fromCentre = Difference(circle->centre, point);
+    const double half = Dot(fromCentre, direction);
+    const double inside = circle->radius * circle->radius - Dot(fromCentre, fromCentre);
+    const double root = std::sqrt(std::max(0.0, half * half + inside));
+    if (root == 0)
+        return point;
+    const double way = inside / (half < 0 ? half - root : half + root); // to the nearer one of two places
+    return {point.x + way * direction.x, point.y + way * direction.y};
+}
+
 void CutArcs::Piece::Add(const CQvPoint3& point, int arc)
 {
     if (!points.empty() && points.back().EqualsXY(point, 0)) {
@@ -52,12 +72,18 @@ void CutArcs::Piece::Add(const CQvPoint3& point, int arc)
     arcs.push_back(arc);
 }
 
-// The middle that the arc was given when it lies in this part of it, else the one halfway, else one on the circle.
+// The middle that the arc was given when it lies well inside this part of it, else the one halfway, else one on the
+// circle. Of a part with two of its points close together, the millimetres that files drop would change the radius.
 CQvPoint3 CutArcs::MiddleOf(const Piece& piece, std::size_t first, std::size_t last) const
 {
+    constexpr double nearest = 0.125; // of the chord, to either end
     const Arc& arc = arcs_[static_cast<std::size_t>(piece.arcs[first])];
+    const CQvPoint2 &from = piece.points[first], &to = piece.points[last];
+    const bool isWhole = from == arc.start && to == arc.end;
+    const double least = nearest * GMVectLen(from, to);
     for (std::size_t i = first + 1; i < last; ++i)
-        if (piece.points[i].EqualsXY(arc.middle, 0))
+        if (piece.points[i].EqualsXY(arc.middle, 0) &&
+            (isWhole || std::min(GMVectLen(from, arc.middle), GMVectLen(arc.middle, to)) > least))
             return piece.points[i];
     if (last - first > 1)
         return piece.points[first + (last - first) / 2];

@@ -17,6 +17,9 @@ public:
     explicit CutArcs(const QvPoints3& contour);
 
     int ArcOfEdge(std::size_t edge) const { return arcOfEdge_[edge]; }
+    // Where a line that crosses an edge at `point` meets the arc itself: a part of an arc through a point beside it
+    // would have another radius.
+    CQvPoint2 PlaceOnArc(std::size_t edge, const CQvPoint2& point, const CQvPoint2& direction) const;
 
     // A piece of the contour: each point with the arc of the edge that follows it.
     struct Piece

@@ -168,17 +168,18 @@ TEST_F(DatabaseTest, ALineWithTwoEdgesIsAsLongAsItsAxis)
     EXPECT_NEAR(GetObjectLength(database, Shape("PARCEL", {a, b, corner, d, a})).value, 220, 0.01) << "all around";
 }
 
-// A parcel of 50 by 100 metres, cut by the bend of a street.
+// A parcel of 50 by 100 metres, cut by the bend of a street. The widest ones turn by less than a degree.
 TEST_F(DatabaseTest, TheAreaAtAWideBendIsExact)
 {
-    constexpr double radius = 400;
-    const double half = std::asin(50 / radius), depth = radius * (1 - std::cos(half));
-    const OBJHANDLE a = AddCorner(0, 0), middle = AddCorner(depth, 50), b = AddCorner(0, 100), c = AddCorner(50, 100),
-                    d = AddCorner(50, 0);
-    MapObject parcel = Shape("PARCEL", {a, middle, b, c, d, a});
-    parcel.EditParts().visible[0].flags |= VertexFlag::ArcStart;
-    const double cut = radius * radius * (half - std::sin(half) * std::cos(half));
-    EXPECT_NEAR(GetObjectArea(database, parcel).value, 5000 - cut, 0.02);
+    for (const double radius : {60.0, 400.0, 5'000.0, 60'000.0}) {
+        const double half = std::asin(50 / radius), depth = radius * (1 - std::cos(half));
+        const OBJHANDLE a = AddCorner(0, 0), middle = AddCorner(depth, 50), b = AddCorner(0, 100),
+                        c = AddCorner(50, 100), d = AddCorner(50, 0);
+        MapObject parcel = Shape("PARCEL", {a, middle, b, c, d, a});
+        parcel.EditParts().visible[0].flags |= VertexFlag::ArcStart;
+        const double cut = radius * radius * (half - std::sin(half) * std::cos(half));
+        EXPECT_NEAR(GetObjectArea(database, parcel).value, 5000 - cut, 0.003) << radius;
+    }
 }
 
 TEST_F(DatabaseTest, AnArcAtTheEndOfAnAreaClosesItsRing)

@@ -174,6 +174,20 @@ TEST(DivideArea, KeepsArcsOnBothSidesOfTheCut)
     }
 }
 
+// One part of the arc then had two of its three points close together, and one of them a little beside the circle.
+TEST(DivideArea, IsExactWhereTheCutMeetsAnArcNearItsMiddle)
+{
+    const QvPoints3 area = Moved({{0, 0}, {100, 0, Flag::ArcStart}, {103, 25}, {100, 50}, {0, 50}, {0, 0}});
+    const QvDivisionGuide guide{Moved(CQvPoint2{0, 0}), Moved(CQvPoint2{100, 1})};
+    for (const double beyond : {-20.0, 0.7, 2.0, 7.0, 400.0}) {
+        const double requested = Area(area) / 2 + beyond;
+        const auto division = GMDivideArea(area, guide, requested, Moved(CQvPoint2{0, 0}));
+        ASSERT_TRUE(division.value.IsFound());
+        EXPECT_NEAR(Area(division.value.newPart), requested, 0.002) << beyond;
+        EXPECT_NEAR(Area(division.value.rest), Area(area) - requested, 0.002) << beyond;
+    }
+}
+
 TEST(DivideArea, FindsNothingWhereNothingIs)
 {
     EXPECT_FALSE(GMDivideArea(rectangle, alongShortSide, 6000, Moved(CQvPoint2{1, 1})).value.IsFound());
