@@ -4,6 +4,7 @@
 #include "core/coretext.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
 
 #include <algorithm>
 #include <optional>
@@ -44,19 +45,20 @@ struct Numbers
     bool hasNumber, hasPrevious;
 };
 
-// A code without room for the previous number takes that one as its number.
-void TakeNumbers(const CGDatabase& database, MapObject& object, const Numbers& old)
+// What becomes of them in the new code of `object`. One without room for the previous number takes that as its number,
+// if there is one.
+Numbers TakenNumbers(const CGCodeRegister& codes, const MapObject& object, const Numbers& old)
 {
-    const Numbers now(database.GetRegister(), object);
+    Numbers now(codes, object);
+    now.number = now.previous = {};
     if (!now.hasNumber)
-        return;
-    const auto set = [&](std::string_view field, const std::string& value) {
-        SetAttrValue(database, object, field, value);
-    };
+        return now;
     if (now.hasPrevious)
-        set(previousField, old.hasPrevious ? old.previous : old.number);
+        now.previous = old.hasPrevious ? old.previous : old.number;
+    const bool isNumberedAnew = old.hasPrevious && !now.hasPrevious && !old.previous.empty();
     if (old.hasPrevious || !now.hasPrevious)
-        set(numberField, old.hasPrevious && !now.hasPrevious ? old.previous : old.number);
+        now.number = isNumberedAnew ? old.previous : old.number;
+    return now;
 }
 
 // The value as the object's code holds it; nothing when it has no place for it.
@@ -70,6 +72,22 @@ std::optional<ATTRVALSTC> Converted(const CGDatabase& database, const MapObject&
         return {};
     qv::TextPool& texts = database.Texts();
     return ATTRVALSTC{field, texts.Add(stored.value), texts.Add(stored.description), value.occurrence};
+}
+
+bool IsKeptByProgram(const FIELDDEFSTC& field)
+{
+    return field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable);
+}
+
+// `changed` is the object with its new code.
+bool Survives(const CGDatabase& database, const MapObject& object, const MapObject& changed, const ATTRVALSTC& value)
+{
+    const CGCodeRegister& codes = database.GetRegister();
+    const Numbers old(codes, object);
+    if (!old.hasNumber || (value.field->name != numberField && value.field->name != previousField))
+        return Converted(database, changed, value).has_value();
+    const Numbers taken = TakenNumbers(codes, changed, old);
+    return value.value.View() == taken.number || value.value.View() == taken.previous;
 }
 
 void ConvertValues(const CGDatabase& database, MapObject& object)
@@ -109,8 +127,11 @@ qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, c
         RemoveAttrValue(object, previousField);
     }
     ConvertValues(database, object);
-    if (numbers.hasNumber)
-        TakeNumbers(database, object, numbers);
+    if (numbers.hasNumber) {
+        const Numbers taken = TakenNumbers(database.GetRegister(), object, numbers);
+        SetAttrValue(database, object, previousField, taken.previous);
+        SetAttrValue(database, object, numberField, taken.number);
+    }
     object = PurgeDisallowedLinks(database, RebindNilReasons(database, std::move(object)));
     DropForeignNilReasons(object);
 
@@ -123,25 +144,30 @@ qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, c
 std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHANDLE> objects, const CODESTC& newCode)
 {
     std::vector<std::pair<std::string, std::size_t>> lost;
+    const auto count = [&lost](const std::string& what) {
+        auto known = std::ranges::find(lost, what, &std::pair<std::string, std::size_t>::first);
+        if (known == lost.end())
+            known = lost.insert(known, {what, 0});
+        ++known->second;
+    };
     for (const OBJHANDLE handle : objects) {
         const MapObject* stored = database.GetLiveObject(handle);
         if (!stored || stored->code == &newCode || stored->Kind() != CodeTypeToKind(newCode.type))
             continue;
         MapObject object = *stored;
         object.code = &newCode;
-        for (const ATTRVALSTC& value : stored->Parts().attributes) {
-            const FIELDDEFSTC& field = *value.field;
-            if (value.value.IsEmpty() || field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) ||
-                field.name == numberField || field.name == previousField || Converted(database, object, value))
-                continue;
-            auto known = std::ranges::find(lost, field.label, &std::pair<std::string, std::size_t>::first);
-            if (known == lost.end())
-                known = lost.insert(known, {field.label, 0});
-            ++known->second;
-        }
+        for (const ATTRVALSTC& value : stored->Parts().attributes)
+            if (!IsKeptByProgram(*value.field) && !value.value.IsEmpty() && !Survives(database, *stored, object, value))
+                count(value.field->label);
+        if (stored->Parts().relations.empty())
+            continue;
+        const std::vector<OBJRELSTC> kept = PurgeDisallowedLinks(database, object).Parts().relations;
+        for (const OBJRELSTC& relation : stored->Parts().relations)
+            if (std::ranges::find(kept, relation) == kept.end())
+                count("relacja „"_pl + relation.relation->name + "”"_pl);
     }
     std::string text;
-    for (const auto& [label, count] : lost)
-        text += (text.empty() ? "" : ", ") + label + " (" + std::to_string(count) + ")";
+    for (const auto& [what, number] : lost)
+        text += (text.empty() ? "" : ", ") + what + " (" + std::to_string(number) + ")";
     return text;
 }

@@ -69,7 +69,7 @@ SelectionOffer FindSelectionOffer(const CGCodeRegister& codes, const SelectionLi
 }
 
 std::vector<OBJHANDLE> RunOfferedQuery(const CGDatabase& database, const QUERYSTC& query, const SelectionOffer& offer,
-                                       CodeRights rights, const SelectionCriteria& criteria)
+                                       const SelectionCriteria& criteria)
 {
     const std::string since = criteria.modifiedSince.value_or(std::string());
     std::vector<OBJHANDLE> found = RunSelectQuery(database, query,
@@ -81,7 +81,6 @@ std::vector<OBJHANDLE> RunOfferedQuery(const CGDatabase& database, const QUERYST
     std::erase_if(found, [&](OBJHANDLE handle) {
         const MapObject& object = *database.GetObjectByHandle(handle);
         return !std::ranges::binary_search(codes, object.code->number) ||
-               (!rights.IsEmpty() && !database.GetObjectRights(object).Has(rights)) ||
                (criteria.region && !LiesInRegion(database, object, *criteria.region));
     });
     return found;

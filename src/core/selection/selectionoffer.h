@@ -33,8 +33,8 @@ struct SelectionCriteria
 
 SelectionOffer FindSelectionOffer(const CGCodeRegister& codes, const SelectionLimits& limits);
 
-// The objects that the query finds among what is offered.
+// The objects that the query finds among what is offered, whatever may be done with them.
 std::vector<OBJHANDLE> RunOfferedQuery(const CGDatabase& database, const QUERYSTC& query, const SelectionOffer& offer,
-                                       CodeRights rights, const SelectionCriteria& criteria);
+                                       const SelectionCriteria& criteria);
 
 bool LiesInRegion(const CGDatabase& database, const MapObject& object, const QvPoints3& region);

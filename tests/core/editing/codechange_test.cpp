@@ -36,6 +36,8 @@ TEST_F(AttributesTest, ValuesFollowToAnotherCode)
     MapObject entered = both;
     entered.flags |= ObjectFlag::Entered;
     EXPECT_EQ(Value(ChangeObjectCode(database, entered, Code("HOUSE"), Pass).value, "_number"), "7");
+    RemoveAttrValue(entered, "NRI"); // it never had another number
+    EXPECT_EQ(Value(ChangeObjectCode(database, entered, Code("HOUSE"), Pass).value, "_number"), "8");
 }
 
 TEST_F(AttributesTest, ValuesWithoutAPlaceInTheNewCodeAreKnownBefore)
@@ -45,6 +47,9 @@ TEST_F(AttributesTest, ValuesWithoutAPlaceInTheNewCodeAreKnownBefore)
                                Add(Make("MARK", {{"KIND", "01"}}))};
     EXPECT_EQ(DescribeLostValues(database, houses, Code("MARK")), "Floors (2), Kind (1)");
     EXPECT_EQ(DescribeLostValues(database, houses, Code("HOUSE")), "");
+    const std::array marks = {Add(Make("MARK", {{"_number", "8"}, {"NRI", "7"}})),
+                              Add(Make("MARK", {{"_number", "9"}}))};
+    EXPECT_EQ(DescribeLostValues(database, marks, Code("HOUSE")), "Number (1)");
 }
 
 TEST_F(AttributesTest, CodesOfOtherKindsAndSpacesAreRefused)

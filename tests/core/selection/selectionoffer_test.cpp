@@ -14,7 +14,7 @@ protected:
     std::vector<OBJHANDLE> Find(SelectionLimits limits, SelectionCriteria criteria)
     {
         const SelectionOffer offer = FindSelectionOffer(*codes, limits);
-        return RunOfferedQuery(database, {.table = offer.tables.front()}, offer, limits.rights, criteria);
+        return RunOfferedQuery(database, {.table = offer.tables.front()}, offer, criteria);
     }
 
     const OBJHANDLE area = AddShape("PLOT", {{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}});

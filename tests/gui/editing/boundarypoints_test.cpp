@@ -102,6 +102,21 @@ TEST_F(BoundaryPoints, ComeAndGoInAllNeighboursAtOnce)
     EXPECT_GE(Database().FindObjectsOnSegment(from, to, OBJSEL::Areas).size(), 2u);
 }
 
+TEST_F(BoundaryPoints, TellOfNeighboursThatMayNotFollow)
+{
+    ShowSide();
+    const std::vector<OBJHANDLE> parcels = Database().FindObjectsOnSegment(from, to, OBJSEL::Areas);
+    Database().SetObjectFlags(parcels.front(), {}, ObjectFlag::Entered);
+    program.Document().Register().GetSettings(Database().GetLiveObject(parcels.front())->code)->rights = {};
+    program.Frame().Commands().Run(Command::AddPoints);
+    Click(Database().GetLiveObject(from)->position);
+    Click(Database().GetLiveObject(to)->position);
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("bez zmian:\n1 – ")));
+    auto* dialog = Window<CAddPointsDlg>();
+    ASSERT_TRUE(dialog);
+    EXPECT_THAT(dialog->findChild<ObjectList*>(u"objects"_s)->GetRowCount(), int(parcels.size()) - 1);
+}
+
 TEST_F(BoundaryPoints, SayWhyThereIsNothingToChange)
 {
     const OBJHANDLE lone = Database().AddVertexPoint({0, 0});

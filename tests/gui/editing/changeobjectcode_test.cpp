@@ -58,10 +58,24 @@ TEST_F(CodeChange, GivesObjectsOfOneKindTheChosenCode)
 
     EXPECT_THAT(Change({first, second}, {}), IsEmpty());
     EXPECT_EQ(CodeOf(first), "GUPGZA");
+    const qv::test::BoxAnswers boxes;
     EXPECT_THAT(Change({first, removed, second}, u"GUPGSZ"_s), ElementsAre(first, second));
+    EXPECT_EQ(boxes.texts.size(), 1U); // about the removed one
     EXPECT_EQ(proposed, "GUPGZA");
     EXPECT_EQ(CodeOf(second), "GUPGSZ");
     EXPECT_EQ(CodeOf(removed), "GUPGZA");
+}
+
+TEST_F(CodeChange, TellsWhatMayNotBeChanged)
+{
+    const auto valves = document.Database().GetObjectsOfCode(*document.Register().GetCodeByName("GUPGZA"));
+    const OBJHANDLE ofCentre = valves.front(), own = Add("GUPGZA", {5701000, 6498000});
+    document.Register().GetSettings(document.Register().GetCodeByName("GUPGZA"))->rights = {};
+    qv::test::BoxAnswers boxes;
+    EXPECT_THAT(Change({ofCentre, own}, u"GUPGSZ"_s), ElementsAre(own));
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("\n1 – ")));
+    EXPECT_THAT(ChangeObjectsCode(document, {ofCentre}).value, IsEmpty()); // asks for no code
+    EXPECT_EQ(boxes.texts.size(), 2U);
 }
 
 TEST_F(CodeChange, CancelAmongRefusalsStopsTheChange)

@@ -1,8 +1,11 @@
 #include "../shell/shellfixture.h"
+#include "core/presentation/labels.h"
+#include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 
 using namespace Qt::StringLiterals;
 
@@ -23,4 +26,38 @@ TEST(SelectionOfObjects, WaitsForOtherConditionsWhenNothingFits)
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(isChosen);
     dialog->reject();
+}
+
+// Neither a removed parcel nor one that may not be changed keeps the others from their labels.
+TEST(SelectionOfObjects, GivesACommandWhatItMayChangeAndTellsTheRest)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    CGDatabase& database = program.Database();
+    const CODESTC& parcel = *program.Document().Register().GetCodeByName("GESDZI");
+    const std::vector<OBJHANDLE> parcels(database.GetObjectsOfCode(parcel).begin(),
+                                         database.GetObjectsOfCode(parcel).end());
+    for (const OBJHANDLE one : parcels)
+        database.SetObjectFlags(one, {}, ObjectFlag::Entered);
+    const auto labelOf = [&](OBJHANDLE one) {
+        return qv::BuildDescriptions(database, *database.GetLiveObject(one)).front();
+    };
+    const OBJHANDLE removed = parcels[0], locked = parcels[1], last = parcels.back();
+    const CQvPoint2 usual = labelOf(last).position, moved{usual.x + 5, usual.y};
+    ASSERT_FALSE(SetDescPosition(database, last, labelOf(last), moved).IsError());
+    ASSERT_FALSE(database.RemoveObject(removed).IsError());
+    database.SetObjectFlags(locked, ObjectFlag::Entered, {});
+    program.Document().Register().GetSettings(&parcel)->rights = CodeRight::Insert;
+
+    program.Frame().Commands().Run(Command::PlaceLabels);
+    auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+    ASSERT_TRUE(dialog);
+    auto* group = dialog->findChild<QComboBox*>(u"group"_s);
+    group->setCurrentText(u"Działki ewidencyjne"_s);
+    dialog->accept();
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("\n1 – ")));
+    EXPECT_NE(labelOf(last).position, moved);
 }

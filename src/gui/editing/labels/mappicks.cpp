@@ -2,12 +2,13 @@
 
 #include "core/presentation/maptexts.h"
 #include "core/presentation/placementedits.h"
+#include "gui/editing/lists/refusals.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/map/hittest.h"
 #include "gui/shell/labelediting.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/busy.h"
 
 using namespace Qt::StringLiterals;
 
@@ -131,16 +132,13 @@ void qv::MapPicks::ChangeChosen(RunningToken running, const QString& title, cons
                                 std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended)
 {
     const auto changeAll = [this, change = std::move(change)](const std::vector<OBJHANDLE>& objects) {
-        Busy busy;
-        CGDatabase::Transaction together(document_.Database());
-        for (const OBJHANDLE object : objects)
-            if (!busy.KeepGoing()) {
-                return; // takes all back
-            } else if (const CQvError error = change(object); error.IsError()) {
-                DisplayError(error);
-                break;
-            }
-        together.Commit();
+        ReasonCounts refusals;
+        ChangeWithProgress(
+            u"Zmiana obiektów"_s, document_.Database(), objects,
+            [&change](const MapObject& object) { return change(object.handle); }, Collect(refusals));
+        if (const Reasons reasons = refusals.List(); !reasons.empty())
+            QvMessageBox(u"Obiekty, które zostały bez zmian:"_s + ToQt(ReasonLines(reasons)),
+                         {.icon = QvIcon::Warning});
     };
     SelectObjectsModeless(
         document_, view_,

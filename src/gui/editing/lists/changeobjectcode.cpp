@@ -55,6 +55,13 @@ bool AcceptsLosses(const CGDatabase& database, const std::vector<OBJHANDLE>& obj
                ToQt(code.name), ToQt(lost)));
 }
 
+void TellLocked(const qv::ReasonCounts& locked, QWidget* parent)
+{
+    if (const qv::Reasons reasons = locked.List(); !reasons.empty())
+        QvMessageBox(u"Obiekty, których kodu nie można zmienić:"_s + ToQt(qv::ReasonLines(reasons)),
+                     {.icon = QvIcon::Warning, .parent = parent});
+}
+
 void ChangeChosen(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects)
 {
     if (objects.empty())
@@ -70,6 +77,7 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
 {
     CGDatabase& database = document.Database();
     std::vector<OBJHANDLE> editable;
+    qv::ReasonCounts locked;
     const MapObject* first = nullptr;
     bool sharesCode = true;
     for (const OBJHANDLE handle : objects) {
@@ -81,19 +89,25 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
             return CQvError("Nie można zmienić kodu obiektów, gdyż wybrane obiekty są różnego typu."_pl)
                 .SetErrFileAndLine();
         sharesCode &= object->code == first->code;
-        if (!database.CheckObjectRights(*object, CodeRight::Edit).IsError())
+        if (const CQvError refusal = database.CheckObjectRights(*object, CodeRight::Edit); refusal.IsError())
+            locked.Add(refusal.GetMessage());
+        else
             editable.push_back(handle);
     }
-    if (!first)
+    if (editable.empty()) {
+        TellLocked(locked, parent);
         return std::vector<OBJHANDLE>();
+    }
     const CODESTC* code =
         AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
     if (!code || !AcceptsLosses(database, editable, *code))
         return std::vector<OBJHANDLE>();
-    return qv::ChangeWithProgress(
+    std::vector<OBJHANDLE> changed = qv::ChangeWithProgress(
         u"Zmiana kodu obiektów"_s, database, editable,
         [&](const MapObject& object) { return ChangeCode(database, object, *code); },
         qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}), parent);
+    TellLocked(locked, parent);
+    return changed;
 }
 
 void qv::RegisterCodeChange(qv::Workplace& place)

@@ -1,8 +1,10 @@
 // What "Dodaj punkty" and "Odejmij punkt" ask on the map before their windows open.
 #include "core/editing/boundarypoints.h"
+#include "core/editing/reasoncounts.h"
 #include "gui/editing/points/addpointsdlg.h"
 #include "gui/editing/points/removepointdlg.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
 
@@ -13,23 +15,34 @@ namespace {
 struct Offer
 {
     std::vector<OBJHANDLE> objects;
-    std::size_t left = 0; // refuse the change
-    CQvError reason;      // of the last one
+    std::size_t left = 0; // refuse the change, or may not be changed
+    qv::ReasonCounts reasons;
 };
 
 Offer Try(const CGDatabase& database, const std::vector<OBJHANDLE>& found, const qv::BoundaryChange& change)
 {
     Offer offer;
     for (const OBJHANDLE handle : found) {
-        const qv::Result<MapObject> changed = change(*database.GetLiveObject(handle));
-        if (changed.IsError()) {
-            offer.reason = changed.error;
+        const MapObject& object = *database.GetLiveObject(handle);
+        if (!object.active)
+            continue;
+        CQvError refusal = database.CheckObjectRights(object, CodeRight::Edit);
+        if (!refusal.IsError())
+            refusal = change(object).error;
+        if (refusal.IsError()) {
+            offer.reasons.Add(refusal.GetMessage());
             ++offer.left;
         } else {
             offer.objects.push_back(handle);
         }
     }
     return offer;
+}
+
+void TellLeft(const Offer& offer)
+{
+    QvMessageBox(u"Obiekty, które zostaną bez zmian:"_s + ToQt(qv::ReasonLines(offer.reasons.List())),
+                 {.icon = QvIcon::Warning});
 }
 
 qv::MapSteps RemovePoint(qv::Workplace& place, RunningToken running)
@@ -41,14 +54,14 @@ qv::MapSteps RemovePoint(qv::Workplace& place, RunningToken running)
         co_return;
     CGDatabase& database = place.Database();
     const OBJHANDLE handle = point->Handle();
-    const Offer offer = Try(database, database.FindObjectsOnPoint(handle, OBJSEL::LinesAndAreas, CodeRight::Edit),
+    const Offer offer = Try(database, database.FindObjectsOnPoint(handle),
                             [&](const MapObject& object) { return qv::TakePointOut(database, object, handle); });
     if (!offer.objects.empty())
         qv::OpenModeless<CRemovePointDlg>(std::move(running), place, handle, offer.objects, offer.left);
+    else if (offer.left > 0)
+        TellLeft(offer);
     else
-        DisplayError(offer.left > 0
-                         ? offer.reason
-                         : CQvError("Przez wskazany punkt nie przechodzi żaden obiekt, który można zmienić."_pl));
+        DisplayError(CQvError("Przez wskazany punkt nie przechodzi żaden obiekt."_pl));
 }
 
 qv::MapSteps AddPoints(qv::Workplace& place, RunningToken running)
@@ -65,11 +78,11 @@ qv::MapSteps AddPoints(qv::Workplace& place, RunningToken running)
     if (!to)
         co_return;
     const OBJHANDLE first = from->Handle(), last = to->Handle();
-    const Offer offer =
-        Try(database, database.FindObjectsOnSegment(first, last, OBJSEL::LinesAndAreas, CodeRight::Edit),
-            [&](const MapObject& object) { return qv::PutPointsBetween(database, object, first, last, {}); });
+    const Offer offer = Try(database, database.FindObjectsOnSegment(first, last), [&](const MapObject& object) {
+        return qv::PutPointsBetween(database, object, first, last, {});
+    });
     if (offer.left > 0)
-        DisplayError(offer.reason); // the side belongs to an arc, say
+        TellLeft(offer); // the side belongs to an arc, say
     else if (offer.objects.empty())
         DisplayError(CQvError("Wskazane punkty nie tworzą żadnej granicy obiektu powierzchniowego."_pl));
     if (!offer.objects.empty())

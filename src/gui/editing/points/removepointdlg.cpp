@@ -24,7 +24,9 @@ CRemovePointDlg::CRemovePointDlg(qv::Workplace& place, OBJHANDLE point, std::vec
     more->setEnabled(!Database().GetLiveObject(point)->IsVertexPoint());
     AddObjectGroup(form);
     if (left > 0)
-        form.Text(u"Obiekty, które nie mogą istnieć bez tego punktu i go zachowają: %1."_s.arg(left));
+        form.Text(
+            u"Obiekty, które zachowają punkt, bo nie mogą bez niego istnieć lub nie wolno ich zmieniać: %1."_s.arg(
+                left));
     form.Buttons({MakeOk(), MakeCancel()});
     resize(470, 460);
 }

@@ -288,7 +288,7 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
                     objects.push_back(object);
         };
         const auto run = [&](const QUERYSTC& query) {
-            add(RunOfferedQuery(document_.Database(), query, offer_, choice_.limits.rights, criteria));
+            add(RunOfferedQuery(document_.Database(), query, offer_, criteria));
         };
         for (const Entry& entry : entries_)
             entry.isPicked ? add(entry.picked) : run(entry.query);
@@ -332,7 +332,29 @@ CQvError CSelectObjsDlg::Apply()
     if (group_->currentIndex() >= 0)
         qApp->setProperty(lastGroup, GroupName(groups_[std::size_t(group_->currentIndex())]));
     found_ = Find();
-    return found_.empty() ? CQvError("Żaden obiekt nie spełnia tych warunków."_pl) : CQvError();
+    const qv::Reasons locked = DropLocked();
+    const std::string lockedText = "Wybrane obiekty, których nie można zmienić:"_pl + qv::ReasonLines(locked);
+    if (found_.empty())
+        return CQvError(locked.empty() ? "Żaden obiekt nie spełnia tych warunków."_pl : lockedText);
+    if (!locked.empty())
+        QvMessageBox(ToQt(lockedText), {.icon = QvIcon::Warning, .parent = this});
+    return {};
+}
+
+// Removed objects go without a word: nobody sees them on the map.
+qv::Reasons CSelectObjsDlg::DropLocked()
+{
+    qv::ReasonCounts locked;
+    const CodeRights rights = choice_.limits.rights;
+    if (!rights.IsEmpty())
+        std::erase_if(found_, [&](OBJHANDLE handle) {
+            const MapObject& object = *document_.Database().GetLiveObject(handle);
+            const CQvError refusal = document_.Database().CheckObjectRights(object, rights);
+            if (refusal.IsError() && object.active)
+                locked.Add(refusal.GetMessage());
+            return refusal.IsError();
+        });
+    return locked.List();
 }
 
 void SelectObjectsModeless(CTesseraDoc& document, CTesseraView& view, ObjectChoice choice)

@@ -2,6 +2,7 @@
 // codes, narrowed by a region, a date and what changed. The map stays usable meanwhile.
 #pragma once
 
+#include "core/editing/reasoncounts.h"
 #include "core/selection/areaselection.h"
 #include "core/selection/selectionoffer.h"
 #include "gui/map/tesseraview.h"
@@ -83,7 +84,8 @@ private:
 
     SelectionCriteria Criteria() const;
     std::vector<OBJHANDLE> Find() const;
-    bool MayTakeGroup(); // asks when nothing was chosen but a group
+    qv::Reasons DropLocked(); // what was found, but lacks the rights that the command needs
+    bool MayTakeGroup();      // asks when nothing was chosen but a group
 
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends

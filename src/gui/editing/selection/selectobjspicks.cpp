@@ -65,8 +65,6 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) 
     selection.single = single;
     selection.codeTypes = qv::AllButVertices;
     selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
-    if (!single) // a click on a protected object says why it is refused
-        selection.rights = choice_.limits.rights;
     return qv::SelectInRect(*view_->GetSource(), document_.Database(), *view_->GetTextMeasure(), selection);
 }
 
