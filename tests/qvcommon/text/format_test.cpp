@@ -1,5 +1,6 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/gmround.h"
+#include "qvcommon/text/numbers.h"
 
 #include <gtest/gtest.h>
 
@@ -32,4 +33,10 @@ TEST(Round, HalvesGoUp)
     EXPECT_EQ(GMRound(-2.5, 0), -2);
     EXPECT_EQ(GMRound(1.005, -2), 1.01);
     EXPECT_EQ(GMRound(1234.5, 2), 1200);
+    // Coordinates measured to the millimetre: large numbers keep fewer binary digits of a half.
+    for (const int metre : {595'001, 5'300'001, 6'500'001, 8'467'001})
+        for (int hundredths = 10; hundredths < 99; ++hundredths) {
+            const std::string typed = qv::Format("%i.%i5", metre, hundredths);
+            EXPECT_EQ(qv::FormatFixed(*qv::ParseReal(typed), 2), qv::Format("%i.%i", metre, hundredths + 1)) << typed;
+        }
 }
