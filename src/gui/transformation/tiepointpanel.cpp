@@ -54,6 +54,8 @@ TiePointPanel::TiePointPanel(qv::Workplace& place, bool hasData, QWidget* parent
     transformationError_ = shown("transformationError");
     form.Row(u"Błąd średni:"_s, pointsError_, compute_);
     form.Row(u"Błąd średni wart. wyrównanej:"_s, transformationError_);
+    coordinateError_ = shown("coordinateError");
+    form.Row(u"Błąd średni współrzędnej m0:"_s, coordinateError_);
     Follow();
 }
 
@@ -159,6 +161,7 @@ void TiePointPanel::Reset()
     result_.reset();
     pointsError_->clear();
     transformationError_->clear();
+    coordinateError_->clear();
     std::vector<qv::DisplayItem> ways;
     for (Row& row : table_->Rows()) {
         row.residual = {};
@@ -328,5 +331,7 @@ void TiePointPanel::Compute()
     table_->Refresh();
     pointsError_->setText(ToQt(qv::FormatFixed(accuracy.meanError, 4)));
     transformationError_->setText(ToQt(qv::FormatFixed(accuracy.meanErrorOfTransformation, 4)));
+    coordinateError_->setText(qv::IsSet(accuracy.coordinateError) ? ToQt(qv::FormatFixed(accuracy.coordinateError, 4))
+                                                                  : u"brak kontroli: za mało punktów"_s);
     emit changed();
 }

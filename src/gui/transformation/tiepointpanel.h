@@ -78,4 +78,5 @@ private:
     QPushButton* compute_ = nullptr;
     QLineEdit* pointsError_ = nullptr;
     QLineEdit* transformationError_ = nullptr;
+    QLineEdit* coordinateError_ = nullptr;
 };

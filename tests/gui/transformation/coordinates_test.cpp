@@ -124,6 +124,7 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     ASSERT_TRUE(panel.GetResult());
     EXPECT_EQ(window.findChild<QLineEdit*>(u"pointsError"_s)->text(), u"0.0060"_s);
     EXPECT_EQ(window.findChild<QLineEdit*>(u"transformationError"_s)->text(), u"0.0030"_s);
+    EXPECT_EQ(window.findChild<QLineEdit*>(u"coordinateError"_s)->text(), u"0.0141"_s);
     const CQvPoint2 middle = panel.GetResult()->transformation.TransXY(CQvPoint2{50, 50}).value;
     EXPECT_NEAR(middle.x, 950, 1e-9);
     EXPECT_NEAR(middle.y, 2050.01, 1e-9);
