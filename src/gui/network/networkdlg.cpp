@@ -72,7 +72,6 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
             page.page->ReadTyped(*left);
     }
     Sync();
-    place.Frame().installEventFilter(this);
 }
 
 CAdjustmentHorizontalNetworkDlg::~CAdjustmentHorizontalNetworkDlg() = default;
@@ -310,7 +309,7 @@ bool CAdjustmentHorizontalNetworkDlg::EnterTyped()
 
 void CAdjustmentHorizontalNetworkDlg::accept() {}
 
-bool CAdjustmentHorizontalNetworkDlg::MayDropData()
+bool CAdjustmentHorizontalNetworkDlg::MayDropWork()
 {
     if (areResultsComputed_ && !areResultsSaved_)
         return QvAskYesNo(u"Nie zapisano wyników! Czy zakończyć działanie polecenia?"_s, QvButton::No);
@@ -318,12 +317,6 @@ bool CAdjustmentHorizontalNetworkDlg::MayDropData()
            QvAskYesNo(
                u"Wprowadzone dane nie zostały zapisane do pliku („Raport...”). Czy zakończyć działanie polecenia?"_s,
                QvButton::No);
-}
-
-void CAdjustmentHorizontalNetworkDlg::reject()
-{
-    if (MayDropData())
-        MapDialog::reject();
 }
 
 void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
@@ -335,17 +328,8 @@ void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
 
 void CAdjustmentHorizontalNetworkDlg::done(int result)
 {
-    isDone_ = true;
     typed_.Drop();
     MapDialog::done(result);
-}
-
-bool CAdjustmentHorizontalNetworkDlg::eventFilter(QObject* receiver, QEvent* event)
-{
-    if (event->type() != QEvent::Close || receiver != &Place().Frame() || isDone_ || MayDropData())
-        return MapDialog::eventFilter(receiver, event);
-    event->ignore();
-    return true;
 }
 
 void qv::RegisterNetwork(Workplace& place)

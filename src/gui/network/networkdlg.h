@@ -28,12 +28,10 @@ public:
     qv::NetworkKind GetKind() const { return desk_.model.GetKind(); }
 
     void accept() override; // Enter closes nothing
-    void reject() override;
     void done(int result) override;
-    // The program is about to end with results or typed rows here.
-    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 protected:
+    bool MayDropWork() override;
     // Esc ends what is typed into a cell; pressed once too often it must not end all the typing.
     void keyPressEvent(QKeyEvent* event) override;
 
@@ -76,7 +74,6 @@ private:
     bool Tell(const qv::NetworkOutcome& outcome);
     void Report();
 
-    bool MayDropData();
     bool CanSave() const;
     void Save();
     std::vector<qv::PointToStore> PointsToSave(bool isComputed, bool onlySelected);
@@ -95,7 +92,6 @@ private:
     QWidget* numberChoice_ = nullptr;
     QPushButton *new_, *change_, *delete_, *save_;
     double terrainHeight_ = 0;
-    bool isDone_ = false; // while it is only hidden, its data still count
     bool areResultsComputed_ = false;
     bool areResultsSaved_ = false;
 };

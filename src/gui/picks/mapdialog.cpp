@@ -2,6 +2,8 @@
 
 #include "qvcontrols/dialogs/placement.h"
 
+#include <QEvent>
+
 #include <algorithm>
 
 MapDialog::MapDialog(qv::Workplace& place, WindowNumber number, const char* name, const QString& title, QWidget* parent)
@@ -11,6 +13,22 @@ MapDialog::MapDialog(qv::Workplace& place, WindowNumber number, const char* name
         shown_.reset();
         done(Rejected);
     });
+    connect(this, &QDialog::finished, this, [this] { isOver_ = true; });
+    place.Frame().installEventFilter(this);
+}
+
+void MapDialog::reject()
+{
+    if (MayDropWork())
+        CGDialog::reject();
+}
+
+bool MapDialog::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() != QEvent::Close || receiver != &place_.Frame() || isOver_ || MayDropWork())
+        return CGDialog::eventFilter(receiver, event);
+    event->ignore();
+    return true;
 }
 
 // Beside what the user works on, until the window was put somewhere else.

@@ -18,8 +18,14 @@ public:
               QWidget* parent = nullptr);
 
     void setVisible(bool visible) override;
+    void reject() override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 protected:
+    // Asks the user when the window, or the whole program, is about to close over work that would be lost. False keeps
+    // it open.
+    virtual bool MayDropWork() { return true; }
+
     qv::Workplace& Place() const { return place_; }
     CTesseraDoc& Document() const { return place_.Document(); }
     CGDatabase& Database() const { return place_.Database(); }
@@ -36,4 +42,5 @@ protected:
 private:
     qv::Workplace& place_;
     std::optional<qv::Highlight> shown_;
+    bool isOver_ = false; // while it is only hidden, its work still counts
 };

@@ -164,12 +164,6 @@ CQvError CAdjustRasterDlg::WriteReport() const
         .SetErrFileAndLine();
 }
 
-void CAdjustRasterDlg::reject()
-{
-    if (points_->MayDropPoints())
-        MapDialog::reject();
-}
-
 CQvError CAdjustRasterDlg::Apply()
 {
     if (!points_->GetResult())

@@ -14,9 +14,8 @@ class CAdjustRasterDlg : public MapDialog
 public:
     CAdjustRasterDlg(qv::Workplace& place, std::size_t raster);
 
-    void reject() override;
-
 protected:
+    bool MayDropWork() override { return points_->MayDropPoints(); }
     CQvError Apply() override;
 
 private:

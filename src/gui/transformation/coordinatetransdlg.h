@@ -20,9 +20,8 @@ class CCoordinateTrans : public MapDialog
 public:
     explicit CCoordinateTrans(qv::Workplace& place);
 
-    void reject() override;
-
 protected:
+    bool MayDropWork() override { return ties_->MayDropPoints(); }
     CQvError Apply() override;
 
 private:

@@ -198,12 +198,6 @@ CQvError CCoordinateTrans::Transform()
                                    [&host](double percent) { return host->Progress(percent); });
 }
 
-void CCoordinateTrans::reject()
-{
-    if (ties_->MayDropPoints())
-        MapDialog::reject();
-}
-
 CQvError CCoordinateTrans::Apply()
 {
     if (CQvError error = Check(); error.IsError())

@@ -141,6 +141,8 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     window.reject(); // an Esc too many
     EXPECT_TRUE(window.isVisible());
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("zostaną utracone"));
+    EXPECT_FALSE(program.Frame().close());
+    EXPECT_TRUE(window.isVisible());
     boxes.answer = QvButton::Yes;
     window.reject();
 }

@@ -70,7 +70,6 @@ CRecordDlg::CRecordDlg(qv::Workplace& place, qv::RecordRequest request, RunningT
 {
     MakePages();
     LayOut();
-    place.Frame().installEventFilter(this);
 }
 
 CRecordDlg::~CRecordDlg()
@@ -525,16 +524,14 @@ void CRecordDlg::reject()
         done(Rejected);
 }
 
-bool CRecordDlg::eventFilter(QObject* receiver, QEvent* event)
+// At the end of the program whatever was typed counts, also the last field, which the user has not left yet.
+bool CRecordDlg::MayDropWork()
 {
-    if (event->type() != QEvent::Close || receiver != &Place().Frame() || isDone_ || !edit_.IsOpen())
-        return MapDialog::eventFilter(receiver, event);
+    if (!edit_.IsOpen())
+        return true;
     for (const auto& [which, page] : pages_)
-        page->CommitFields(); // the last field, which the user has not left yet, counts as typed, too
-    if (MayDropTyped(0))
-        return false;
-    event->ignore();
-    return true;
+        page->CommitFields();
+    return MayDropTyped(0);
 }
 
 void CRecordDlg::done(int result)

@@ -37,8 +37,9 @@ public:
     void accept() override;
     void reject() override;
     void done(int result) override;
-    // The program is about to end with something typed here.
-    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+protected:
+    bool MayDropWork() override;
 
 private:
     enum class Page
