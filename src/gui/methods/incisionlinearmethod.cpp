@@ -45,13 +45,14 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
 
 void CGIncisionLinearMethod::LinePicked()
 {
-    length_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
+    length_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
     qv::LeadTo(start_);
 }
 
 qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()
 {
-    const auto point = QvIncisionMethod(Line().GetFirstPoint(), Line().GetSecondPoint(), fromStart_, fromEnd_, side_);
+    const auto point = QvIncisionMethod(Line().GetFirstPoint(), Line().GetSecondPoint(), fromStart_, fromEnd_, side_,
+                                        Database().GetJob().ucs);
     if (point)
         return CQvPoint3(*point);
     qv::LeadTo(start_);

@@ -1,3 +1,4 @@
+#include "core/database/geometry.h"
 #include "core/reports/filehead.h"
 #include "gui/methods/oppositemethods.h"
 #include "qvcommon/geometry/angles.h"
@@ -47,7 +48,7 @@ COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
 
 CQvError COppositeMeasureRectMethod::Compute(Points& points)
 {
-    const qv::Result<QvMeasuringLineCheck> check = QvOppositeMeansureRectangularMethod(points);
+    const qv::Result<QvMeasuringLineCheck> check = QvOppositeMeansureRectangularMethod(points, Database().GetJob().ucs);
     if (check.IsError())
         return check.error;
     check_ = check.value;
@@ -79,7 +80,8 @@ void COppositeMeasureRectMethod::ClearResults(Points& points)
 double COppositeMeasureRectMethod::ProposeValue(const CQvOppositePoint& reference,
                                                 const CQvOppositePoint& station) const
 {
-    return GMVectLen(station.point, reference.point) + (qv::IsSet(station.distance) ? station.distance : 0);
+    return GetGroundDistance(Database(), station.point, reference.point) +
+           (qv::IsSet(station.distance) ? station.distance : 0);
 }
 
 std::vector<qv::DisplayItem> COppositeMeasureRectMethod::Sketch(const Points& points, double height) const

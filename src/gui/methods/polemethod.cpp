@@ -89,7 +89,7 @@ void GPoleMethod::FollowChoices()
 void GPoleMethod::LinePicked()
 {
     reference_->setText(u"0.0000"_s);
-    computedLength_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
+    computedLength_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
     FollowChoices();
     qv::LeadTo(reference_);
 }

@@ -3,6 +3,7 @@
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -50,6 +51,12 @@ double HeightDifference(const Measured& measured, double horizontalDistance)
     return horizontalDistance * Rise(measured) + measured.instrumentHeight - measured.targetHeight;
 }
 
+// Of a metre in the field.
+double LengthOnMap(const CQvUcs& ucs, const CQvPoint2& from, const CQvPoint2& to)
+{
+    return 1 + ucs.LenCorrection(qv::Middle(from, to), 1);
+}
+
 } // namespace
 
 std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2& reference, const Measured& measured,
@@ -72,27 +79,32 @@ std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2&
 }
 
 std::optional<CQvPoint2> QvIncisionMethod(const CQvPoint2& from, const CQvPoint2& to, double distanceFrom,
-                                          double distanceTo, QvSide side)
+                                          double distanceTo, QvSide side, const CQvUcs& ucs)
 {
     const double length = GMVectLen(from, to);
+    distanceFrom *= LengthOnMap(ucs, from, to);
+    distanceTo *= LengthOnMap(ucs, from, to);
     if (!(length > 0))
         return {};
     const double along = (distanceFrom * distanceFrom - distanceTo * distanceTo + length * length) / (2 * length);
     const double squaredOffset = distanceFrom * distanceFrom - along * along;
-    if (!(squaredOffset >= 0))
+    constexpr double rounding = 1e-4; // of typed lengths, which may end exactly on the line
+    if (!(squaredOffset >= -2 * rounding * distanceFrom * distanceTo / length))
         return {};
-    const double offset = static_cast<int>(side) * std::sqrt(squaredOffset);
+    const double offset = static_cast<int>(side) * std::sqrt(std::max(0.0, squaredOffset));
     const CQvPoint2 line = qv::Difference(from, to);
     return CQvPoint2{from.x + (along * line.x - offset * line.y) / length,
                      from.y + (along * line.y + offset * line.x) / length};
 }
 
-std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset)
+std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset,
+                                                     const CQvUcs& ucs)
 {
     const double measuredLength = line.endReading - line.startReading;
     if (measuredLength == 0)
         return {};
     const double azimuth = GMVectAngle(line.start, line.end);
     const double along = GMVectLen(line.start, line.end) / measuredLength * (reading - line.startReading);
-    return GMPolar(GMPolar(line.start, azimuth, along), azimuth + qv::Pi / 2, offset);
+    return GMPolar(GMPolar(line.start, azimuth, along), azimuth + qv::Pi / 2,
+                   offset * LengthOnMap(ucs, line.start, line.end));
 }

@@ -110,13 +110,15 @@ qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint
     return result;
 }
 
-qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points)
+qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points,
+                                                                     const CQvUcs& ucs)
 {
     const auto [ends, error] = FindEnds(points);
     if (error.IsError())
         return error;
     const CQvPoint2 start = ends.start->point;
-    const double length = GMVectLen(start, ends.reference->point);
+    const double onMap = GMVectLen(start, ends.reference->point);
+    const double length = LengthInField(ucs, start, ends.reference->point);
     const double azimuth = GMVectAngle(start, ends.reference->point);
     const double startReading = qv::IsSet(ends.start->distance) ? ends.start->distance : 0;
     const double endReading = ends.reference->distance;
@@ -129,7 +131,7 @@ qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<C
     for (CQvOppositePoint& point : points) {
         if (point.kind != PointKind::New)
             continue;
-        const double distance = GMVectLen(start, point.point);
+        const double distance = GMVectLen(start, point.point) * (onMap > 0 ? length / onMap : 1);
         const double angle = GMVectAngle(start, point.point) - azimuth;
         point.distance = startReading + distance * std::cos(angle) * scale;
         point.across = distance * std::sin(angle);

@@ -50,5 +50,7 @@ struct QvMeasuringLineCheck
     double measuredEnd = 0;
 };
 
-// Fills in readings and offsets; the tape's error is spread along the line. Fails without a start or without an end.
-qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points);
+// Fills in readings and offsets, as they are in the field; the tape's error is spread along the line. Fails without a
+// start or without an end.
+qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points,
+                                                                     const CQvUcs& ucs = {});
