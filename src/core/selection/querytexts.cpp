@@ -28,7 +28,11 @@ std::string ShownValue(const QUERYCONDSTC& condition)
     if (field.type != FieldType::Real || field.unit == 0 || condition.value.empty())
         return "'" + condition.value + "'";
     const double value = ValueFromBaseUnit(field.unit, qv::LeadingReal(condition.value));
-    return "'" + qv::FormatFixed(value, field.decimals) + "' " + std::string(UnitName(field.unit));
+    std::string shown = qv::FormatFixed(value, field.decimals);
+    constexpr int digits = 10; // beyond them stands what changing the unit left
+    if (const std::string exact = qv::FormatGeneral(value, digits); qv::ParseReal(shown) != qv::ParseReal(exact))
+        shown = exact; // who asks for more than 100.5 must not read 101
+    return "'" + shown + "' " + std::string(UnitName(field.unit));
 }
 
 } // namespace

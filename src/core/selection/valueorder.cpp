@@ -15,6 +15,21 @@ bool IsNumeric(FieldType type)
     return type == FieldType::Real || type == FieldType::Integer || type == FieldType::Digits;
 }
 
+// With its length before every number, so that 10/2 comes before 10/10.
+std::string WithLengths(std::string_view text)
+{
+    std::string result;
+    while (!text.empty()) {
+        const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+        if (digits > 0)
+            result += static_cast<char>('0' + std::min<std::size_t>(digits, 9));
+        const std::size_t length = std::max<std::size_t>(digits, 1);
+        result += text.substr(0, length);
+        text.remove_prefix(length);
+    }
+    return result;
+}
+
 } // namespace
 
 std::optional<std::string> NormalizeDateText(std::string_view text)
@@ -50,6 +65,8 @@ ValueKey::ValueKey(std::string_view text, FieldType type)
     const std::size_t digits = std::min(text_.find_first_not_of("0123456789"), text_.size());
     if (digits > 0)
         number_ = qv::LeadingReal(std::string_view(text_).substr(0, digits));
+    if (type == FieldType::ParcelNumber)
+        text_ = WithLengths(text_);
 }
 
 std::strong_ordering operator<=>(const ValueKey& a, const ValueKey& b)

@@ -143,6 +143,8 @@ TEST_F(QueryTest, TextsReadBack)
     EXPECT_EQ(QueryGetFilterText(query, true), "Note = 'it's' ORAZ Kind <> '<brak danych>' LUB Size > '2.5000' ha  ");
     const QUERYSTC unmeasured = ExecuteSelect(*codes, "SELECT * FROM Houses WHERE SIZE = ''").value;
     EXPECT_EQ(QueryGetFilterText(unmeasured, true), "Size = ''  "); // not the same as 0 ha
+    const QUERYSTC precise = ExecuteSelect(*codes, "SELECT * FROM Houses WHERE SIZE > 25000.5").value;
+    EXPECT_EQ(QueryGetFilterText(precise, true), "Size > '2.50005' ha  ");
 }
 
 TEST(ValueOrder, IsTotal)
@@ -154,4 +156,6 @@ TEST(ValueOrder, IsTotal)
     EXPECT_LT(ValueKey("-7", FieldType::Real), ValueKey("-5", FieldType::Real));
     EXPECT_EQ(ValueKey("1.50", FieldType::Real), ValueKey("1.5", FieldType::Real));
     EXPECT_NE(ValueKey("1.50"), ValueKey("1.5"));
+    for (const auto& [less, greater] : {std::pair("9/1", "10"), {"10", "10/2"}, {"10/2", "10/10"}, {"10/10", "11"}})
+        EXPECT_LT(ValueKey(less, FieldType::ParcelNumber), ValueKey(greater, FieldType::ParcelNumber)) << less;
 }

@@ -96,11 +96,13 @@ TEST_F(FilterDlgTest, ConditionsAreAppendedInsertedAndRemoved)
     dialog.Add(u"Kind"_s, u"JAK"_s, u"0*"_s);
     EXPECT_THAT(Lines(dialog.Conditions()),
                 ElementsAre("Kind JAK '0*' ORAZ", "Note = 'old' LUB", "Size >= '2.5000' ha", ""));
+    EXPECT_THAT(FromQt(dialog.Find<QLabel>(u"order"_s).text()), HasSubstr("1 ORAZ (2 LUB 3)"));
     EXPECT_EQ(dialog.Conditions().currentRow(), 1);
 
     dialog.Conditions().setCurrentRow(2);
     Press(dialog, u"&Usuń wiersz"_s);
     EXPECT_THAT(Lines(dialog.Conditions()), ElementsAre("Kind JAK '0*' ORAZ", "Note = 'old'", ""));
+    EXPECT_TRUE(dialog.Find<QLabel>(u"order"_s).isHidden());
     EXPECT_EQ(dialog.Conditions().currentRow(), 1);
     dialog.Conditions().setCurrentRow(2);
     Press(dialog, u"&Usuń wiersz"_s);

@@ -52,6 +52,26 @@ void EndConditions(std::vector<QUERYCONDSTC>& conditions)
         conditions.back().connector = QueryConnector::None;
 }
 
+// As in "1 ORAZ (2 LUB 3)": conditions are joined from the last one up. Nothing when no order changes the result.
+QString JoiningOrder(const std::vector<QUERYCONDSTC>& conditions)
+{
+    QString order;
+    bool isMixed = false;
+    for (std::size_t i = conditions.size(); i-- > 0;) {
+        const QueryConnector connector = conditions[i].connector;
+        if (connector != QueryConnector::None) {
+            const QueryConnector next = conditions[i + 1].connector;
+            if (next != QueryConnector::None && next != connector) {
+                order = u'(' + order + u')';
+                isMixed = true;
+            }
+            order.prepend(connector == QueryConnector::And ? u" ORAZ "_s : u" LUB "_s);
+        }
+        order.prepend(QString::number(i + 1));
+    }
+    return isMixed ? order : QString();
+}
+
 bool CanFind(const QUERYSTC& query, const CODESTC& code)
 {
     if (query.category)
@@ -108,6 +128,8 @@ void CFilterDlg::PrepareQuery()
 void CFilterDlg::MakeControls()
 {
     conditions_ = Make<QListWidget>("conditions");
+    order_ = Make<QLabel>("order");
+    order_->setWordWrap(true);
     remove_ = Make<QPushButton>("remove", u"&Usuń wiersz"_s);
     sort_ = Make<QPushButton>("sort", u"&Sortuj..."_s);
     fields_ = Make<QListWidget>("fields");
@@ -116,6 +138,8 @@ void CFilterDlg::MakeControls()
     for (const QString& sign : {u"="_s, u"<"_s, u"<="_s, u">"_s, u">="_s, u"<>"_s, u"JAK"_s})
         operators_->addButton(Make<QRadioButton>("operator", sign), static_cast<int>(operators_->buttons().size()));
     operators_->button(static_cast<int>(QueryOperator::Equal))->setChecked(true);
+    operators_->button(static_cast<int>(QueryOperator::Like))
+        ->setToolTip(u"We wzorcu % zastępuje dowolny ciąg znaków, a _ jeden znak"_s);
 
     valueLabel_ = Make<QLabel>("valueLabel", u"&Wartość:"_s);
     value_ = Make<qv::FieldEditor>("value");
@@ -144,6 +168,7 @@ void CFilterDlg::LayOut()
     qv::Form form(this);
     form.Text(u"Wa&runki:"_s)->setBuddy(conditions_);
     form.Row(conditions_);
+    form.Row(order_);
     form.Row(remove_, sort_);
     QList<qv::Form> parts = form.Columns(2);
     parts[0].Text(u"&Atrybut:"_s)->setBuddy(fields_);
@@ -225,6 +250,9 @@ void CFilterDlg::ShowConditions(std::size_t currentLine)
         line.conditions = {condition};
         conditions_->addItem(ToQt(QueryGetFilterText(line, true)).trimmed());
     }
+    const QString order = JoiningOrder(query_.conditions);
+    order_->setText(u"Warunki łączą się tak: "_s + order);
+    order_->setVisible(!order.isEmpty());
     auto* emptyLine = new QListWidgetItem(u""_s, conditions_);
     emptyLine->setData(Qt::AccessibleTextRole, u"Nowy warunek"_s);
     conditions_->setCurrentRow(static_cast<int>(currentLine));

@@ -59,6 +59,7 @@ private:
     bool isValueNew_ = false; // typed or chosen, but not added yet
 
     QListWidget* conditions_;
+    QLabel* order_; // in which they are joined, where that may surprise
     QPushButton* remove_;
     QPushButton* sort_;
     QListWidget* fields_;
