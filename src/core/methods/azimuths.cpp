@@ -13,12 +13,15 @@ std::vector<qv::AzimuthRow> qv::ComputeAzimuths(std::span<const CQvPoint2> point
         const CQvPoint2 &before = points[i - 1], &here = points[i];
         if (!isThere(i - 1) || !isThere(i))
             continue;
-        rows[i].azimuth = GMVectAngle(here, before);
+        // From one point to another in the same place leads no direction.
+        const bool hasDirection = here != before;
+        if (hasDirection)
+            rows[i].azimuth = GMVectAngle(here, before);
         rows[i].distance = GMVectLen(before, here);
         if (corrected)
             rows[i].distance -=
                 corrected->LenCorrection({(before.x + here.x) / 2, (before.y + here.y) / 2}, rows[i].distance);
-        if (!isThere(i + 1))
+        if (!hasDirection || !isThere(i + 1) || points[i + 1] == here)
             continue;
         rows[i].angle = GMVectAngle(here, points[i + 1]) - rows[i].azimuth;
         if (rows[i].angle < 0)

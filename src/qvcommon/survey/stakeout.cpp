@@ -1,7 +1,9 @@
 #include "qvcommon/survey/stakeout.h"
 
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/texttable.h"
 
 #include <algorithm>
@@ -28,6 +30,12 @@ qv::Result<Ends> FindEnds(std::span<CQvOppositePoint> points)
     const auto reference = std::ranges::find(points, PointKind::Reference, &CQvOppositePoint::kind);
     if (reference == points.end())
         return CQvError(qv::CommonText(textNoReference)).SetErrFileAndLine();
+    // Two objects may stand on one mark. From there to there leads no direction.
+    const auto isAtStart = [&](const CQvOppositePoint& point) {
+        return point.kind == PointKind::Reference && start->point.EqualsXY(point.point, qv::SamePlace);
+    };
+    if (std::ranges::any_of(points, isAtStart))
+        return CQvError("Punkt nawiązania leży w tym samym miejscu co stanowisko."_pl).SetErrFileAndLine();
     return Ends{&*start, &*reference};
 }
 

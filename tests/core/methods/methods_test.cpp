@@ -30,6 +30,11 @@ TEST(Azimuths, RunBackwardsAndAnglesClockwise)
     EXPECT_FALSE(qv::IsSet(rows[2].angle));
     EXPECT_FALSE(qv::IsSet(rows[4].distance)); // a gap lies before it
 
+    // Two points on one mark.
+    const auto same = qv::ComputeAzimuths(QvPoints2{{0, 0}, {0, 0}, {0, 50}}, nullptr);
+    EXPECT_EQ(same[1].distance, 0);
+    EXPECT_FALSE(qv::IsSet(same[1].azimuth) || qv::IsSet(same[1].angle));
+
     // The map is smaller there than the ground.
     const CQvUcs ucs = CQvUcs::GetQvUcs("2000_18").value;
     const QvPoints2 side = {{5700000, 6500000}, {5701000, 6500000}};

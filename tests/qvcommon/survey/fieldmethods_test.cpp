@@ -167,6 +167,10 @@ TEST(PolarStakeOut, NamesWhatIsMissing)
     EXPECT_EQ(QvOppositePoleMethod(points).error.GetMessage(), "Nie wskazano stanowiska!");
     points[0].kind = Start;
     EXPECT_EQ(QvOppositePoleMethod(points).error.GetMessage(), "Nie wskazano punktu nawiązania!"_pl);
+    // Another object on the same mark: all directions would be wrong.
+    points.push_back(Row(Reference, 0, 50, qv::NotSet, 10));
+    EXPECT_TRUE(QvOppositePoleMethod(points).IsError());
+    EXPECT_TRUE(QvOppositeMeansureRectangularMethod(points).IsError());
 }
 
 TEST(OffsetStakeOut, ScalesTheReadingsToTheTape)
