@@ -204,6 +204,7 @@ bool Clean(Contours& contours)
                                                                  contours.points.data() + contour.last});
             if (isGone)
                 replacements.resize(before); // nobody can touch it any more
+            isChanged |= isGone;             // a vertex in which it touched an edge is not needed now
             return isGone;
         });
         if (replacements.empty() || contours.all.size() < 2)

@@ -22,6 +22,9 @@ constexpr double oneLineProduct = OnLineProduct / (GridStep * GridStep);
 constexpr double coordinateNoise = 0.125;
 constexpr double shortestEdge = SamePlace / GridStep;
 
+// Corners of one edge no farther apart, along both axes, are most likely one corner that was computed twice.
+constexpr double twinDistance = 2 * SamePoint / GridStep;
+
 constexpr double epsilon = std::numeric_limits<double>::epsilon();
 
 // True when the line, known to run through the rectangle of whole numbers around `point`, passes through its cell: the
@@ -81,12 +84,10 @@ int ClearSide(double turn, double lengthOfLine)
     return (turn > reach) - (turn < -reach);
 }
 
-// Two edges from one vertex that run in different directions along an axis meet nowhere else.
+// Two edges from one vertex with a right angle or more between them do not even come near each other elsewhere.
 bool RunApart(const CQvPoint2& a, const CQvPoint2& b)
 {
-    const double north = a.x * b.x;
-    const double east = a.y * b.y;
-    return north < 0 || east < 0 || (north == 0 && east == 0);
+    return a.x * b.x + a.y * b.y <= 0;
 }
 
 class Splitter
@@ -106,6 +107,7 @@ public:
             splits_.Sort(rings_.size());
         while (FollowBends())
             splits_.Sort(rings_.size());
+        FindTwins();
         return std::move(splits_);
     }
 
@@ -113,18 +115,16 @@ public:
     // it may cross others then.
     bool HasDoubtfulCrossing() const { return hasDoubtfulCrossing_; }
     // True also when pieces of edges may lie side by side, now that they are shorter.
-    bool HasNear() const { return hasNear_ || (!joinsNear_ && !misses_.empty()); }
-    Scratch<CQvPoint2> PassedPlaces() const
+    bool HasNear() const { return hasNear_ || !misses_.empty(); }
+    void AddPassedPlacesTo(Scratch<CQvPoint2>& places) const
     {
-        Scratch<CQvPoint2> places(misses_.get_allocator());
-        places.reserve(misses_.size());
         for (const NarrowMiss& miss : misses_)
             places.push_back(miss.point);
-        return places;
     }
 
 private:
-    // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere.
+    // An edge that passes a point so closely that it may run into its cell once it is bent elsewhere, or that has a
+    // split a hair beside another one.
     struct NarrowMiss
     {
         std::int32_t edge;
@@ -246,11 +246,12 @@ private:
         if (point != from && point != to) {
             const CQvPoint2 along = Difference(to, from);
             const double turn = Turn(along, Difference(point, from));
-            if (!ExtentOf(from, to).Contains(point) || ClearSide(turn, LengthOf(along)) != 0)
+            if (ClearSide(turn, LengthOf(along)) != 0 || !ExtentOf(from, to).Enlarged(margin).Contains(point))
                 return false;
-            const bool passesCell = PassesCell(from, to, point);
+            const bool isBeside = ExtentOf(from, to).Contains(point); // neither before its start nor behind its end
+            const bool passesCell = isBeside && PassesCell(from, to, point);
             // For GMInters a vertex this close to an edge touches it.
-            const bool touches = !passesCell && joinsNear_ && std::abs(turn) < LengthOf(along);
+            const bool touches = isBeside && !passesCell && joinsNear_ && std::abs(turn) < LengthOf(along);
             hasNear_ |= touches;
             if (!passesCell && !touches) {
                 misses_.push_back({edge, vertex, point});
@@ -318,10 +319,9 @@ private:
 
     bool HasSplit(std::int32_t edge, const CQvPoint2& point) const
     {
-        const std::span<const Split> splits = splits_.OfEdge(edge);
         const double distance = LengthOf(Difference(point, From(edge)));
-        const auto split = std::ranges::lower_bound(splits, distance, {}, &Split::distance);
-        return split != splits.end() && split->point == point;
+        const auto near = std::ranges::equal_range(splits_.OfEdge(edge), distance, {}, &Split::distance);
+        return std::ranges::find(near, point, &Split::point) != near.end();
     }
 
     void LeadOthersThrough(const CQvPoint2& crossing)
@@ -332,7 +332,8 @@ private:
         });
     }
 
-    // Leads bent edges through the cells that they run into now. Returns whether that bent them further.
+    // Leads bent edges through the cells that they run into now. Returns whether that bent them further. No edge is led
+    // through one place twice: without this rule two neighbouring places could call for each other for ever.
     bool FollowBends()
     {
         bool isAnyBent = false;
@@ -344,7 +345,7 @@ private:
             const auto after = std::ranges::lower_bound(bends, distance, {}, &Split::distance);
             const CQvPoint2 from = after == bends.begin() ? From(edge) : after[-1].point;
             const CQvPoint2 to = after == bends.end() ? To(edge) : after->point;
-            if (from != point && to != point && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
+            if (!HasSplit(edge, point) && ExtentOf(from, to).Contains(point) && PassesCell(from, to, point)) {
                 splits_.Add({edge, 0, distance, point});
                 isAnyBent = true;
                 if (vertex != noVertex)
@@ -352,6 +353,20 @@ private:
             }
         }
         return isAnyBent;
+    }
+
+    // The neighbours on an edge that are most likely one corner.
+    void FindTwins()
+    {
+        const std::span<const Split> splits = splits_.All();
+        for (std::size_t i = 0; i < splits.size(); ++i) {
+            const Split& split = splits[i];
+            const bool isFirst = i == 0 || splits[i - 1].edge != split.edge;
+            const double before = split.distance - (isFirst ? 0 : splits[i - 1].distance);
+            const double rest = LengthOf(Difference(To(split.edge), From(split.edge))) - split.distance;
+            if (std::min(before, rest) <= twinDistance)
+                misses_.push_back({split.edge, noVertex, split.point});
+        }
     }
 
     Rings& rings_;
@@ -369,11 +384,15 @@ private:
 SplitEdges SplitAtCrossings(Rings& rings, Splitting splitting)
 {
     constexpr int mostJoins = 5;
+    Scratch<CQvPoint2> passed(rings.get_allocator());
+    bool areNear = false;
     for (int pass = 0;; ++pass) {
         const bool joinsNear = splitting == Splitting::JoinNear && pass < mostJoins;
         EdgeTree tree(rings, oneLineProduct / shortestEdge);
         Splitter splitter(rings, tree, joinsNear);
         const Splits splits = splitter.Find();
+        splitter.AddPassedPlacesTo(passed);
+        areNear = !joinsNear && (areNear || splitter.HasNear());
         if (!splits.AreEmpty()) {
             splits.ApplyTo(rings);
             tree.FollowSplits(splits.CountsBefore());
@@ -382,7 +401,7 @@ SplitEdges SplitAtCrossings(Rings& rings, Splitting splitting)
         const bool mayBeLeft = splitting == Splitting::UntilNoneIsLeft || splitter.HasDoubtfulCrossing() ||
                                (joinsNear && splitter.HasNear());
         if (splits.AreEmpty() || !mayBeLeft)
-            return {std::move(tree), splitter.PassedPlaces(), splitter.HasNear()};
+            return {std::move(tree), std::move(passed), areNear};
     }
 }
 

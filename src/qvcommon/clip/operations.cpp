@@ -110,7 +110,10 @@ Found Follow(Rings& rings, Wanted wanted, Splitting splitting)
     SplitEdges edges = SplitAtCrossings(rings, splitting);
     std::optional<Contours> result = BoundaryOf(wanted, rings, edges.tree);
     if (!result) { // a crossing at a very flat angle was found beside its edges
-        edges = SplitAtCrossings(rings, Splitting::UntilNoneIsLeft);
+        SplitEdges again = SplitAtCrossings(rings, Splitting::UntilNoneIsLeft);
+        again.passed.insert(again.passed.end(), edges.passed.begin(), edges.passed.end());
+        again.areNear |= edges.areNear;
+        edges = std::move(again);
         result = BoundaryOf(wanted, rings, edges.tree);
     }
     return {std::move(result.value()), std::move(edges.passed), edges.areNear};

@@ -17,7 +17,7 @@ void Splits::Sort(std::size_t vertexCount)
         const auto last = sorted_.begin() + before_[edge + 1];
         before_[edge] = static_cast<std::int32_t>(kept - sorted_.begin());
         if (last - first > 1)
-            std::sort(first, last, [](const Split& a, const Split& b) { return a.distance < b.distance; });
+            std::sort(first, last, [](const Split& a, const Split& b) { return a.Order() < b.Order(); });
         const auto firstKept = kept;
         for (auto split = first; split != last; ++split)
             if (kept == firstKept || kept[-1].point != split->point)

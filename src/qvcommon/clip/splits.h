@@ -4,6 +4,7 @@
 #include "qvcommon/clip/rings.h"
 
 #include <span>
+#include <utility>
 
 namespace qv::clip {
 
@@ -13,6 +14,9 @@ struct Split
     float reach;     // how far along the edge the one that crosses it there stays close to it
     double distance; // from the start of the edge along both axes: an edge turns back on neither
     CQvPoint2 point;
+
+    // Two points at one distance are told apart, too, so that repetitions come one behind the other.
+    auto Order() const { return std::pair(distance, point.x); }
 };
 
 class Splits

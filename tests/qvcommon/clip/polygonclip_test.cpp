@@ -158,6 +158,39 @@ TEST(PolygonClipCleaning, AreasAMillimetreApartLeaveNoFault)
     }
 }
 
+// Three edges run through one place. Where two of them cross is computed for each pair, and differs by a hair.
+TEST(PolygonClipCleaning, WhereThreeEdgesCrossIsOnePlace)
+{
+    constexpr double Step = 12.3457;
+    const auto corner = [](double north, double east) {
+        return CQvPoint2{National.x + Step * north, National.y + Step * east};
+    };
+    const std::pair<PO_POLYGON, PO_POLYGON> pairs[]{
+        {{{{corner(5, 4), corner(5, 5), corner(3, 2)}}}, {{{corner(3, 1), corner(4, 4), corner(1, 5), corner(5, 2)}}}},
+        {{{{corner(4, 4), corner(1, 3), corner(5, 5)}}},
+         {{{corner(2, 5), corner(2, 0), corner(4, 5), corner(1, 1), corner(5, 1)}}}}};
+    for (const auto& [first, second] : pairs) {
+        const QvPoints3 either = POGetPointArr(POPolygonClip(QvPoOp::Xor, first, second));
+        EXPECT_EQ(GMCheckPolyDef(either).fault, GMPolyFault::None);
+    }
+}
+
+// Edges that are led through one corner run into the next one, a hair beside it, and must not be led back for ever.
+TEST(PolygonClipCleaning, CornersAHairApartComeToAnEnd)
+{
+    const auto corner = [](double north, int hairsNorth, double east, int hairsEast) {
+        constexpr double Hair = 0x1p-25;
+        return CQvPoint2{0.7 * north + Hair * hairsNorth, 0.7 * east + Hair * hairsEast};
+    };
+    const PO_POLYGON first{{{corner(6, 5, 1, 0), corner(5, 1, 5, 4), corner(7, 0, 1, 2), corner(6, 4, 5, 0)}}};
+    const PO_POLYGON second{{{corner(6, 0, 3, 0), corner(0, 0, 1, 0), corner(4, 0, 7, 0)}},
+                            {{corner(5, 0, 5, 2), corner(6, 6, 7, 0), corner(6, 6, 0, 0)}},
+                            {{corner(6, 3, 2, 0), corner(2, 0, 3, 0), corner(0, 0, 7, 0)}},
+                            {{corner(5, 0, 4, 0), corner(6, 2, 3, 2), corner(6, 2, 2, 4), corner(1, 0, 2, 0)}}};
+    const PO_POLYGON either = POPolygonClip(QvPoOp::Xor, first, second);
+    EXPECT_EQ(POPolygonClip(QvPoOp::Union, either, {}), either);
+}
+
 // An area moved along one of its edges, but for a ten-thousandth of a millimetre: what is left narrows to that there.
 TEST(PolygonClipCleaning, WhatNarrowsToNothingFallsApart)
 {
