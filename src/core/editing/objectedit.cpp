@@ -52,6 +52,23 @@ bool SayTheSame(const MapObject& a, const MapObject& b)
            HaveSameEntries(first.relations, second.relations, all, std::equal_to());
 }
 
+// What the user set beside a point goes along with it.
+void MoveAlong(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to)
+{
+    if (from == to || from.IsNull() || to.IsNull())
+        return;
+    const auto move = [&](CQvPoint2& place) {
+        if (!place.IsNull())
+            place = {place.x + to.x - from.x, place.y + to.y - from.y};
+    };
+    for (DESCPLACESTC& label : parts.descriptionPlacements) {
+        move(label.position);
+        move(label.leader);
+    }
+    for (SYMBPLACESTC& symbol : parts.symbolPlacements)
+        move(symbol.position);
+}
+
 CQvError CheckRight(const CGDatabase& database, const MapObject& edited)
 {
     return edited.handle ? CheckObjectModification(database, edited)
@@ -221,6 +238,8 @@ void qv::ObjectEdit::KeepOthersWork()
     mine.descriptionPlacements = FollowSegments(database_, stored, copy_);
     mine.symbolPlacements = parts.symbolPlacements;
     mine.ownPrimitives = parts.ownPrimitives;
+    if (copy_.Kind() == ObjectKind::Point)
+        MoveAlong(mine, stored.position, copy_.position);
 }
 
 void qv::ObjectEdit::RestorePoints()

@@ -81,6 +81,11 @@ TEST_F(ObjectEditTest, ALabelThatWasMovedMeanwhileStaysThere)
     ASSERT_FALSE(record.Commit().IsError());
     ASSERT_EQ(Get(stone).Parts().descriptionPlacements.size(), 1U);
     EXPECT_EQ(Get(stone).Parts().descriptionPlacements[0].position, (CQvPoint2{5, 6}));
+
+    record.Change(EditedPart::Values, [](MapObject& object) { object.position.x += 10; });
+    ASSERT_FALSE(record.Commit().IsError());
+    EXPECT_EQ(Get(stone).Parts().descriptionPlacements[0].position, (CQvPoint2{15, 6})); // goes along with its point
+    EXPECT_TRUE(Get(stone).Parts().descriptionPlacements[0].leader.IsNull());
 }
 
 TEST_F(ObjectEditTest, PointsThatNobodyNeedsGoWithoutATrace)
