@@ -70,6 +70,30 @@ TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 
+TEST_F(Division, LeavesAnObjectThatMayNotBeRemoved)
+{
+    const CODESTC* code = database().GetLiveObject(parcel)->code;
+    database().SetObjectFlags(parcel, ObjectFlag::Entered, {});
+    program.Document().Register().GetSettings(code)->rights = CodeRight::Insert;
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    Click(0, 20);
+    boxes.whenAsked = [this](const std::string& text) {
+        return text.starts_with("Kolejny") ? QvButton::No : QvButton::Yes; // "Usuń", and go on without that
+    };
+    Click(40, 20);
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("zostanie w robocie"));
+    for (const char* number : {"7001/1", "7001/2"}) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        Number(*record, number);
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_TRUE(database().GetLiveObject(parcel)->active);
+    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
+}
+
 // Whoever divides one of two neighbours hears that the other one lacks the new corner.
 TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
 {

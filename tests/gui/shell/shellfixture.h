@@ -34,7 +34,7 @@ struct BoxAnswers
     {
         Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
             texts.push_back(text.toStdString());
-            return answer;
+            return whenAsked ? whenAsked(texts.back()) : answer;
         };
     }
     ~BoxAnswers() { Program().answerBoxes = {}; }
@@ -42,6 +42,7 @@ struct BoxAnswers
     BoxAnswers& operator=(const BoxAnswers&) = delete;
 
     QvButton answer = QvButton::Ok;
+    std::function<QvButton(const std::string& text)> whenAsked; // in place of `answer`
     std::vector<std::string> texts;
 };
 

@@ -48,6 +48,15 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
     std::vector<MapObject> parts;
     const MapObject whole = *Database().GetLiveObject(divided);
     MapObject source = whole;
+    // Better now than when all parts are filled in.
+    if (const CQvError refusal = Database().CheckRemoveObject(whole); removes && whole.active && refusal.IsError()) {
+        if (!QvAskYesNo(ToQt(refusal.GetMessage()) +
+                        u"\nDzielony obiekt zostanie w robocie obok swoich części.\nKontynuować?"_s)) {
+            GivenUp();
+            co_return;
+        }
+        removes = false;
+    }
     for (const std::vector<VERTSTC>& vertices : lists) {
         PartBegins(parts.size(), lists.size());
         const bool isLast = parts.size() + 1 == lists.size();
