@@ -2,6 +2,7 @@
 #include "core/database/blocksymbols.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/objectset.h"
+#include "core/database/partspacker.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"

@@ -4,16 +4,16 @@
 #pragma once
 
 #include "core/database/partlists.h"
-#include "core/database/partspacker.h"
 
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <span>
 #include <utility>
 
 namespace qv {
+
+class PartsPacker;
 
 class PackedParts
 {
@@ -21,29 +21,7 @@ public:
     // Not the few objects with a drawing.
     static bool CanHold(const ObjectParts& parts) { return !parts.ownPrimitives; }
     // Null when there is nothing.
-    static const PackedParts* Write(const ObjectParts& parts, PartsPacker& packer)
-    {
-        Form form;
-        std::size_t size = 0;
-        ForEachList(parts, [&, count = form.counts.data()](const auto& list) mutable {
-            size += list.size() * sizeof(packer.Pack(list[0]));
-            *count++ = list.size();
-        });
-        if (size == 0)
-            return nullptr;
-        form.fields = packer.ShareFields(parts.attributes);
-        std::byte* place = packer.Take(sizeof(PackedParts) + size);
-        const auto* packed = new (place) PackedParts(packer.Share(&form));
-        place += sizeof(PackedParts);
-        ForEachList(parts, [&](const auto& list) {
-            for (const auto& entry : list) {
-                const auto stored = packer.Pack(entry);
-                std::memcpy(place, &stored, sizeof(stored));
-                place += sizeof(stored);
-            }
-        });
-        return packed;
-    }
+    static const PackedParts* Write(const ObjectParts& parts, PartsPacker& packer);
 
     PartsView View() const
     {
@@ -105,7 +83,7 @@ public:
     HeldParts(const HeldParts& other) : parts_(other.parts_)
     {
         if (const ObjectParts* own = other.Own())
-            parts_ = reinterpret_cast<std::uintptr_t>(new ObjectParts(*own));
+            parts_ = reinterpret_cast<std::uintptr_t>(Copy(*own));
     }
     HeldParts(HeldParts&& other) noexcept : parts_(std::exchange(other.parts_, 0)) {}
     HeldParts& operator=(HeldParts other) noexcept
@@ -113,7 +91,11 @@ public:
         std::swap(parts_, other.parts_);
         return *this;
     }
-    ~HeldParts() { delete Own(); }
+    ~HeldParts()
+    {
+        if (ObjectParts* own = Own())
+            Delete(own);
+    }
 
     // Null unless the object has lists of its own.
     ObjectParts* Own() const { return parts_ & PackedBit ? nullptr : reinterpret_cast<ObjectParts*>(parts_); }
@@ -130,6 +112,9 @@ public:
 
 private:
     static constexpr std::uintptr_t PackedBit = 1;
+
+    static ObjectParts* Copy(const ObjectParts& own);
+    static void Delete(ObjectParts* own);
 
     std::uintptr_t parts_ = 0; // a pointer, whose lowest bit tells to what
 };

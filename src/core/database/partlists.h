@@ -32,7 +32,9 @@ class PartList : public std::span<const Entry>
 public:
     using const_iterator = typename std::span<const Entry>::iterator;
 
-    using std::span<const Entry>::span;
+    PartList() = default;
+    PartList(const Entry* entries, std::size_t count) : std::span<const Entry>(entries, count) {}
+    PartList(const std::vector<Entry>& list) : PartList(list.data(), list.size()) {}
     PartList(std::vector<Entry>&& list) = delete; // would be gone
     operator std::vector<Entry>() const { return {this->begin(), this->end()}; }
     friend bool operator==(PartList a, PartList b) { return std::ranges::equal(a, b); }

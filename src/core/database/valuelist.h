@@ -43,7 +43,7 @@ public:
 
     ValueList() = default;
     ValueList(std::span<const ATTRVALSTC> edited) : edited_(edited.data()), size_(edited.size()) {}
-    ValueList(const std::vector<ATTRVALSTC>& edited) : ValueList(std::span(edited)) {}
+    ValueList(const std::vector<ATTRVALSTC>& edited) : edited_(edited.data()), size_(edited.size()) {}
     ValueList(std::span<const qv::PackedField> fields, const qv::PackedValue* values)
         : fields_(fields.data()), values_(values), size_(fields.size())
     {

@@ -1,4 +1,5 @@
 // What the memory of a job keeps for its objects is what they were given, and an edited copy leaves it alone.
+#include "core/database/partspacker.h"
 #include "databasefixture.h"
 
 class PackedParts : public DatabaseTest

@@ -1,2 +1,1 @@
-find_package(Qt6 REQUIRED COMPONENTS Test)
-target_link_libraries(${QV_TARGET} PRIVATE Qt6::Test standincentre)
+target_link_libraries(${QV_TARGET} PRIVATE standincentre)

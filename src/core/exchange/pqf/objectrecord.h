@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/mapobject.h"
+#include "core/database/partspacker.h"
 #include "core/database/poolcache.h"
 #include "core/exchange/pqf/jobstream.h"
 #include "core/register/coderegister.h"

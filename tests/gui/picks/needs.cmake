@@ -1,2 +1,0 @@
-find_package(Qt6 REQUIRED COMPONENTS Test)
-target_link_libraries(${QV_TARGET} PRIVATE Qt6::Test)
