@@ -1,6 +1,9 @@
 #include "../../core/exchange/jobfixture.h"
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "gui/editing/lists/gmultieditobj.h"
+#include "gui/editing/record/recorddlg.h"
+#include "gui/program/tesseraapp.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/windows.h"
@@ -340,6 +343,37 @@ TEST_F(MultiEditObj, AnalysisDescribesTheFaultsOfOneObject)
     EXPECT_EQ(text->toPlainText(), QString());
     list.SelectAllItems();
     EXPECT_FALSE(text && text->isVisible());
+}
+
+// One protected parcel in front of the selection must not keep the surveyor from the others.
+TEST(MultiEditObjChange, BeginsWithAnObjectThatMayBeChanged)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    CGDatabase& database = program.Database();
+    const CODESTC& parcel = *program.Document().Register().GetCodeByName("GESDZI");
+    const auto parcels = database.GetObjectsOfCode(parcel);
+    const std::vector<OBJHANDLE> objects = {parcels[0], parcels[1], parcels[2]};
+    for (const std::size_t own : {1, 2})
+        database.SetObjectFlags(objects[own], {}, ObjectFlag::Entered);
+    program.Document().Register().GetSettings(&parcel)->rights = CodeRight::Insert;
+
+    OpenMultiEditObj(program, objects);
+    const auto* list = program.Frame().findChild<CGMultiEditObj*>();
+    list->findChild<MultiEditObjList*>()->SelectAllItems();
+    list->findChild<QAction*>(u"edit-object"_s)->trigger();
+    auto* record = list->findChild<CRecordDlg*>();
+    ASSERT_TRUE(record && record->IsEditable());
+    record->Edit().Change(qv::EditedPart::Values,
+                          [&](MapObject& object) { SetAttrValue(database, object, "KRG.d", "nowe"); });
+    record->accept();
+    QTest::qWait(1);
+    const auto described = [&](OBJHANDLE object) { return database.GetLiveObject(object)->ValueOf("KRG.d") == "nowe"; };
+    EXPECT_EQ(std::ranges::count_if(objects, described), 2);
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Nie zmieniono 1"));
 }
 
 TEST_F(MultiEditObj, ColumnsAreRemembered)

@@ -66,15 +66,24 @@ void CGMultiEditObj::ShowLeft(const Objects& left, const QString& message, const
         CGDescError::CloseOpen();
 }
 
-// The first selected object in its record; then, when the user wants it, the same changes in the others.
+// The first selected object that may be changed in its record; then, when the user wants it, the same changes in the
+// others.
 void CGMultiEditObj::Change()
 {
-    const MapObject* first = selected_.empty() ? nullptr : document_.Database().GetLiveObject(selected_.front());
+    const CGDatabase& database = document_.Database();
+    const auto mayChange = [&database](OBJHANDLE handle) {
+        const MapObject* object = database.GetLiveObject(handle);
+        return object && !database.CheckObjectRights(*object, CodeRight::Edit).IsError();
+    };
+    Objects objects = selected_;
+    if (const auto found = std::ranges::find_if(objects, mayChange); found != objects.end())
+        std::rotate(objects.begin(), found, found + 1);
+    const MapObject* first = objects.empty() ? nullptr : database.GetLiveObject(objects.front());
     if (!first || !place_)
         return;
     qv::RecordRequest request{.mode = qv::RecordMode::Edit, .object = first->handle};
     request.opener = this;
-    request.stored = [this, before = *first, others = Objects(selected_.begin() + 1, selected_.end())](OBJHANDLE) {
+    request.stored = [this, before = *first, others = Objects(objects.begin() + 1, objects.end())](OBJHANDLE) {
         // The record is still open, and its questions come first.
         QTimer::singleShot(0, this, [this, before, others] { CarryOver(before, others); });
     };
