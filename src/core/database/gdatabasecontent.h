@@ -101,6 +101,7 @@ struct CGDatabase::Content
     MapObject MakeVersionBefore(const MapObject& object) const;
     void MakeOriginal(OBJHANDLE handle);
     bool MaySeeItMoved(const MapObject& user, std::uint32_t vertex, const CQvPoint2& from) const;
+    void ForgetFormerPlaces(const MapObject& object);
     bool LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJHANDLE before);
     void ReplaceVertex(OBJHANDLE user, std::uint32_t from, std::uint32_t to);
     // Before the point moves: whoever stands on it gets an original version, and all of these name the point's own
@@ -132,6 +133,7 @@ struct CGDatabase::Content
     // The live points behind the vertices of an object and of its original version.
     std::vector<OBJHANDLE> PointsOf(const MapObject& object) const;
     void PutBackOriginal(OBJHANDLE handle);
+    void JoinVertices(OBJHANDLE vertex);
     // The live object needs its hidden copy no more.
     void DropOriginal(OBJHANDLE original, OBJHANDLE live);
     // The version that the object can go back to is another one from now on.

@@ -198,15 +198,16 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
 bool CGDatabase::Content::MaySeeItMoved(const MapObject& user, std::uint32_t vertex, const CQvPoint2& from) const
 {
     const MapObject* original = store.Find(user.original);
-    if (!original)
-        return user.flags.Has(ObjectFlag::Entered);
+    if (!original) // what the centre accepted as it is stands where it was handed in
+        return user.flags.Has(ObjectFlag::Entered) &&
+               (!user.flags.Has(ObjectFlag::Accepted) || user.flags.HasAny(AnyChange));
     bool stoodThere = false;
     for (const PartList<VERTSTC> list : {original->Parts().visible, original->Parts().primary})
         for (const VERTSTC& one : list) {
             const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, one.point));
             if (one.point == vertex)
                 return false;
-            stoodThere |= point.IsVertexPoint() && point.position == from;
+            stoodThere |= point.IsVertexPoint() && !IsMoved(point.position, from);
         }
     return stoodThere;
 }
@@ -219,23 +220,47 @@ bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJ
     if (!former.IsLive() || !IsMoved(point.position, former.position))
         return false;
     if (const MapObject* known = store.Find(point.original)) {
-        if (known->position != former.position)
+        if (IsMoved(known->position, former.position))
             return false;
         ReplaceVertex(original, before.Index(), known->handle.Index());
         EraseIfUnused(before);
         return true;
     }
+    const std::vector<OBJHANDLE> users = store.UsersOfPoint(now.Index());
     const auto isLive = [this](OBJHANDLE user) { return store.Find(user)->IsLive(); };
     const auto mayBeMoved = [&](OBJHANDLE user) {
         return !isLive(user) || MaySeeItMoved(*store.Find(user), now.Index(), former.position);
     };
-    if (std::ranges::any_of(store.UsersOfPoint(before.Index()), isLive) ||
-        !std::ranges::all_of(store.UsersOfPoint(now.Index()), mayBeMoved))
+    const auto stoodThere = [&](OBJHANDLE user) { return isLive(user) && store.Find(user)->original; };
+    // Others stand there: either one line alone was led elsewhere, or they came after the vertex was moved.
+    const bool isStillUsed = std::ranges::any_of(store.UsersOfPoint(before.Index()), isLive);
+    if (!std::ranges::all_of(users, mayBeMoved) || (isStillUsed && std::ranges::count_if(users, stoodThere) < 2))
         return false;
-    store.SetFlags(before, former.flags | ObjectFlag::Original);
-    point.original = before;
+    MapObject place = former;
+    place.flags |= ObjectFlag::Original;
+    if (isStillUsed) {
+        point.original = store.Append(std::move(place));
+        ReplaceVertex(original, before.Index(), point.original.Index());
+    } else {
+        point.original = before;
+        store.SetFlags(before, place.flags);
+    }
     store.Replace(std::move(point));
     return true;
+}
+
+// Since the centre moved it, too, no version stands where it was before.
+void CGDatabase::Content::ForgetFormerPlaces(const MapObject& object)
+{
+    for (const VERTSTC& vertex : object.Parts().Vertices()) {
+        MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+        if (!point.IsVertexPoint() || !point.original || store.IsPointUsed(point.original.Index()))
+            continue;
+        const OBJHANDLE original = std::exchange(point.original, {});
+        point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
+        store.Replace(std::move(point));
+        store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
+    }
 }
 
 void CGDatabase::LinkMovedVertices(std::span<const OBJHANDLE> objects)
@@ -252,6 +277,9 @@ void CGDatabase::LinkMovedVertices(std::span<const OBJHANDLE> objects)
         return points;
     };
     Operation operation = content_->Begin();
+    for (const OBJHANDLE handle : objects)
+        if (const MapObject* live = content_->FindLive(handle))
+            content_->ForgetFormerPlaces(*live);
     for (const OBJHANDLE handle : objects)
         for (const auto list : {&PartsView::visible, &PartsView::primary}) {
             const MapObject* live = content_->FindLive(handle);
@@ -475,13 +503,15 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
 // The centre hears of the new place from the point itself. Without that it must hear it from the lines on it.
 void CGDatabase::Content::MarkMovedUsers(const MapObject& point)
 {
-    const bool tracked = std::exchange(tracksChanges, true);
-    KeepOriginalsInPlace(point);
-    tracksChanges = tracked;
+    if (point.original) {
+        const bool tracked = std::exchange(tracksChanges, true);
+        KeepOriginalsInPlace(point);
+        tracksChanges = tracked;
+    }
     const bool isExported = point.flags.Has(ObjectFlag::ChangedExported) && !point.flags.Has(ObjectFlag::Changed);
     for (const OBJHANDLE user : store.UsersOfPoint(point.handle.Index()))
         if (const MapObject& line = *store.Find(user);
-            line.IsLive() && !line.flags.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported))
+            line.IsLive() && line.original && !line.flags.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported))
             AddFlags(user, isExported ? ObjectFlag::ChangedExported : ObjectFlag::Changed);
 }
 
@@ -492,8 +522,9 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
     if (!object || object->Kind() != ObjectKind::Point || object->IsVertexPoint())
         return;
     Operation operation = content.Begin();
-    if (const MapObject* before = content.store.Find(object->original);
-        before && IsMoved(before->position, object->position))
+    // Of an accepted move only the lines tell: they keep their versions from before it.
+    const MapObject* before = content.store.Find(object->original);
+    if (before ? IsMoved(before->position, object->position) : object->flags.Has(ObjectFlag::Accepted))
         content.MarkMovedUsers(*object);
     for (const OBJHANDLE version : {point, object->original}) {
         const std::vector<OBJHANDLE> users =

@@ -30,7 +30,8 @@ void CGDatabase::Content::SetOriginal(OBJHANDLE handle, MapObject version)
     version.EditVertices([&](VERTSTC& vertex) {
         const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
         if (point.IsVertexPoint()) {
-            const auto before = std::ranges::find(moved, point.position, &MovedVertex::before);
+            const auto before = std::ranges::find_if(
+                moved, [&](const MovedVertex& one) { return !IsMoved(one.before, point.position); });
             if (before != moved.end())
                 vertex.point = before->original;
         } else if (point.original && IsMoved(point.position, store.Find(point.original)->position)) {

@@ -101,7 +101,10 @@ void CGDatabase::Content::FindRelationsBefore()
 {
     RelationLists before;
     owner.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.original || !object.flags.HasAny(ChangedByPartner))
+        // What was never handed in has no relations to go back to.
+        const bool isUnknown =
+            object.flags.Has(ObjectFlag::Entered) && !object.flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
+        if (object.original || isUnknown || !object.flags.HasAny(ChangedByPartner))
             return;
         std::vector<OBJRELSTC>& relations = before[object.handle] = object.Parts().relations;
         std::erase_if(relations, [&](const OBJRELSTC& entry) {

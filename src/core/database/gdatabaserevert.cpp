@@ -105,6 +105,35 @@ void CGDatabase::Content::DropOriginal(OBJHANDLE original, OBJHANDLE live)
     store.SetFlags(original, store.Find(original)->flags | ObjectFlag::Erased);
 }
 
+// Neighbours that came from the centre meanwhile stand on a vertex of their own where this one comes back to.
+void CGDatabase::Content::JoinVertices(OBJHANDLE vertex)
+{
+    constexpr double samePlace = 0.000005; // as when a file is read
+    // One that was moved there goes back to where it came from.
+    const auto isAtHome = [this](OBJHANDLE point) {
+        const MapObject* live = FindLive(point);
+        return live && live->IsVertexPoint() && !live->original;
+    };
+    if (!isAtHome(vertex))
+        return;
+    for (const OBJHANDLE other : owner.FindPointsNear(store.Find(vertex)->position, samePlace)) {
+        const OBJHANDLE kept = std::min(vertex, other), dropped = std::max(vertex, other);
+        if (kept == dropped || !isAtHome(other))
+            continue;
+        const std::vector<OBJHANDLE> users = store.UsersOfPoint(dropped.Index());
+        const auto standsOnBoth = [&](OBJHANDLE user) {
+            return std::ranges::any_of(store.Find(user)->Parts().Vertices(),
+                                       [&](const VERTSTC& one) { return one.point == kept.Index(); });
+        };
+        if (std::ranges::any_of(users, standsOnBoth))
+            continue;
+        for (const OBJHANDLE user : users)
+            ReplaceVertex(user, dropped.Index(), kept.Index());
+        EraseIfUnused(dropped);
+        vertex = kept;
+    }
+}
+
 CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
 {
     std::vector<OBJHANDLE> all;
@@ -136,6 +165,8 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     // What was drawn here on a moved point has nothing to go back to, and follows the point.
     for (const OBJHANDLE point : moved)
         content_->RefreshUsers(*GetObjectByHandle(point), all);
+    for (const OBJHANDLE point : moved)
+        content_->JoinVertices(point);
     // Points that only the dropped shapes needed.
     for (const OBJHANDLE point : vertices)
         content_->EraseIfUnused(point);

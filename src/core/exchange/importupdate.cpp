@@ -105,6 +105,9 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     const MapObject& known = original ? *original : stored;
     KeepHiddenNumbers(imported.object, known);
     TakeReasons(database_, imported, known);
+    if (stored.active && !imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
+        log_.Add(Format("Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl, stored.code->name,
+                        database_.GetObjectName(stored), stored.ValueOf("_identifier")));
     const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
     bool isAsked = false, givesUp = false;
     const Result<OBJHANDLE> there =

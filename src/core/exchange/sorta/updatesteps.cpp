@@ -69,7 +69,8 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
         const MapObject* live = database.GetLiveObject(object);
         if (!live)
             continue;
-        if (live->flags.HasAny(AnyChange | AnyExportedChange))
+        const bool isAcceptedWork = live->active && live->flags.Has(ObjectFlag::Accepted);
+        if (isAcceptedWork || live->flags.HasAny(AnyChange | AnyExportedChange))
             log.Add(Format("Ośrodek skasował obiekt zmieniony w tej robocie: %s %s (%s)."_pl, live->code->name,
                            database.GetObjectName(*live), live->ValueOf("_identifier")));
         if (object.Kind() == ObjectKind::Point)
