@@ -5,8 +5,10 @@
 #include "core/database/exportmarks.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
+#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 namespace {
@@ -18,25 +20,43 @@ constexpr std::array vertexLists = {&PartsView::visible, &PartsView::primary};
 
 // --- Shapes
 
+// The centre gives back what it accepted in whole centimetres.
+constexpr double Rounding = 0.00501;
+
+bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b, double tolerance)
+{
+    return a == b || (std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance);
+}
+
+bool IsSamePoint(const MapObject& a, const MapObject& b, double tolerance)
+{
+    const std::string_view one = a.ValueOf("_H"), other = b.ValueOf("_H");
+    const bool hasHeights = !one.empty() && !other.empty();
+    return a.code->type == b.code->type && IsSamePlace(a.position, b.position, tolerance) &&
+           (one == other || (hasHeights && std::abs(qv::LeadingReal(one) - qv::LeadingReal(other)) <= tolerance));
+}
+
 // A point with a record of its own is the same wherever it lies: its place is its own affair.
-bool IsSameVertex(const CGDatabase& database, const VERTSTC& a, const VERTSTC& b)
+bool IsSameVertex(const CGDatabase& database, const VERTSTC& a, const VERTSTC& b, double tolerance)
 {
     if (a.flags != b.flags)
         return false;
     const MapObject *one = database.GetVertexPoint(a), *other = database.GetVertexPoint(b);
     if (!one || !other || one->IsVertexPoint() != other->IsVertexPoint())
         return false;
-    return one->IsVertexPoint() ? one->position == other->position
+    return one->IsVertexPoint() ? IsSamePlace(one->position, other->position, tolerance)
                                 : database.GetLiveVersion(*one) == database.GetLiveVersion(*other);
 }
 
-bool HasSameShape(const CGDatabase& database, const MapObject& a, const MapObject& b)
+bool HasSameShape(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0)
 {
+    if (a.Kind() == ObjectKind::Point)
+        return IsSamePoint(a, b, tolerance);
     if (a.Kind() < ObjectKind::Line || a.Kind() != b.Kind())
         return qv::HaveEqualGeometry(a, b);
     return std::ranges::all_of(vertexLists, [&](const auto list) {
         return std::ranges::equal(a.Parts().*list, b.Parts().*list, [&](const VERTSTC& one, const VERTSTC& other) {
-            return IsSameVertex(database, one, other);
+            return IsSameVertex(database, one, other, tolerance);
         });
     });
 }
@@ -111,10 +131,21 @@ bool Names(const std::vector<AttributeDifference>& differences, const AttributeD
     });
 }
 
-bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b)
+bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0)
 {
-    return a.code == b.code && HasSameShape(database, a, b) && qv::CompareAttributes(database, a, b).empty() &&
-           ReasonsOf(a) == ReasonsOf(b);
+    return a.code == b.code && HasSameShape(database, a, b, tolerance) &&
+           qv::CompareAttributes(database, a, b).empty() && ReasonsOf(a) == ReasonsOf(b);
+}
+
+// The centre sends a new object back as it was handed in: what differs was changed here since then. What he has no
+// value for was added there.
+void ProposeOwnWork(qv::VersionMerge& merge)
+{
+    merge.TakeCode(Version::Current);
+    merge.TakeGeometry(Version::Current);
+    for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i)
+        if (merge.GetAttributes()[i].current.hasValue)
+            merge.TakeAttribute(i, Version::Current);
 }
 
 } // namespace
@@ -126,26 +157,33 @@ bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const 
                ofCentre = qv::CompareAttributes(database, original, received);
     const bool ownCode = original.code != current.code, theirCode = original.code != received.code;
     const bool ownShape = !HasSameShape(database, original, current),
-               theirShape = !HasSameShape(database, original, received);
+               theirShape = !HasSameShape(database, original, received, Rounding);
     bool ownData = ownCode, theirData = theirCode;
-    if (ownCode && !theirCode)
+    // The centre accepted what he handed in, and what he changed since then is younger than that.
+    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
+    const bool isTakenBack = isAccepted && HasSameData(database, original, current);
+    const auto isProposed = [&](bool isOwn, bool isTheirs) {
+        return isOwn ? !isTheirs || isAccepted : isTheirs && isTakenBack;
+    };
+    if (isProposed(ownCode, theirCode))
         merge.TakeCode(Version::Current);
-    if (ownShape && !theirShape)
+    if (isProposed(ownShape, theirShape))
         merge.TakeGeometry(Version::Current);
     for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i) {
         const AttributeDifference& difference = merge.GetAttributes()[i];
         const bool isOwn = Names(ofSurveyor, difference), isTheirs = Names(ofCentre, difference);
-        if (isOwn != isTheirs)
-            merge.TakeAttribute(i, isOwn ? Version::Current : Version::Received);
+        if (isProposed(isOwn, isTheirs))
+            merge.TakeAttribute(i, Version::Current);
+        else if (isTheirs && !isOwn)
+            merge.TakeAttribute(i, Version::Received);
         // Whoever removed an object has nothing to say about its new values.
         ownData |= isOwn && (!difference.IsStatus() || isTheirs);
         theirData |= isTheirs;
     }
     // What he changed after handing it in may be to go back to what the original version says; and the centre may have
     // gone back there after it accepted his change.
-    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
-    const bool isGoneAgain =
-        isAccepted && current.flags.Has(ObjectFlag::ChangedExported) && HasSameData(database, original, received);
+    const bool isGoneAgain = isAccepted && current.flags.Has(ObjectFlag::ChangedExported) &&
+                             HasSameData(database, original, received, Rounding);
     const bool isAhead = isAccepted && (theirData || theirShape || (ownData && isGoneAgain));
     return isAhead || (ownData && theirData) || (ownShape && theirShape && merge.CanChooseGeometry()) ||
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
@@ -176,6 +214,8 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         const bool isNew = !original || current.flags.Has(ObjectFlag::Entered);
         const bool isChangedByBoth = original && ProposeVersions(database, merge, *original);
         const bool isQuestion = isNew ? merge.HasDifferences() : isChangedByBoth;
+        if (!original && current.flags.Has(ObjectFlag::Entered))
+            ProposeOwnWork(merge);
         if (isQuestion && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
