@@ -7,9 +7,11 @@
 #include "core/editing/objectparts.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/olderwork.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -115,7 +117,11 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return CompareDates(imported.object, original ? *original : *stored) <= 0;
     };
     if (!imported.error.IsError() && stored && isKnown()) {
-        alreadyThere_ += known_.Add(imported.name, {stored->handle, true, CompareDates(imported.object, *stored) < 0});
+        const bool isOlder = CompareDates(imported.object, *stored) < 0;
+        const bool isOfJob = known_.Add(imported.name, {stored->handle, true, isOlder}); // else it came with this file
+        alreadyThere_ += isOfJob;
+        if (isOlder && isOfJob && !isOfCentre && imported.object.flags.HasAny(ofSurveyor))
+            older_.push_back(std::move(imported));
         return {};
     }
     if (!imported.error.IsError() && stored && target_.HasWaiting()) {
@@ -423,6 +429,25 @@ CQvError qv::ImportSession::TieRelations()
     return {};
 }
 
+void qv::ImportSession::TellOlderWork()
+{
+    std::map<std::string_view, const ImportedObject*> before;
+    for (const ImportedObject& original : originals_)
+        before.emplace(original.object.ValueOf("_identifier"), &original);
+    for (const ImportedObject& older : older_) {
+        const std::string_view identifier = older.object.ValueOf("_identifier");
+        const auto first = before.find(identifier);
+        const std::string missing =
+            DescribeMissingWork(database_, older, first == before.end() ? nullptr : first->second);
+        if (missing.empty())
+            continue;
+        const MapObject& stored = *database_.FindByIdentifier(identifier);
+        olderWork_.push_back(Format("%s %s: %s"_pl, stored.code->name, database_.GetObjectName(stored), missing));
+        log_.Add(Format("Pominięto zmiany starsze niż wersja obiektu w robocie: %s %s (%s): %s."_pl, stored.code->name,
+                        database_.GetObjectName(stored), identifier, missing));
+    }
+}
+
 // The live object is there nevertheless.
 void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvError& error)
 {
@@ -492,7 +517,8 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
             .loaded = loaded_,
             .alreadyThere = alreadyThere_,
             .refusals = refusals_.List(),
-            .lostOriginals = lostOriginals_};
+            .lostOriginals = lostOriginals_,
+            .olderWork = olderWork_};
 }
 
 CQvError qv::ImportSession::Finish()
@@ -505,6 +531,7 @@ CQvError qv::ImportSession::Finish()
         return error.SetErrFileAndLine();
     if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
+    TellOlderWork();
     StoreOriginals();
     if (!policy_.tracksChanges && !policy_.isUpdate)
         database_.FindKnownRelations();

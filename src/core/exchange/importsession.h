@@ -158,6 +158,8 @@ private:
     ForEachOpenRelations(const std::vector<OpenRelations>& relations,
                          const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
     CQvError TieRelations();
+    // What other surveyors did to objects that were edited later here.
+    void TellOlderWork();
     void LoseOriginal(const ImportedObject& original, const CQvError& error);
     void StoreOriginals();
 
@@ -183,6 +185,7 @@ private:
     std::vector<OpenRelations> openRelations_;
     std::vector<OpenRelations> metRelations_; // of objects where the centre's version met the surveyor's
     std::vector<ImportedObject> originals_;   // their relations lead to objects that may come later
+    std::vector<ImportedObject> older_;       // of colleagues, where the job has a newer version
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored
@@ -192,6 +195,7 @@ private:
     std::size_t alreadyThere_ = 0;
     std::size_t lostOriginals_ = 0;
     ReasonCounts refusals_;
+    std::vector<std::string> olderWork_;
     bool tookAll_ = true;
 };
 

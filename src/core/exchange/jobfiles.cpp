@@ -104,6 +104,16 @@ CQvError WriteWithRegister(const std::filesystem::path& target, const qv::SaveOp
     return {};
 }
 
+// The log names all of them.
+std::string OlderWorkLines(const std::vector<std::string>& objects)
+{
+    constexpr std::size_t mostLines = 5; // a taller box would hide its button below the screen
+    std::string text;
+    for (std::size_t i = 0; i < std::min(objects.size(), mostLines); ++i)
+        text += '\n' + objects[i];
+    return objects.size() > mostLines ? text + qv::Format("\ni inne: %i"_pl, objects.size() - mostLines) : text;
+}
+
 // What the user is told at the end: success only when nothing is missing, else the commonest reasons with their
 // numbers.
 CQvError ClosingMessage(const qv::ReadingReport& report)
@@ -115,6 +125,8 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
     if (report.alreadyThere > 0)
         text +=
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
+    if (!report.olderWork.empty())
+        text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + OlderWorkLines(report.olderWork);
     if (refused > 0)
         text += "\n\nPominięte obiekty:"_pl + qv::ReasonLines(report.refusals);
     if (report.lostOriginals > 0)
@@ -123,8 +135,9 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
                        report.lostOriginals);
     if (!report.fileFault.empty())
         text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
-    return refused > 0 || report.lostOriginals > 0 || !report.fileFault.empty() ? CQvError::Warning(text)
-                                                                                : CQvError(text, {}, 0);
+    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty()
+               ? CQvError::Warning(text)
+               : CQvError(text, {}, 0);
 }
 
 } // namespace

@@ -22,8 +22,10 @@ protected:
             ++merges;
             for (std::size_t i = 0; keepsOwn && i < merge.GetAttributes().size(); ++i)
                 merge.TakeAttribute(i, qv::Version::Current);
-            if (keepsOwn)
+            if (keepsOwn) {
                 merge.TakeCode(qv::Version::Current);
+                merge.TakeGeometry(qv::Version::Current);
+            }
             return !givesUp;
         }
         std::string told;
@@ -202,6 +204,37 @@ TEST_F(UpdateImport, APackageOfAColleagueLeavesTheSurveyorsWork)
     EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A');
 }
 
+// Both worked on the same objects, and the surveyor was the last.
+TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
+{
+    const auto change = [&](CGDatabase& job, const char* name, const char* number, double x, const char* date) {
+        MapObject object = *job.FindByIdentifier(name);
+        Set(object, "_number", number);
+        object.position.x += x;
+        Set(object, "_modification_date", date);
+        ASSERT_FALSE(job.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    for (const char* name : {"A", "B", "C"})
+        AddFromCentre(centre, name, "1", 5700000 + name[0]);
+    change(centre, "PL.A", "8", 0, "2026-12-01");
+    change(centre, "PL.B", "B", 5, "2026-12-01");
+    change(centre, "PL.C", "7", 0, "2026-12-01");
+    change(database, "PL.A", "9", 0, "2026-12-02");
+    change(database, "PL.B", "6", 0, "2026-12-02");
+    change(database, "PL.C", "7", 2, "2026-12-02"); // has the colleague's number already
+    ASSERT_FALSE(qv::SaveJobFile(centre, folder / "package.pqv", {}, host).IsError());
+    const auto report = qv::ImportFile(database, folder / "package.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    ASSERT_EQ(report.value.olderWork.size(), 2U) << user.told;
+    EXPECT_THAT(report.value.olderWork[0], HasSubstr("„8”"_pl));
+    EXPECT_THAT(report.value.olderWork[1], testing::EndsWith(": położenie"_pl));
+    EXPECT_THAT(user.told, HasSubstr(report.value.olderWork[1]));
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), HasSubstr("(PL.B)"), testing::Not(HasSubstr("(PL.C)"))));
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;
@@ -371,6 +404,41 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
     EXPECT_EQ(user.merges, 2);
 }
 
+// The centre sends back what it accepted. Whoever only agrees to the proposal must not lose what is younger than that.
+TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
+{
+    const auto setNumber = [&](const char* identifier, const char* number) {
+        MapObject changed = *Find(identifier);
+        Set(changed, "_number", number);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    };
+    MapObject drawn(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    Set(drawn, "_identifier", "PL.N");
+    drawn.flags |= ObjectFlag::Entered;
+    ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    for (const char* identifier : {"PL.A", "PL.N"}) {
+        setNumber(identifier, "8");
+        database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+        setNumber(identifier, "9");
+    }
+    database.AcceptExported();
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    AddFromCentre(centre, "N", "2", 5700900);
+    centre.SetChangeTracking(false);
+    for (const char* identifier : {"PL.A", "PL.N"}) {
+        MapObject accepted = *centre.FindByIdentifier(identifier);
+        Set(accepted, "_number", "8");
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
+    }
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 2);
+    for (const char* identifier : {"PL.A", "PL.N"}) {
+        EXPECT_EQ(Find(identifier)->ValueOf("_number"), "9") << identifier;
+        EXPECT_TRUE(Find(identifier)->flags.Has(ObjectFlag::Changed)) << identifier;
+    }
+}
+
 // He handed in a label, took it back while he waited, and changed the number, too.
 TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
 {
@@ -472,6 +540,109 @@ TEST_F(UpdateImport, LeavesTheSurveyorsTieWhereOnlyOneMayBe)
     std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
     EXPECT_THAT(log, HasSubstr("(PL.A)"));
+}
+
+TEST_F(UpdateImport, LinesTellWhereAPointWasMovedThatTheCentreDeleted)
+{
+    AddFromCentre(database, "M", "1", 5700700, "GUPKST");
+    database.SetChangeTracking(false);
+    MapObject sewer = Shape("GULKSP", {Find("PL.M")->handle, AddCorner(5700710, 6500000)});
+    Set(sewer, "_identifier", "PL.L");
+    ASSERT_TRUE(database.AddObject(std::move(sewer)));
+    database.SetChangeTracking(true);
+    const OBJHANDLE manhole = Find("PL.M")->handle;
+    ASSERT_FALSE(database.MovePoint(manhole, {5700701, 6500000}).IsError());
+    database.SetObjectFlags(manhole, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    database.AcceptExported();
+    WriteUpdate("I=PL.M");
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.L")->flags.Has(ObjectFlag::Changed));
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("(PL.M)"));
+}
+
+class NeighboursInUpdate : public UpdateImport
+{
+protected:
+    NeighboursInUpdate()
+    {
+        corner = AddParcels(database, "1", 5700700);
+        EXPECT_FALSE(database.MovePoint(corner, {5700701, 6500010}).IsError());
+    }
+
+    // Two with a common corner.
+    OBJHANDLE AddParcels(CGDatabase& target, const char* version, double x)
+    {
+        target.SetChangeTracking(false);
+        const auto at = [&](double north, double east) {
+            return VERTSTC{target.AddVertexPoint({north, east}).Index(), {}};
+        };
+        for (const auto& [name, side] : {std::pair("PL.1", -10), {"PL.2", 10}}) {
+            MapObject parcel(*codes->GetCodeByName("GESDZI"));
+            parcel.EditParts().visible = {at(5700700, 6500000), at(x, 6500010), at(5700700, 6500020),
+                                          at(5700700 + side, 6500010), at(5700700, 6500000)};
+            parcel.EditParts().visible.front().flags = VertexFlag::OuterContour;
+            for (const auto& [field, value] :
+                 {std::pair("_identifier", name), {"_version_number", version}, {"_counter", version}})
+                Set(parcel, field, value);
+            EXPECT_TRUE(target.AddObject(std::move(parcel)));
+        }
+        target.SetChangeTracking(true);
+        return target.AddVertexPoint({x, 6500010});
+    }
+    double CornerOf(const char* parcel)
+    {
+        return database.GetVertexPoint(Find(parcel)->Parts().visible[1])->position.x;
+    }
+
+    OBJHANDLE corner;
+};
+
+TEST_F(NeighboursInUpdate, GoBackTogetherToWhereTheCentreMovedTheirCorner)
+{
+    AddParcels(centre, "2", 5700700.5);
+    WriteUpdate();
+    user.keepsOwn = true;
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(CornerOf("PL.1"), 5700701);
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.2")->handle}}).IsError());
+    EXPECT_EQ(CornerOf("PL.1"), 5700700.5);
+    EXPECT_EQ(CornerOf("PL.2"), 5700700.5);
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
+}
+
+// The centre keeps whole centimetres. Its rounding is no change that could win over the surveyor's.
+TEST_F(NeighboursInUpdate, KeepTheirNewShapeWhereTheCentreOnlyRoundedTheLastOne)
+{
+    ASSERT_FALSE(database.MovePoint(corner, {5700701.2345, 6500010}).IsError());
+    database.SetAllObjectsFlags(ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    database.AcceptExported();
+    ASSERT_FALSE(database.MovePoint(corner, {5700702, 6500010}).IsError());
+    AddParcels(centre, "2", 5700701.23);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 0);
+    EXPECT_EQ(CornerOf("PL.1"), 5700702);
+    EXPECT_EQ(CornerOf("PL.2"), 5700702);
+}
+
+// What came from the centre stands on a corner of its own where the common one was.
+TEST_F(NeighboursInUpdate, ShareTheCornerAgainWithWhatCameMeanwhile)
+{
+    database.SetChangeTracking(false);
+    MapObject sewer = Shape("GULKSP", {AddCorner(5700700, 6500010), AddCorner(5700750, 6500010)});
+    const OBJHANDLE added = database.AddObject(std::move(sewer));
+    database.SetChangeTracking(true);
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
+    const qv::OpenedJob opened = Open(folder / "job.pqv");
+    ASSERT_TRUE(opened.complete);
+    const OBJHANDLE parcel = Find("PL.2")->handle;
+    EXPECT_EQ(opened.database->CollectRevertSet(opened.database->FindByIdentifier("PL.2")->handle).size(),
+              database.CollectRevertSet(parcel).size());
+    ASSERT_FALSE(database.RevertObjects({{parcel}}).IsError());
+    EXPECT_EQ(Find("PL.1")->Parts().visible[1].point, database.GetLiveObject(added)->Parts().visible[0].point);
 }
 
 // An exchange file has no records for plain vertices. Where neighbours had one together, they still have.
