@@ -1,5 +1,6 @@
 #include "qvcommon/survey/networkadjustment.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <cmath>
 #include <gmock/gmock.h>
@@ -147,7 +148,8 @@ TEST(NetworkAdjustment, ReportsTheWholeComputation)
 {
     std::string report;
     QvNetworkListener listener{.report = [&](std::string_view text) { report += text; }, .title = "Sieć próbna"_pl};
-    ASSERT_FALSE(AdjustmentHorizontalNetwork(Quadrilateral(), {}, 3, listener).IsError());
+    const auto adjusted = AdjustmentHorizontalNetwork(Quadrilateral(), {}, 3, listener);
+    ASSERT_FALSE(adjusted.IsError());
     EXPECT_THAT(report, testing::StartsWith("\nSieć próbna  DATA: "_pl));
     EXPECT_THAT(report, HasSubstr("Iteracja  = 1, "));
     EXPECT_THAT(report, HasSubstr("\n      A       C  403.280    0.010      0.002    0.007      403.282    0.004\n"));
@@ -155,6 +157,8 @@ TEST(NetworkAdjustment, ReportsTheWholeComputation)
     EXPECT_THAT(report,
                 HasSubstr("\n      A     1000.000     1000.000     0.000     0.000     0.000  punkt stały\n"_pl));
     EXPECT_THAT(report, HasSubstr(" [pvv] = 6.420"));
+    const double mean = (adjusted.value.points[C].positionError + adjusted.value.points[D].positionError) / 2;
+    EXPECT_THAT(report, HasSubstr(qv::Format("Średni błąd położenia = %.4lf"_pl, mean))) << "of the new points";
 }
 
 } // namespace
