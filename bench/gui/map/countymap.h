@@ -39,7 +39,7 @@ public:
         return found;
     }
     std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE) const override { return nullptr; }
-    std::vector<std::shared_ptr<const qv::DisplayList>> QueryDrawing(const CQvRect&) const override { return {}; }
+    qv::DrawnElements QueryDrawing(const CQvRect&) const override { return {}; }
     double GetWidestPen() const override { return 0.35; }
     CQvRect GetWholeExtent() const override
     {

@@ -1,9 +1,11 @@
 #include "core/database/jobdrawing.h"
 
+#include "core/database/recordtable.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <array>
+#include <deque>
 #include <map>
 #include <optional>
 #include <set>
@@ -14,7 +16,7 @@ namespace {
 // The elements of one kind; freed places are taken again, the lowest first.
 struct ElementTable
 {
-    std::vector<std::optional<JobDrawing::Element>> elements;
+    qv::TableInBlocks<std::optional<JobDrawing::Element>> elements;
     std::set<std::uint32_t> freed;
 };
 
@@ -57,14 +59,14 @@ struct JobDrawing::Content
     std::vector<std::unique_ptr<PrimitiveLayer>> layers;
     std::unordered_map<std::string, PrimitiveLayer*, qv::HashNoCase, qv::SameNoCase> layersByName;
     bool isRecording = false;
-    std::vector<std::pair<PRIMHANDLE, std::optional<Element>>> history; // what stood at a place before
+    std::deque<std::pair<PRIMHANDLE, std::optional<Element>>> history; // what stood at a place before
     ByName<def_symbol> blocks;
     ByName<LINEPATTERNDEFSTC> patterns;
 
     const std::optional<Element>* Place(PRIMHANDLE handle) const
     {
         const std::size_t table = static_cast<std::size_t>(handle.GetKind()) - 1;
-        if (!handle || table >= tables.size() || handle.Index() >= tables[table].elements.size())
+        if (!handle || table >= tables.size() || handle.Index() >= tables[table].elements.Size())
             return nullptr;
         const std::optional<Element>& place = tables[table].elements[handle.Index()];
         return place ? &place : nullptr;
@@ -79,7 +81,7 @@ struct JobDrawing::Content
     void Put(PRIMHANDLE handle, std::optional<Element> element)
     {
         ++revision;
-        constexpr std::size_t mostChanges = 10'000; // after more, all is drawn anew in no time
+        constexpr std::size_t mostChanges = 1'000'000; // four megabytes
         if (changes.size() == mostChanges)
             changes.clear();
         changes.push_back(handle);
@@ -102,9 +104,9 @@ PRIMHANDLE JobDrawing::Add(Element element)
 {
     const std::size_t kind = element.index();
     ElementTable& table = content_->tables[kind];
-    const auto place = table.freed.empty() ? static_cast<std::uint32_t>(table.elements.size()) : *table.freed.begin();
-    if (place == table.elements.size())
-        table.elements.emplace_back();
+    const auto place = table.freed.empty() ? static_cast<std::uint32_t>(table.elements.Size()) : *table.freed.begin();
+    if (place == table.elements.Size())
+        table.elements.Append({});
     const PRIMHANDLE handle(static_cast<PRIMHANDLE::Kind>(kind + 1), place);
     content_->Put(handle, std::move(element));
     return handle;
@@ -155,9 +157,13 @@ std::vector<PRIMHANDLE> JobDrawing::Elements() const
 {
     std::vector<PRIMHANDLE> handles;
     for (std::size_t kind = 0; kind < content_->tables.size(); ++kind) {
-        const auto& elements = content_->tables[kind].elements;
-        for (std::uint32_t i = 0; i < elements.size(); ++i)
-            if (elements[i])
+        const ElementTable& table = content_->tables[kind];
+        handles.reserve(handles.size() + table.elements.Size() - table.freed.size());
+        auto freed = table.freed.begin();
+        for (std::uint32_t i = 0; i < table.elements.Size(); ++i)
+            if (freed != table.freed.end() && *freed == i)
+                ++freed;
+            else
                 handles.emplace_back(static_cast<PRIMHANDLE::Kind>(kind + 1), i);
     }
     return handles;
@@ -204,12 +210,11 @@ bool JobDrawing::RemoveLayer(std::string_view name)
     if (found == content_->layersByName.end())
         return false;
     const PrimitiveLayer* layer = found->second;
-    const auto liesOn = [layer](const std::optional<Element>& place) {
-        return place && std::visit([layer](const CPrimElement& any) { return any.layer == layer; }, *place);
+    const auto liesOn = [&](PRIMHANDLE handle) {
+        return std::visit([layer](const CPrimElement& any) { return any.layer == layer; }, *Find(handle));
     };
-    for (const ElementTable& table : content_->tables)
-        if (std::ranges::any_of(table.elements, liesOn))
-            return false;
+    if (std::ranges::any_of(Elements(), liesOn))
+        return false;
     content_->layersByName.erase(found);
     std::erase_if(content_->layers, [layer](const auto& one) { return one.get() == layer; });
     return true;

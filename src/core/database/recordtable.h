@@ -1,4 +1,5 @@
-// The records of one kind, in blocks that never move: a record keeps its address while others are appended.
+// The records of one kind, in blocks that never move: a record keeps its address while others are appended, and none
+// takes longer than the others because all had to move.
 #pragma once
 
 #include "core/database/mapobject.h"
@@ -10,20 +11,21 @@
 
 namespace qv {
 
-class RecordTable
+template <typename Record>
+class TableInBlocks
 {
 public:
     // So many stand one behind the other in memory.
     static constexpr std::size_t BlockSize = 1024;
 
     std::size_t Size() const { return size_; }
-    MapObject& operator[](std::size_t index) { return blocks_[index / BlockSize][index % BlockSize]; }
-    const MapObject& operator[](std::size_t index) const { return blocks_[index / BlockSize][index % BlockSize]; }
+    Record& operator[](std::size_t index) { return blocks_[index / BlockSize][index % BlockSize]; }
+    const Record& operator[](std::size_t index) const { return blocks_[index / BlockSize][index % BlockSize]; }
 
-    MapObject& Append(MapObject object)
+    Record& Append(Record record)
     {
         Resize(size_ + 1);
-        return (*this)[size_ - 1] = std::move(object);
+        return (*this)[size_ - 1] = std::move(record);
     }
     // New records are empty slots.
     void Resize(std::size_t size)
@@ -35,13 +37,15 @@ public:
         blocks_.resize((size + BlockSize - 1) / BlockSize);
         // On all cores: the system clears the memory of a county page by page.
         ForBlocks(blocks_.size() - std::min(before, blocks_.size()), 1, [this, before](std::size_t i, std::size_t) {
-            blocks_[before + i] = std::make_unique<MapObject[]>(BlockSize);
+            blocks_[before + i] = std::make_unique<Record[]>(BlockSize);
         });
     }
 
 private:
-    std::vector<std::unique_ptr<MapObject[]>> blocks_;
+    std::vector<std::unique_ptr<Record[]>> blocks_;
     std::size_t size_ = 0;
 };
+
+using RecordTable = TableInBlocks<MapObject>;
 
 } // namespace qv

@@ -38,9 +38,14 @@ void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesyst
         return;
     log.Add(outcome);
     // It may tell of every object of a county.
-    qv::RunAside([&] { report.log = log.Write(dataFile, qv::ReleaseLine(officeIndex)); },
-                 [&] { return host.Progress(100); });
-    host.Log(log.Text());
+    std::string text;
+    qv::RunAside(
+        [&] {
+            report.log = log.Write(dataFile, qv::ReleaseLine(officeIndex));
+            text = log.Text();
+        },
+        [&] { return host.Progress(100); });
+    host.Log(text);
     if (!report.log.empty())
         host.OfferLog(report.log);
 }

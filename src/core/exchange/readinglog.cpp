@@ -39,7 +39,10 @@ std::filesystem::path LogPath(const std::filesystem::path& dataFile)
 
 void qv::ReadingLog::Add(std::string_view line)
 {
-    text_.append(line) += '\n';
+    constexpr std::size_t blockSize = 1'000'000;
+    if (blocks_.empty() || blocks_.back().size() > blockSize)
+        blocks_.emplace_back();
+    blocks_.back().append(line) += '\n';
 }
 
 void qv::ReadingLog::Add(const CQvError& error, std::size_t objectLine)
@@ -48,13 +51,21 @@ void qv::ReadingLog::Add(const CQvError& error, std::size_t objectLine)
                        : Format("Błąd (%i): %s"_pl, error.GetCode(), error.GetMessage()));
 }
 
+std::string qv::ReadingLog::Text() const
+{
+    std::string text;
+    for (const std::string& block : blocks_)
+        text += block;
+    return text;
+}
+
 std::filesystem::path qv::ReadingLog::Write(const std::filesystem::path& dataFile, std::string_view head) const
 {
     if (IsEmpty())
         return {};
     const std::filesystem::path path = LogPath(dataFile);
     // People open it with whatever shows texts, and that seldom knows the code page of data files.
-    const std::string text = EncodeToUTF8(std::string(head) + '\n' + text_);
+    const std::string text = EncodeToUTF8(std::string(head) + '\n' + Text());
     const bool isWritten = !path.empty() && !WriteTextFile(path, text).IsError();
     return isWritten ? path : std::filesystem::path();
 }

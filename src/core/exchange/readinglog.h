@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace qv {
 
@@ -17,15 +18,15 @@ public:
     void Add(std::string_view line);
     // `objectLine`: where the object at fault begins in a text file; 0 when no line tells.
     void Add(const CQvError& error, std::size_t objectLine = 0);
-    bool IsEmpty() const { return text_.empty(); }
-    const std::string& Text() const { return text_; }
+    bool IsEmpty() const { return blocks_.empty(); }
+    std::string Text() const;
 
     // `head` is the first line, by which a later reading knows that the file may be replaced. Gives the path of the
     // log; empty when nothing was noted, or when there is no place for it.
     std::filesystem::path Write(const std::filesystem::path& dataFile, std::string_view head) const;
 
 private:
-    std::string text_;
+    std::vector<std::string> blocks_; // a text of a million lines would stop the reading each time that it grows
 };
 
 } // namespace qv

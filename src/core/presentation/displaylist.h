@@ -141,4 +141,16 @@ struct DrawnObject
     std::shared_ptr<const DisplayList> list;
 };
 
+// Elements of the job's own drawing, the lowest first. There may be a million of them, so that many lists share an
+// owner.
+struct DrawnElements
+{
+    std::vector<const DisplayList*> lists;
+    std::vector<std::shared_ptr<const void>> owners;
+
+    auto begin() const { return lists.begin(); }
+    auto end() const { return lists.end(); }
+    std::size_t size() const { return lists.size(); }
+};
+
 } // namespace qv

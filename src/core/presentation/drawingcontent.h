@@ -20,26 +20,40 @@ class DrawingContent
 public:
     // Follows the changes since the last call. False when `goesOn` stopped it: the next call goes on.
     bool Update(const CGDatabase& database, const TextMeasure& measure, const ProgressFunction& goesOn = {});
+    // All is drawn anew with the next update.
+    void Drop();
 
     // What lies in the window, the lowest first: polylines, blocks, points. Texts are labels.
-    std::vector<std::shared_ptr<const DisplayList>> Query(const CQvRect& window) const;
+    DrawnElements Query(const CQvRect& window) const;
     CQvRect GetExtent() const;
     double GetWidestPen() const { return widestPen_; } // millimetres of paper
 
 private:
-    using List = std::shared_ptr<const DisplayList>;
+    // Of elements that follow each other in their table. Never changes, since workers may draw it.
+    using Lists = std::vector<DisplayList>;
 
     struct Table
     {
-        std::vector<List> lists; // by the index of the element; null: nothing to see
+        std::vector<std::shared_ptr<const Lists>> blocks;
+        std::vector<CQvRect> extents; // by the index of the element; empty: nothing to see
         SpatialGrid grid{FinestLevel, false};
+    };
+
+    // The changed elements of one block.
+    struct Run
+    {
+        std::span<const PRIMHANDLE> elements;
+        std::shared_ptr<const Lists> lists;
+        double widestPen = 0;
     };
 
     // Cells of 16 metres.
     static constexpr int FinestLevel = 4;
 
-    void Put(PRIMHANDLE element, List list);
-    void Draw(const CGDatabase& database, const TextMeasure& measure, std::span<const PRIMHANDLE> elements);
+    Table& TableOf(PRIMHANDLE element) { return tables_[static_cast<std::size_t>(element.GetKind()) - 1]; }
+    void Reserve();
+    void Draw(const CGDatabase& database, const TextMeasure& measure, std::vector<PRIMHANDLE> elements);
+    void Put(const Run& run);
 
     std::array<Table, 4> tables_; // by the kind of the element
     std::uint64_t revision_ = 0;

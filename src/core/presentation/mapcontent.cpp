@@ -61,6 +61,7 @@ struct MapContent::Content
     std::optional<CQvRect> whole; // of everything, until something changes
 
     void Reset();
+    bool IsFilled();
     // Finds out where the objects lie; false when it was stopped.
     bool Fill(const ProgressFunction& goesOn = {});
     void ForgetPlaces();
@@ -88,7 +89,7 @@ void MapContent::Content::Reset()
     look.presentations.clear();
     look.withTemporaryLabels.clear();
     look.reach = DrawingReach(database, *look.measure);
-    drawing = {};
+    drawing.Drop();
     widestOwnPen = 0;
 }
 
@@ -104,12 +105,17 @@ void MapContent::Content::ForgetPlaces()
     isProvisional = false;
 }
 
-bool MapContent::Content::Fill(const ProgressFunction& goesOn)
+bool MapContent::Content::IsFilled()
 {
     // An open change may be taken back, and nobody tells of that.
     if (isProvisional && !database.IsInTransaction())
         ForgetPlaces();
-    if (squares.IsFilled())
+    return squares.IsFilled();
+}
+
+bool MapContent::Content::Fill(const ProgressFunction& goesOn)
+{
+    if (IsFilled())
         return true;
     isProvisional = isProvisional || database.IsInTransaction();
     if (!squares.Fill(
@@ -176,16 +182,21 @@ std::vector<OBJHANDLE> MapContent::Content::Affected(const ChangeNotice& notice)
 
 CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
 {
-    if (!squares.IsFilled())
-        ForgetPlaces(); // what is known of them so far is of before the change
-    Fill();
-    whole.reset();
-    CQvRect part;
+    if (objects.empty())
+        return {};
     for (const OBJHANDLE handle : objects) {
-        part.Include(Remove(handle));
         look.presentations.erase(handle);
         look.withTemporaryLabels.erase(handle);
     }
+    if (!IsFilled()) {
+        // What is known so far is of before the change. Found again when the map is asked for, and then in steps.
+        ForgetPlaces();
+        return Everywhere;
+    }
+    whole.reset();
+    CQvRect part;
+    for (const OBJHANDLE handle : objects)
+        part.Include(Remove(handle));
     std::vector<OBJHANDLE> seen;
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = database.GetObjectByHandle(handle);
@@ -320,7 +331,8 @@ OverviewPart MapContent::Content::PackSquare(std::span<const OBJHANDLE> objects)
 std::optional<std::vector<DrawnObject>> MapContent::Content::Query(const CQvRect& window,
                                                                    const ProgressFunction& goesOn)
 {
-    Fill();
+    if (!Fill(goesOn))
+        return {};
     lists.Trim();
     const std::vector<std::uint32_t> near = squares.Near(window);
     if (!lists.Open(near, goesOn))
@@ -367,7 +379,9 @@ MapContent::MapContent(const CGDatabase& database, std::shared_ptr<const TextMea
 
 MapContent::~MapContent()
 {
-    content_->ForgetPlaces(); // beside the window
+    // Beside the window.
+    content_->ForgetPlaces();
+    content_->drawing.Drop();
 }
 
 bool MapContent::MakeReady() const
@@ -497,7 +511,8 @@ std::optional<std::vector<DrawnObject>> MapContent::QueryStep(const CQvRect& win
 std::optional<Overview> MapContent::QueryOverview(const CQvRect& window, std::size_t mostNew) const
 {
     Content& content = *content_;
-    content.Fill();
+    if (!content.Fill(ForOneStep()))
+        return {};
     const std::vector<std::uint32_t> squares = content.squares.Near(window);
     std::vector<std::uint32_t> missing;
     std::size_t count = 0;

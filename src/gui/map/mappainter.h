@@ -19,10 +19,10 @@ namespace qv {
 // What lies in one part of the map.
 struct MapPicture
 {
-    std::vector<DrawnObject> objects;                        // by rising key
-    std::vector<std::shared_ptr<const DisplayList>> drawing; // the job's own, the lowest first
-    std::vector<std::shared_ptr<const MapRaster>> rasters;   // the first lies lowest
-    Overview overview;                                       // in place of the objects
+    std::vector<DrawnObject> objects;                      // by rising key
+    DrawnElements drawing;                                 // the job's own, the lowest first
+    std::vector<std::shared_ptr<const MapRaster>> rasters; // the first lies lowest
+    Overview overview;                                     // in place of the objects
 };
 
 // Nobody can read labels of this height, in metres, or tell symbols.

@@ -24,7 +24,7 @@ public:
     virtual std::optional<Overview> QueryOverviewStep(const CQvRect&) const { return Overview(); }
     virtual std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const = 0;
     // What of the job's own drawing lies in the window, the lowest first.
-    virtual std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const = 0;
+    virtual DrawnElements QueryDrawing(const CQvRect& window) const = 0;
     virtual double GetWidestPen() const = 0; // millimetres of paper
     virtual CQvRect GetWholeExtent() const = 0;
     virtual void SetOptions(const MapOptions& options) = 0;
@@ -51,10 +51,7 @@ public:
         return content_.QueryOverview(window, mostNew);
     }
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
-    std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect& window) const override
-    {
-        return content_.GetDrawing().Query(window);
-    }
+    DrawnElements QueryDrawing(const CQvRect& window) const override { return content_.GetDrawing().Query(window); }
     double GetWidestPen() const override { return content_.GetWidestPen(); }
     CQvRect GetWholeExtent() const override
     {

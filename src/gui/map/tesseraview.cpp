@@ -75,6 +75,9 @@ std::optional<qv::MapPicture> CTesseraView::GetPicture(const CQvRect& part, cons
 {
     std::optional<qv::MapPicture> picture;
     if (source_) {
+        while (!source_->MakeReady())
+            if (!goesOn())
+                return {};
         const CQvRect reach = qv::WithReach(part, style, scale, source_->GetWidestPen());
         while (!(picture = qv::QueryPictureStep(*source_, reach, isOverview)))
             if (!goesOn())
@@ -190,6 +193,8 @@ CQvRect CTesseraView::GetPickRect(const CQvPoint2& place) const
 
 CQvRect CTesseraView::GetWholeExtent() const
 {
+    if (source_ && !qv::MakeReadyWithPatience(*source_))
+        return {};
     CQvRect whole = source_ ? source_->GetWholeExtent() : CQvRect();
     for (const auto& raster : rasters_)
         whole.Include(raster->GetExtent());
@@ -267,8 +272,7 @@ void CTesseraView::ZoomOut()
 
 void CTesseraView::ZoomAll()
 {
-    // A drawing that was just imported is not ready to draw yet.
-    if ((source_ && !qv::MakeReadyWithPatience(*source_)) || GetWholeExtent().IsEmpty())
+    if (GetWholeExtent().IsEmpty())
         return;
     BeginNavigation();
     FitWhole();

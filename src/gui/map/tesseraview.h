@@ -52,6 +52,9 @@ public:
     QPoint MapToScreen(const CQvPoint2& point) const { return frame_.ToPixel(point); }
     CQvPoint2 ScreenToMap(QPointF point) const { return frame_.ToMap(point); }
     CQvRect GetWindow() const { return frame_.Window(); }
+    // Of objects, drawing and rasters. A drawing that was just imported is made ready first, with the window alive;
+    // nothing once the user pressed Esc.
+    CQvRect GetWholeExtent() const;
     // The square around a place in which a click finds things.
     CQvRect GetPickRect(const CQvPoint2& place) const;
 
@@ -115,7 +118,6 @@ private:
     void BeginNavigation();
     void FitWhole();
     void ViewMoved();
-    CQvRect GetWholeExtent() const;
     qv::PixelWindow Pixels() const;
 
     void ModesChanged();

@@ -10,6 +10,7 @@
 #include <bit>
 #include <chrono>
 #include <cmath>
+#include <optional>
 
 namespace qv {
 
@@ -110,9 +111,14 @@ void TileStore::Invalidate(const CQvRect& part)
 
 void TileStore::MarkChanged(const CQvRect& part)
 {
+    std::optional<bool> isReady; // else nobody knows how far pens reach
+    const auto mayReach = [&](const Key& key) {
+        if (!isReady)
+            isReady = !source_ || source_->MakeReady();
+        return !*isReady || Reach(key).Overlaps(part);
+    };
     for (auto& [key, tile] : tiles_)
-        // Asking how far pens reach takes time after a change of everything.
-        if (PlaceOf(key).Overlaps(part) || Reach(key).Overlaps(part))
+        if (PlaceOf(key).Overlaps(part) || mayReach(key))
             ++tile.wanted;
 }
 

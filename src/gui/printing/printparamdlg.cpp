@@ -91,7 +91,7 @@ CPrintParamDlg::CPrintParamDlg(qv::Workplace& place)
       view_(&place.View())
 {
     // Another job may lie elsewhere.
-    if (choice.window.IsEmpty() || !choice.window.Overlaps(place.View().GetSource()->GetWholeExtent()))
+    if (choice.window.IsEmpty() || !choice.window.Overlaps(place.View().GetWholeExtent()))
         choice.window = place.View().GetWindow();
     MakeControls();
     LayOut();
@@ -225,7 +225,7 @@ CQvRect CPrintParamDlg::Area() const
         return choice.window;
     if (screen_->isChecked())
         return Place().View().GetWindow();
-    CQvRect whole = Place().View().GetSource()->GetWholeExtent();
+    CQvRect whole = Place().View().GetWholeExtent();
     constexpr double margin = 2;
     if (!whole.IsEmpty())
         whole = {whole.minX - margin, whole.minY - margin, whole.maxX + margin, whole.maxY + margin};

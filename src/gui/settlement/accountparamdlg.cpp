@@ -7,6 +7,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -103,7 +104,8 @@ CQvError CAccountParamDlg::Apply()
     if (codes.codes.empty())
         return {};
     hide();
-    const qv::SettlementInput input = GatherSettlement(Database(), parcels_, codes.codes, unit_);
+    const qv::SettlementInput input =
+        qv::Beside([&] { return GatherSettlement(Database(), parcels_, codes.codes, unit_); });
     if (input.withoutKey > 0 &&
         !QvAskYesNo(
             u"Obiekty, których opisu nie można utworzyć: %1\n%2\n\nCzy rozliczyć je bez opisu?"_s.arg(input.withoutKey)

@@ -4,6 +4,7 @@
 #include "core/presentation/maptexts.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -45,19 +46,21 @@ const PrimitiveLayer* FindLayer(const JobDrawing& drawing, std::string_view name
     return found == layers.end() ? nullptr : found->get();
 }
 
-void Changed(CTesseraDoc& document, const std::vector<JobDrawing::Element>& elements)
-{
-    const PrimitiveLayer* marks = FindLayer(document.Database().Drawing(), qv::MarkLayer);
-    if (!marks || std::ranges::any_of(elements, [&](const auto& one) { return LayerOf(one) != marks; }))
-        document.SetDocModified();
-    emit document.drawingChanged(elements);
-}
+// Frames of all sheets of a county, or marks on all its parcels, take their time. Nobody looks where each of them lies:
+// drawing the map anew is quicker.
+constexpr std::size_t manyElements = 10'000;
 
-// Frames of all sheets of a county, or marks on all its parcels, take their time.
 std::optional<qv::Busy> BusyWith(std::size_t elements)
 {
-    constexpr std::size_t manyElements = 10'000;
     return elements > manyElements ? std::optional<qv::Busy>(std::in_place) : std::nullopt;
+}
+
+// Without elements: many changed.
+void Changed(CTesseraDoc& document, bool areMarks, const std::vector<JobDrawing::Element>& elements)
+{
+    if (!areMarks)
+        document.SetDocModified();
+    emit document.drawingChanged(elements);
 }
 
 void RemoveEdgeLengths(CTesseraDoc& document)
@@ -92,41 +95,55 @@ PRIMHANDLE qv::AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDr
 std::vector<PRIMHANDLE> qv::AddToDrawing(CTesseraDoc& document, std::string_view layer,
                                          std::vector<JobDrawing::Element> elements)
 {
-    std::erase_if(elements,
-                  [](const auto& one) { return !std::visit([](const auto& any) { return CanBeSeen(any); }, one); });
-    if (elements.empty())
+    const auto canBeSeen = [](const JobDrawing::Element& element) {
+        return std::visit([](const auto& any) { return CanBeSeen(any); }, element);
+    };
+    if (std::ranges::none_of(elements, canBeSeen))
         return {};
     JobDrawing& drawing = document.Database().Drawing();
     const PrimitiveLayer* found = drawing.FindOrAddLayer(layer);
     std::vector<PRIMHANDLE> added;
+    std::vector<JobDrawing::Element> changed;
     std::optional<Busy> busy = BusyWith(elements.size());
     for (JobDrawing::Element& element : elements) {
         if (busy)
             (void)busy->KeepGoing(); // half a drawing is of no use
+        if (!canBeSeen(element))
+            continue;
         if (auto* text = std::get_if<CPrimText>(&element); text && text->text.size() > qv::LongestMapText)
             text->text.resize(qv::LongestMapText);
         std::visit([&](CPrimElement& any) { any.layer = found; }, element);
-        added.push_back(drawing.Add(element));
+        if (!busy)
+            changed.push_back(element);
+        added.push_back(drawing.Add(std::move(element)));
     }
-    Changed(document, elements);
+    if (busy)
+        FreeAside(std::move(elements));
+    Changed(document, EqualNoCase(layer, MarkLayer), changed);
     return added;
 }
 
 void qv::RemoveFromDrawing(CTesseraDoc& document, std::span<const PRIMHANDLE> elements)
 {
     JobDrawing& drawing = document.Database().Drawing();
+    const PrimitiveLayer* marks = FindLayer(drawing, MarkLayer);
     std::vector<JobDrawing::Element> removed;
+    bool isAny = false, areMarks = true;
     std::optional<Busy> busy = BusyWith(elements.size());
     for (const PRIMHANDLE handle : elements) {
         if (busy)
             (void)busy->KeepGoing();
-        if (const JobDrawing::Element* element = drawing.Find(handle)) {
+        const JobDrawing::Element* element = drawing.Find(handle);
+        if (!element)
+            continue;
+        isAny = true;
+        areMarks = areMarks && LayerOf(*element) == marks;
+        if (!busy)
             removed.push_back(*element);
-            drawing.Remove(handle);
-        }
+        drawing.Remove(handle);
     }
-    if (!removed.empty())
-        Changed(document, removed);
+    if (isAny)
+        Changed(document, areMarks, removed);
 }
 
 void qv::RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer)
@@ -136,7 +153,13 @@ void qv::RemoveLayerFromDrawing(CTesseraDoc& document, std::string_view layer)
     if (!found)
         return;
     std::vector<PRIMHANDLE> elements = drawing.Elements();
-    std::erase_if(elements, [&](PRIMHANDLE handle) { return LayerOf(*drawing.Find(handle)) != found; });
+    std::optional<Busy> busy = BusyWith(elements.size());
+    std::erase_if(elements, [&](PRIMHANDLE handle) {
+        if (busy)
+            (void)busy->KeepGoing();
+        const JobDrawing::Element* element = drawing.Find(handle);
+        return !element || LayerOf(*element) != found;
+    });
     RemoveFromDrawing(document, elements);
 }
 

@@ -23,8 +23,7 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
     connect(&document, &CTesseraDoc::drawingChanged, this, [this](const std::vector<JobDrawing::Element>& elements) {
-        constexpr std::size_t manyElements = 10'000; // drawing the map anew is quicker than looking where they lie
-        const CQvRect changed = elements.size() > manyElements
+        const CQvRect changed = elements.empty()
                                     ? qv::MapContent::Everywhere
                                     : qv::ExtentOfElements(document_.Database(), elements, *view_.GetTextMeasure());
         if (!changed.IsEmpty())

@@ -117,7 +117,7 @@ signals:
     void aboutToSave();       // whoever shows the job may store the view with it
     void jobReplaced();
     void objectsChanged(const ChangeNotice& notice);
-    // These elements of the job's drawing came, went or look different.
+    // These elements of the job's drawing came, went or look different; none: so many that they lie everywhere.
     void drawingChanged(const std::vector<JobDrawing::Element>& elements);
     void presentationChanged(); // another scale, code set or visibility: everything looks different
     void codesLookDifferent(const std::vector<const CODESTC*>& codes);

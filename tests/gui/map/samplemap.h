@@ -70,7 +70,7 @@ public:
                                         [&](const DrawnObject& one) { return one.key.object == object; });
         return found == objects.end() ? nullptr : found->list;
     }
-    std::vector<std::shared_ptr<const DisplayList>> QueryDrawing(const CQvRect&) const override { return {}; }
+    DrawnElements QueryDrawing(const CQvRect&) const override { return {}; }
     double GetWidestPen() const override { return widestPen; }
     CQvRect GetWholeExtent() const override
     {
