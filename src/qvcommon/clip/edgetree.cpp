@@ -39,7 +39,7 @@ EdgeTree::EdgeTree(const Rings& rings, double reach) : reach_(reach), boxes_(rin
     boxes_.reserve(rings.size() / 2 + Fan);
     AddRuns(rings);
     runCount_ = boxes_.size();
-    if (runCount_ > Fan)
+    if (AreRunsScattered())
         SortRuns();
     for (std::size_t start = 0; boxes_.size() - start > 1; ++height_) {
         const auto end = static_cast<std::int32_t>(boxes_.size());
@@ -71,6 +71,24 @@ void EdgeTree::AddRuns(const Rings& rings)
         first = rings[run.last].isClosing ? run.last + 1 : run.last;
         boxes_.push_back(run);
     }
+}
+
+// A ring leads from run to run, and mostly one contour to the next, so runs near each other already come into one box.
+// Contours in no order make boxes that are larger, all taken together, than if each had its own part of the ground.
+bool EdgeTree::AreRunsScattered() const
+{
+    const auto sizeOf = [](const CQvRect& extent) { return extent.maxX - extent.minX + extent.maxY - extent.minY; };
+    CQvRect whole;
+    double sum = 0;
+    int count = 0;
+    for (std::size_t first = 0; first < boxes_.size(); first += Fan, ++count) {
+        CQvRect box;
+        for (std::size_t i = first; i < std::min(first + Fan, boxes_.size()); ++i)
+            Include(box, boxes_[i].extent);
+        Include(whole, box);
+        sum += sizeOf(box);
+    }
+    return sum > 2 * sizeOf(whole) * std::sqrt(count);
 }
 
 // So that runs near each other come into one box.

@@ -43,8 +43,8 @@ public:
             rings, [&](const CQvRect& extent) { return extent.Contains(point); }, visit);
     }
 
-    // Calls visit(i) for every edge whose extent is wanted, from north-east to south-west, roughly. An extent that
-    // holds a wanted one must be wanted, too.
+    // Calls visit(i) for every edge whose extent is wanted, in any order. An extent that holds a wanted one must be
+    // wanted, too.
     template <typename IsWanted, typename Visit>
     void VisitIn(const Rings& rings, IsWanted isWanted, Visit visit) const
     {
@@ -77,6 +77,7 @@ private:
         return ExtentOf(rings[edge].point, rings[edge + 1].point);
     }
     void AddRuns(const Rings& rings);
+    bool AreRunsScattered() const;
     void SortRuns();
 
     template <typename Visit>

@@ -154,8 +154,13 @@ private:
         const double startOfB = Turn(alongA, between);
         const double oneLine = oneLineProduct + coordinateNoise * (lengthA + lengthB);
         if (std::abs(turn) < oneLine && std::min(lengthA, lengthB) > shortestEdge &&
-            (std::abs(startOfB) < oneLine || std::abs(Turn(between, alongB)) < oneLine))
+            (std::abs(startOfB) < oneLine || std::abs(Turn(between, alongB)) < oneLine)) {
+            if (RunApartFromCommonEnd(a, b)) {
+                MarkCommonEnds(a, b);
+                return;
+            }
             MakeOneLine(a, b);
+        }
         const double startOfA = Turn(between, alongB);
         const int startA = ClearSide(startOfA, lengthB);
         const int endA = ClearSide(startOfA - turn, lengthB);
@@ -169,6 +174,15 @@ private:
             Cross(a, b);
         else if (!areNeighbours || clearEnds != 2)
             Touch(a, b, clearEnds);
+    }
+
+    // One goes on where the other ends, as along a boundary on which areas touch each other in corners.
+    bool RunApartFromCommonEnd(std::int32_t a, std::int32_t b) const
+    {
+        const CQvPoint2 alongA = Difference(To(a), From(a));
+        const CQvPoint2 alongB = Difference(To(b), From(b));
+        return ((From(a) == From(b) || To(a) == To(b)) && RunApart(alongA, alongB)) ||
+               ((From(a) == To(b) || To(a) == From(b)) && RunApart({-alongA.x, -alongA.y}, alongB));
     }
 
     // Edges side by side, too far apart to be led through each other's ends by rounding.
