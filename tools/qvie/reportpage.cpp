@@ -1,15 +1,16 @@
 #include "reportpage.h"
 
+#include "paperpages.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/progress/workwindow.h"
+#include "reportcontent.h"
 #include "tableborders.h"
 #include "tablerows.h"
 
-#include <QAbstractTextDocumentLayout>
 #include <QCoreApplication>
 #include <QImageReader>
 #include <QMimeData>
@@ -17,7 +18,6 @@
 #include <QPrinter>
 #include <QRegularExpression>
 #include <QTextBlock>
-#include <QTextDocumentFragment>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -80,26 +80,6 @@ QString WithBreaksInColumns(QString page)
     return page;
 }
 
-// Wide pictures would push the text out of sight.
-void FitPictures(QTextDocument& document, qreal width)
-{
-    QTextCursor cursor(&document);
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
-        for (auto part = block.begin(); !part.atEnd(); ++part) {
-            QTextImageFormat picture = part.fragment().charFormat().toImageFormat();
-            if (!picture.isValid())
-                continue;
-            const QVariant loaded = document.resource(QTextDocument::ImageResource, picture.name());
-            const qreal wanted = std::min<qreal>(width, loaded.value<QImage>().width());
-            if (wanted <= 0 || picture.width() == wanted)
-                continue;
-            picture.setWidth(wanted);
-            cursor.setPosition(part.fragment().position());
-            cursor.setPosition(part.fragment().position() + part.fragment().length(), QTextCursor::KeepAnchor);
-            cursor.setCharFormat(picture);
-        }
-}
-
 // As much as a screen or two show, so that whoever opens a long list sees it at once.
 QString BeginningOf(const QString& page)
 {
@@ -109,17 +89,6 @@ QString BeginningOf(const QString& page)
     for (int row = 0; row < rows && end >= 0; ++row)
         end = page.indexOf(endOfRow, end + 1);
     return end < 0 ? page : page.first(end + endOfRow.size()) + u"</table></body></html>"_s;
-}
-
-// Laid out once, by the measures that `to` has already.
-void CopyContent(const QTextDocument& from, QTextDocument& to)
-{
-    to.setMetaInformation(QTextDocument::DocumentTitle, from.metaInformation(QTextDocument::DocumentTitle));
-    QTextCursor whole(&to);
-    whole.beginEditBlock();
-    whole.select(QTextCursor::Document);
-    whole.insertFragment(QTextDocumentFragment(&from));
-    whole.endEditBlock();
 }
 
 constexpr QChar PlaceOfTable(0xE000); // no report has this sign
@@ -263,61 +232,16 @@ CQvError ReportPage::Print(QPrinter& printer) const
         return qv::PrinterNotReady();
     qv::WorkWindow work(u"Drukowanie raportu"_s, window());
     work.BeginStep(u"Układanie stron..."_s);
-    QSizeF paper = printer.pageRect(QPrinter::DevicePixel).size();
-    const QFontMetricsF letters(font(), &printer);
-    const QRectF foot(0, paper.height() - letters.height(), paper.width(), letters.height());
-    paper.rheight() -= 2 * letters.height();
-    // The pages ask their parent for the pictures.
-    const auto pages = std::make_unique<QTextDocument>(const_cast<ReportPage*>(this));
-    pages->setUndoRedoEnabled(false);
-    pages->setDefaultFont(document()->defaultFont());
-    pages->setDefaultTextOption(document()->defaultTextOption());
-    pages->setDocumentMargin(0);
-    pages->documentLayout()->setPaintDevice(&printer);
-    TableRows* const rows = table_ ? new TableRows(table_, *pages) : nullptr;
-    qreal head = 0; // of a long table; it stands on every page that the table goes on to
-    const auto enlargePages = [&](qreal factor) {
-        paper *= factor;
-        pages->setPageSize(paper);
-        head = rows ? rows->HeadHeight() : 0;
-        pages->setPageSize({paper.width(), paper.height() - head});
-    };
-    enlargePages(1);
-    CopyContent(*document(), *pages);
-    constexpr qreal dotsOfPictures = 96; // in an inch; the layout enlarges them for the printer
-    FitPictures(*pages, paper.width() * dotsOfPictures / printer.logicalDpiX());
-    const qreal shrink = std::min<qreal>(1, paper.width() / pages->size().width());
-    if (shrink < 1)
-        enlargePages(1 / shrink);
+    const PaperPages pages(*this, table_, printer);
     work.BeginStep(u"Drukowanie stron..."_s);
-    for (int page = 0; page < pages->pageCount(); ++page) {
-        if (!work.Progress(100.0 * page / pages->pageCount())) {
+    for (int page = 0; page < pages.Count(); ++page) {
+        if (!work.Progress(100.0 * page / pages.Count())) {
             qv::StopPrinting(printer);
             return CQvError::Cancelled();
         }
         if (page > 0 && !printer.newPage())
             return qv::PrinterNotReady();
-        const QRectF part({0, page * pages->pageSize().height()}, pages->pageSize());
-        painter.save();
-        painter.scale(shrink, shrink);
-        if (rows && page > 0) {
-            const int first = pages->documentLayout()->hitTest(part.topLeft() + QPointF(1, 1), Qt::FuzzyHit);
-            if (rows->RowAt(pages->findBlock(first)).value_or(-1) >= 0) {
-                rows->DrawHead(painter, {0, 0});
-                painter.translate(0, head);
-            }
-        }
-        painter.translate(0, -part.top());
-        QAbstractTextDocumentLayout::PaintContext context;
-        context.clip = part;
-        context.palette = palette();
-        painter.setClipRect(part);
-        pages->documentLayout()->draw(&painter, context);
-        painter.restore();
-        if (pages->pageCount() > 1) {
-            painter.setFont(font());
-            painter.drawText(foot, Qt::AlignRight, u"Strona %1 z %2"_s.arg(page + 1).arg(pages->pageCount()));
-        }
+        pages.Draw(painter, page);
     }
     return {};
 }

@@ -115,10 +115,19 @@ CQvError CQvDxfExportMngr::WriteDxf()
     frame.Pairs(qv::dxfframe::HeaderEnd);
     file.Write(frame.GetText());
     NumberedText(file, lastFixedHandle).Write(definitions.GetText());
-    frame.Clear();
+    if (const CQvError error = WriteEntities(file, firstOfEntities); error.IsError())
+        return error;
+    if (const CQvError error = file.Commit(); error.IsError())
+        return CQvError(CommonText(6014), error.GetMessage() + "\n" + error.GetExplanation()).SetErrFileAndLine();
+    return {};
+}
+
+CQvError CQvDxfExportMngr::WriteEntities(qv::SafeFile& file, std::uint64_t lastHandle)
+{
+    qv::DxfOutput frame;
     frame.Pairs(qv::dxfframe::EntitiesStart);
     file.Write(frame.GetText());
-    NumberedText entities(file, firstOfEntities);
+    NumberedText entities(file, lastHandle);
     CQvError error;
     const auto finish = [&] {
         error = entities_.Read([&](std::string_view text) { entities.Write(text); });
@@ -136,11 +145,7 @@ CQvError CQvDxfExportMngr::WriteDxf()
     });
     if (error.IsError())
         return error.SetErrFileAndLine();
-    if (!isWanted)
-        return CQvError::Cancelled();
-    if (error = file.Commit(); error.IsError())
-        return CQvError(CommonText(6014), error.GetMessage() + "\n" + error.GetExplanation()).SetErrFileAndLine();
-    return {};
+    return isWanted ? CQvError() : CQvError::Cancelled();
 }
 
 CQvError CQvDxfExportMngr::CreateEntities()

@@ -8,10 +8,15 @@
 #include "qvcommon/dxf/dxfspool.h"
 #include "qvcommon/geometry/qvrect.h"
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
+
+namespace qv {
+class SafeFile;
+}
 
 class CQvDxfExportMngr
 {
@@ -50,6 +55,8 @@ protected:
 
 private:
     CQvError CreateEntities();
+    // And all that stands behind them.
+    CQvError WriteEntities(qv::SafeFile& file, std::uint64_t lastHandle);
     void Prepare(std::monostate&) {}
     void Prepare(CQvDxfPolylineEntity& line);
     void Prepare(CQvDxfTextEntity& text);
