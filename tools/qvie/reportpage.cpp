@@ -3,8 +3,6 @@
 #include "paperpages.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
-#include "qvcommon/text/polish.h"
-#include "qvcommon/text/qttext.h"
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/progress/workwindow.h"
 #include "reportcontent.h"
@@ -16,7 +14,6 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QPrinter>
-#include <QRegularExpression>
 #include <QTextBlock>
 #include <QWheelEvent>
 
@@ -30,65 +27,10 @@ namespace {
 
 constexpr qreal widthOfPaper = 6.9; // inches of A4 between its margins
 
-// Pages of the program are in its code page; others tell theirs at the beginning, and most are UTF-8 today.
-QString Decoded(std::string_view page)
-{
-    constexpr std::size_t headLength = 1024;
-    const bool isOurs = qv::FindNoCase(page.substr(0, headLength), "charset=windows-1250") != std::string_view::npos;
-    return isOurs ? ToQt(page) : QString::fromUtf8(page.data(), qsizetype(page.size()));
-}
-
 bool LiesBelow(const fs::path& file, const fs::path& folder)
 {
     const fs::path relative = file.lexically_relative(folder);
     return !relative.empty() && *relative.begin() != "..";
-}
-
-// What the text document would show in another way than browsers do: an empty line more above a table and one less
-// below it, no line at the end of a table whose rows have none between them, and on paper the text of a cell over
-// several rows across the head of the next page.
-QString AsInBrowsers(QString page)
-{
-    static const QRegularExpression above(u"<br>\\s*(?=<table)"_s), below(u"</table>\\s*<br>"_s),
-        highCell(u"(<td[^>]*) valign='middle'([^>]* rowspan=)"_s);
-    for (qsizetype end = 0; (end = page.indexOf("</table>"_L1, end)) >= 0; end += 8) {
-        const qsizetype lastRow = page.lastIndexOf("<tr"_L1, end);
-        if (lastRow < 0)
-            continue;
-        const QString row = page.sliced(lastRow, end - lastRow).remove("border-bottom:none;"_L1);
-        page.replace(lastRow, end - lastRow, row);
-        end = lastRow + row.size();
-    }
-    page.replace(highCell, u"\\1 valign='top'\\2"_s);
-    return page.replace(below, u"</table>\n<br><br>"_s).replace(above, u"\n"_s);
-}
-
-// Comparisons line their texts up with blanks that hold a line together, so one long value pushes the second column out
-// of sight. Behind the last gap of a line its words may part.
-QString WithBreaksInColumns(QString page)
-{
-    constexpr QLatin1StringView cell("<td width=50%"), blank("&nbsp;"), gap("&nbsp;&nbsp;");
-    for (qsizetype start = page.indexOf(cell); start >= 0; start = page.indexOf(cell, start + 1)) {
-        const qsizetype text = page.indexOf(u'>', start) + 1, end = page.indexOf("</td>"_L1, text);
-        if (text == 0 || end < 0)
-            break;
-        QString line = page.sliced(text, end - text);
-        const qsizetype lastGap = line.lastIndexOf(gap);
-        const qsizetype words = lastGap >= 0 ? lastGap + gap.size() : line.startsWith(blank) ? blank.size() : 0;
-        page.replace(text, end - text, line.first(words) + line.sliced(words).replace(blank, " "_L1));
-    }
-    return page;
-}
-
-// As much as a screen or two show, so that whoever opens a long list sees it at once.
-QString BeginningOf(const QString& page)
-{
-    constexpr int rows = 200;
-    constexpr QLatin1StringView endOfRow("</tr>");
-    qsizetype end = 0;
-    for (int row = 0; row < rows && end >= 0; ++row)
-        end = page.indexOf(endOfRow, end + 1);
-    return end < 0 ? page : page.first(end + endOfRow.size()) + u"</table></body></html>"_s;
 }
 
 constexpr QChar PlaceOfTable(0xE000); // no report has this sign
@@ -123,7 +65,7 @@ CQvError ReportPage::Load(const fs::path& file)
         return error.SetErrFileAndLine();
     std::error_code ignored;
     folder_ = fs::canonical(file, ignored).parent_path();
-    const QString text = AsInBrowsers(Decoded(page));
+    const QString text = AsInBrowsers(DecodedReport(page));
     table_ = nullptr;
     if (auto table = LongTable::TakeFrom(text)) {
         table_ = std::make_shared<const LongTable>(std::move(*table));
@@ -144,7 +86,7 @@ bool ReportPage::IsQuick(const fs::path& file)
     std::string page;
     if (qv::ReadWholeFile(file, page).IsError())
         return false;
-    const auto table = LongTable::TakeFrom(AsInBrowsers(Decoded(page)));
+    const auto table = LongTable::TakeFrom(AsInBrowsers(DecodedReport(page)));
     return table && table->before.size() + table->after.size() < shortPage;
 }
 
