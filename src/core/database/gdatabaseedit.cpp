@@ -217,7 +217,10 @@ bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJ
 {
     MapObject point = *store.Find(now);
     const MapObject& former = *store.Find(before);
-    if (!former.IsLive() || !IsMoved(point.position, former.position))
+    // One that was moved from there first may be out of use: then this one took its place.
+    const MapObject* last = store.Find(store.LiveVersionOf(before));
+    const bool isFree = former.IsLive() || (last && last->handle != now && !store.IsPointUsed(last->handle.Index()));
+    if (!isFree || !IsMoved(point.position, former.position))
         return false;
     if (const MapObject* known = store.Find(point.original)) {
         if (IsMoved(known->position, former.position))
@@ -236,6 +239,12 @@ bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJ
     const bool isStillUsed = std::ranges::any_of(store.UsersOfPoint(before.Index()), isLive);
     if (!std::ranges::all_of(users, mayBeMoved) || (isStillUsed && std::ranges::count_if(users, stoodThere) < 2))
         return false;
+    if (last && last->original == before) {
+        MapObject unused = *last;
+        unused.original = {};
+        unused.flags |= ObjectFlag::Erased;
+        store.Replace(std::move(unused));
+    }
     MapObject place = former;
     place.flags |= ObjectFlag::Original;
     if (isStillUsed) {
@@ -253,9 +262,10 @@ bool CGDatabase::Content::LinkMovedVertex(OBJHANDLE original, OBJHANDLE now, OBJ
 void CGDatabase::Content::ForgetFormerPlaces(const MapObject& object)
 {
     for (const VERTSTC& vertex : object.Parts().Vertices()) {
-        MapObject point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
-        if (!point.IsVertexPoint() || !point.original || store.IsPointUsed(point.original.Index()))
+        const MapObject& moved = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
+        if (!moved.IsVertexPoint() || !moved.original || store.IsPointUsed(moved.original.Index()))
             continue;
+        MapObject point = moved;
         const OBJHANDLE original = std::exchange(point.original, {});
         point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
         store.Replace(std::move(point));
@@ -503,16 +513,14 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
 // The centre hears of the new place from the point itself. Without that it must hear it from the lines on it.
 void CGDatabase::Content::MarkMovedUsers(const MapObject& point)
 {
-    if (point.original) {
-        const bool tracked = std::exchange(tracksChanges, true);
+    const bool tracked = std::exchange(tracksChanges, true);
+    if (point.original)
         KeepOriginalsInPlace(point);
-        tracksChanges = tracked;
-    }
-    const bool isExported = point.flags.Has(ObjectFlag::ChangedExported) && !point.flags.Has(ObjectFlag::Changed);
     for (const OBJHANDLE user : store.UsersOfPoint(point.handle.Index()))
         if (const MapObject& line = *store.Find(user);
-            line.IsLive() && line.original && !line.flags.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported))
-            AddFlags(user, isExported ? ObjectFlag::ChangedExported : ObjectFlag::Changed);
+            line.IsLive() && line.original && !line.flags.Has(ObjectFlag::Changed))
+            AddFlags(user, ChangeMark());
+    tracksChanges = tracked;
 }
 
 void CGDatabase::ReleasePoint(OBJHANDLE point)
@@ -526,6 +534,7 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
     const MapObject* before = content.store.Find(object->original);
     if (before ? IsMoved(before->position, object->position) : object->flags.Has(ObjectFlag::Accepted))
         content.MarkMovedUsers(*object);
+    const std::vector<OBJHANDLE> lines = FindObjectsOnPoint(point);
     for (const OBJHANDLE version : {point, object->original}) {
         const std::vector<OBJHANDLE> users =
             version ? content.store.UsersOfPoint(version.Index()) : std::vector<OBJHANDLE>();
@@ -535,6 +544,7 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
         for (const OBJHANDLE user : users)
             content.ReplaceVertex(user, version.Index(), plain.Index());
     }
+    LinkMovedVertices(lines); // they still go back together
     operation.Commit();
 }
 

@@ -501,14 +501,13 @@ void qv::ImportSession::StoreOriginals()
         else
             lines.push_back(&original);
     }
-    std::vector<OBJHANDLE> withOriginals;
     for (ImportedObject* line : lines) {
         const std::string identifier(line->object.ValueOf("_identifier"));
         store(*line);
         if (const MapObject* live = database_.FindByIdentifier(identifier))
-            withOriginals.push_back(live->handle);
+            withOriginals_.push_back(live->handle);
     }
-    database_.LinkMovedVertices(withOriginals);
+    database_.LinkMovedVertices(withOriginals_);
 }
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const

@@ -188,6 +188,8 @@ private:
     std::vector<ImportedObject> older_;       // of colleagues, where the job has a newer version
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
+    // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.
+    std::vector<OBJHANDLE> withOriginals_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored
     std::optional<bool> makesPoints_;   // the user's answer
     std::vector<OBJHANDLE> changed_, received_, chosenAgain_;

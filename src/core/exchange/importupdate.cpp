@@ -142,6 +142,7 @@ CQvError qv::ImportSession::StoreOfColleague(const MapObject& stored, ImportedOb
         return StoppedByUser();
     imported.object = WithOwnDrawing(merge.Build(), received, original ? *original : MapObject(), current);
     imported.object.flags = received.flags;
+    withOriginals_.push_back(current.handle);
     return StoreOver(stored, imported);
 }
 

@@ -613,6 +613,24 @@ TEST_F(NeighboursInUpdate, GoBackTogetherToWhereTheCentreMovedTheirCorner)
     EXPECT_EQ(database.CountChangedObjects(), 0U);
 }
 
+// Both surveyors moved the corner, and the colleague's package has the later place.
+TEST_F(NeighboursInUpdate, GoBackTogetherFromTheCornerOfAColleague)
+{
+    const OBJHANDLE theirs = AddParcels(centre, "1", 5700700); // here it is the colleague's job
+    ASSERT_FALSE(centre.MovePoint(theirs, {5700702, 6500010}).IsError());
+    for (const char* name : {"PL.1", "PL.2"}) {
+        MapObject later = *centre.FindByIdentifier(name);
+        Set(later, "_modification_date", "2100-01-01");
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(later), ChangeDate::AsGiven).IsError());
+    }
+    ASSERT_FALSE(qv::SaveJobFile(centre, folder / "package.pqv", {}, host).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "package.pqv", user).IsError()) << user.told;
+    EXPECT_EQ(CornerOf("PL.1"), 5700702);
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.1")->handle}}).IsError());
+    EXPECT_EQ(CornerOf("PL.1"), 5700700);
+    EXPECT_EQ(CornerOf("PL.2"), 5700700);
+}
+
 // The centre keeps whole centimetres. Its rounding is no change that could win over the surveyor's.
 TEST_F(NeighboursInUpdate, KeepTheirNewShapeWhereTheCentreOnlyRoundedTheLastOne)
 {
