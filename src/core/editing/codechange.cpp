@@ -159,6 +159,9 @@ std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHA
         for (const ATTRVALSTC& value : stored->Parts().attributes)
             if (!IsKeptByProgram(*value.field) && !value.value.IsEmpty() && !Survives(database, *stored, object, value))
                 count(value.field->label);
+        if (stored->code->flags.Has(CodeFlag::Directional) && !newCode.flags.Has(CodeFlag::Directional) &&
+            !stored->Parts().visible.empty() && !stored->Parts().primary.empty())
+            count("polilinia kierunkowa");
         if (stored->Parts().relations.empty())
             continue;
         const std::vector<OBJRELSTC> kept = PurgeDisallowedLinks(database, object).Parts().relations;

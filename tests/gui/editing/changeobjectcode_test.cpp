@@ -1,4 +1,5 @@
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "gui/editing/lists/changeobjectcode.h"
 #include "gui/editing/lists/refusals.h"
 #include "gui/register/gselectcode.h"
@@ -76,6 +77,30 @@ TEST_F(CodeChange, TellsWhatMayNotBeChanged)
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("\n1 – ")));
     EXPECT_THAT(ChangeObjectsCode(document, {ofCentre}).value, IsEmpty()); // asks for no code
     EXPECT_EQ(boxes.texts.size(), 2U);
+}
+
+TEST_F(CodeChange, AsksBeforeTwoObjectsShareANumber)
+{
+    const auto add = [this](const char* code, double north) {
+        const OBJHANDLE added = Add(code, {5701000 + north, 6498000});
+        MapObject numbered = *document.Database().GetLiveObject(added);
+        SetAttrValue(document.Database(), numbered, "_number", "501");
+        EXPECT_FALSE(document.Database().CommitObjectChange(numbered).IsError());
+        return added;
+    };
+    const OBJHANDLE there = add("GEPPGO", 0), other = add("GEPPGD", 10);
+    QTimer answering;
+    int asked = 0;
+    QObject::connect(&answering, &QTimer::timeout, [&] {
+        if (auto* question = qobject_cast<CGQuestion*>(QApplication::activeModalWidget())) {
+            ++asked;
+            question->done(static_cast<int>(CGQuestion::Answer::Reject));
+        }
+    });
+    answering.start(1);
+    EXPECT_THAT(Change({there, other}, u"GEPPGO"_s), ElementsAre(there));
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(CodeOf(other), "GEPPGD");
 }
 
 TEST_F(CodeChange, CancelAmongRefusalsStopsTheChange)

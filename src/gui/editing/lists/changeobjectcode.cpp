@@ -14,12 +14,14 @@
 #include "qvcontrols/kit/cursors.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code)
+CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code,
+                    const std::function<CQvError(const MapObject& changed)>& accepts)
 {
     if (object.code == &code)
         return {};
@@ -28,6 +30,8 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
         database, object, code, [&](const MapObject& edited) { return qv::FindEditFault(database, edited); });
     if (changed.IsError())
         return changed.error;
+    if (CQvError refused = accepts(changed.value); refused.IsError())
+        return refused;
     CQvError outcome = qv::StoreChanged(database, std::move(changed.value));
     if (!outcome.IsError())
         transaction.Commit();
@@ -102,10 +106,20 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
         AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
     if (!code || !AcceptsLosses(database, editable, *code))
         return std::vector<OBJHANDLE>();
+    qv::NumberQuestion question(database, parent);
+    bool isUsersRefusal = false; // he needs not hear of that
+    const auto accepts = [&](const MapObject& object) {
+        CQvError refused = question.Ask(object);
+        isUsersRefusal = refused.IsError();
+        return refused;
+    };
     std::vector<OBJHANDLE> changed = qv::ChangeWithProgress(
         u"Zmiana kodu obiektów"_s, database, editable,
-        [&](const MapObject& object) { return ChangeCode(database, object, *code); },
-        qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}), parent);
+        [&](const MapObject& object) { return ChangeCode(database, object, *code, accepts); },
+        [&, show = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel})](const CQvError& refusal) {
+            return std::exchange(isUsersRefusal, false) ? !question.IsStopped() : show(refusal);
+        },
+        parent);
     TellLocked(locked, parent);
     return changed;
 }

@@ -1,6 +1,5 @@
 // What the commands of the list do to the selected objects.
 #include "core/attributes/attributes.h"
-#include "core/checks/duplicates.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/objectset.h"
 #include "core/editing/carriedchanges.h"
@@ -12,7 +11,6 @@
 #include "gui/editing/lists/reportdlg.h"
 #include "gui/editing/record/record.h"
 #include "gui/shell/documentdrawing.h"
-#include "gui/shell/gquestion.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/busy.h"
@@ -106,18 +104,9 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
                       .defaultButton = QvButton::No,
                       .parent = this}) != QvButton::Yes)
         return;
-    bool forAll = false, isStopped = false;
-    auto answer = CGQuestion::Answer::Ignore;
+    qv::NumberQuestion question(database, this);
     const auto accepts = [&](const MapObject& changed) {
-        if (!changes.HasNumber())
-            return CQvError();
-        const auto [kinds, twice] = CheckObjectDuplicates(database, changed);
-        if (!kinds.Has(Duplicate::Number))
-            return CQvError();
-        if (!forAll)
-            answer = CGQuestion::Ask(CQvError::Warning(twice.GetMessage()), forAll, this);
-        isStopped = answer == CGQuestion::Answer::Abort;
-        return answer == CGQuestion::Answer::Ignore ? CQvError() : twice;
+        return changes.HasNumber() ? question.Ask(changed) : CQvError();
     };
     qv::ReasonCounts refusals;
     const Objects changed = qv::ChangeWithProgress(
@@ -125,7 +114,7 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
             refusals.Add(refusal.GetMessage());
-            return !isStopped;
+            return !question.IsStopped();
         },
         this);
     ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));

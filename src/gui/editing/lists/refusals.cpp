@@ -1,5 +1,6 @@
 #include "gui/editing/lists/refusals.h"
 
+#include "core/checks/duplicates.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/progress/workwindow.h"
 
@@ -23,6 +24,20 @@ qv::RefusalTold qv::Collect(ReasonCounts& reasons)
         reasons.Add(refusal.GetMessage());
         return true;
     };
+}
+
+qv::NumberQuestion::NumberQuestion(const CGDatabase& database, QWidget* parent) : database_(database), parent_(parent)
+{
+}
+
+CQvError qv::NumberQuestion::Ask(const MapObject& changed)
+{
+    const auto [kinds, twice] = CheckObjectDuplicates(database_, changed);
+    if (!kinds.Has(Duplicate::Number))
+        return {};
+    if (!forAll_)
+        answer_ = CGQuestion::Ask(CQvError::Warning(twice.GetMessage()), forAll_, parent_);
+    return answer_ == CGQuestion::Answer::Ignore ? CQvError() : twice;
 }
 
 std::vector<OBJHANDLE> qv::ChangeWithProgress(const QString& title, CGDatabase& database,
