@@ -6,6 +6,7 @@
 #include "core/network/observations.h"
 #include "qvcommon/base/qverror.h"
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <tuple>
@@ -52,6 +53,9 @@ struct NetworkDecimals
 {
     int lengths = 2; // and coordinates
     int angles = 4;
+
+    // Of mean errors and corrections in metres, which few decimals would show as none.
+    int LengthErrors() const { return std::max(lengths, 4); }
 };
 
 enum class CodeComparison

@@ -43,15 +43,19 @@ public:
             for (const std::string& point : row.points)
                 if (!point.empty())
                     report_.Cell(point, rightCell);
-            for (const double value : {shown(row.observed), row.observedError, shown(row.adjusted), row.adjustedError,
-                                       row.correction, row.correctionError})
-                report_.Cell(value, decimals, rightCell);
+            const int errors = isAngular ? decimals : decimals_.LengthErrors();
+            report_.Cell(shown(row.observed), decimals, rightCell);
+            report_.Cell(row.observedError, errors, rightCell);
+            report_.Cell(shown(row.adjusted), decimals, rightCell);
+            for (const double value : {row.adjustedError, row.correction, row.correctionError})
+                report_.Cell(value, errors, rightCell);
         }
     }
 
     template <typename Point>
     void Points(std::string_view heading, const std::vector<Point>& points,
-                std::initializer_list<std::string_view> titles, std::initializer_list<double Point::*> values)
+                std::initializer_list<std::string_view> titles, std::initializer_list<double Point::*> values,
+                std::initializer_list<double Point::*> errors = {})
     {
         if (points.empty())
             return;
@@ -62,6 +66,8 @@ public:
             report_.Cell(point.number, rightCell);
             for (double Point::*value : values)
                 report_.Cell(point.*value, decimals_.lengths, rightCell);
+            for (double Point::*value : errors)
+                report_.Cell(point.*value, decimals_.LengthErrors(), rightCell);
         }
     }
 
@@ -96,7 +102,8 @@ void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkRe
     writer.Points("\nWSPÓŁRZĘDNE PRZYBLIŻONE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y"},
                   {&RESULT_STC::xApprox, &RESULT_STC::yApprox});
     writer.Points("\nWSPÓŁRZĘDNE WYRÓWNANE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y", "mX", "mY", "mp"},
-                  {&RESULT_STC::xAdjusted, &RESULT_STC::yAdjusted, &RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
+                  {&RESULT_STC::xAdjusted, &RESULT_STC::yAdjusted},
+                  {&RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
     if (!model.Remarks().empty())
         report.PutText("\nUŚREDNIONE OBSERWACJE"_pl);
     for (const std::string& remark : model.Remarks())
@@ -118,7 +125,7 @@ std::string LargestErrorText(const NetworkModel& model)
     if (!worst)
         return isComputed ? "Punktów nic nie kontroluje: obserwacji jest tylko tyle, ile trzeba do ich obliczenia."_pl
                           : std::string();
-    return Format(CoreText(textLargestError), model.GetDecimals().lengths, worst->mp, worst->number);
+    return Format(CoreText(textLargestError), model.GetDecimals().LengthErrors(), worst->mp, worst->number);
 }
 
 } // namespace qv

@@ -5,6 +5,7 @@
 #include "core/database/objecttypes.h"
 #include "qvcommon/base/qvpoint.h"
 
+#include <algorithm>
 #include <span>
 #include <string>
 #include <string_view>
@@ -33,6 +34,12 @@ struct TiePointFile
     std::vector<TiePoint> points;
     std::vector<std::size_t> unreadable; // numbers of the lines that hold values but no whole point
 };
+
+// Of deviations and mean errors, which the few decimals of coordinates would show as none.
+constexpr int DeviationDecimals(int coordinateDecimals)
+{
+    return std::max(coordinateDecimals, 4);
+}
 
 // "Xp, Yp, Hp, Xw, Yw, Hw" in each line. Tabs separate as well; a comma between them is that of a decimal.
 TiePointFile ReadTiePoints(std::string_view text);

@@ -65,18 +65,19 @@ void qv::WriteTieReport(CQvReport& report, const QvCommonPointsTransformation& t
         report.Cell(column.title, centred);
     for (const char* title : {"X", "Y", "Vx", "Vy", "Mpo"})
         report.Cell(title, centred);
-    const auto numbers = [&](std::initializer_list<double> values) {
+    const auto numbers = [&](std::initializer_list<double> values, int shown) {
         for (const double value : values)
-            report.Cell(value, decimals, {.across = CQvReport::Right});
+            report.Cell(value, shown, {.across = CQvReport::Right});
     };
     for (std::size_t i = 0; i < points.size(); ++i) {
         const TiePoint& point = points[i];
         report.Row();
-        numbers({point.primary.x, point.primary.y});
+        numbers({point.primary.x, point.primary.y}, decimals);
         for (const DataColumn& column : columns)
             report.Cell(point.data.*column.value, {.across = column.across});
-        numbers({point.secondary.x, point.secondary.y, accuracy.residuals[i].x, accuracy.residuals[i].y,
-                 accuracy.pointErrors[i]});
+        numbers({point.secondary.x, point.secondary.y}, decimals);
+        numbers({accuracy.residuals[i].x, accuracy.residuals[i].y, accuracy.pointErrors[i]},
+                DeviationDecimals(decimals));
     }
     report.PutText(Format("\nBłąd średni na punktach łącznych = %.4lf\n"_pl, accuracy.meanError));
     report.PutText(Format("Błąd średni transformacji = %.4lf\n"_pl, accuracy.meanErrorOfTransformation));

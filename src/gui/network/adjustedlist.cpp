@@ -24,7 +24,9 @@ std::vector<AdjustedList::Column> AdjustedList::ColumnsOf(const NetworkDesk& des
     };
     const auto addValue = [&](const QString& title, double qv::AdjustedRow::*value) {
         const bool isAngular = isAngle || isAzimuth;
-        const int decimals = isAngular ? desk.model.GetDecimals().angles : desk.model.GetDecimals().lengths;
+        const qv::NetworkDecimals all = desk.model.GetDecimals();
+        const bool isLength = value == &qv::AdjustedRow::observed || value == &qv::AdjustedRow::adjusted;
+        const int decimals = isAngular ? all.angles : isLength ? all.lengths : all.LengthErrors();
         columns.push_back({{.title = title, .width = 100, .sortAs = SortAs::Value, .right = true},
                            [value, decimals, isAngular](const qv::AdjustedRow& row) {
                                if (!qv::IsSet(row.*value))

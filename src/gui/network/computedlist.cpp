@@ -84,7 +84,10 @@ ListCell ComputedList::GetDisplayInfo(int dataRow, int column)
     const RESULT_STC& row = RowAt(dataRow);
     if (column < FirstValue)
         return {column == Code ? row.code : row.number};
-    return {qv::WriteNetworkValue(row.*ValueAt(column).value, qv::NetworkValue::Metres, desk_.model.GetDecimals())};
+    const ValueColumn& shown = ValueAt(column);
+    const bool isError =
+        shown.value == &RESULT_STC::mx || shown.value == &RESULT_STC::my || shown.value == &RESULT_STC::mp;
+    return {qv::WriteNetworkValue(row.*shown.value, qv::NetworkValue::Metres, desk_.model.GetDecimals(), isError)};
 }
 
 CellEditText ComputedList::GetDisplayInfo4Edit(int dataRow, int column)

@@ -60,11 +60,13 @@ NetworkChange CleanTypedNumber(std::string& number)
     return {};
 }
 
-std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals)
+std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError)
 {
     if (!IsSet(value))
         return {};
-    return FormatFixed(value, kind == NetworkValue::Grads ? decimals.angles : decimals.lengths);
+    return FormatFixed(value, kind == NetworkValue::Grads ? decimals.angles
+                              : isError                   ? decimals.LengthErrors()
+                                                          : decimals.lengths);
 }
 
 } // namespace qv

@@ -73,6 +73,6 @@ bool CheckPlace(const NetworkDesk& desk, const CQvPoint2& place);
 // Typed numbers: without blanks, and without the signs that separate fields in files.
 NetworkChange CleanTypedNumber(std::string& number);
 
-std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals);
+std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError = false);
 
 } // namespace qv

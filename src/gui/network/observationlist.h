@@ -126,9 +126,9 @@ public:
     {
         const Row& row = RowAt(dataRow);
         const Field& field = FieldAt(column);
-        ListCell cell{.text = field.IsText()
-                                  ? row.*field.Text()
-                                  : qv::WriteNetworkValue(row.*field.Value(), field.kind, desk_.model.GetDecimals())};
+        ListCell cell{.text = field.IsText() ? row.*field.Text()
+                                             : qv::WriteNetworkValue(row.*field.Value(), field.kind,
+                                                                     desk_.model.GetDecimals(), field.isError)};
         if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
             if (column == 0 && !IsTypedRow(dataRow))
                 cell.icon = row.isFirst ? first_ : point_;

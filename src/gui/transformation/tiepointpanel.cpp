@@ -62,12 +62,13 @@ TiePointPanel::TiePointPanel(qv::Workplace& place, bool hasData, QWidget* parent
 void TiePointPanel::MakeTable(bool hasData)
 {
     const int decimals = place_.Document().GetSettings().coordinateDecimals;
+    const int deviations = qv::DeviationDecimals(decimals);
     const int heightDecimals = place_.Document().GetSettings().heightDecimals;
     const auto number = [](double value, int places) {
         return ListCell{qv::IsSet(value) ? qv::FormatFixed(value, places) : std::string()};
     };
     constexpr int coordinate = 92; // wide enough for three decimals
-    constexpr int small = 58;
+    constexpr int small = 62;
     const auto column = [&](const QString& title, int width, int places, double (*value)(const Row&)) {
         return qv::TableList<Row>::Column{{.title = title, .width = width, .sortAs = SortAs::Value, .right = true},
                                           [=](const Row& row) { return number(value(row), places); }};
@@ -83,10 +84,10 @@ void TiePointPanel::MakeTable(bool hasData)
         column(u"Yp"_s, coordinate, decimals, [](const Row& row) { return row.point.primary.y; }),
         column(u"Hp"_s, small, heightDecimals, [](const Row& row) { return row.point.primary.z; }),
         column(u"Xw"_s, coordinate, decimals, [](const Row& row) { return row.point.secondary.x; }),
-        column(u"Vx"_s, small, decimals, [](const Row& row) { return row.residual.x; }),
+        column(u"Vx"_s, small, deviations, [](const Row& row) { return row.residual.x; }),
         column(u"Yw"_s, coordinate, decimals, [](const Row& row) { return row.point.secondary.y; }),
-        column(u"Vy"_s, small, decimals, [](const Row& row) { return row.residual.y; }),
-        column(u"Mpo"_s, small, decimals, [](const Row& row) { return row.error; }),
+        column(u"Vy"_s, small, deviations, [](const Row& row) { return row.residual.y; }),
+        column(u"Mpo"_s, small, deviations, [](const Row& row) { return row.error; }),
         column(u"Hw"_s, small, heightDecimals, [](const Row& row) { return row.point.secondary.z; })};
     if (hasData) {
         columns.insert(columns.begin() + 1,

@@ -278,8 +278,10 @@ void CCoordinateTrans::ReportHausbrandt(CQvReport& report) const
         sum += error;
         report.Row();
         report.Cell(point.name);
-        for (const double value : {point.point.x, point.point.y, point.correction.x, point.correction.y, error})
+        for (const double value : {point.point.x, point.point.y})
             report.Cell(value, decimals, {.across = CQvReport::Right});
+        for (const double value : {point.correction.x, point.correction.y, error})
+            report.Cell(value, qv::DeviationDecimals(decimals), {.across = CQvReport::Right});
     }
     const double mean = points.empty() ? 0 : sum / count;
     report.PutText(qv::Format("\nBłąd średni = %.4lf\n"_pl, mean));

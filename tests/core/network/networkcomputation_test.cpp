@@ -215,7 +215,8 @@ TEST_F(NetworkComputation, FindsTrueCoordinatesInTheSystem1992)
 
     CQvReport report("Sieć"_pl, CQvReport::Style::Text);
     qv::ReportNetwork(report, model, results);
-    EXPECT_THAT(report.GetResult().value, HasSubstr("Maksymalny błąd położenia"_pl));
+    // Coordinates have two decimals here; errors of millimetres must be seen all the same.
+    EXPECT_THAT(report.GetResult().value, testing::ContainsRegex("Maksymalny [^=]*= 0\\.[0-9][0-9][0-9][0-9] "));
 }
 
 // The point lies far from both, nearly on the line between them, so that they tell little of its way across.
