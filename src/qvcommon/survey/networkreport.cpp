@@ -61,6 +61,9 @@ private:
         text_ += CommonText(legend);
     }
 
+    // Networks are exact to millimetres, whatever coordinates are shown with.
+    int ErrorDecimals() const { return std::max(decimals_, 3); }
+
     const std::string& Name(std::size_t point) const { return given_.points[point].name; }
 
     std::string DistanceLine(std::size_t i) const
@@ -68,9 +71,10 @@ private:
         const QvDistanceObservation& given = given_.distances[i];
         const QvAdjustedObservation& result = result_.distances[i];
         const int d = decimals_;
+        const int e = ErrorDecimals();
         return Format("%7s %7s %8.*lf %8.*lf  %9.*lf %8.*lf  %11.*lf %8.*lf\n", Name(given.from), Name(given.to), d,
-                      result.measured, d, given.meanError, d, result.residual, d, result.residualError, d,
-                      result.adjusted, d, result.adjustedError);
+                      result.measured, e, given.meanError, e, result.residual, e, result.residualError, d,
+                      result.adjusted, e, result.adjustedError);
     }
 
     std::string AngularValues(double meanError, const QvAdjustedObservation& result) const
@@ -122,9 +126,9 @@ private:
     {
         const QvAdjustedPoint& point = result_.points[i];
         const bool isFixed = given_.points[i].isFixed;
-        const int d = decimals_;
-        return Format("%7s %12.*lf %12.*lf %9.*lf %9.*lf %9.*lf", Name(i), d, point.position.x, d, point.position.y, d,
-                      point.xError, d, point.yError, d, point.positionError) +
+        const int d = decimals_, e = ErrorDecimals();
+        return Format("%7s %12.*lf %12.*lf %9.*lf %9.*lf %9.*lf", Name(i), d, point.position.x, d, point.position.y, e,
+                      point.xError, e, point.yError, e, point.positionError) +
                (isFixed ? Format("  %s\n", CommonText(FixedPoint)) : "\n");
     }
 
