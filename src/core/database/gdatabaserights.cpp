@@ -107,7 +107,8 @@ CQvError CGDatabase::CheckRestoreObject(const MapObject& object) const
 {
     if (!object.IsLive())
         return CQvError(qv::CoreText(6063));
-    if (!object.active && !object.flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed))
+    constexpr ObjectFlags ofSurveyor = ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported;
+    if (!object.active && !object.flags.HasAny(ofSurveyor)) // the centre removed it
         return Refusal(6064, object);
     const bool isWhole = std::ranges::all_of(object.Parts().visible, [this](const VERTSTC& vertex) {
         const MapObject* point = GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));

@@ -105,9 +105,11 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
     const MapObject& known = original ? *original : stored;
     KeepHiddenNumbers(imported.object, known);
     TakeReasons(database_, imported, known);
-    if (stored.active && !imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
-        log_.Add(Format("Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl, stored.code->name,
-                        database_.GetObjectName(stored), stored.ValueOf("_identifier")));
+    // One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
+    if (stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
+        log_.Add(Format(stored.active ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
+                                      : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
+                        stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
     const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
     bool isAsked = false, givesUp = false;
     const Result<OBJHANDLE> there =

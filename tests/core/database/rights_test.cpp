@@ -71,6 +71,8 @@ TEST_F(DatabaseTest, OnlyWhatWasRemovedHereComesBack)
     ASSERT_FALSE(database.RemoveObject(here).IsError());
     EXPECT_TRUE(database.CheckRestoreObject(Get(byCentre)).IsError());
     EXPECT_FALSE(database.CheckRestoreObject(Get(here)).IsError());
+    database.SetObjectFlags(here, ObjectFlag::Changed, ObjectFlag::ChangedExported); // handed in, and maybe refused
+    EXPECT_FALSE(database.CheckRestoreObject(Get(here)).IsError());
     ASSERT_FALSE(database.RestoreObject(here).IsError());
     EXPECT_TRUE(Get(here).active);
 }

@@ -249,13 +249,15 @@ TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
     EXPECT_EQ(user.merges, 0);
     EXPECT_FALSE(Find("PL.A")->active);
     EXPECT_THAT(report.value.changed, ElementsAre(changed));
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("(PL.A)"));
 
     // One that is gone altogether stands in the log.
     ASSERT_FALSE(database.MovePoint(Find("PL.B")->handle, {5700333, 6500000}).IsError());
     WriteUpdate("I=PL.B\nI=PL.C", "2026-12-02 08:00:00");
     const auto next = Import();
     ASSERT_FALSE(next.IsError()) << next.error.GetMessageExt();
-    std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(next.value.log, log).IsError());
     EXPECT_THAT(log, HasSubstr("(PL.B)"));
     EXPECT_THAT(log, testing::Not(HasSubstr("PL.C")));
@@ -561,6 +563,20 @@ TEST_F(UpdateImport, LinesTellWhereAPointWasMovedThatTheCentreDeleted)
     std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
     EXPECT_THAT(log, HasSubstr("(PL.M)"));
+}
+
+TEST_F(UpdateImport, TellsOfRemovedObjectsThatTheCentreChanged)
+{
+    ASSERT_FALSE(database.RemoveObject(Find("PL.A")->handle).IsError());
+    AddFromCentre(centre, "A", "2", 5700222);
+    AddFromCentre(centre, "B", "2", 5700333);
+    WriteUpdate();
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+    EXPECT_FALSE(Find("PL.A")->active);
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)"))));
 }
 
 class NeighboursInUpdate : public UpdateImport
