@@ -3,6 +3,7 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <tuple>
 #include <utility>
 #ifdef __unix__
 #include <csignal>
@@ -83,6 +84,7 @@ std::pair<qint64, qint64> ProcessorTime()
 
 SilenceWatch::SilenceWatch(std::function<QString()> tellAction) : tellAction_(std::move(tellAction)), lastBeat_(Now())
 {
+    std::tie(worked_, queued_) = ProcessorTime(); // starting the program is no silence
     connect(&clock_, &QTimer::timeout, this, &SilenceWatch::Beat);
     clock_.start(10);
 #ifdef __unix__

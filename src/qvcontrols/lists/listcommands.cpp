@@ -9,6 +9,7 @@
 #include "qvcontrols/lists/selectsortcolumnsdlg.h"
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/printing/tableprinting.h"
+#include "qvcontrols/progress/workwindow.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -39,6 +40,13 @@ int DecimalCount(std::string_view text)
         return 0;
     const std::string_view decimals = text.substr(separator + 1);
     return int(std::min(decimals.find_first_not_of("0123456789"), decimals.size()));
+}
+
+CQvError PrintPatiently(QPrinter& printer, const qv::PrintedTable& table, QWidget* parent)
+{
+    qv::WorkWindow window(u"Drukowanie listy"_s, parent);
+    window.BeginStep(u"Drukowanie listy"_s);
+    return qv::PrintTable(printer, table, [&window](double percent) { return window.Progress(percent); });
 }
 
 } // namespace
@@ -282,7 +290,7 @@ void CQvListCtrlEx::PrintList(const QString& title)
         return;
     }
     const auto print = [&](QPrinter& printer) {
-        return qv::PrintTable(printer, GetPrintedTable(title, printer.printRange() == QPrinter::Selection));
+        return PrintPatiently(printer, GetPrintedTable(title, printer.printRange() == QPrinter::Selection), this);
     };
     qv::Print(this, title, print, {.hasSelection = !IsNoSelection()});
 }
@@ -290,5 +298,5 @@ void CQvListCtrlEx::PrintList(const QString& title)
 void CQvListCtrlEx::PreviewList(const QString& title)
 {
     qv::PreviewPrint(this, title,
-                     [&](QPrinter& printer) { return qv::PrintTable(printer, GetPrintedTable(title, false)); });
+                     [&](QPrinter& printer) { return PrintPatiently(printer, GetPrintedTable(title, false), this); });
 }

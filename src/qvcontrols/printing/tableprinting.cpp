@@ -41,20 +41,29 @@ QFont SerifFont(double points)
 class TablePrint
 {
 public:
-    TablePrint(QPrinter& printer, const PrintedTable& table) : printer_(printer), table_(table), painter_(&printer) {}
+    TablePrint(QPrinter& printer, const PrintedTable& table, const ProgressFunction& progress)
+        : printer_(printer), table_(table), progress_(progress), painter_(&printer)
+    {
+    }
 
-    bool Run()
+    CQvError Run()
     {
         if (!painter_.isActive())
-            return false;
+            return PrinterNotReady();
         const QRectF page = printer_.pageLayout().paintRect(QPageLayout::Millimeter);
         std::vector<double> widths;
         for (const PrintedColumn& column : table_.columns)
             widths.push_back(column.width);
-        for (const std::vector<int>& group : ColumnGroups(widths, page.width() * narrowing))
+        const std::vector<std::vector<int>> groups = ColumnGroups(widths, page.width() * narrowing);
+        rowsOfAll_ = double(groups.size()) * table_.rowCount;
+        for (const std::vector<int>& group : groups)
             if (!PrintGroup(group))
-                return false;
-        return painter_.end();
+                break;
+        if (isStopped_) {
+            StopPrinting(printer_);
+            return CQvError::Cancelled();
+        }
+        return isPaperLeft_ && painter_.end() ? CQvError() : PrinterNotReady();
     }
 
 private:
@@ -86,6 +95,9 @@ private:
         if (!StartPage())
             return false;
         for (int row = 0; row < table_.rowCount; ++row) {
+            isStopped_ = progress_ && !progress_(100 * rowsDone_++ / rowsOfAll_);
+            if (isStopped_)
+                return false;
             std::vector<QString> texts;
             for (const Cell& cell : cells_)
                 texts.push_back(table_.text(row, cell.column));
@@ -99,7 +111,8 @@ private:
 
     bool StartPage()
     {
-        if (page_++ > 0 && !printer_.newPage())
+        isPaperLeft_ = page_++ == 0 || printer_.newPage();
+        if (!isPaperLeft_)
             return false;
         const QRectF page = painter_.viewport();
         painter_.setFont(SerifFont(11));
@@ -155,6 +168,7 @@ private:
 
     QPrinter& printer_;
     const PrintedTable& table_;
+    const ProgressFunction& progress_;
     QPainter painter_;
     const QDateTime printed_ = QDateTime::currentDateTime();
     std::vector<Cell> cells_;
@@ -162,13 +176,17 @@ private:
     double top_ = 0; // of the next row
     double firstRow_ = 0;
     double bottom_ = 0;
+    double rowsDone_ = 0; // each counts once in every group
+    double rowsOfAll_ = 0;
+    bool isPaperLeft_ = true;
+    bool isStopped_ = false;
 };
 
 } // namespace
 
-CQvError PrintTable(QPrinter& printer, const PrintedTable& table)
+CQvError PrintTable(QPrinter& printer, const PrintedTable& table, const ProgressFunction& progress)
 {
-    return TablePrint(printer, table).Run() ? CQvError() : PrinterNotReady();
+    return TablePrint(printer, table, progress).Run();
 }
 
 std::vector<std::vector<int>> ColumnGroups(std::span<const double> widths, double limit)

@@ -2,6 +2,7 @@
 // columns. Pages break between rows. Columns that do not fit side by side follow on further pages.
 #pragma once
 
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/qverror.h"
 
 #include <QString>
@@ -29,7 +30,8 @@ struct PrintedTable
     std::function<QString(int row, int column)> text;
 };
 
-CQvError PrintTable(QPrinter& printer, const PrintedTable& table);
+// `progress` is asked at every row; when it says no, nothing is printed.
+CQvError PrintTable(QPrinter& printer, const PrintedTable& table, const ProgressFunction& progress = {});
 
 // The columns that share pages. The first column stands in every group, so that each row can be recognised; a group
 // ends with the column that crosses the limit.

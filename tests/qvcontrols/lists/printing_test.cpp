@@ -113,9 +113,7 @@ TEST(ListPrinting, APdfFileIsReplacedOnlyByAWholeOne)
     ParcelList list(ManyParcels(500));
     const auto print = [&](QPrinter& printer) { return qv::PrintTable(printer, list.GetPrintedTable({}, false)); };
     const auto stop = [&](QPrinter& printer) {
-        (void)print(printer);
-        qv::StopPrinting(printer);
-        return CQvError::Cancelled();
+        return qv::PrintTable(printer, list.GetPrintedTable({}, false), [](double percent) { return percent < 50; });
     };
     const auto printOnFullDisk = [&](QPrinter& printer) {
         std::signal(SIGXFSZ, SIG_IGN);
