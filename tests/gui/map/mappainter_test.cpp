@@ -1,6 +1,5 @@
 #include "gui/map/itempainter.h"
 #include "gui/map/mappainter.h"
-#include "qvcontrols/test/application.h"
 #include "samplemap.h"
 
 #include <gmock/gmock.h>
@@ -9,8 +8,6 @@ using namespace qv;
 using namespace qv::test;
 
 namespace {
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 // How much the two pictures differ at the worst pixel, 0 to 255.
 int GreatestDifference(const QImage& a, const QImage& b)

@@ -12,7 +12,6 @@
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QAbstractButton>
@@ -35,8 +34,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 class ProgramTest : public testing::Test
 {

@@ -3,7 +3,6 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QCheckBox>
@@ -21,8 +20,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 // Every register also has the notes, QVNOTA. The number of SLU begins like that of RURA, the name of SLUP like that of
 // SLU.

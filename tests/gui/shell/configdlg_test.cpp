@@ -1,7 +1,6 @@
 #include "core/register/offices.h"
 #include "gui/shell/configdlg.h"
 #include "qvcommon/files/paths.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 #include "shellfixture.h"
 
@@ -19,8 +18,6 @@ using qv::ChangeColouring;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 

@@ -5,15 +5,12 @@
 #include "qvcontrols/dialogs/colorbutton.h"
 #include "qvcontrols/dialogs/hyperlink.h"
 #include "qvcontrols/dialogs/qvdialog.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
 #include <gmock/gmock.h>
 
 using testing::IsEmpty;
 using namespace Qt::StringLiterals;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "qvcontrols/dialogs/boxdlg.h"
 #include "qvcontrols/progress/progressdlg.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 #include "stationdlg.h"
 
@@ -10,8 +9,6 @@
 
 using testing::IsEmpty;
 using namespace Qt::StringLiterals;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 TEST(Look, FindsTextsThatAreCutOff)
 {

@@ -1,5 +1,4 @@
 #include "parcellist.h"
-#include "qvcontrols/test/application.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -11,8 +10,6 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 using namespace Qt::StringLiterals;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 

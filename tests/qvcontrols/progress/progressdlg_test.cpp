@@ -1,7 +1,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/kit/program.h"
 #include "qvcontrols/progress/progressdlg.h"
 #include "qvcontrols/progress/workwindow.h"
-#include "qvcontrols/test/application.h"
 
 #include <QLabel>
 #include <QMainWindow>
@@ -12,8 +12,6 @@
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 TEST(CQvProgressDlg, TitleFollowsWholePercentages)
 {

@@ -3,7 +3,6 @@
 #include "qvcommon/report/qvreport.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 #include "reportwindow.h"
 
@@ -15,8 +14,6 @@
 
 using namespace Qt::StringLiterals;
 using testing::HasSubstr;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 

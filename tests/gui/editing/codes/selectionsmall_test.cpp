@@ -3,7 +3,6 @@
 #include "gui/editing/selection/selectobjsfiltercopydlg.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/typing.h"
 #include "qvcontrols/test/windows.h"
 
@@ -20,8 +19,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 class SelectionCodes : public testing::Test
 {

@@ -4,7 +4,6 @@
 #include "gui/shell/services/report.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcontrols/test/application.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QDesktopServices>
@@ -14,8 +13,6 @@ using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-
-const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
 
 namespace {
 

@@ -1,9 +1,4 @@
-// Gives the tests of a program an application object and settings of their own. Stands in one source of each folder of
-// tests with windows:
-//
-//     const auto* application = testing::AddGlobalTestEnvironment(new qv::test::Application);
-#pragma once
-
+// Gives the tests of windows an application object and settings of their own.
 #include "qvcontrols/keyrules.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
@@ -16,7 +11,7 @@
 #include <gtest/gtest.h>
 #include <memory>
 
-namespace qv::test {
+namespace {
 
 class Application : public testing::Environment
 {
@@ -29,11 +24,11 @@ public:
         application_ = std::make_unique<QApplication>(count, arguments);
         qputenv("QV_SETTINGS_DIR", settings_.path().toLocal8Bit());
         std::setlocale(LC_NUMERIC, "C");
-        InstallPolishTexts();
-        InstallStyle();
-        InstallKeyRules();
+        qv::InstallPolishTexts();
+        qv::InstallStyle();
+        qv::InstallKeyRules();
         if (qEnvironmentVariableIsSet("QV_DARK"))
-            QApplication::setPalette(DarkPalette());
+            QApplication::setPalette(qv::test::DarkPalette());
     }
     void TearDown() override { application_.reset(); }
 
@@ -42,4 +37,6 @@ private:
     std::unique_ptr<QApplication> application_;
 };
 
-} // namespace qv::test
+const auto* application = testing::AddGlobalTestEnvironment(new Application);
+
+} // namespace
