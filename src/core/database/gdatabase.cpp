@@ -118,7 +118,7 @@ void CGDatabase::SetSettings(const DatabaseSettings& settings)
 
 qv::TextPool& CGDatabase::Texts() const
 {
-    return content_->texts;
+    return *content_->texts;
 }
 
 const JobData& CGDatabase::GetJob() const

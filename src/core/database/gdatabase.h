@@ -158,9 +158,17 @@ public:
     // Stores a copy and gives its handle; a plain vertex point that stands there already is used again.
     // No handle: refused, see AddMode; or a vertex names no point of the job.
     OBJHANDLE AddObject(MapObject object, AddMode mode = {});
+    // Many new ones at once, on all cores. Each gets the next handle of its kind, and they may name each other by it;
+    // relations stand on both sides already. Nothing is refused or used again. `goesOn` is asked meanwhile: false ends
+    // it without a change.
+    bool AddObjects(std::vector<MapObject> objects, const std::function<bool()>& goesOn);
+    // A line or area that has the same code, vertices and numbers as one of the job.
+    bool IsDuplicate(const MapObject& object) const;
     // An original version that a file brings along. It stays as it is, and is tied to the live object, which may
     // come later, by their common identifier.
     OBJHANDLE AddOriginalVersion(MapObject original);
+    // One that still waits for this new object.
+    OBJHANDLE FindFreeOriginal(const MapObject& object) const;
     // Files have no records for plain vertices. Where the live version of an object stands on another one than its
     // original version, that is the same one, moved: neighbours on it go back together.
     void LinkMovedVertices(std::span<const OBJHANDLE> objects);
@@ -233,14 +241,10 @@ public:
     void SetExportState(bool on);
     bool GetExportState() const;
 
-    // --- Whole jobs; not inside a transaction, but for Fill
+    // --- Whole jobs; not inside a transaction
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
     // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
-    // The same for an empty job, as a part of the open transaction.
-    CQvError Fill(std::vector<MapObject> objects);
-    // No record was ever stored.
-    bool IsUnused() const;
     // Gives the whole job another state, and counts every line, area and point object as changed. `edit` is called on
     // several threads at once, for the original versions, too, and may refuse; gives those that it refused, and then
     // nothing has changed.

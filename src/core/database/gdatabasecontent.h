@@ -56,7 +56,7 @@ struct CGDatabase::Content
     CGDatabase& owner;
     const CGCodeRegister* codeRegister;
     DatabaseSettings settings;
-    qv::TextPool texts;
+    std::shared_ptr<qv::TextPool> texts = std::make_shared<qv::TextPool>(); // shared only in GrowBy
     JobData job;
     JobDrawing drawing;
     Namer namer;
@@ -94,7 +94,6 @@ struct CGDatabase::Content
     void Refresh(MapObject& object) const;
 
     CQvError CheckVertices(const MapObject& object) const;
-    bool IsDuplicate(const MapObject& object) const;
 
     bool NeedsOriginal(const MapObject& object) const;
     // The object as it is now, to be kept while it changes.
@@ -111,7 +110,10 @@ struct CGDatabase::Content
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
     // After the job got another coordinate system; in the open transaction.
     void MeasureAgain();
-    void TakeTables(std::array<qv::RecordTable, 5> tables);
+    void TakeTables(qv::ObjectStore::Tables tables);
+    void CompleteRecords(const qv::ObjectStore::Sizes& from);
+    // The same as AddObjects, when they are so many that all indexes are built anew.
+    bool GrowBy(std::vector<MapObject> objects, const std::function<bool()>& goesOn);
 
     void FindRelationsBefore();
     RelationLists& EditRelationsBefore();

@@ -103,8 +103,9 @@ CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
     return {};
 }
 
-bool CGDatabase::Content::IsDuplicate(const MapObject& object) const
+bool CGDatabase::IsDuplicate(const MapObject& object) const
 {
+    const qv::ObjectStore& store = content_->store;
     const auto isSame = [&object](const MapObject& other) {
         return other.IsLive() && other.code == object.code && other.Parts().visible == object.Parts().visible &&
                qv::EqualNoCase(other.ValueOf("_number"), object.ValueOf("_number")) &&
@@ -133,19 +134,15 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
     if (object.IsVertexPoint())
         if (const MapObject* there = content.store.FindPoint(*object.code, object.position, object.active))
             return there->handle;
-    if (content.CheckVertices(object).IsError() || (mode.refuseDuplicates && content.IsDuplicate(object)))
+    if (content.CheckVertices(object).IsError() || (mode.refuseDuplicates && IsDuplicate(object)))
         return {};
 
     object.handle = object.original = {};
     object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
     if (!object.IsVertexPoint()) {
-        const std::string_view identifier = object.ValueOf("_identifier");
-        if (identifier.empty()) {
+        object.original = FindFreeOriginal(object);
+        if (object.ValueOf("_identifier").empty())
             AssignNewIdentifier(*this, object);
-        } else if (const MapObject* original = FindByIdentifier(identifier, true)) {
-            const bool isFree = original->Kind() == object.Kind() && !content.store.LiveVersionOf(original->handle);
-            object.original = isFree ? original->handle : OBJHANDLE();
-        }
         content.Refresh(object);
         for (const std::string_view date : {"_creation_date", "_modification_date"})
             if (object.ValueOf(date).empty())
@@ -342,6 +339,15 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
     }
     operation.Commit();
     return handle;
+}
+
+OBJHANDLE CGDatabase::FindFreeOriginal(const MapObject& object) const
+{
+    const std::string_view identifier = object.ValueOf("_identifier");
+    const MapObject* original = identifier.empty() ? nullptr : FindByIdentifier(identifier, true);
+    const bool isFree =
+        original && original->Kind() == object.Kind() && !content_->store.LiveVersionOf(original->handle);
+    return isFree ? original->handle : OBJHANDLE();
 }
 
 // --- Original versions

@@ -13,7 +13,7 @@
 
 namespace {
 
-using Tables = std::array<qv::RecordTable, 5>;
+using Tables = qv::ObjectStore::Tables;
 
 MapObject* FindIn(Tables& tables, OBJHANDLE handle)
 {
@@ -63,17 +63,16 @@ std::vector<MapObject*> FindRecords(Tables& tables, IsWanted isWanted)
     return all;
 }
 
-// The position among the objects of its kind becomes the index of each.
-Tables SortByKind(std::vector<MapObject> objects, ObjectFlags (*settled)(ObjectFlags))
+// Each object gets the next index of its kind.
+Tables AppendByKind(std::vector<MapObject> objects, Tables tables, ObjectFlags (*settled)(ObjectFlags))
 {
-    Tables tables;
     std::vector<std::array<std::size_t, 5>> ends(objects.size() / blockSize + 1); // of every block, by kind
     qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)
             ++ends[begin / blockSize][static_cast<std::size_t>(objects[i].Kind())];
     });
     for (std::size_t kind = 0; kind < tables.size(); ++kind) {
-        std::size_t count = 0;
+        std::size_t count = tables[kind].Size();
         for (auto& ofBlock : ends)
             ofBlock[kind] = count += ofBlock[kind];
         tables[kind].Resize(count);
@@ -197,12 +196,10 @@ void LinkOriginals(Tables& tables)
     }
 }
 
-void IdentifyNewObjects(const CGDatabase& database, Tables& tables)
+void IdentifyIfNew(const CGDatabase& database, MapObject& object)
 {
-    for (MapObject* object : FindRecords(tables, [](const MapObject& one) {
-             return one.IsLive() && !one.IsVertexPoint() && !one.original && one.ValueOf("_identifier").empty();
-         }))
-        AssignNewIdentifier(database, *object);
+    if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
+        AssignNewIdentifier(database, object);
 }
 
 } // namespace
@@ -212,21 +209,26 @@ void CGDatabase::Content::TakeTables(Tables tables)
     store.Load(std::move(tables));
     FindRelationsBefore();
     // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
-    store.UpdateAll([this](std::span<MapObject> objects) {
-        qv::Arena::Room room(texts.Memory());
+    CompleteRecords({});
+}
+
+void CGDatabase::Content::CompleteRecords(const qv::ObjectStore::Sizes& from)
+{
+    const auto complete = [this](std::span<MapObject> objects) {
+        qv::Arena::Room room(texts->Memory());
         qv::PartsPacker packer(room);
         for (MapObject& object : objects) {
             if (object.code && !object.flags.Has(ObjectFlag::Erased) && !object.IsVertexPoint())
                 Refresh(object);
             object.PackParts(packer);
         }
-    });
+    };
+    store.UpdateAll(complete, from);
 }
 
-static qv::Result<Tables> MakeTables(const CGDatabase& database, std::vector<MapObject> objects,
-                                     ObjectFlags (*settled)(ObjectFlags))
+CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 {
-    Tables tables = SortByKind(std::move(objects), settled);
+    Tables tables = AppendByKind(std::move(objects), {}, Content::Settled);
     if (tables[static_cast<std::size_t>(ObjectKind::None)].Size() > 0)
         return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
     if (CQvError error = CheckVertices(tables); error.IsError())
@@ -234,39 +236,59 @@ static qv::Result<Tables> MakeTables(const CGDatabase& database, std::vector<Map
     DropLostOriginals(tables);
     CompleteRelations(tables);
     LinkOriginals(tables);
-    IdentifyNewObjects(database, tables);
-    return tables;
-}
-
-bool CGDatabase::IsUnused() const
-{
-    return content_->store.IsEmpty();
-}
-
-CQvError CGDatabase::Fill(std::vector<MapObject> objects)
-{
-    auto tables = MakeTables(*this, std::move(objects), Content::Settled);
-    if (tables.IsError())
-        return tables.error;
-    Operation operation = content_->Begin();
-    Content::RelationLists& relationsBefore = content_->EditRelationsBefore();
-    content_->TakeTables(std::move(tables.value));
-    relationsBefore.clear(); // as for objects that are added, see FindKnownRelations
-    operation.Commit();
-    return {};
-}
-
-CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
-{
-    auto tables = MakeTables(*this, std::move(objects), Content::Settled);
-    if (tables.IsError())
-        return tables.error;
+    for (qv::RecordTable& table : tables)
+        qv::ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                IdentifyIfNew(*this, table[i]);
+        });
     content_->job = std::move(job);
-    content_->TakeTables(std::move(tables.value));
+    content_->TakeTables(std::move(tables));
     ChangeNotice notice;
     notice.everything = true;
     content_->Notify(notice);
     return {};
+}
+
+// --- Many new objects
+
+bool CGDatabase::Content::GrowBy(std::vector<MapObject> objects, const std::function<bool()>& goesOn)
+{
+    // Windows show the job meanwhile. So the objects go into a second one, which has the same records before them.
+    CGDatabase larger(*codeRegister, settings);
+    Content& next = *larger.content_;
+    next.texts = texts;
+    next.job = job;
+    const auto add = [&] {
+        qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+            for (MapObject& object : std::span(objects).subspan(begin, end - begin))
+                IdentifyIfNew(owner, object);
+        });
+        next.store.Load(AppendByKind(std::move(objects), store.ShareTables(), Settled));
+        next.CompleteRecords(store.GetSizes());
+    };
+    if (!qv::RunAside(add, goesOn))
+        return false;
+    Operation operation = Begin();
+    store.GrowTo(std::move(next.store));
+    operation.Commit();
+    return true;
+}
+
+bool CGDatabase::AddObjects(std::vector<MapObject> objects, const std::function<bool()>& goesOn)
+{
+    Content& content = *content_;
+    if (content.store.NeedsNewIndexes(objects.size()))
+        return content.GrowBy(std::move(objects), goesOn);
+    Operation operation = content.Begin();
+    for (MapObject& object : objects) {
+        IdentifyIfNew(*this, object);
+        if (object.IsLive() && !object.IsVertexPoint())
+            content.Refresh(object);
+        object.flags = Content::Settled(object.flags);
+        content.store.Append(std::move(object));
+    }
+    operation.Commit();
+    return true;
 }
 
 // --- Another register

@@ -125,6 +125,7 @@ void CGDatabase::Content::FindRelationsBefore()
 
 void CGDatabase::FindKnownRelations()
 {
+    content_->EditRelationsBefore();
     content_->FindRelationsBefore();
 }
 

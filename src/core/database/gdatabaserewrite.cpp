@@ -54,7 +54,7 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
                 records.push_back(&table[i]);
     }
 
-    const qv::PooledText now = content.texts.Add(CQvDateTime::GetCurrentDateTime());
+    const qv::PooledText now = content.texts->Add(CQvDateTime::GetCurrentDateTime());
     std::mutex guard;
     std::vector<OBJHANDLE> refused;
     qv::ForBlocks(records.size(), recordsAtATime, [&](std::size_t begin, std::size_t end) {

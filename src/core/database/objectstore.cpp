@@ -151,8 +151,7 @@ void ObjectStore::Save(const MapObject& record)
 
 void ObjectStore::OpenFrame()
 {
-    Frame& frame = frames_.emplace_back();
-    std::ranges::transform(tables_, frame.sizes.begin(), &RecordTable::Size);
+    frames_.emplace_back().sizes = GetSizes();
 }
 
 ObjectStore::Changes ObjectStore::CloseFrame()
@@ -200,7 +199,7 @@ void ObjectStore::TakeBackFrame()
         frames_ = std::move(frames);
         return;
     }
-    if (const std::size_t changed = CountSince(frame); changed > manyRecords && changed > CountRecords() / 32) {
+    if (NeedsNewIndexes(CountSince(frame))) {
         PutBack(frame);
         BuildIndexes();
         FreeAside(std::move(frame));
@@ -225,12 +224,22 @@ void ObjectStore::TakeBackFrame()
         UpdateCodeLists();
 }
 
+ObjectStore::Sizes ObjectStore::GetSizes() const
+{
+    Sizes sizes;
+    std::ranges::transform(tables_, sizes.begin(), &RecordTable::Size);
+    return sizes;
+}
+
 std::size_t ObjectStore::CountRecords() const
 {
-    std::size_t count = 0;
-    for (const RecordTable& table : tables_)
-        count += table.Size();
-    return count;
+    const Sizes sizes = GetSizes();
+    return std::accumulate(sizes.begin(), sizes.end(), std::size_t(0));
+}
+
+bool ObjectStore::NeedsNewIndexes(std::size_t changed) const
+{
+    return changed > manyRecords && changed > CountRecords() / 32;
 }
 
 std::size_t ObjectStore::CountSince(const Frame& frame) const
@@ -539,14 +548,25 @@ struct ObjectStore::Listing
     }
 };
 
-void ObjectStore::Load(std::array<RecordTable, 5> tables)
+void ObjectStore::Load(Tables tables)
 {
-    assert(!IsFrameOpen() || IsEmpty());
-    std::vector<Frame> frames = std::move(frames_);
+    assert(!IsFrameOpen());
     *this = ObjectStore();
-    frames_ = std::move(frames);
     tables_ = std::move(tables);
     BuildIndexes();
+}
+
+ObjectStore::Tables ObjectStore::ShareTables() const
+{
+    Tables tables;
+    std::ranges::transform(tables_, tables.begin(), &RecordTable::Share);
+    return tables;
+}
+
+void ObjectStore::GrowTo(ObjectStore larger)
+{
+    larger.frames_ = std::move(frames_);
+    FreeAside(std::exchange(*this, std::move(larger)));
 }
 
 void ObjectStore::BuildIndexes()
@@ -620,12 +640,14 @@ void ObjectStore::BuildGrid(ObjectKind kind)
     });
 }
 
-void ObjectStore::UpdateAll(const std::function<void(std::span<MapObject>)>& update)
+void ObjectStore::UpdateAll(const std::function<void(std::span<MapObject>)>& update, const Sizes& from)
 {
-    assert(std::ranges::all_of(frames_, [](const Frame& frame) { return std::ranges::max(frame.sizes) == 0; }));
-    for (RecordTable& table : tables_)
-        ForBlocks(table.Size(), RecordTable::BlockSize, [&](std::size_t begin, std::size_t end) {
-            update({&table[begin], end - begin});
+    assert(!IsFrameOpen());
+    for (std::size_t kind = 0; kind < tables_.size(); ++kind)
+        ForBlocks(tables_[kind].Size(), RecordTable::BlockSize, [&](std::size_t begin, std::size_t end) {
+            begin = std::max(begin, from[kind]);
+            if (begin < end)
+                update({&tables_[kind][begin], end - begin});
         });
 }
 

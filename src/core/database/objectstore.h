@@ -8,7 +8,6 @@
 #include "core/database/spatialgrid.h"
 #include "qvcommon/geometry/qvrect.h"
 
-#include <algorithm>
 #include <array>
 #include <functional>
 #include <span>
@@ -49,16 +48,22 @@ public:
     Changes CloseFrame();
     void TakeBackFrame();
 
-    bool IsEmpty() const
-    {
-        return std::ranges::all_of(tables_, [](const RecordTable& table) { return table.Size() == 0; });
-    }
-    // Takes all records at once and builds the indexes on all cores. Every vertex must name a point. With a frame open
-    // the store must be empty.
-    void Load(std::array<RecordTable, 5> tables);
-    // Changes fields that no index covers, on several threads at once, each with some of the records. No frame may be
-    // open, but for one that knows none of them.
-    void UpdateAll(const std::function<void(std::span<MapObject>)>& update);
+    using Tables = std::array<RecordTable, 5>;
+    using Sizes = std::array<std::size_t, 5>;
+    // Takes all records at once and builds the indexes on all cores. Every vertex must name a point. No frame may be
+    // open.
+    void Load(Tables tables);
+    // Changes fields that no index covers, on several threads at once, each with some of the records behind `from`. No
+    // frame may be open.
+    void UpdateAll(const std::function<void(std::span<MapObject>)>& update, const Sizes& from = {});
+
+    // --- Many new records at once: another store loads the tables of this one with the new records behind the others,
+    // on another thread, and takes its place. Meanwhile this one can be read, but must not change.
+    Tables ShareTables() const;
+    void GrowTo(ObjectStore larger);
+    Sizes GetSizes() const;
+    // Whether new indexes for all records cost less than putting so many into those that are there.
+    bool NeedsNewIndexes(std::size_t changed) const;
 
     // --- Indexes
     std::size_t CountChanged() const { return changedCount_; }
@@ -88,7 +93,7 @@ private:
     };
     struct Frame
     {
-        std::array<std::size_t, 5> sizes;
+        Sizes sizes;
         std::unordered_map<OBJHANDLE, MapObject> before;
         std::vector<MapObject> added; // once they are taken back
     };
@@ -122,7 +127,7 @@ private:
     void BuildPointUse();
     void BuildGrid(ObjectKind kind);
 
-    std::array<RecordTable, 5> tables_;
+    Tables tables_;
     std::vector<Frame> frames_;
 
     std::size_t changedCount_ = 0;

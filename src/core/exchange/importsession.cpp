@@ -39,9 +39,8 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 }
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
-    : database_(database), policy_(std::move(policy)), host_(host), log_(log),
-      target_(database, policy_.job, policy_.tracksChanges), twins_(target_),
-      now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log), target_(database, policy_.tracksChanges),
+      twins_(target_), now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
     database_.SetChangeTracking(policy_.tracksChanges);
 }
@@ -96,6 +95,7 @@ void qv::ImportSession::Lose()
 CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
 {
     madePoints_.clear();
+    target_.Gather();
     if (imported.isUnwanted)
         return {};
     for (const CQvError& warning : imported.warnings)
@@ -105,7 +105,19 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return {};
     }
     const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
-    const MapObject* stored = identifier.empty() ? FindTwin(imported.object) : target_.FindByIdentifier(identifier);
+    const auto findStored = [&] {
+        return imported.error.IsError() ? nullptr
+               : identifier.empty()     ? FindTwin(imported.object)
+                                        : target_.FindByIdentifier(identifier);
+    };
+    const MapObject* stored = findStored();
+    if (stored && target_.IsWaiting(stored->handle)) {
+        // A second version within one file is rare enough to be compared in the job itself.
+        if (CQvError error = TakeWaiting(); error.IsError())
+            return error;
+        stored = findStored();
+    }
+    isPartInJob_ |= stored != nullptr;
     // Another surveyor of the job may hand on changes that the centre does not know yet.
     constexpr ObjectFlags ofSurveyor = AnyChange | AnyExportedChange | ObjectFlag::Entered;
     const bool isOfCentre = policy_.isUpdate || (policy_.comesFromCentre && !imported.object.flags.HasAny(ofSurveyor));
@@ -116,7 +128,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         const MapObject* original = isOfCentre ? database_.GetLiveObject(stored->original) : nullptr;
         return CompareDates(imported.object, original ? *original : *stored) <= 0;
     };
-    if (!imported.error.IsError() && stored && isKnown()) {
+    if (stored && isKnown()) {
         const bool isOlder = CompareDates(imported.object, *stored) < 0;
         const bool isOfJob = known_.Add(imported.name, {stored->handle, true, isOlder}); // else it came with this file
         alreadyThere_ += isOfJob;
@@ -124,12 +136,9 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
             older_.push_back(std::move(imported));
         return {};
     }
-    if (!imported.error.IsError() && stored && target_.HasWaiting()) {
-        // A second version within one file is rare enough to be compared in the job itself.
+    if (stored) // Whatever it may stand on from now on must be in the job, too.
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
-        stored = database_.FindByIdentifier(identifier);
-    }
     if (policy_.isUpdate && !isLast && stored && IsNoPointAnyMore(imported, *stored)) {
         imported.warnings.clear(); // are told already
         formerPoints_.push_back(std::move(imported));
@@ -140,12 +149,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     if (imported.error.IsError())
         return Reject(imported, imported.error);
     if (policy_.normalizesVertices && !NormalizesLater())
-        imported.object = Normalized(
-            [this](const VERTSTC& vertex) {
-                const MapObject* point = target_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertex.point));
-                return point ? point->position : CQvPoint2();
-            },
-            std::move(imported.object));
+        imported.object = Normalized(PositionsInJob(), std::move(imported.object));
     if (stored && MeetsWork(*stored))
         return isOfCentre ? StoreNewerVersion(*stored, imported) : StoreOfColleague(*stored, imported);
     return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
@@ -154,7 +158,15 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
 // Duplicates are known by their vertices, so these must not wait.
 bool qv::ImportSession::NormalizesLater() const
 {
-    return target_.HasWaiting() && !policy_.addMode.refuseDuplicates;
+    return target_.IsGathering() && !policy_.addMode.refuseDuplicates;
+}
+
+qv::VertexPositions qv::ImportSession::PositionsInJob() const
+{
+    return [this](const VERTSTC& vertex) {
+        const MapObject* point = target_.GetLiveObject(OBJHANDLE(ObjectKind::Point, vertex.point));
+        return point ? point->position : CQvPoint2();
+    };
 }
 
 const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
@@ -164,14 +176,10 @@ const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
     return mayHaveOne ? twins_.Find(point) : nullptr;
 }
 
-std::strong_ordering qv::ImportSession::CompareDates(const MapObject& imported, const MapObject& stored) const
+std::strong_ordering qv::ImportSession::CompareDates(const MapObject& imported, const MapObject& stored)
 {
     constexpr std::string_view field = "_modification_date";
-    std::string_view date = stored.ValueOf(field);
-    // A waiting object gets it with all others.
-    if (date.empty() && target_.HasWaiting() && database_.GetRegister().GetCodeFieldDef(field, stored.code))
-        date = now_;
-    return imported.ValueOf(field) <=> date;
+    return imported.ValueOf(field) <=> stored.ValueOf(field);
 }
 
 // One time for the whole file.
@@ -187,7 +195,7 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
 {
     if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return Reject(imported, refused);
-    if (!target_.HasWaiting())
+    if (!target_.IsGathering())
         StampDates(imported.object);
     const auto skip = [&](const char* log, const char* reason) {
         log_.Add(CQvError(log), imported.line);
@@ -390,11 +398,12 @@ CQvError qv::ImportSession::ForEachOpenRelations(
 
 CQvError qv::ImportSession::TakeWaiting()
 {
-    const auto complete = [this, normalizes = policy_.normalizesVertices &&
-                                              NormalizesLater()](MapObject& object, const VertexPositions& positionOf) {
+    isPartInJob_ = true;
+    const bool normalizes = policy_.normalizesVertices && NormalizesLater();
+    const auto complete = [this, normalizes](MapObject& object) {
         StampDates(object);
         if (normalizes)
-            object = Normalized(positionOf, std::move(object));
+            object = Normalized(PositionsInJob(), std::move(object));
     };
     return target_.TakeWaiting(complete, host_);
 }
@@ -526,6 +535,10 @@ CQvError qv::ImportSession::Finish()
         if (CQvError error = Store(std::move(object), true); error.IsError())
             return error.SetErrFileAndLine();
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
+    // Only relations of new objects with each other can wait with them.
+    if (policy_.isUpdate || isPartInJob_)
+        if (CQvError error = TakeWaiting(); error.IsError())
+            return error;
     if (CQvError error = ReconcileRelations(metRelations_); error.IsError())
         return error.SetErrFileAndLine();
     if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/editing/vertexlists.h"
 #include "core/exchange/importednames.h"
 #include "core/exchange/importtarget.h"
 #include "core/exchange/jobfiles.h"
@@ -57,7 +58,6 @@ struct ImportedObject
 
 struct ImportPolicy
 {
-    ImportedJob job = ImportedJob::Used;
     // The rights of codes hold: the user brings in data, not the centre.
     bool checksRights = false;
     AddMode addMode;
@@ -133,9 +133,10 @@ private:
     Result<VERTSTC> MakePoint(const ImportedVertex& vertex, const CODESTC& code);
 
     bool NormalizesLater() const;
+    VertexPositions PositionsInJob() const;
     const MapObject* FindTwin(const MapObject& point);
     // Whether the object of the file is newer than the stored one, or older.
-    std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored) const;
+    static std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored);
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
@@ -199,6 +200,7 @@ private:
     ReasonCounts refusals_;
     std::vector<std::string> olderWork_;
     bool tookAll_ = true;
+    bool isPartInJob_ = false; // of the objects of the file
 };
 
 } // namespace qv

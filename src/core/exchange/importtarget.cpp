@@ -18,13 +18,10 @@ bool SameReasons(PartList<NILREASONSTC> a, PartList<NILREASONSTC> b)
 
 } // namespace
 
-qv::ImportTarget::ImportTarget(CGDatabase& database, ImportedJob job, bool tracksChanges)
-    : database_(database), job_(job), tracksChanges_(tracksChanges)
+qv::ImportTarget::ImportTarget(CGDatabase& database, bool tracksChanges)
+    : database_(database), tracksChanges_(tracksChanges), transaction_(database)
 {
-    if (job != ImportedJob::Used)
-        waiting_.emplace();
-    else
-        transaction_.emplace(database);
+    Gather();
 }
 
 void qv::ImportTarget::Expect(std::size_t objects)
@@ -33,40 +30,43 @@ void qv::ImportTarget::Expect(std::size_t objects)
         waiting_->Expect(objects);
 }
 
+void qv::ImportTarget::Gather()
+{
+    if (!waiting_)
+        waiting_.emplace(database_);
+}
+
 CQvError qv::ImportTarget::TakeWaiting(const WaitingObjects::Completion& complete, OperationHost& host)
 {
     if (!waiting_)
         return {};
-    CQvError error;
-    std::vector<MapObject> objects;
-    const auto take = [&] {
-        waiting_->CompleteAll(complete);
-        objects = waiting_->TakeAll();
-        if (job_ == ImportedJob::New)
-            error = database_.Load(database_.GetJob(), std::move(objects));
-    };
-    const bool isWanted = RunAside(take, [&host] { return host.Progress(100); });
-    waiting_.reset();
-    transaction_.emplace(database_);
-    if (!isWanted)
+    const auto goesOn = [&host] { return host.Progress(100); };
+    if (!waiting_->CompleteAll(complete, goesOn))
         return StoppedByUser();
-    // Windows look at an open job while another thread works.
-    return job_ == ImportedJob::Empty ? database_.Fill(std::move(objects)) : error;
-}
-
-void qv::ImportTarget::Commit()
-{
-    transaction_->Commit();
+    std::vector<MapObject> objects = waiting_->TakeAll();
+    waiting_.reset(); // the indexes of the job need the memory
+    return database_.AddObjects(std::move(objects), goesOn) ? CQvError() : StoppedByUser();
 }
 
 const MapObject* qv::ImportTarget::GetLiveObject(OBJHANDLE handle) const
 {
-    return waiting_ ? waiting_->GetLiveObject(handle) : database_.GetLiveObject(handle);
+    return IsWaiting(handle) ? waiting_->GetLiveObject(handle) : database_.GetLiveObject(handle);
 }
 
 const MapObject* qv::ImportTarget::FindByIdentifier(std::string_view identifier) const
 {
-    return waiting_ ? waiting_->FindByIdentifier(identifier) : database_.FindByIdentifier(identifier);
+    const MapObject* waiting = waiting_ ? waiting_->FindByIdentifier(identifier) : nullptr;
+    return waiting ? waiting : database_.FindByIdentifier(identifier);
+}
+
+OBJHANDLE qv::ImportTarget::FindVertexPoint(const MapObject& wanted) const
+{
+    OBJHANDLE first;
+    ForEachPointNear(wanted.position, 0, [&](const MapObject& point) {
+        if (point.code == wanted.code && point.active == wanted.active && (!first || point.handle < first))
+            first = point.handle;
+    });
+    return first;
 }
 
 qv::ImportTarget::Added qv::ImportTarget::AddObject(MapObject object, AddMode mode)
@@ -78,21 +78,25 @@ qv::ImportTarget::Added qv::ImportTarget::AddObject(MapObject object, AddMode mo
     }
     if (mode.checkPosition && CheckObjectCoordinates(database_, object).IsError())
         return {};
-    if (mode.refuseDuplicates && waiting_->HasSame(object))
+    if (object.IsVertexPoint())
+        if (const OBJHANDLE there = FindVertexPoint(object))
+            return {there, false};
+    if (mode.refuseDuplicates && (database_.IsDuplicate(object) || waiting_->HasSame(object)))
         return {};
+    object.original = database_.FindFreeOriginal(object);
     object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
     if (tracksChanges_ && !object.IsVertexPoint())
         object.flags |= database_.GetExportState() ? ObjectFlag::Changed | ObjectFlag::ChangedExported
                                                    : ObjectFlags(ObjectFlag::Changed);
-    const Added added = waiting_->Add(std::move(object));
+    const OBJHANDLE handle = waiting_->Add(std::move(object));
     if (mode.refuseDuplicates)
-        waiting_->NoteShape(added.handle);
-    return added;
+        waiting_->NoteShape(handle);
+    return {handle, true};
 }
 
 void qv::ImportTarget::EraseNewPoint(OBJHANDLE point)
 {
-    if (waiting_)
+    if (IsWaiting(point))
         waiting_->ErasePoint(point);
     else
         static_cast<void>(database_.EraseObject(point));
@@ -100,7 +104,7 @@ void qv::ImportTarget::EraseNewPoint(OBJHANDLE point)
 
 CQvError qv::ImportTarget::ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change)
 {
-    if (waiting_) {
+    if (IsWaiting(handle)) {
         waiting_->ChangeRelations(handle, change);
         return {};
     }

@@ -1,5 +1,5 @@
-// The job that an import fills, as far as the rules of the import ask for it. A new one takes all objects at once,
-// which costs a fraction of storing them one after another: until then they wait here, and no rule sees a difference.
+// The job that an import fills, as far as the rules of the import ask for it. New objects wait here, since a job takes
+// many at once for a fraction of what they cost one after another; no rule sees a difference.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -12,28 +12,19 @@ namespace qv {
 
 class OperationHost;
 
-enum class ImportedJob
-{
-    Used,
-    Empty,
-    New, // empty, and nobody but the import knows it yet
-};
-
-inline ImportedJob OpenJobIs(const CGDatabase& database)
-{
-    return database.IsUnused() ? ImportedJob::Empty : ImportedJob::Used;
-}
-
 class ImportTarget
 {
 public:
-    ImportTarget(CGDatabase& database, ImportedJob job, bool tracksChanges);
+    ImportTarget(CGDatabase& database, bool tracksChanges);
 
     void Expect(std::size_t objects);
-    bool HasWaiting() const { return waiting_.has_value(); }
+    // From now on new objects wait.
+    void Gather();
+    bool IsGathering() const { return waiting_.has_value(); }
+    bool IsWaiting(OBJHANDLE object) const { return waiting_ && waiting_->Holds(object); }
     // Whatever needs the job itself comes after this. `complete` gets each object on one of several threads.
     CQvError TakeWaiting(const WaitingObjects::Completion& complete, OperationHost& host);
-    void Commit();
+    void Commit() { transaction_.Commit(); }
 
     const MapObject* GetLiveObject(OBJHANDLE handle) const; // all but erased ones
     const MapObject* FindByIdentifier(std::string_view identifier) const;
@@ -41,24 +32,28 @@ public:
     template <typename Visit>
     void ForEachPointNear(const CQvPoint2& position, double tolerance, Visit visit) const
     {
-        if (waiting_)
-            return waiting_->ForEachPointNear(position, tolerance, visit);
         for (const OBJHANDLE handle : database_.FindPointsNear(position, tolerance))
             visit(*database_.GetObjectByHandle(handle));
+        if (waiting_)
+            waiting_->ForEachPointNear(position, tolerance, visit);
     }
 
-    using Added = WaitingObjects::Added;
-    // No handle: refused.
+    struct Added
+    {
+        OBJHANDLE handle;   // none: refused
+        bool isNew = false; // no vertex point that was there before
+    };
     Added AddObject(MapObject object, AddMode mode);
     void EraseNewPoint(OBJHANDLE point);
     CQvError ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change);
 
 private:
+    OBJHANDLE FindVertexPoint(const MapObject& wanted) const;
+
     CGDatabase& database_;
-    ImportedJob job_;
     bool tracksChanges_;
+    CGDatabase::Transaction transaction_;
     std::optional<WaitingObjects> waiting_;
-    std::optional<CGDatabase::Transaction> transaction_; // none while objects are waiting
 };
 
 } // namespace qv

@@ -7,12 +7,17 @@
 #include <algorithm>
 #include <iterator>
 
+qv::WaitingObjects::WaitingObjects(const CGDatabase& job)
+{
+    for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+        sizesOfJob_[static_cast<std::size_t>(kind)] = job.TableSize(kind);
+}
+
 const MapObject* qv::WaitingObjects::GetLiveObject(OBJHANDLE handle) const
 {
-    const auto kind = static_cast<std::size_t>(handle.Kind());
-    if (kind >= tables_.size() || handle.Index() >= tables_[kind].size())
+    if (!Holds(handle) || PlaceOf(handle) >= Table(handle.Kind()).size())
         return nullptr;
-    const MapObject& object = tables_[kind][handle.Index()];
+    const MapObject& object = Table(handle.Kind())[PlaceOf(handle)];
     return object.IsLive() ? &object : nullptr;
 }
 
@@ -25,26 +30,17 @@ const MapObject* qv::WaitingObjects::FindByIdentifier(std::string_view identifie
     return found ? GetLiveObject(*found) : nullptr;
 }
 
-qv::WaitingObjects::Added qv::WaitingObjects::Add(MapObject object)
+OBJHANDLE qv::WaitingObjects::Add(MapObject object)
 {
     const ObjectKind kind = object.Kind();
-    if (object.IsVertexPoint()) {
-        OBJHANDLE there;
-        ForEachPointNear(object.position, 0, [&](const MapObject& point) {
-            if (point.code == object.code && point.active == object.active && (!there || point.handle < there))
-                there = point.handle;
-        });
-        if (there)
-            return {there, false};
-    }
     std::vector<MapObject>& table = Table(kind);
-    object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(table.size()));
-    object.original = {};
+    const std::size_t index = sizesOfJob_[static_cast<std::size_t>(kind)] + table.size();
+    object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(index));
     if (kind == ObjectKind::Point)
         places_.Add(object.position);
     if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
         identifiers_.Insert(identifiers_.HashOf(identifier), object.handle);
-    return {table.emplace_back(std::move(object)).handle, true};
+    return table.emplace_back(std::move(object)).handle;
 }
 
 std::uint32_t qv::WaitingObjects::HashOfShape(const MapObject& object)
@@ -75,7 +71,7 @@ void qv::WaitingObjects::NoteShape(OBJHANDLE object)
 void qv::WaitingObjects::ErasePoint(OBJHANDLE point)
 {
     Record(point).flags |= ObjectFlag::Erased;
-    places_.Erase(point.Index());
+    places_.Erase(static_cast<std::uint32_t>(PlaceOf(point)));
 }
 
 void qv::WaitingObjects::ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change)
@@ -83,27 +79,26 @@ void qv::WaitingObjects::ChangeRelations(OBJHANDLE handle, const std::function<v
     MapObject& object = Record(handle);
     const std::vector<OBJRELSTC> before = object.Parts().relations;
     change(object);
+    if (std::ranges::find(object.Parts().relations, handle, &OBJRELSTC::other) != object.Parts().relations.end())
+        std::erase_if(object.EditParts().relations, [&](const OBJRELSTC& entry) { return entry.other == handle; });
     const std::vector<OBJRELSTC> after = SortedByLink(object.Parts().relations);
     std::vector<OBJRELSTC> added;
     std::ranges::set_difference(after, SortedByLink(before), std::back_inserter(added), {}, LinkKey, LinkKey);
     for (const OBJRELSTC& entry : added)
-        if (entry.other != handle)
-            Record(entry.other).EditParts().relations.push_back({entry.relation, handle, !entry.otherIsFirst});
+        Record(entry.other).EditParts().relations.push_back({entry.relation, handle, !entry.otherIsFirst});
 }
 
-void qv::WaitingObjects::CompleteAll(const Completion& complete)
+bool qv::WaitingObjects::CompleteAll(const Completion& complete, const std::function<bool()>& goesOn)
 {
     constexpr std::size_t blockSize = 1024;
-    const VertexPositions positionOf = [this](const VERTSTC& vertex) {
-        const MapObject* point = GetLiveObject(OBJHANDLE(ObjectKind::Point, vertex.point));
-        return point ? point->position : CQvPoint2();
-    };
-    for (std::vector<MapObject>& table : tables_)
-        ForBlocks(table.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+    return std::ranges::all_of(tables_, [&](std::vector<MapObject>& table) {
+        const auto completeBlock = [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i)
                 if (table[i].IsLive() && !table[i].IsVertexPoint())
-                    complete(table[i], positionOf);
-        });
+                    complete(table[i]);
+        };
+        return table.empty() || ForBlocks(table.size(), blockSize, completeBlock, [&](double) { return goesOn(); });
+    });
 }
 
 std::vector<MapObject> qv::WaitingObjects::TakeAll()
@@ -115,6 +110,5 @@ std::vector<MapObject> qv::WaitingObjects::TakeAll()
     objects.reserve(count);
     for (std::vector<MapObject>& table : tables_)
         std::ranges::move(std::exchange(table, {}), std::back_inserter(objects));
-    *this = {};
     return objects;
 }

@@ -1,9 +1,8 @@
-// Objects on their way into an empty job. They have the handles that they will have there, and can be found by what an
+// New objects on their way into a job. They have the handles that they will have there, and can be found by what an
 // import asks for; everything else follows once for all of them, when the job takes them.
 #pragma once
 
-#include "core/database/mapobject.h"
-#include "core/editing/vertexlists.h"
+#include "core/database/gdatabase.h"
 #include "core/exchange/flathash.h"
 #include "core/exchange/pointplaces.h"
 
@@ -16,8 +15,15 @@ namespace qv {
 class WaitingObjects
 {
 public:
+    // `job` must get no other objects before it has taken these.
+    explicit WaitingObjects(const CGDatabase& job);
+
     void Expect(std::size_t objects) { identifiers_.Reserve(objects); }
 
+    bool Holds(OBJHANDLE handle) const
+    {
+        return handle && handle.Index() >= sizesOfJob_[static_cast<std::size_t>(handle.Kind())];
+    }
     const MapObject* GetLiveObject(OBJHANDLE handle) const;
     const MapObject* FindByIdentifier(std::string_view identifier) const;
     template <typename Visit>
@@ -27,12 +33,7 @@ public:
         places_.ForEachNear(position, tolerance, [&](std::uint32_t index) { visit(points[index]); });
     }
 
-    struct Added
-    {
-        OBJHANDLE handle;
-        bool isNew = false; // no vertex point that was there before
-    };
-    Added Add(MapObject object);
+    OBJHANDLE Add(MapObject object);
     // A line or area that was noted, with the same code, vertices and numbers.
     bool HasSame(const MapObject& object) const;
     void NoteShape(OBJHANDLE object);
@@ -41,18 +42,24 @@ public:
     void ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change);
 
     // For what nothing asked before, so that all cores can work at it. Plain vertex points have nothing to complete.
-    using Completion = std::function<void(MapObject& object, const VertexPositions& positionOf)>;
-    void CompleteAll(const Completion& complete);
+    // False when `goesOn` stopped it.
+    using Completion = std::function<void(MapObject& object)>;
+    bool CompleteAll(const Completion& complete, const std::function<bool()>& goesOn);
     // Nothing is left here.
     std::vector<MapObject> TakeAll();
 
 private:
     const std::vector<MapObject>& Table(ObjectKind kind) const { return tables_[static_cast<std::size_t>(kind)]; }
     std::vector<MapObject>& Table(ObjectKind kind) { return tables_[static_cast<std::size_t>(kind)]; }
-    MapObject& Record(OBJHANDLE handle) { return Table(handle.Kind())[handle.Index()]; }
-
-    std::array<std::vector<MapObject>, 5> tables_;
+    MapObject& Record(OBJHANDLE handle) { return Table(handle.Kind())[PlaceOf(handle)]; }
+    std::size_t PlaceOf(OBJHANDLE handle) const
+    {
+        return handle.Index() - sizesOfJob_[static_cast<std::size_t>(handle.Kind())];
+    }
     static std::uint32_t HashOfShape(const MapObject& object);
+
+    std::array<std::size_t, 5> sizesOfJob_{};
+    std::array<std::vector<MapObject>, 5> tables_;
 
     FlatHash<OBJHANDLE> identifiers_, shapes_;
     PointPlaces places_;

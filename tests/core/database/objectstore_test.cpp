@@ -11,7 +11,7 @@ constexpr int identifiers = 1000, numbers = 50; // so few that objects share the
 constexpr std::array kinds = {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area};
 constexpr std::array codeNames = {"DEED", "CORNER", "STONE", "FENCE", "PARCEL"};
 
-using Tables = std::array<qv::RecordTable, 5>;
+using Tables = qv::ObjectStore::Tables;
 
 Tables RecordsOf(const qv::ObjectStore& store)
 {
@@ -97,6 +97,22 @@ protected:
             break;
         }
     }
+    // Many new records at once.
+    void Grow()
+    {
+        Tables tables = store.ShareTables();
+        for (int i = 0; i < 300; ++i) {
+            MapObject object = Make();
+            qv::RecordTable& table = tables[static_cast<std::size_t>(object.Kind())];
+            object.handle = {object.Kind(), static_cast<std::uint32_t>(table.Size())};
+            table.Append(std::move(object));
+        }
+        if (Number(3) == 0) // they are not wanted any more
+            return;
+        qv::ObjectStore larger;
+        larger.Load(std::move(tables));
+        store.GrowTo(std::move(larger));
+    }
     void RunFrame(int depth)
     {
         const Tables before = RecordsOf(store);
@@ -104,6 +120,8 @@ protected:
         for (int i = 0; i < 30; ++i)
             if (depth < 3 && Number(20) == 0)
                 RunFrame(depth + 1);
+            else if (Number(20) == 0)
+                Grow();
             else
                 Change();
         if (Number(3) == 0) {

@@ -1,4 +1,4 @@
-// A new job takes the objects of a file all at once. What comes out must be what storing them one after another gives.
+// A job takes the new objects of a file all at once. What comes out must be what storing them one after another gives.
 #include "core/exchange/importsession.h"
 #include "core/exchange/sorta/objectreader.h"
 #include "jobfixture.h"
@@ -163,47 +163,50 @@ protected:
         return Read(text, kind, takesAllAtOnce, job);
     }
 
-    // Into the open job, which is empty. Also gives what the windows hear.
-    std::string Import(const std::string& text, qv::SortaKind kind, qv::ImportedJob state, int reports = 1'000'000)
+    std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce, CGDatabase& job)
     {
         const bool isExport = kind == qv::SortaKind::Pqv;
         qv::ImportPolicy policy;
-        policy.job = state;
+        policy.tracksChanges = policy.normalizesVertices = !isExport;
+        policy.trustsNames = isExport;
+        policy.usesCommonVertexCode = true;
+        return Read(text, kind, policy, takesAllAtOnce, job);
+    }
+
+    // Into an open job, whose objects came from another file. Also gives what the windows hear.
+    std::string Import(const std::string& text, qv::SortaKind kind, const std::string& before, bool takesAllAtOnce,
+                       int reports = 1'000'000)
+    {
+        const bool isExport = kind == qv::SortaKind::Pqv;
+        qv::ImportPolicy policy;
         policy.checksRights = true;
         policy.addMode = {!isExport, true};
         policy.trustsNames = policy.holdsAllPlaces = isExport;
+        policy.comesFromCentre = isExport && text.size() % 2;
+        policy.tracksChanges = !policy.comesFromCentre;
         CGDatabase job(*codes);
         job.SetJob(database.GetJob());
+        Read(before, kind, true, job);
+        const std::string jobBefore = Described(job);
         std::string heard;
         job.AddListener([&heard](const ChangeNotice& notice) {
             heard += qv::Format("heard of %i, %i, %i, %i\n", notice.added.size(), notice.changed.size(),
                                 notice.removed.size(), notice.everything);
         });
         std::string told;
-        {
-            CGDatabase::Transaction transaction(job);
-            told = Read(text, kind, policy, job, reports);
-            if (told.starts_with("Przerwanie"))
-                told = "stopped";
-            else
-                transaction.Commit();
+        for (const bool isKept : {false, true}) {
+            std::optional<CGDatabase::Transaction> transaction(std::in_place, job);
+            told = Read(text, kind, policy, takesAllAtOnce, job, reports);
+            if (isKept && !told.starts_with("Przerwanie"))
+                transaction->Commit();
+            else if (transaction.reset(); Described(job) + heard != jobBefore)
+                ADD_FAILURE() << "the job is not as it was";
         }
-        return told == "stopped" ? told + Described(job) + heard : told + heard;
+        return told.starts_with("Przerwanie") ? "stopped" : told + heard;
     }
 
-    std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce, CGDatabase& job)
-    {
-        const bool isExport = kind == qv::SortaKind::Pqv;
-        qv::ImportPolicy policy;
-        policy.job = takesAllAtOnce ? qv::ImportedJob::New : qv::ImportedJob::Used;
-        policy.tracksChanges = policy.normalizesVertices = !isExport;
-        policy.trustsNames = isExport;
-        policy.usesCommonVertexCode = true;
-        return Read(text, kind, policy, job);
-    }
-
-    std::string Read(const std::string& text, qv::SortaKind kind, const qv::ImportPolicy& policy, CGDatabase& job,
-                     int reports = 1'000'000)
+    std::string Read(const std::string& text, qv::SortaKind kind, const qv::ImportPolicy& policy, bool takesAllAtOnce,
+                     CGDatabase& job, int reports = 1'000'000)
     {
         ImpatientHost patient(reports);
         qv::ReadingLog log;
@@ -214,9 +217,13 @@ protected:
             qv::SortaObjectReader reader(job, names, kind, {job.GetScaleName(), job.GetScaleName()});
             std::vector<qv::ObjectLines> objects = qv::SplitObjects(text, 1);
             std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
-            for (const qv::ObjectLines& lines : objects)
-                if (const CQvError error = session.Store(reader.Read(lines)); error.IsError())
+            for (const qv::ObjectLines& lines : objects) {
+                CQvError error = session.Store(reader.Read(lines));
+                if (!error.IsError() && !takesAllAtOnce)
+                    error = session.TakeWaiting();
+                if (error.IsError())
                     return error.GetMessage() + log.Text();
+            }
             if (const CQvError error = session.Finish(); error.IsError())
                 return error.GetMessage() + log.Text();
             ++jobs;
@@ -252,25 +259,27 @@ TEST_F(NewJobTest, TakesAllAtOnceWhatItWouldTakeOneByOne)
     EXPECT_GT(jobs, 150);
 }
 
-TEST_F(NewJobTest, AnEmptyOpenJobTakesAllAtOnceToo)
+TEST_F(NewJobTest, AnOpenJobTakesAllAtOnceToo)
 {
-    int withDuplicates = 0;
-    for (unsigned seed = 0; seed < 20; ++seed)
+    int withDuplicates = 0, alreadyThere = 0, stops = 0;
+    for (unsigned seed = 0; seed < 40; ++seed)
         for (const qv::SortaKind kind : {qv::SortaKind::Stq, qv::SortaKind::Pqv}) {
             std::string text = RandomFile(seed, kind).Make();
-            if (seed % 2)
-                text += text;
-            const std::string oneByOne = Import(text, kind, qv::ImportedJob::Used);
+            const std::string before = seed % 4 ? RandomFile(seed + 100, kind).Make() : std::string();
+            if (seed % 3 == 0)
+                text += text + before;
+            const std::string oneByOne = Import(text, kind, before, false);
             withDuplicates += oneByOne.find("powielony") != oneByOne.npos;
-            ASSERT_EQ(Import(text, kind, qv::ImportedJob::Empty), oneByOne) << seed << "\n" << text;
+            alreadyThere += oneByOne.find(" 0 there") == oneByOne.npos;
+            ASSERT_EQ(Import(text, kind, before, true), oneByOne) << seed << "\n" << text;
             // The user stops it at some time.
-            for (const int reports : {1, 2, 3}) {
-                const std::string stopped = Import(text, kind, qv::ImportedJob::Empty, reports);
-                EXPECT_TRUE(!stopped.starts_with("stopped") || stopped == "stopped0 changed\n") << stopped;
-            }
+            for (const int reports : {1, 2, 5, 10})
+                stops += Import(text, kind, before, true, reports) == "stopped";
         }
-    EXPECT_GT(jobs, 50);
-    EXPECT_GT(withDuplicates, 3);
+    EXPECT_GT(jobs, 200);
+    EXPECT_GT(withDuplicates, 10);
+    EXPECT_GT(alreadyThere, 40);
+    EXPECT_GT(stops, 100);
 }
 
 // From a vertex on that has a number in place of coordinates, the objects of such a file go one by one.

@@ -133,11 +133,9 @@ CQvError ReadText(const std::filesystem::path& path, std::string& text)
     return error;
 }
 
-ImportPolicy PolicyFor(ImportedJob job)
+ImportPolicy PolicyFor(bool isImport)
 {
-    const bool isImport = job != ImportedJob::New;
     ImportPolicy policy;
-    policy.job = job;
     policy.checksRights = isImport;
     policy.addMode = {isImport, true};
     policy.bringsRelations = policy.holdsAllPlaces = policy.holdsRepetitions = false;
@@ -205,7 +203,7 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(std::move(data));
 
-    BatchImport import(*job.database, PolicyFor(ImportedJob::New), host, log);
+    BatchImport import(*job.database, PolicyFor(false), host, log);
     Result<ReadingReport> report = import.Run(text);
     if (report.IsError())
         return fail(std::move(report.error));
@@ -228,7 +226,7 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job));
-    Result<ReadingReport> report = BatchImport(database, PolicyFor(OpenJobIs(database)), host, log).Run(text);
+    Result<ReadingReport> report = BatchImport(database, PolicyFor(true), host, log).Run(text);
     if (report.IsError())
         return report.error.SetErrFileAndLine();
     transaction.Commit();

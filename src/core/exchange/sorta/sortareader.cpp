@@ -17,6 +17,7 @@
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
+#include "qvcommon/text/tokenizer.h"
 
 #include <algorithm>
 #include <future>
@@ -110,18 +111,33 @@ std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& da
                  : database.GetScaleName();
 }
 
-// Points go first, so that lines find them wherever they stand in the file. Gives the number of objects met.
+// Points go first, so that lines find them wherever they stand in the file. Of both, those go first that the job has
+// already: each one that changes there ends the waiting of the new ones before it.
+std::vector<qv::ObjectLines> FindObjects(const SortaFile& file, const CGDatabase& database)
+{
+    std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
+    constexpr std::size_t blockSize = 4096;
+    constexpr int nameField = 4;
+    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        for (qv::ObjectLines& object : std::span(objects).subspan(begin, end - begin))
+            object.isInJob = database.FindByIdentifier(GetNumWord(object.text, nameField, ',')) != nullptr;
+    });
+    std::ranges::stable_partition(objects, &qv::ObjectLines::isInJob);
+    std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
+    return objects;
+}
+
+// Gives the number of objects met.
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
 {
     std::vector<qv::ObjectLines> objects;
-    if (!qv::RunAside([&] { objects = qv::SplitObjects(file.header.objects, file.header.objectsLine); },
-                      [&] { return host.Progress(0); }))
+    if (!qv::RunAside([&] { objects = FindObjects(file, database); }, [&] { return host.Progress(0); }))
         return qv::StoppedByUser();
-    const bool isCut = !objects.empty() && !file.HasEndBehind(objects.back());
-    const std::size_t lastLine = isCut ? objects.back().line : 0;
+    const auto last = std::ranges::max_element(objects, {}, &qv::ObjectLines::line);
+    const bool isCut = last != objects.end() && !file.HasEndBehind(*last);
+    const std::size_t lastLine = isCut ? last->line : 0;
     const CQvError doubtAboutLast = isCut ? qv::CheckLastObject(lastLine, host) : CQvError();
-    std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
     session.Expect(objects.size());
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
@@ -230,7 +246,6 @@ qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
 {
     const bool isExport = kind == qv::SortaKind::Pqv;
     qv::ImportPolicy policy;
-    policy.job = qv::ImportedJob::New;
     policy.tracksChanges = policy.normalizesVertices = !isExport;
     policy.trustsNames = isExport;
     policy.usesCommonVertexCode = true;
@@ -239,12 +254,11 @@ qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
 
 // --- Importing
 
-qv::ImportPolicy PolicyForImport(const SortaFile& file, const CGDatabase& database)
+qv::ImportPolicy PolicyForImport(const SortaFile& file)
 {
     const bool isExport = file.kind == qv::SortaKind::Pqv;
     const bool comesFromCentre = file.ComesFromJobOfCentre();
     qv::ImportPolicy policy;
-    policy.job = qv::OpenJobIs(database);
     // A sealed file of the whole job brings the rights of the centre with it.
     policy.checksRights = !(file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
                             file.header.Find(qv::SortaKey::IsUpdate));
@@ -439,7 +453,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, PolicyForImport(file, database), host, log);
+    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     SettleReceived(database, outcome);
