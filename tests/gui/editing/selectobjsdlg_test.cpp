@@ -4,8 +4,10 @@
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -26,6 +28,23 @@ TEST(SelectionOfObjects, WaitsForOtherConditionsWhenNothingFits)
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(isChosen);
     dialog->reject();
+}
+
+// The window that waits for the objects must not come back without the program.
+TEST(SelectionOfObjects, EndsWithTheProgram)
+{
+    for (const Command command : {Command::AnalyseObjects, Command::CheckStructure}) {
+        const qv::test::OwnSettings settings;
+        CTesseraApp program;
+        ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        program.Frame().show();
+        program.Frame().Commands().Run(command);
+        program.Frame().findChild<QPushButton*>(u"choose"_s)->click();
+        ASSERT_TRUE(program.Frame().findChild<CSelectObjsDlg*>());
+        EXPECT_TRUE(program.Frame().close());
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_TRUE(std::ranges::none_of(QApplication::topLevelWidgets(), &QWidget::isVisible));
+    }
 }
 
 // Neither a removed parcel nor one that may not be changed keeps the others from their labels.

@@ -42,7 +42,7 @@ std::optional<std::vector<OBJHANDLE>> FindFaulty(const CGDatabase& database, std
 } // namespace
 
 CCheckObjsDefDlg::CCheckObjsDefDlg(qv::Workplace& place)
-    : CGDialog(WindowNumber::CheckObjsDef, "checkObjects", u"Analiza obiektów"_s, &place.Frame()), place_(place),
+    : MapDialog(place, WindowNumber::CheckObjsDef, "checkObjects", u"Analiza obiektów"_s),
       chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
 {
     auto* scope = new QButtonGroup(this);
@@ -69,7 +69,7 @@ void CCheckObjsDefDlg::Choose()
         count_->setText(u"Wybrano obiektów: %1"_s.arg(chosen_.size()));
         chosenOnly_->setChecked(true);
     };
-    SelectObjectsFor(*this, place_, std::move(choice));
+    SelectObjectsFor(*this, Place(), std::move(choice));
 }
 
 std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
@@ -77,7 +77,7 @@ std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
     if (scope_ == Scope::Chosen)
         return chosen_;
     std::vector<OBJHANDLE> active;
-    place_.Database().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    Database().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.active)
             active.push_back(object.handle);
     });
@@ -87,12 +87,12 @@ std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
 CQvError CCheckObjsDefDlg::Apply()
 {
     std::vector<OBJHANDLE> objects = ObjectsToCheck();
-    std::erase_if(objects, [this](OBJHANDLE object) { return !place_.Database().GetLiveObject(object); });
+    std::erase_if(objects, [this](OBJHANDLE object) { return !Database().GetLiveObject(object); });
     if (objects.empty()) // what was not looked at is not sound
         return CQvError(scope_ == Scope::Chosen ? "Nie wybrano obiektów do analizy."_pl
                                                 : "W pracy nie ma obiektów do analizy."_pl);
     hide();
-    const auto faulty = FindFaulty(place_.Database(), objects, showsWarnings_);
+    const auto faulty = FindFaulty(Database(), objects, showsWarnings_);
     if (!faulty) {
         show();
         return qv::StoppedByUser();
@@ -100,7 +100,7 @@ CQvError CCheckObjsDefDlg::Apply()
     if (faulty->empty())
         QvMessageBox(u"Nie znaleziono błędnych obiektów."_s, {.icon = QvIcon::Information});
     else
-        OpenMultiEditObj(place_, *faulty, CGMultiEditObj::Mode::Analysis);
+        OpenMultiEditObj(Place(), *faulty, CGMultiEditObj::Mode::Analysis);
     return {};
 }
 

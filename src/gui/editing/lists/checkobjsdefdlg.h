@@ -2,18 +2,14 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
-#include "gui/shell/gdialog.h"
+#include "gui/picks/mapdialog.h"
 
 #include <vector>
 
 class QLabel;
 class QRadioButton;
 
-namespace qv {
-class Workplace;
-}
-
-class CCheckObjsDefDlg : public CGDialog
+class CCheckObjsDefDlg : public MapDialog
 {
     Q_OBJECT
 
@@ -33,7 +29,6 @@ private:
     void Choose();
     std::vector<OBJHANDLE> ObjectsToCheck() const;
 
-    qv::Workplace& place_;
     Scope scope_ = Scope::AllActive;
     bool showsWarnings_ = true;
     std::vector<OBJHANDLE> chosen_;
