@@ -222,7 +222,8 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         if (original) {
             // Who took it all back after handing it in does not want what the centre accepted.
             const bool isTakenBack = current.flags.Has(ObjectFlag::Accepted) && HasSameDrawing(*original, current) &&
-                                     HasSameData(database, *original, current);
+                                     HasSameData(database, *original, current) &&
+                                     !HasSameData(database, *original, received, Rounding);
             const MapObject& before = isTakenBack ? received : *original;
             SetReasons(result, ReconciledReasons(before, received, current));
             const bool areLabelsTakenBack = current.flags.Has(ObjectFlag::Accepted | ObjectFlag::GraphicExported) &&
