@@ -152,9 +152,12 @@ TEST(ListPrinting, PreviewShowsThePages)
 {
     ParcelList list(ManyParcels(200));
     int pages = 0;
-    QTimer::singleShot(0, &list, [&] {
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, &list, [&] {
         QWidget* dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
+        if (!dialog)
+            return; // its pages are still being made
+        look.stop();
         QApplication::processEvents();
         auto* preview = dialog->findChild<QPrintPreviewWidget*>();
         pages = preview ? preview->pageCount() : 0;
@@ -162,6 +165,7 @@ TEST(ListPrinting, PreviewShowsThePages)
             dialog->grab().save(shots + u"/preview.png"_s);
         dialog->close();
     });
+    look.start(0);
     list.PreviewList(u"Działki"_s);
     EXPECT_EQ(pages, 3);
 }
