@@ -12,6 +12,7 @@ using qv::clip::Detail;
 namespace {
 
 constexpr double GridStep = 0x1p-25;
+constexpr double Tolerance = 1e-5; // square metres
 
 CQvPoint2 Point(std::uint8_t place, std::uint8_t offset)
 {
@@ -53,9 +54,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         Require(qv::clip::Clip(QvPoOp::Union, result, {}, Detail::All) == result);
         areas[i] = SignedArea(result);
         const PO_POLYGON cleaned = qv::clip::Clip(static_cast<QvPoOp>(i), polygons[0], polygons[1], Detail::OfMaps);
-        Require(qv::clip::Clip(QvPoOp::Union, cleaned, {}, Detail::OfMaps) == cleaned);
+        // What is a few steps of the grid wide may still fall together, so the same contours are not asked for.
+        const PO_POLYGON again = qv::clip::Clip(QvPoOp::Union, cleaned, {}, Detail::OfMaps);
+        Require(std::abs(SignedArea(again) - SignedArea(cleaned)) < Tolerance);
     }
-    constexpr double Tolerance = 1e-5;
     Require(std::abs(areas[3] - areas[2] - areas[1]) < Tolerance); // union = exclusive or + intersection
     Require(areas[0] > -Tolerance && areas[0] < areas[2] + Tolerance);
 

@@ -412,8 +412,7 @@ SplitEdges SplitAtCrossings(Rings& rings, Splitting splitting)
             tree.FollowSplits(splits.CountsBefore());
         }
         // Edges that were joined are bent by more than rounding, and may cross others now.
-        const bool mayBeLeft = splitting == Splitting::UntilNoneIsLeft || splitter.HasDoubtfulCrossing() ||
-                               (joinsNear && splitter.HasNear());
+        const bool mayBeLeft = splitting != Splitting::Usual || splitter.HasDoubtfulCrossing();
         if (splits.AreEmpty() || !mayBeLeft)
             return {std::move(tree), std::move(passed), areNear};
     }
