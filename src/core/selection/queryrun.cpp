@@ -22,12 +22,30 @@ std::string TypeText(const CODESTC& code)
     return std::to_string(static_cast<int>(code.type));
 }
 
+// A day is chosen without its time, and a time without its seconds. Equal is then whatever lies within.
+std::string_view MeantTime(const QUERYCONDSTC& condition)
+{
+    constexpr std::string_view noSeconds = ":00", midnight = " 00:00";
+    constexpr std::size_t wholeTime = 19; // "2024-05-06 13:45:00"
+    std::string_view time = condition.value;
+    const bool isForEquality =
+        condition.comparison == QueryOperator::Equal || condition.comparison == QueryOperator::NotEqual;
+    if (condition.field->type != FieldType::DateTime || !isForEquality || time.size() != wholeTime ||
+        !time.ends_with(noSeconds))
+        return {};
+    time.remove_suffix(noSeconds.size());
+    if (time.ends_with(midnight))
+        time.remove_suffix(midnight.size());
+    return time;
+}
+
 // One condition with everything ready that does not depend on the object.
 class Condition
 {
 public:
     explicit Condition(const QUERYCONDSTC& source)
-        : source_(source), key_(source.value, source.field->type), pattern_(qv::ToUpper(source.value))
+        : source_(source), key_(source.value, source.field->type), pattern_(qv::ToUpper(source.value)),
+          meantTime_(MeantTime(source))
     {
     }
 
@@ -86,6 +104,8 @@ private:
     // A value from a list may be called by its number, its description or both.
     std::strong_ordering Compare(std::string_view value, std::string_view description) const
     {
+        if (!meantTime_.empty() && value.starts_with(meantTime_))
+            return std::strong_ordering::equal;
         const std::strong_ordering order = ValueKey(value, source_.field->type) <=> key_;
         if (order == 0 || description.empty())
             return order;
@@ -114,6 +134,7 @@ private:
     const QUERYCONDSTC& source_;
     ValueKey key_;
     std::string pattern_;
+    std::string_view meantTime_; // of the condition, in place of its whole value
 };
 
 class Matcher

@@ -17,7 +17,8 @@ protected:
     {
         database.SetChangeTracking(false); // no dates and identifiers of today
         AddNumbered("HOUSE", "10", {{"KIND", "01"}, {"SIZE", "150"}, {"BUILT", "2020-05-01"}});
-        AddNumbered("HOUSE", "9", {{"KIND", "02"}, {"SIZE", "90"}, {"BUILT", "2021-01-01"}});
+        AddNumbered("HOUSE", "9",
+                    {{"KIND", "02"}, {"SIZE", "90"}, {"BUILT", "2021-01-01"}, {"SEEN", "2024-05-06 13:45:10"}});
         AddNumbered("SHED", "9a", {{"KIND", "02"}, {"NOTE", "it's wood"}, {"WOOD", "oak"}});
         MapObject nameless = Make("SHED", {}, {4, 0});
         SetNilReason(database, nameless, "KIND", NILREASON::Missing);
@@ -82,6 +83,11 @@ TEST_F(QueryTest, ConditionsSelectObjects)
              {"SIZE < 100.5 AND SIZE <> ''", "9"},
              {"BUILT >= '01.01.2021'", "9"},
              {"BUILT > 2020", "10 9"},
+             {"SEEN = '2024-05-06 00:00:00'", "9"}, // on that day
+             {"SEEN = '2024-05-06 13:45:00'", "9"},
+             {"SEEN = '2024-05-06 13:46:00'", ""},
+             {"SEEN <> '' AND SEEN <> '2024-05-06 00:00:00'", ""},
+             {"SEEN > '2024-05-06 00:00:00'", "9"},
              {"USE = 'work'", "-"}, // one of its repetitions
              {"_code = SHED", "9a -"},
              {"WOOD = 'oak'", "9a"},
