@@ -4,7 +4,8 @@ find_program(QV_CCACHE ccache)
 if(QV_CCACHE)
   # Compiled headers change only with the files that they were made from.
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${QV_CCACHE})
+      ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1
+      CCACHE_IGNOREOPTIONS=--param=ggc* ${QV_CCACHE})
 endif()
 
 find_program(QV_MOLD mold)
@@ -30,6 +31,11 @@ else()
     add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>"
                         "$<$<CONFIG:Release>:-Wno-maybe-uninitialized>")
   endif()
+endif()
+
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # Looking for memory to use again takes up to a tenth of the compiler's time and saves less than that.
+  add_compile_options(--param=ggc-min-expand=300)
 endif()
 
 if(QV_SANITIZE)

@@ -18,10 +18,6 @@ set(test_options "")
 if(NOT MSVC)
   set(test_options -fno-sanitize=all -O0)
 endif()
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
-  # Looking for memory to use again takes a tenth of their time and finds a tenth of it.
-  list(APPEND test_options "SHELL:--param ggc-min-expand=300")
-endif()
 
 # The tests of one room share their compiled headers.
 function(qv_compile_as_test target room)
