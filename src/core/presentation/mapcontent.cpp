@@ -96,8 +96,10 @@ void MapContent::Content::Reset()
 void MapContent::Content::ForgetPlaces()
 {
     constexpr std::size_t manyParts = 1'000;
-    if (parts.size() > manyParts)
+    if (parts.size() > manyParts) {
         FreeAside(std::exchange(parts, {}));
+        FreeAside(std::exchange(squares, {}));
+    }
     squares = {};
     lists.Drop();
     parts.clear();

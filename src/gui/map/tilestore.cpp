@@ -188,7 +188,7 @@ void TileStore::Show(const PixelWindow& window)
             if (tile.image.isNull() && !tile.picture.IsEmpty())
                 tile.image = tile.picture.Unpack();
         }
-    StartNext();
+    starter_.start(0); // whoever changed a million objects has kept the window waiting long enough
 }
 
 void TileStore::StartNext()
