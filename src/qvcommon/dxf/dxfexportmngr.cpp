@@ -86,6 +86,17 @@ CQvDxfExportMngr::~CQvDxfExportMngr() = default;
 
 CQvError CQvDxfExportMngr::WriteDxf()
 {
+    CQvError error = WriteFile();
+    qv::RunAside([this] { entities_.Drop(); },
+                 [this] {
+                     Progress(100);
+                     return true;
+                 });
+    return error;
+}
+
+CQvError CQvDxfExportMngr::WriteFile()
+{
     // Fixed records have lower numbers than definitions, and those lower ones than elements.
     constexpr std::uint64_t lastFixedHandle = 530, lastHandleBefore = 200000;
     if (path_.empty())

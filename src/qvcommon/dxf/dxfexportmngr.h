@@ -54,6 +54,7 @@ protected:
     virtual std::string GetLayerName(std::string_view layer) { return std::string(layer); }
 
 private:
+    CQvError WriteFile();
     CQvError CreateEntities();
     // And all that stands behind them.
     CQvError WriteEntities(qv::SafeFile& file, std::uint64_t lastHandle);

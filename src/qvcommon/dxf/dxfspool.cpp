@@ -5,15 +5,21 @@
 #include "qvcommon/text/texttable.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qv {
 
 DxfSpool::~DxfSpool()
 {
+    Drop();
+}
+
+void DxfSpool::Drop()
+{
     file_.close();
     std::error_code gone;
     if (!path_.empty())
-        std::filesystem::remove(path_, gone);
+        std::filesystem::remove(std::exchange(path_, {}), gone);
 }
 
 CQvError DxfSpool::Open()

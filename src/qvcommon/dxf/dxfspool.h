@@ -31,6 +31,8 @@ public:
     CQvError Read(const std::function<void(std::string_view)>& take);
     // Of all elements and their parts.
     std::uint64_t CountHandles() const { return handles_; }
+    // Gives the disk back what nobody reads any more. Takes long after a large drawing.
+    void Drop();
 
 private:
     struct Piece

@@ -28,6 +28,8 @@ constexpr double labelMaskLevel = 10.79, LabelLevel = 10.8, FrameLevel = 100;
 constexpr double belowObject = 0.01;
 constexpr double labelLine = 0.13, FrameLine = 0.18; // millimetres
 
+constexpr std::size_t portionSize = 4096; // between two looks at the progress
+
 class CQvVedraDxfExportMngr : public CQvDxfExportMngr
 {
 public:
@@ -37,8 +39,8 @@ public:
         // Where everything shines through, the order does not matter.
         : CQvDxfExportMngr(path,
                            {DxfAxes::Geodetic, {0, 0}, !(options.transparentObjects && options.transparentLabels)}),
-          database_(database), objects_(objects), options_(options), measure_(measure), host_(host),
-          converter_(waiting_, lineTypes_, options_.font)
+          database_(database), objects_(objects), drawing_(database.Drawing().Elements()), options_(options),
+          measure_(measure), host_(host), converter_(waiting_, lineTypes_, options_.font)
     {
     }
 
@@ -48,15 +50,14 @@ protected:
 
     Result<std::optional<CQvDxfEntity>> GetNextEntity() override
     {
-        while (waiting_.empty() && next_ < objects_.size()) {
-            if (!host_.Progress(100.0 * static_cast<double>(next_) / static_cast<double>(objects_.size()))) {
+        const std::size_t all = objects_.size() + drawing_.size();
+        while (waiting_.empty() && next_ < all) {
+            if (!host_.Progress(100.0 * static_cast<double>(next_) / static_cast<double>(all))) {
                 isStopped_ = true;
                 return CQvError::Cancelled();
             }
-            TakePortion();
+            next_ += next_ < objects_.size() ? TakeObjects() : TakeFrames(next_ - objects_.size());
         }
-        if (waiting_.empty() && !std::exchange(hasFrame_, true))
-            TakeFrame();
         if (waiting_.empty())
             return std::optional<CQvDxfEntity>();
         std::optional<CQvDxfEntity> entity = std::move(waiting_.front());
@@ -67,7 +68,8 @@ protected:
     std::optional<CQvDxfLayerTable> FillLayerDef(std::string_view layer) override
     {
         if (layer == sheetFrameLayer)
-            return CQvDxfLayerTable{std::string(layer), frameColour_, "CONTINUOUS", false, FrameLine};
+            return CQvDxfLayerTable{std::string(layer), frameColour_.value_or(Colour(0)), "CONTINUOUS", false,
+                                    FrameLine};
         const CODESTC* code = CodeOfLayer(layer);
         if (!code)
             return std::nullopt;
@@ -117,10 +119,10 @@ private:
         return database_.GetRegister().GetCodeByName(layer);
     }
 
-    // What the map shows of the next objects, made on all cores.
-    void TakePortion()
+    // What the map shows of the next objects, made on all cores. Gives their number.
+    std::size_t TakeObjects()
     {
-        constexpr std::size_t portionSize = 4096, blockSize = 64;
+        constexpr std::size_t blockSize = 64;
         const auto objects = objects_.subspan(next_, std::min(portionSize, objects_.size() - next_));
         std::vector<DisplayList> lists(objects.size());
         ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
@@ -133,7 +135,7 @@ private:
         for (std::size_t i = 0; i < objects.size(); ++i)
             if (const MapObject* object = database_.GetLiveObject(objects[i]))
                 Take(*object, lists[i]);
-        next_ += objects.size();
+        return objects.size();
     }
 
     void Take(const MapObject& object, const DisplayList& list)
@@ -153,12 +155,14 @@ private:
             converter_.Add(item, {labels, LabelLevel, labelLine}, &code);
     }
 
-    void TakeFrame()
+    // Those of map sheets, among the next elements of the job's drawing.
+    std::size_t TakeFrames(std::size_t first)
     {
+        const auto elements = std::span(drawing_).subspan(first, std::min(portionSize, drawing_.size() - first));
         SymbolCopies symbols;
         const PrimitiveItems drawer(symbols, GroundPerMillimetre(database_.GetJob().mapScale));
         std::vector<DisplayItem> items;
-        for (const PRIMHANDLE handle : database_.Drawing().Elements())
+        for (const PRIMHANDLE handle : elements)
             std::visit(
                 [&](const auto& element) {
                     if (element.layer && EqualNoCase(element.layer->name, sheetFrameLayer))
@@ -167,21 +171,22 @@ private:
                 *database_.Drawing().Find(handle));
         const auto line = std::ranges::find_if(
             items, [](const DisplayItem& item) { return std::holds_alternative<StrokeItem>(item); });
-        if (line != items.end())
+        if (line != items.end() && !frameColour_)
             frameColour_ = std::get<StrokeItem>(*line).pen.colour;
         for (const DisplayItem& item : items)
             converter_.Add(item, {std::string(sheetFrameLayer), FrameLevel, FrameLine});
+        return elements.size();
     }
 
     const CGDatabase& database_;
     std::span<const OBJHANDLE> objects_;
+    std::vector<PRIMHANDLE> drawing_;
     DxfExportOptions options_;
     const TextMeasure& measure_;
     OperationHost& host_;
-    std::size_t next_ = 0;
+    std::size_t next_ = 0; // of the objects, then of the drawing
     bool isStopped_ = false;
-    bool hasFrame_ = false;
-    Colour frameColour_{0};
+    std::optional<Colour> frameColour_; // of the first line
     std::deque<CQvDxfEntity> waiting_;
     DxfLineTypes lineTypes_;
     DxfItemConverter converter_;
