@@ -24,6 +24,12 @@ qv::ImportTarget::ImportTarget(CGDatabase& database, bool tracksChanges)
     Gather();
 }
 
+qv::ImportTarget::~ImportTarget()
+{
+    if (waiting_) // the import was given up
+        FreeAside(std::move(*waiting_));
+}
+
 void qv::ImportTarget::Expect(std::size_t objects)
 {
     if (waiting_)

@@ -16,6 +16,7 @@ class ImportTarget
 {
 public:
     ImportTarget(CGDatabase& database, bool tracksChanges);
+    ~ImportTarget();
 
     void Expect(std::size_t objects);
     // From now on new objects wait.
