@@ -233,9 +233,10 @@ void CAccountResultDlg::ShowParts()
 
 std::vector<const qv::SettledParcel*> CAccountResultDlg::Chosen() const
 {
+    const bool areAll = parcels_->IsNoSelection(); // counts all rows
     std::vector<const qv::SettledParcel*> chosen;
     for (int row = 0; row < parcels_->GetRowCount(); ++row)
-        if (parcels_->IsNoSelection() || parcels_->IsRowSelected(row))
+        if (areAll || parcels_->IsRowSelected(row))
             chosen.push_back(parcels_->Rows()[static_cast<std::size_t>(parcels_->GetIndex(row))]);
     return chosen;
 }
@@ -262,9 +263,10 @@ qv::MapSteps CAccountResultDlg::ShowParcels()
 qv::MapSteps CAccountResultDlg::ShowPieces()
 {
     const qv::Suspended hidden(*this);
+    const bool areAll = parts_->IsNoSelection();
     std::vector<qv::DisplayItem> lines;
     for (std::size_t i = 0; i < parts_->Rows().size(); ++i)
-        if (parts_->IsNoSelection() || parts_->IsRowSelected(parts_->GetViewPos(static_cast<int>(i))))
+        if (areAll || parts_->IsRowSelected(parts_->GetViewPos(static_cast<int>(i))))
             for (const PO_VERTEX_LIST& contour : parts_->Rows()[i].polygon) {
                 QvPoints3 closed(contour.vertices.begin(), contour.vertices.end());
                 closed.push_back(closed.front());
