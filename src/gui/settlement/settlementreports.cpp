@@ -6,6 +6,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/gmround.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QCheckBox>
 #include <QRadioButton>
@@ -84,7 +85,9 @@ void CAccountResultDlg::ReportVertically(CQvReport& report) const
     if (hasGeodetic)
         report.Cell("", {.isHeader = true});
     int number = 0;
+    qv::Busy busy;
     for (const qv::SettledParcel* parcel : Reported()) {
+        (void)busy.KeepGoing(); // half a report is of no use
         const std::vector<qv::ParcelPart>& parts = PartsOf(*parcel);
         report.Row();
         report.Cell(++number, {.rowSpan = static_cast<int>(parts.size()) + 1});
@@ -124,7 +127,9 @@ void CAccountResultDlg::ReportHorizontally(CQvReport& report) const
     std::map<std::string, double> totals;
     double areas = 0, geodetic = 0, parts = 0;
     int number = 0;
+    qv::Busy busy;
     for (const qv::SettledParcel* parcel : Reported()) {
+        (void)busy.KeepGoing(); // half a report is of no use
         report.Row();
         report.Cell(++number);
         report.Cell(parcel->parcel.code);
