@@ -257,14 +257,11 @@ void ObjectStore::PutBack(Frame& frame)
             frame.added.push_back(std::move(tables_[kind][i]));
         tables_[kind].Resize(frame.sizes[kind]);
     }
-    std::vector<std::pair<const OBJHANDLE, MapObject>*> saved;
-    saved.reserve(frame.before.size());
-    for (auto& entry : frame.before)
-        saved.push_back(&entry);
-    // On all cores: each record is far from the next one in memory.
-    ForBlocks(saved.size(), 4096, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            std::swap(Record(saved[i]->first), saved[i]->second);
+    // On all cores: each record, and each saved state, is far from the next one in memory.
+    ForBlocks(frame.before.bucket_count(), 4096, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t bucket = begin; bucket < end; ++bucket)
+            for (auto saved = frame.before.begin(bucket); saved != frame.before.end(bucket); ++saved)
+                std::swap(Record(saved->first), saved->second);
     });
 }
 
