@@ -375,6 +375,13 @@ std::vector<OBJHANDLE> qv::ImportSession::AddRelations(MapObject& object,
     return untouched;
 }
 
+bool qv::ImportSession::GoesOn(std::size_t done, std::size_t all)
+{
+    constexpr std::size_t objectsBetweenReports = 1000;
+    return done % objectsBetweenReports != 0 ||
+           host_.Progress(100.0 * static_cast<double>(done) / static_cast<double>(all));
+}
+
 CQvError qv::ImportSession::ForEachOpenRelations(
     const std::vector<OpenRelations>& relations,
     const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle)
@@ -382,9 +389,7 @@ CQvError qv::ImportSession::ForEachOpenRelations(
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     database_.SetChangeTracking(false);
     for (std::size_t i = 0; i < relations.size(); ++i) {
-        constexpr std::size_t objectsBetweenReports = 1000;
-        if (i % objectsBetweenReports == 0 &&
-            !host_.Progress(100.0 * static_cast<double>(i) / static_cast<double>(relations.size())))
+        if (!GoesOn(i, relations.size()))
             return StoppedByUser();
         const OpenRelations& open = relations[i];
         const MapObject* stored = target_.GetLiveObject(open.owner);
@@ -440,6 +445,8 @@ CQvError qv::ImportSession::TieRelations()
 
 void qv::ImportSession::TellOlderWork()
 {
+    if (older_.empty())
+        return;
     std::map<std::string_view, const ImportedObject*> before;
     for (const ImportedObject& original : originals_)
         before.emplace(original.object.ValueOf("_identifier"), &original);
@@ -465,7 +472,7 @@ void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvEr
     Lose();
 }
 
-void qv::ImportSession::StoreOriginals()
+CQvError qv::ImportSession::StoreOriginals()
 {
     const auto isWanted = [this](const ImportedObject& original) {
         const std::string_view identifier = original.object.ValueOf("_identifier");
@@ -494,7 +501,10 @@ void qv::ImportSession::StoreOriginals()
         else if (first)
             elsewhere.insert(second.name);
     };
-    for (ImportedObject& original : originals_) {
+    for (std::size_t i = 0; i < originals_.size(); ++i) {
+        if (!GoesOn(i, originals_.size()))
+            return StoppedByUser();
+        ImportedObject& original = originals_[i];
         if (!isWanted(original)) {
             standOn(original);
             continue;
@@ -510,13 +520,16 @@ void qv::ImportSession::StoreOriginals()
         else
             lines.push_back(&original);
     }
-    for (ImportedObject* line : lines) {
-        const std::string identifier(line->object.ValueOf("_identifier"));
-        store(*line);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (!GoesOn(i, lines.size()))
+            return StoppedByUser();
+        const std::string identifier(lines[i]->object.ValueOf("_identifier"));
+        store(*lines[i]);
         if (const MapObject* live = database_.FindByIdentifier(identifier))
             withOriginals_.push_back(live->handle);
     }
     database_.LinkMovedVertices(withOriginals_);
+    return {};
 }
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
@@ -544,7 +557,8 @@ CQvError qv::ImportSession::Finish()
     if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     TellOlderWork();
-    StoreOriginals();
+    if (CQvError error = StoreOriginals(); error.IsError())
+        return error;
     if (!policy_.tracksChanges && !policy_.isUpdate)
         database_.FindKnownRelations();
     target_.Commit();

@@ -154,6 +154,8 @@ private:
     std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
     // Gives the objects at the other end that the file did not change itself.
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
+    // Asked at each object, it tells the host of some. False when the user wants to stop.
+    bool GoesOn(std::size_t done, std::size_t all);
     // Each object with relations to settle, once all objects are there; an error ends it.
     CQvError
     ForEachOpenRelations(const std::vector<OpenRelations>& relations,
@@ -162,7 +164,7 @@ private:
     // What other surveyors did to objects that were edited later here.
     void TellOlderWork();
     void LoseOriginal(const ImportedObject& original, const CQvError& error);
-    void StoreOriginals();
+    CQvError StoreOriginals();
 
     // --- Of an update, see importupdate.cpp
     static bool IsVersionOf(const MapObject& received, const MapObject& stored);

@@ -46,7 +46,8 @@ public:
 
 protected:
     bool UserBreak() override { return isStopped_; }
-    void Progress(int percent) override { isStopped_ = isStopped_ || !host_.Progress(percent); }
+    // Also once it is stopped: what still runs may take long, and the window lives by this.
+    void Progress(int percent) override { isStopped_ = !host_.Progress(percent) || isStopped_; }
 
     Result<std::optional<CQvDxfEntity>> GetNextEntity() override
     {
