@@ -1,7 +1,7 @@
 #include "core/centre/centrepackage.h"
 
+#include "core/centre/jobstaterules.h"
 #include "core/checks/objectanalysis.h"
-#include "core/database/exportmarks.h"
 #include "core/database/jobbinding.h"
 #include "core/database/objectset.h"
 #include "core/exchange/fileerrors.h"
@@ -147,14 +147,6 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
     return error;
 }
 
-void MarkExported(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
-{
-    for (const OBJHANDLE handle : objects)
-        for (const auto& [changed, exported] : qv::ExportMarks)
-            if (database.GetObjectByHandle(handle)->flags.Has(changed))
-                database.SetObjectFlags(handle, changed, exported);
-}
-
 } // namespace
 
 std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
@@ -167,7 +159,7 @@ std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
 qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& database,
                                                              const ProgressFunction& progress)
 {
-    const ObjectFlags wanted = IsRejected(database.GetJob()) ? AnyExportedChange : AnyExportedChange | AnyChange;
+    const ObjectFlags wanted = MarksOfPackage(IsRejected(database.GetJob()));
     ChangesForCentre changes;
     std::vector<OBJHANDLE> present;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
@@ -222,7 +214,8 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
         if (!error.IsError())
             error = AddPart(database, part, options, folder, archive, host);
     if (!error.IsError() && IsBoundToJob(database.GetJob()))
-        MarkExported(database, objects);
+        for (const OBJHANDLE object : objects)
+            MarkAfter(database, object, StageEvent::HandedIn);
     SafeFile target(options.folder / name); // an older archive stays until this one is complete
     if (!error.IsError())
         error = target.Open();

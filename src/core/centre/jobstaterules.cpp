@@ -32,12 +32,6 @@ std::vector<OBJHANDLE> FindMarked(const CGDatabase& database, ObjectFlags marks)
     return objects;
 }
 
-void ExchangeMark(CGDatabase& database, ObjectFlag from, ObjectFlag to)
-{
-    for (const OBJHANDLE object : FindMarked(database, from))
-        database.SetObjectFlags(object, from, to);
-}
-
 } // namespace
 
 const char* qv::GetKergStateName(int state)
@@ -78,7 +72,7 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
         reaction.endsSubmission = true;
     if (!submission.IsNull() && !reaction.endsSubmission) {
         const auto passed = now - submission;
-        reaction.returnsExported = passed && *passed >= timeForDelivery;
+        reaction.isUndelivered = passed && *passed >= timeForDelivery;
     }
     return reaction;
 }
@@ -100,20 +94,24 @@ std::string qv::LateDeliveryMessage(int officeIndex)
                  "Przy ponownym eksporcie zostaną wydane wszystkie obiekty zmodyfikowane i wprowadzone."_pl;
 }
 
+void qv::MarkAfter(CGDatabase& database, OBJHANDLE object, StageEvent event)
+{
+    constexpr ObjectFlags marks = AnyChange | AnyExportedChange | ObjectFlag::Accepted;
+    database.SetObjectFlags(object, marks, MarksAfter(event, database.GetObjectByHandle(object)->flags & marks));
+}
+
 void qv::ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects)
 {
     CGDatabase::Transaction together(database);
     if (reaction.takesExported)
         database.AcceptExported();
-    if (reaction.returnsExported)
-        for (const auto& [changed, exported] : ExportMarks)
-            ExchangeMark(database, exported, changed);
     // Else something was handed in since then, and that was rejected.
     const auto isAccepted = [&database](OBJHANDLE object) {
         return database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Accepted);
     };
     if (reaction.returnsAccepted && std::ranges::all_of(FindMarked(database, AnyExportedChange), isAccepted))
-        ExchangeMark(database, ObjectFlag::Accepted, ObjectFlag::ChangedExported);
+        for (const OBJHANDLE object : FindMarked(database, ObjectFlag::Accepted))
+            MarkAfter(database, object, StageEvent::RejectedAfterAll);
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
     // A job that was only looked at must not ask to be saved.

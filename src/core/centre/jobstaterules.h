@@ -1,6 +1,7 @@
 // What it means for a job that the documentation centre reports another stage or state of it.
 #pragma once
 
+#include "core/database/exportmarks.h"
 #include "core/database/jobdata.h"
 
 #include <string>
@@ -27,7 +28,7 @@ struct StateReaction
     bool takesExported = false;     // exported objects count as accepted from now on
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it
-    bool returnsExported = false;   // nobody delivered the export in time: its objects count as changed again
+    bool isUndelivered = false;     // nobody has registered the export in time; the user hears of it
     bool returnsAccepted = false;   // of two checks the stage passed only the first: it is to be corrected whole
     bool endsCorrection = false;
 };
@@ -39,6 +40,9 @@ StateReaction ReactToState(const CentreState& known, const CentreState& reported
 // Questions and messages of a reaction.
 std::string CorrectionQuestion(int state);
 std::string LateDeliveryMessage(int officeIndex);
+
+// What happened to the stage, for an object in it.
+void MarkAfter(CGDatabase& database, OBJHANDLE object, StageEvent event);
 
 // Stores the state and carries the reaction out; `corrects` is the user's answer.
 void ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects);

@@ -179,14 +179,13 @@ void CGDatabase::AcceptExported()
         if (object.flags.HasAny(qv::AnyExportedChange))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
-    // What was changed since then still counts from the version before, and its marks tell what the centre took of it
-    // until that comes back. Plain vertices follow their lines.
+    // What was changed since then still counts from the version before. Plain vertices follow their lines.
     std::erase_if(accepted, [&](const Accepted& one) {
         const MapObject& object = *content.store.Find(one.object);
-        const bool isAhead = object.flags.HasAny(AnyChange), isPlain = object.IsVertexPoint();
-        const ObjectFlags settled = isAhead && !isPlain ? ObjectFlag::RelationChangedExported : qv::AnyExportedChange;
-        content.store.SetFlags(one.object, object.flags.Without(settled) | ObjectFlag::Accepted);
-        return isAhead || isPlain;
+        const bool isPlain = object.IsVertexPoint();
+        content.store.SetFlags(one.object, isPlain ? object.flags.Without(qv::AnyExportedChange) | ObjectFlag::Accepted
+                                                   : qv::MarksAfter(qv::StageEvent::Accepted, object.flags));
+        return isPlain || object.flags.HasAny(AnyChange);
     });
     for (Accepted& one : accepted)
         SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);

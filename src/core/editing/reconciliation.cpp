@@ -148,6 +148,17 @@ void ProposeOwnWork(qv::VersionMerge& merge)
             merge.TakeAttribute(i, Version::Current);
 }
 
+qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, const MapObject* original)
+{
+    if (current.flags.Has(ObjectFlag::Entered))
+        return qv::Standing::New;
+    if (!original)
+        return qv::Standing::Untold;
+    if (!current.flags.Has(ObjectFlag::Accepted))
+        return qv::Standing::Changed;
+    return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
+}
+
 } // namespace
 
 bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const MapObject& original)
@@ -159,11 +170,9 @@ bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const 
     const bool ownShape = !HasSameShape(database, original, current),
                theirShape = !HasSameShape(database, original, received, Rounding);
     bool ownData = ownCode, theirData = theirCode;
-    // The centre accepted what he handed in, and what he changed since then is younger than that.
-    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
-    const bool isTakenBack = isAccepted && HasSameData(database, original, current);
+    const MeetingRule& rule = RuleFor(StandingOf(database, current, &original));
     const auto isProposed = [&](bool isOwn, bool isTheirs) {
-        return isOwn ? !isTheirs || isAccepted : isTheirs && isTakenBack;
+        return isOwn ? !isTheirs || rule.isYounger : isTheirs && rule.countsFrom == MeetingRule::From::Received;
     };
     if (isProposed(ownCode, theirCode))
         merge.TakeCode(Version::Current);
@@ -182,9 +191,10 @@ bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const 
     }
     // What he changed after handing it in may be to go back to what the original version says; and the centre may have
     // gone back there after it accepted his change.
-    const bool isGoneAgain = isAccepted && current.flags.Has(ObjectFlag::ChangedExported) &&
+    const bool asksForNews = rule.isAsked == MeetingRule::Asked::ForAnyNews;
+    const bool isGoneAgain = asksForNews && current.flags.Has(ObjectFlag::ChangedExported) &&
                              HasSameData(database, original, received, Rounding);
-    const bool isAhead = isAccepted && (theirData || theirShape || (ownData && isGoneAgain));
+    const bool isAhead = asksForNews && (theirData || theirShape || (ownData && isGoneAgain));
     return isAhead || (ownData && theirData) || (ownShape && theirShape && merge.CanChooseGeometry()) ||
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
 }
@@ -210,25 +220,23 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
-        // He changed a new object since he handed it in: at its first return he sees what the centre made of it.
-        const bool isNew = !original || current.flags.Has(ObjectFlag::Entered);
-        const bool isChangedByBoth = original && ProposeVersions(database, merge, *original);
-        const bool isQuestion = isNew ? merge.HasDifferences() : isChangedByBoth;
-        if (!original && current.flags.Has(ObjectFlag::Entered))
+        const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
+        const bool countsFromNothing = rule.countsFrom == MeetingRule::From::Nothing;
+        const bool isChangedByBoth = !countsFromNothing && ProposeVersions(database, merge, *original);
+        const bool asksForAll = rule.isAsked == MeetingRule::Asked::ForAnyDifference;
+        if (countsFromNothing && rule.isYounger)
             ProposeOwnWork(merge);
-        if (isQuestion && !choose(merge))
+        if ((asksForAll ? merge.HasDifferences() : isChangedByBoth) && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
-        if (original) {
-            // Who took it all back after handing it in does not want what the centre accepted.
-            const bool isTakenBack = current.flags.Has(ObjectFlag::Accepted) && HasSameDrawing(*original, current) &&
-                                     HasSameData(database, *original, current) &&
-                                     !HasSameData(database, *original, received, Rounding);
-            const MapObject& before = isTakenBack ? received : *original;
-            SetReasons(result, ReconciledReasons(before, received, current));
-            const bool areLabelsTakenBack = current.flags.Has(ObjectFlag::Accepted | ObjectFlag::GraphicExported) &&
-                                            HasSameDrawing(*original, current);
-            result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : before, current);
+        if (!countsFromNothing) {
+            const bool isTakenBack = rule.countsFrom == MeetingRule::From::Received;
+            SetReasons(result, ReconciledReasons(isTakenBack ? received : *original, received, current));
+            // Labels are handed in alone, or with the data.
+            const bool areLabelsTakenBack = HasSameDrawing(*original, current) &&
+                                            (current.flags.Has(ObjectFlag::Accepted | ObjectFlag::GraphicExported) ||
+                                             (isTakenBack && !HasSameData(database, *original, received, Rounding)));
+            result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : *original, current);
         } else {
             SetReasons(result, reasons);
             // Of a new object that was handed in only the marks tell what he did since.

@@ -5,6 +5,7 @@
 //   data, shape   where the centre left them as they were; when both changed them, he chooses
 //   labels        always
 //   relations     always; they are tied when all objects of an update are there, see ImportSession
+// What was handed in, accepted, changed since or taken back counts otherwise: see the tables of exportmarks.h.
 // Everything else comes from the centre. Its new version is the one to go back to from then on, and what differs from
 // it is marked as changed.
 #pragma once

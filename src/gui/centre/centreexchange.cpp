@@ -304,7 +304,7 @@ void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDeli
     place_.Commands().StatesMayHaveChanged();
     if (isNews && !asks && !answer.message.empty())
         QvMessageBox(answer.message, {.icon = QvIcon::Information});
-    if (reaction.returnsExported && tellsLateDelivery)
+    if (reaction.isUndelivered && tellsLateDelivery)
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});
 }
 

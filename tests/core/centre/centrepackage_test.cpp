@@ -162,25 +162,37 @@ TEST_F(CentrePackage, HoldsOnlyTheStageThatIsCorrected)
     }
 }
 
-TEST_F(CentrePackage, ThatNobodyDeliveredGoesOutAgain)
+// It may have been on its way: what is rejected then is corrected as a whole.
+TEST_F(CentrePackage, ThatIsDeliveredLateIsStillTheStage)
 {
-    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
-    ASSERT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).IsError());
-    // As after an export of a job that is bound to the centre.
-    database.SetObjectFlags(points[0], ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    for (const OBJHANDLE point : {points[0], points[1]})
+        ASSERT_FALSE(database.MovePoint(point, {5700010, 6500010}).IsError());
+    JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.materialCode) = std::pair("https://odgik.example/", 7);
+    std::tie(job.stage, job.state) = std::pair(1, 7);
+    database.SetJob(job);
+    ASSERT_FALSE(WriteCentrePackage(database, {points[0], points[1]}, {folder, "Robota", time}, host).IsError());
     const auto report = [&](qv::CentreState state, const char* now) {
-        const JobData& job = database.GetJob();
-        const auto reaction = ReactToState({1, 7}, state, job.lastSubmission, CQvDateTime(now));
-        ApplyState(database, state, reaction, false);
-        return database.GetObjectByHandle(points[0])->flags;
+        const JobData& known = database.GetJob();
+        const auto reaction = ReactToState({known.stage, known.state}, state, known.lastSubmission, CQvDateTime(now));
+        ApplyState(database, state, reaction, true);
+        return reaction.isUndelivered;
     };
-    EXPECT_TRUE(report({1, 7}, "2026-12-01 21:59:59").Has(ObjectFlag::ChangedExported));
-    const ObjectFlags late = report({1, 7}, "2026-12-01 22:00:00");
-    EXPECT_TRUE(late.Has(ObjectFlag::Changed));
-    EXPECT_FALSE(late.HasAny(ObjectFlag::ChangedExported | ObjectFlag::Accepted));
+    EXPECT_FALSE(report({1, 7}, "2026-12-01 21:59:59"));
+    EXPECT_TRUE(report({1, 7}, "2026-12-01 22:00:00"));
+    EXPECT_EQ(qv::CollectChangesForCentre(database).value.objects.size(), 2U); // goes out again
     EXPECT_FALSE(database.GetJob().lastSubmission.IsNull());
-    report({1, 6}, "2026-12-01 22:00:01"); // the centre has it
+    report({1, JobState::VerificationFailed}, "2026-12-04 08:00:00");
     EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
+    ASSERT_FALSE(database.MovePoint(points[0], {5700020, 6500010}).IsError());
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0], points[1]));
+
+    MarkAfter(database, points[1], qv::StageEvent::TakenOut);
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
+    database.AcceptExported();
+    report({2, 7}, "2026-12-05 08:00:00");
+    const auto next = qv::CollectChangesForCentre(database);
+    EXPECT_THAT(next.value.objects, testing::Contains(points[1])); // waited for the next stage
 }
 
 TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)

@@ -12,7 +12,7 @@ std::string Told(const qv::StateReaction& reaction)
     std::string text;
     for (const auto& [holds, word] :
          {std::pair(reaction.takesExported, "accepted"), std::pair(reaction.asksForCorrection, "asks"),
-          std::pair(reaction.endsSubmission, "answered"), std::pair(reaction.returnsExported, "late"),
+          std::pair(reaction.endsSubmission, "answered"), std::pair(reaction.isUndelivered, "late"),
           std::pair(reaction.returnsAccepted, "whole"), std::pair(reaction.endsCorrection, "corrected")})
         if (holds)
             text += (text.empty() ? "" : " ") + std::string(word);

@@ -1,7 +1,7 @@
 #include "gui/editing/lists/objectstates.h"
 
 #include "core/attributes/attributes.h"
-#include "core/database/exportmarks.h"
+#include "core/centre/jobstaterules.h"
 #include "core/database/jobbinding.h"
 #include "core/editing/objectchanges.h"
 #include "gui/editing/lists/gmultieditobj.h"
@@ -31,20 +31,15 @@ CQvError MarkUnchanged(CGDatabase& database, const MapObject& object)
     return error;
 }
 
-// What counts as exported belongs to the stage.
 CQvError AddToStage(CGDatabase& database, const MapObject& object)
 {
-    for (const auto& [change, exported] : qv::ExportMarks)
-        if (object.flags.Has(change)) {
-            database.SetObjectFlags(object.handle, {}, exported);
-            break;
-        }
+    qv::MarkAfter(database, object.handle, qv::StageEvent::PutIn);
     return {};
 }
 
 CQvError DropFromStage(CGDatabase& database, const MapObject& object)
 {
-    database.SetObjectFlags(object.handle, qv::AnyExportedChange, {});
+    qv::MarkAfter(database, object.handle, qv::StageEvent::TakenOut);
     return {};
 }
 
