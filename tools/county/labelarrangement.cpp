@@ -249,10 +249,9 @@ void ArrangeLabels(CGDatabase& database, CGCodeRegister& codes)
         database.SetJob(scaled);
         return !codes.SetMapScale(scaleBit, nameHeight).IsError();
     };
-    database.SetChangeTracking(false);
+    const CGDatabase::Untracked fromCentre(database);
     for (const int scaleBit : {1, 2, 4, 8})
         if (show(scaleBit))
             Arrangement(database).Run();
     show(job.mapScale);
-    database.SetChangeTracking(true);
 }

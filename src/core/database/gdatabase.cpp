@@ -171,9 +171,15 @@ void CGDatabase::SetRemovalStamp(RemovalStamp stamp)
     content_->removalStamp = std::move(stamp);
 }
 
-void CGDatabase::SetChangeTracking(bool on)
+CGDatabase::Untracked::Untracked(CGDatabase& database) : database_(&database)
 {
-    content_->tracksChanges = on;
+    ++database.content_->untracked;
+}
+
+void CGDatabase::Untracked::End()
+{
+    if (CGDatabase* database = std::exchange(database_, nullptr))
+        --database->content_->untracked;
 }
 
 void CGDatabase::SetExportState(bool on)

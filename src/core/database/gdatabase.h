@@ -89,6 +89,20 @@ public:
         bool committed_ = false;
     };
 
+    // While one is there, changes leave no change flags and no original versions: for what the centre sends.
+    class Untracked
+    {
+    public:
+        explicit Untracked(CGDatabase& database);
+        ~Untracked() { End(); }
+        Untracked(const Untracked&) = delete;
+        Untracked& operator=(const Untracked&) = delete;
+        void End();
+
+    private:
+        CGDatabase* database_;
+    };
+
     // The register stays the caller's; it must live until another one takes its place.
     explicit CGDatabase(const CGCodeRegister& codeRegister, DatabaseSettings settings = {});
     ~CGDatabase();
@@ -235,8 +249,6 @@ public:
     CQvError CheckEraseObject(const MapObject& object, bool checkRights) const;
     CQvError CheckRestoreObject(const MapObject& object) const;
 
-    // While off, changes leave no change flags and no original versions: for what the centre sends.
-    void SetChangeTracking(bool on);
     // While on, changes count as exported already.
     void SetExportState(bool on);
     bool GetExportState() const;

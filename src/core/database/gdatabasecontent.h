@@ -63,7 +63,8 @@ struct CGDatabase::Content
     RemovalStamp removalStamp;
     std::vector<Listener> listeners;
     std::map<std::type_index, std::shared_ptr<void>> derived;
-    bool tracksChanges = true;
+    int untracked = 0; // how many scopes are there
+    bool TracksChanges() const { return untracked == 0; }
     qv::ObjectStore store;
     using RelationLists = std::unordered_map<OBJHANDLE, std::vector<OBJRELSTC>>;
     struct Level

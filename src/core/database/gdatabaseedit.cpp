@@ -55,14 +55,14 @@ void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
 
 ObjectFlags CGDatabase::Content::ChangeMark() const
 {
-    if (!tracksChanges)
+    if (!TracksChanges())
         return {};
     return job.correctsStage ? ObjectFlag::Changed | ObjectFlag::ChangedExported : ObjectFlags(ObjectFlag::Changed);
 }
 
 ObjectFlags CGDatabase::Content::RelationMark() const
 {
-    if (!tracksChanges)
+    if (!TracksChanges())
         return {};
     return job.correctsStage ? ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported
                              : ObjectFlags(ObjectFlag::RelationChanged);
@@ -357,7 +357,7 @@ bool CGDatabase::Content::NeedsOriginal(const MapObject& object) const
     // The centre knows what it accepted, whoever entered it.
     const bool isKnown = !object.flags.Has(ObjectFlag::Entered) ||
                          (object.flags.Has(ObjectFlag::Accepted) && !object.flags.HasAny(AnyChange));
-    return tracksChanges && isKnown && !object.original;
+    return TracksChanges() && isKnown && !object.original;
 }
 
 MapObject CGDatabase::Content::MakeVersionBefore(const MapObject& object) const
@@ -410,7 +410,7 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
 {
     // An export names the shape of a line by its plain vertex points, so their lines count as changed. Points with
     // a record of their own are exported themselves; only one office wants their lines as well.
-    const bool marksUsers = tracksChanges && (point.IsVertexPoint() || codeRegister->GetOffice() == qv::PortalOffice);
+    const bool marksUsers = TracksChanges() && (point.IsVertexPoint() || codeRegister->GetOffice() == qv::PortalOffice);
     for (const OBJHANDLE handle : store.UsersOfPoint(point.handle.Index())) {
         if (!store.Find(handle)->IsLive() || std::ranges::binary_search(except, handle))
             continue;
@@ -463,11 +463,11 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     if (content.UpdatePartners(edited.handle, stored->Parts().relations, edited.Parts().relations))
         edited.flags |= content.RelationMark();
     edited.flags = Content::Settled(edited.flags);
-    if (content.tracksChanges)
+    if (content.TracksChanges())
         DropOwnDrawing(edited, GetScaleName());
     if (!edited.IsVertexPoint()) {
         content.Refresh(edited);
-        const bool isStamped = content.tracksChanges && date == ChangeDate::Now;
+        const bool isStamped = content.TracksChanges() && date == ChangeDate::Now;
         if (isStamped || edited.ValueOf("_modification_date").empty())
             content.SetNow(edited, "_modification_date");
     }
@@ -494,7 +494,7 @@ CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC
     MapObject edited = *content.store.Find(object);
     edited.EditParts().descriptionPlacements = std::move(labels);
     edited.EditParts().symbolPlacements = std::move(symbols);
-    if (content.tracksChanges) {
+    if (content.TracksChanges()) {
         content.SetNow(edited, "_modification_date");
         if (isMarked)
             edited.flags |= content.job.correctsStage ? ObjectFlag::Graphic | ObjectFlag::GraphicExported
@@ -519,14 +519,14 @@ CQvError CGDatabase::MovePoint(OBJHANDLE point, const CQvPoint2& position)
 // The centre hears of the new place from the point itself. Without that it must hear it from the lines on it.
 void CGDatabase::Content::MarkMovedUsers(const MapObject& point)
 {
-    const bool tracked = std::exchange(tracksChanges, true);
+    const int before = std::exchange(untracked, 0);
     if (point.original)
         KeepOriginalsInPlace(point);
     for (const OBJHANDLE user : store.UsersOfPoint(point.handle.Index()))
         if (const MapObject& line = *store.Find(user);
             line.IsLive() && line.original && !line.flags.Has(ObjectFlag::Changed))
             AddFlags(user, ChangeMark());
-    tracksChanges = tracked;
+    untracked = before;
 }
 
 void CGDatabase::ReleasePoint(OBJHANDLE point)

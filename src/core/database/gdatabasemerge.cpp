@@ -115,7 +115,7 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
     const ObjectFlags answered = stored->flags.Has(ObjectFlag::Accepted) ? qv::AnyExportedChange : ObjectFlags();
     content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered | ObjectFlag::Accepted | answered));
     merged.flags = stored->flags;
-    const bool tracked = std::exchange(content.tracksChanges, false);
+    const Untracked fromCentre(*this);
     CQvError error;
     if (merged.code->type != stored->code->type) {
         error = content.StoreInstead(current, std::move(merged), received);
@@ -129,7 +129,6 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
         for (const OBJHANDLE point : points)
             content.EraseIfUnused(point);
     }
-    content.tracksChanges = tracked;
     if (!error.IsError())
         transaction.Commit();
     return error;

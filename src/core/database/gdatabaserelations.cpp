@@ -50,14 +50,14 @@ CGDatabase::Content::RelationLists& CGDatabase::Content::EditRelationsBefore()
 void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry, bool add)
 {
     const MapObject& object = *store.Find(partner);
-    if (tracksChanges && !object.original && !object.flags.HasAny(ChangedByPartner))
+    if (TracksChanges() && !object.original && !object.flags.HasAny(ChangedByPartner))
         EditRelationsBefore()[partner] = object.Parts().relations;
     std::vector<OBJRELSTC>& relations = store.Edit(partner).EditParts().relations;
     if (add)
         relations.push_back(entry);
     else
         std::erase_if(relations, [&](const OBJRELSTC& there) { return IsSameLink(there, entry); });
-    if (tracksChanges && HasFormerRelations(object))
+    if (TracksChanges() && HasFormerRelations(object))
         store.SetFlags(partner, object.flags.Without(ObjectFlag::RelationChanged));
     else
         AddFlags(partner, RelationMark());

@@ -63,7 +63,7 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
             if (!edit(record)) {
                 const std::lock_guard lock(guard);
                 refused.push_back(record.handle);
-            } else if (content.tracksChanges && IsRewritten(record)) {
+            } else if (content.TracksChanges() && IsRewritten(record)) {
                 if (const FIELDDEFSTC* field = GetRegister().GetCodeFieldDef("_modification_date", record.code))
                     SetEntry(record.EditParts().attributes, *field, now);
             }

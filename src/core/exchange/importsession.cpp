@@ -42,18 +42,14 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
     : database_(database), policy_(std::move(policy)), host_(host), log_(log), target_(database, policy_.tracksChanges),
       twins_(target_), now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
-    database_.SetChangeTracking(policy_.tracksChanges);
+    if (!policy_.tracksChanges)
+        untracked_.emplace(database_);
 }
 
 void qv::ImportSession::Expect(std::size_t objects)
 {
     known_.Reserve(objects);
     target_.Expect(objects);
-}
-
-qv::ImportSession::~ImportSession()
-{
-    database_.SetChangeTracking(true);
 }
 
 CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right) const
@@ -279,10 +275,8 @@ CQvError qv::ImportSession::CommitWithDrawing(MapObject next)
         return {};
     stored.EditParts().ownPrimitives = drawing;
     stored.EditParts().symbolPlacements = places;
-    database_.SetChangeTracking(false);
-    CQvError error = database_.CommitObjectChange(std::move(stored));
-    database_.SetChangeTracking(policy_.tracksChanges);
-    return error;
+    const CGDatabase::Untracked ofSameChange(database_);
+    return database_.CommitObjectChange(std::move(stored));
 }
 
 CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedObject& imported)
@@ -386,8 +380,6 @@ CQvError qv::ImportSession::ForEachOpenRelations(
     const std::vector<OpenRelations>& relations,
     const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle)
 {
-    // The objects of the file carry their marks already; an original version made now would hold half of them.
-    database_.SetChangeTracking(false);
     for (std::size_t i = 0; i < relations.size(); ++i) {
         if (!GoesOn(i, relations.size()))
             return StoppedByUser();
@@ -552,6 +544,8 @@ CQvError qv::ImportSession::Finish()
     if (policy_.isUpdate || isPartInJob_)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
+    // The objects of the file carry their marks already; an original version made now would hold half of them.
+    const CGDatabase::Untracked relations(database_);
     if (CQvError error = ReconcileRelations(metRelations_); error.IsError())
         return error.SetErrFileAndLine();
     if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())

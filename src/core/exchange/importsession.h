@@ -86,7 +86,6 @@ class ImportSession
 {
 public:
     ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log);
-    ~ImportSession();
     ImportSession(const ImportSession&) = delete;
     ImportSession& operator=(const ImportSession&) = delete;
 
@@ -179,6 +178,7 @@ private:
 
     CGDatabase& database_;
     ImportPolicy policy_;
+    std::optional<CGDatabase::Untracked> untracked_;
     OperationHost& host_;
     ReadingLog& log_;
     ImportTarget target_;

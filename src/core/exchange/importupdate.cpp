@@ -119,7 +119,6 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
             givesUp = merge.Takes(Version::Received);
             return isChosen;
         });
-    database_.SetChangeTracking(policy_.tracksChanges);
     if (there.IsError())
         return there.error;
     ++loaded_;

@@ -21,14 +21,13 @@ protected:
     CentrePackage()
     {
         codes->ResetCodeRights(true);
-        database.SetChangeTracking(false); // as the centre sent them
+        const CGDatabase::Untracked fromCentre(database); // as the centre sent them
         for (int i = 0; i < 3; ++i) {
             MapObject point(*codes->GetCodeByName("GEPADR"));
             point.position = {5700000.0 + i, 6500000.0 + i};
             Set(point, "_identifier", "PL.1." + std::to_string(i + 1)); // else it counts as made here
             points.push_back(database.AddObject(std::move(point)));
         }
-        database.SetChangeTracking(true);
     }
     std::vector<std::string> Entries(const std::filesystem::path& archive)
     {
@@ -91,7 +90,7 @@ TEST_F(CentrePackage, OfABoundJobMarksEachKindOfChangeAsExported)
 // The fence belongs to another database than the boundary point on which it stands.
 TEST_F(CentrePackage, EachDatabaseGetsTheChangedPointsOfTheOthers)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     std::vector<OBJHANDLE> corners;
     for (const char* identifier : {"PL.moved", "PL.still"}) {
         MapObject corner(*codes->GetCodeByName("GEPPGD"), {5700100.0 + static_cast<double>(corners.size()), 6500100});
@@ -101,7 +100,7 @@ TEST_F(CentrePackage, EachDatabaseGetsTheChangedPointsOfTheOthers)
     MapObject shape = Shape("BOLOGT", {corners[0], corners[1]});
     Set(shape, "_identifier", "PL.fence");
     const OBJHANDLE fence = database.AddObject(std::move(shape));
-    database.SetChangeTracking(true);
+    fromCentre.End();
     ASSERT_FALSE(database.MovePoint(corners[0], {5700110, 6500110}).IsError());
 
     const auto archive = WriteCentrePackage(database, {points[0], fence}, {folder, "Robota", time, true}, host);
@@ -197,7 +196,7 @@ TEST_F(CentrePackage, ThatIsDeliveredLateIsStillTheStage)
 
 TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     for (const auto& [identifier, counter] :
          {std::pair(std::string(32, 'a'), "4"), {std::string(33, 'b'), "4"}, {"PL.9", ""}, {"PL.8", "5"}}) {
         MapObject point(*codes->GetCodeByName("GEPADR"));
@@ -208,7 +207,7 @@ TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
             Set(point, "_counter", counter);
         ASSERT_TRUE(database.AddObject(std::move(point)));
     }
-    database.SetChangeTracking(true);
+    fromCentre.End();
     EXPECT_EQ(qv::PrepareMapUpdate(database, folder / "Robota.pqf").wish.objects,
               std::string(32, 'a') + ",2,4\nPL.8,2,5");
 }
@@ -219,14 +218,14 @@ TEST_F(CentrePackage, OfACorrectedStageHoldsTheChangedPointsUnderItsLines)
     job.stage = 1;
     job.state = JobState::VerificationFailed;
     database.SetJob(job);
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     MapObject manhole(*codes->GetCodeByName("GUPKST"), {5700100, 6500100});
     Set(manhole, "_identifier", "PL.manhole");
     const OBJHANDLE end = database.AddObject(std::move(manhole));
     MapObject shape = Shape("GULKSP", {end, AddCorner(5700120, 6500100)});
     Set(shape, "_identifier", "PL.sewer");
     const OBJHANDLE sewer = database.AddObject(std::move(shape));
-    database.SetChangeTracking(true);
+    fromCentre.End();
     database.SetObjectFlags(sewer, {}, ObjectFlag::ChangedExported);
     ASSERT_FALSE(database.MovePoint(end, {5700101, 6500100}).IsError());
     ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError()); // belongs to the next stage
@@ -286,11 +285,11 @@ TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
 
 TEST_F(CentrePackage, HoldsWhatGotOrLostARelation)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     MapObject made = Shape("GELULI", {AddCorner(5700000, 6500100), AddCorner(5700000, 6500200)});
     Set(made, "_identifier", "PL.street");
     const OBJHANDLE street = database.AddObject(std::move(made));
-    database.SetChangeTracking(true);
+    fromCentre.End();
     MapObject address = *database.GetObjectByHandle(points[0]);
     address.EditParts().relations.push_back({codes->GetRelation("Adresy przy ulicy"), street, true});
     ASSERT_FALSE(database.CommitObjectChange(std::move(address)).IsError());

@@ -31,11 +31,10 @@ public:
     // As if it had come from the centre: with an identifier, and without marks of a change.
     OBJHANDLE AddDownloaded(MapObject object, std::string_view identifier)
     {
-        database.SetChangeTracking(false);
+        const CGDatabase::Untracked fromCentre(database);
         if (!object.IsVertexPoint())
             Set(object, "_identifier", identifier);
         const OBJHANDLE handle = database.AddObject(std::move(object));
-        database.SetChangeTracking(true);
         return handle;
     }
 

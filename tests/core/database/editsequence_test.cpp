@@ -154,17 +154,16 @@ protected:
 
 void EditSequence::Start()
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     for (int i = 0; i < 24; ++i) {
         const CQvPoint2 place = Place();
         MapObject object = i < 4 ? MapObject(Code("DEED")) : i < 10 ? MapObject(Code("STONE"), place) : NewShape();
         Set(object, "_version_number", "3");
         AddDownloaded(std::move(object), "ID" + std::to_string(i));
-        database.SetChangeTracking(false);
     }
     for (const OBJHANDLE deed : Live(OBJSEL::Info))
         EditRelation(deed);
-    database.SetChangeTracking(true);
+    fromCentre.End();
     std::vector<MapObject> objects;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         objects.push_back(object);

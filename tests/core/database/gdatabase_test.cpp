@@ -183,9 +183,9 @@ TEST_F(DatabaseTest, GoingBackFromAnExportedChangeIsAChange)
 TEST_F(DatabaseTest, APointStaysAsLongAsALineNeedsIt)
 {
     const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {1, 1}), "S");
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     ASSERT_FALSE(database.RemoveObject(stone).IsError()); // at the centre
-    database.SetChangeTracking(true);
+    fromCentre.End();
     ASSERT_FALSE(database.RestoreObject(stone).IsError());
     const OBJHANDLE fence = database.AddObject(Shape("FENCE", {stone, AddCorner(0, 9)}));
     EXPECT_TRUE(database.RevertObjects({&stone, 1}).IsError());

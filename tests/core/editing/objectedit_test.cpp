@@ -156,9 +156,10 @@ TEST_F(ObjectEditTest, ACommittedChangeGetsThePresentDate)
     const auto commit = [&](ChangeDate choice, bool tracks) {
         MapObject edited = Get(stone);
         Set(edited, date, old);
-        database.SetChangeTracking(tracks);
+        CGDatabase::Untracked fromCentre(database);
+        if (tracks)
+            fromCentre.End();
         EXPECT_FALSE(database.CommitObjectChange(edited, choice).IsError());
-        database.SetChangeTracking(true);
         return Get(stone).ValueOf(date) == old;
     };
     EXPECT_FALSE(commit(ChangeDate::Now, true));

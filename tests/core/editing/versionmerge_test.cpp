@@ -33,11 +33,11 @@ public:
     // As it came from the centre and was then changed here.
     OBJHANDLE AddChanged(MapObject downloaded, MapObject changed)
     {
-        database.SetChangeTracking(false);
+        CGDatabase::Untracked fromCentre(database);
         Set(downloaded, "_identifier", "H1");
         Set(changed, "_identifier", "H1");
         changed.handle = Add(std::move(downloaded));
-        database.SetChangeTracking(true);
+        fromCentre.End();
         const OBJHANDLE handle = changed.handle;
         EXPECT_FALSE(database.CommitObjectChange(std::move(changed)).IsError());
         return handle;

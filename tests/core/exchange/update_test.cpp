@@ -59,9 +59,8 @@ protected:
                                            {"_modification_date", std::string("2020-01-0") + version},
                                            {"_number", name}})
             Set(point, field, value);
-        target.SetChangeTracking(false);
+        const CGDatabase::Untracked fromCentre(target);
         ASSERT_TRUE(target.AddObject(std::move(point)));
-        target.SetChangeTracking(true);
     }
 
     void WriteUpdate(const std::string& deleted = {}, const char* time = "2026-12-01 08:00:00")
@@ -241,7 +240,6 @@ TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
     ASSERT_FALSE(database.MovePoint(changed, {5700111, 6500000}).IsError());
     AddFromCentre(centre, "A", "2", 5700222);
     const OBJHANDLE removed = centre.FindByIdentifier("PL.A")->handle;
-    centre.SetChangeTracking(false);
     ASSERT_FALSE(centre.RemoveObject(removed).IsError());
     WriteUpdate();
     const auto report = Import();
@@ -277,7 +275,7 @@ TEST_F(UpdateImport, RefusesWhatBelongsToAnotherJob)
 TEST_F(UpdateImport, KeepsWhatTheCentreHides)
 {
     const auto addParcel = [&](CGDatabase& target, const char* version, const char* landRegister) {
-        target.SetChangeTracking(false);
+        const CGDatabase::Untracked fromCentre(target);
         MapObject parcel(*codes->GetCodeByName("GESDZI"));
         for (const auto& [x, y] : {std::pair(0, 0), {0, 30}, {30, 30}, {30, 0}, {0, 0}}) {
             const CQvPoint2 place{5700700.0 + x, 6500000.0 + y};
@@ -296,7 +294,6 @@ TEST_F(UpdateImport, KeepsWhatTheCentreHides)
                                            {"NKW", landRegister}})
             Set(parcel, field, value);
         ASSERT_TRUE(target.AddObject(std::move(parcel)));
-        target.SetChangeTracking(true);
     };
     addParcel(database, "1", "KR1P/00012345/6");
     ASSERT_TRUE(Find("PL.S"));
@@ -322,7 +319,6 @@ TEST_F(UpdateImport, KeepsWhatTheCentreHides)
     MapObject newer = *centre.FindByIdentifier("PL.P");
     for (const char* field : {"_version_number", "_counter"})
         Set(newer, field, "3");
-    centre.SetChangeTracking(false);
     ASSERT_FALSE(centre.CommitObjectChange(std::move(newer)).IsError());
     WriteUpdate("", "2026-12-03 08:00:00");
     ASSERT_FALSE(Import().IsError()) << user.told;
@@ -340,9 +336,9 @@ TEST_F(UpdateImport, KeepsTheSurveyorsReasonsForMissingRelations)
         ASSERT_FALSE(target.CommitObjectChange(std::move(object)).IsError());
     };
     const auto reasonOf = [&](const char* identifier) { return ObjGetNilReason(*Find(identifier), street); };
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     setReason(database, "PL.C", NILREASON::Template);
-    database.SetChangeTracking(true);
+    fromCentre.End();
     setReason(database, "PL.A", NILREASON::Unknown);
     for (const char* name : {"A", "B", "C"})
         AddFromCentre(centre, name, "2", 5700500 + name[0]);
@@ -373,7 +369,6 @@ TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
     label.key = centre.Texts().Add("_number");
     label.position = {5700100, 6500100};
     label.heightFactor = 1;
-    centre.SetChangeTracking(false);
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
@@ -395,7 +390,6 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 
     database.AcceptExported();
-    centre.SetChangeTracking(false);
     MapObject accepted = *centre.FindByIdentifier("PL.A");
     accepted.position.x = 5700111;
     for (const char* field : {"_version_number", "_counter"})
@@ -426,7 +420,6 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
     database.AcceptExported();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     AddFromCentre(centre, "N", "2", 5700900);
-    centre.SetChangeTracking(false);
     for (const char* identifier : {"PL.A", "PL.N"}) {
         MapObject accepted = *centre.FindByIdentifier(identifier);
         Set(accepted, "_number", "8");
@@ -457,7 +450,6 @@ TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
         const std::string identifier = std::string("PL.") + name;
         ASSERT_FALSE(database.CommitPlacements(Find(identifier.c_str())->handle, {label}, {}).IsError());
         AddFromCentre(centre, name, "2", 5700000 + name[0]);
-        centre.SetChangeTracking(false);
         ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier(identifier)->handle, {label}, {}).IsError());
     }
     const OBJHANDLE moved = Find("PL.A")->handle, reverted = Find("PL.B")->handle;
@@ -497,7 +489,6 @@ TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
     MapObject accepted = *centre.FindByIdentifier("PL.N");
     Set(accepted, "_identifier", identifier);
     Set(accepted, "_number", "");
-    centre.SetChangeTracking(false);
     ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
@@ -518,7 +509,7 @@ TEST_F(UpdateImport, LeavesTheSurveyorsTieWhereOnlyOneMayBe)
     };
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     for (CGDatabase* side : {&database, &centre}) {
-        side->SetChangeTracking(false);
+        const CGDatabase::Untracked fromCentre(*side);
         for (const char* name : {"PL.S1", "PL.S2"}) {
             MapObject street(*codes->GetCodeByName("GELULI"));
             for (const int y : {0, 50})
@@ -529,7 +520,6 @@ TEST_F(UpdateImport, LeavesTheSurveyorsTieWhereOnlyOneMayBe)
                 Set(street, field, value);
             ASSERT_TRUE(side->AddObject(std::move(street)));
         }
-        side->SetChangeTracking(side == &database);
     }
     tie(database, "PL.S1");
     tie(centre, "PL.S2");
@@ -547,11 +537,11 @@ TEST_F(UpdateImport, LeavesTheSurveyorsTieWhereOnlyOneMayBe)
 TEST_F(UpdateImport, LinesTellWhereAPointWasMovedThatTheCentreDeleted)
 {
     AddFromCentre(database, "M", "1", 5700700, "GUPKST");
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     MapObject sewer = Shape("GULKSP", {Find("PL.M")->handle, AddCorner(5700710, 6500000)});
     Set(sewer, "_identifier", "PL.L");
     ASSERT_TRUE(database.AddObject(std::move(sewer)));
-    database.SetChangeTracking(true);
+    fromCentre.End();
     const OBJHANDLE manhole = Find("PL.M")->handle;
     ASSERT_FALSE(database.MovePoint(manhole, {5700701, 6500000}).IsError());
     database.SetObjectFlags(manhole, ObjectFlag::Changed, ObjectFlag::ChangedExported);
@@ -591,7 +581,7 @@ protected:
     // Two with a common corner.
     OBJHANDLE AddParcels(CGDatabase& target, const char* version, double x)
     {
-        target.SetChangeTracking(false);
+        const CGDatabase::Untracked fromCentre(target);
         const auto at = [&](double north, double east) {
             return VERTSTC{target.AddVertexPoint({north, east}).Index(), {}};
         };
@@ -605,7 +595,6 @@ protected:
                 Set(parcel, field, value);
             EXPECT_TRUE(target.AddObject(std::move(parcel)));
         }
-        target.SetChangeTracking(true);
         return target.AddVertexPoint({x, 6500010});
     }
     double CornerOf(const char* parcel)
@@ -665,10 +654,10 @@ TEST_F(NeighboursInUpdate, KeepTheirNewShapeWhereTheCentreOnlyRoundedTheLastOne)
 // What came from the centre stands on a corner of its own where the common one was.
 TEST_F(NeighboursInUpdate, ShareTheCornerAgainWithWhatCameMeanwhile)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     MapObject sewer = Shape("GULKSP", {AddCorner(5700700, 6500010), AddCorner(5700750, 6500010)});
     const OBJHANDLE added = database.AddObject(std::move(sewer));
-    database.SetChangeTracking(true);
+    fromCentre.End();
     ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
     const qv::OpenedJob opened = Open(folder / "job.pqv");
     ASSERT_TRUE(opened.complete);
@@ -682,7 +671,7 @@ TEST_F(NeighboursInUpdate, ShareTheCornerAgainWithWhatCameMeanwhile)
 // An exchange file has no records for plain vertices. Where neighbours had one together, they still have.
 TEST_F(UpdateImport, NeighboursGoBackTogetherAlsoAfterSavingAsPqv)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     const OBJHANDLE corner = AddCorner(5700700, 6500010);
     for (const auto& [name, side] : {std::pair("PL.1", -10), {"PL.2", 10}}) {
         MapObject parcel = Shape("GESDZI", {AddCorner(5700700, 6500000), corner, AddCorner(5700700, 6500020),
@@ -691,7 +680,7 @@ TEST_F(UpdateImport, NeighboursGoBackTogetherAlsoAfterSavingAsPqv)
         Set(parcel, "_identifier", name);
         ASSERT_TRUE(database.AddObject(std::move(parcel)));
     }
-    database.SetChangeTracking(true);
+    fromCentre.End();
     ASSERT_FALSE(database.MovePoint(corner, {5700701, 6500010}).IsError());
     const auto countReverted = [](const CGDatabase& job) {
         return job.CollectRevertSet(job.FindByIdentifier("PL.2")->handle).size();

@@ -101,7 +101,7 @@ private:
 void UpdateHistory::Fill(CGDatabase& target) const
 {
     const CGCodeRegister& codes = target.GetRegister();
-    target.SetChangeTracking(false);
+    const CGDatabase::Untracked fromCentre(target);
     std::vector<VERTSTC> corners;
     const auto add = [&](const char* name, const char* code, const CQvPoint2& place, std::vector<VERTSTC> shape = {}) {
         MapObject object(*codes.GetCodeByName(code), place);
@@ -126,7 +126,6 @@ void UpdateHistory::Fill(CGDatabase& target) const
     MapObject building = *target.GetLiveObject(add("B1", "GESBUD", {}, walls));
     building.EditParts().relations = {{codes.GetRelation("Adresy budynków"_pl), address, false}};
     EXPECT_FALSE(target.CommitObjectChange(building).IsError());
-    target.SetChangeTracking(true);
 }
 
 // Both sides do the same kinds of things.
@@ -174,7 +173,7 @@ void UpdateHistory::Change(CGDatabase& target, const Step& step, int number) con
 void UpdateHistory::ChangeAtCentre(const Step& step, int number)
 {
     const World before = Look(*centre_);
-    centre_->SetChangeTracking(false);
+    const CGDatabase::Untracked fromCentre(*centre_);
     Change(*centre_, step, number);
     const World now = Look(*centre_);
     for (const std::string& name : identifiers) {
@@ -186,7 +185,6 @@ void UpdateHistory::ChangeAtCentre(const Step& step, int number)
         static_cast<void>(SetAttrValue(*centre_, object, "_counter", std::to_string(number)));
         EXPECT_FALSE(centre_->CommitObjectChange(std::move(object)).IsError());
     }
-    centre_->SetChangeTracking(true);
 }
 
 std::string UpdateHistory::Update(unsigned taste)

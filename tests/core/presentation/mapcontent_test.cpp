@@ -54,13 +54,13 @@ TEST_F(PresentationTest, TheMapEndsWithTheFarthestShownObjects)
     const auto addTree = [this](int north, int east) {
         return Add("BOPDRL", std::to_string(north) + "," + std::to_string(east));
     };
-    database.SetChangeTracking(false); // else nothing would be left of the removed ones
+    CGDatabase::Untracked fromCentre(database); // else nothing would be left of the removed ones
     std::vector<OBJHANDLE> shown;
     for (const int north : {0, 2000, 4000})
         for (const int east : {0, 2000, 4000})
             shown.push_back(addTree(north + east / 10, east + north / 10));
     const std::array removed = {addTree(-9000, 2000), addTree(9000, 2000), addTree(2000, -9000), addTree(0, 9000)};
-    database.SetChangeTracking(true);
+    fromCentre.End();
     for (const OBJHANDLE tree : removed) {
         EXPECT_FALSE(database.RemoveObject(tree).IsError());
         EXPECT_TRUE(database.GetLiveObject(tree));
@@ -85,11 +85,11 @@ TEST_F(PresentationTest, ListsOutliveTheSymbolsOfTheirScale)
 
 TEST_F(PresentationTest, ChangedObjectsShowTheirColoursAboveAllOthers)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     const OBJHANDLE old = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_identifier", "A"}});
     const OBJHANDLE gone = Add("GESDZI", "0,0+ 0,20 30,20 30,0 0,0", {{"_identifier", "B"}});
     const OBJHANDLE house = Add("GESBUD", "2,2+ 2,12 10,12 10,2 2,2", {{"_identifier", "C"}});
-    database.SetChangeTracking(true);
+    fromCentre.End();
     EXPECT_FALSE(database.RemoveObject(gone).IsError());
     MapObject changed = Get(old);
     EXPECT_NE(SetAttrValue(database, changed, "_number", "9"), SetResult::Refused);

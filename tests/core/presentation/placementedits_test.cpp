@@ -22,9 +22,9 @@ public:
 
 TEST_F(PlacementEdits, LabelsMoveTurnAndGoAway)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}, {"_identifier", "P7"}});
-    database.SetChangeTracking(true);
+    fromCentre.End();
     EXPECT_EQ(SetDescPosition(database, parcel, See(parcel).labels[0], {5, 6}).GetMessage(), "");
     EXPECT_EQ(See(parcel).labels[0].position, (CQvPoint2{5, 6}));
     // The drawing changed, not the data; the original version knows nothing of it.
@@ -85,10 +85,10 @@ TEST_F(PlacementEdits, SymbolsAreHiddenTurnedAndRestored)
 
 TEST_F(PlacementEdits, WhatStandsWhereItShouldIsNoChange)
 {
-    database.SetChangeTracking(false);
+    CGDatabase::Untracked fromCentre(database);
     const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}, {"_identifier", "P7"}});
     const OBJHANDLE well = Add("GUPKST", "5,5", {{"_identifier", "W1"}});
-    database.SetChangeTracking(true);
+    fromCentre.End();
     EXPECT_FALSE(ResetDescPlacements(database, parcel).IsError());
     EXPECT_FALSE(ResetSymbolPlacements(database, well).IsError());
     EXPECT_EQ(database.CountChangedObjects(), 0U);
@@ -97,9 +97,9 @@ TEST_F(PlacementEdits, WhatStandsWhereItShouldIsNoChange)
 
 TEST_F(PlacementEdits, NothingChangesWithoutTheRight)
 {
-    database.SetChangeTracking(false); // the user's own objects are always theirs
+    CGDatabase::Untracked fromCentre(database); // the user's own objects are always theirs
     const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}, {"_identifier", "P7"}});
-    database.SetChangeTracking(true);
+    fromCentre.End();
     codes->GetSettings(Get(parcel).code)->rights = {};
     const OBJDESCSTC label = See(parcel).labels[0];
     EXPECT_TRUE(SetDescPosition(database, parcel, label, {5, 6}).IsError());

@@ -13,9 +13,10 @@ namespace {
 class QueryTest : public AttributesTest
 {
 protected:
+    const CGDatabase::Untracked fromCentre{database}; // no dates and identifiers of today
+
     QueryTest()
     {
-        database.SetChangeTracking(false); // no dates and identifiers of today
         AddNumbered("HOUSE", "10", {{"KIND", "01"}, {"SIZE", "150"}, {"BUILT", "2020-05-01"}});
         AddNumbered("HOUSE", "9",
                     {{"KIND", "02"}, {"SIZE", "90"}, {"BUILT", "2021-01-01"}, {"SEEN", "2024-05-06 13:45:10"}});

@@ -28,9 +28,10 @@ protected:
         area.EditParts().visible = std::move(corners);
         if (identifier) // from the centre
             Set(area, "_identifier", identifier);
-        database.SetChangeTracking(!identifier);
+        CGDatabase::Untracked fromCentre(database);
+        if (!identifier)
+            fromCentre.End();
         const OBJHANDLE added = database.AddObject(std::move(area));
-        database.SetChangeTracking(true);
         EXPECT_TRUE(added) << code;
         return added;
     }

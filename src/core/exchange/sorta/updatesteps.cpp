@@ -13,15 +13,6 @@ namespace {
 
 constexpr std::string_view placeField = "MJS.n", streetField = "ULI.n";
 
-struct Tracking
-{
-    explicit Tracking(CGDatabase& database) : database(database) { database.SetChangeTracking(false); }
-    ~Tracking() { database.SetChangeTracking(true); }
-    Tracking(const Tracking&) = delete;
-    Tracking& operator=(const Tracking&) = delete;
-    CGDatabase& database;
-};
-
 const CCityStreetsDictionary* FindPlace(const JobData& job, std::string_view name)
 {
     const auto place = std::ranges::find_if(
@@ -57,7 +48,7 @@ bool Fit(const CGDatabase& database, MapObject& object)
 qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers,
                                                 ReadingLog& log)
 {
-    const Tracking off(database);
+    const CGDatabase::Untracked fromCentre(database);
     std::vector<OBJHANDLE> objects;
     for (const std::string_view identifier : identifiers)
         if (const MapObject* object = database.FindByIdentifier(identifier))
@@ -125,7 +116,7 @@ void qv::MarkAsChangedAgain(CGDatabase& database, OBJHANDLE handle)
 
 qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)
 {
-    const Tracking off(database);
+    const CGDatabase::Untracked fromCentre(database);
     std::vector<MapObject> fitted;
     std::vector<OBJHANDLE> poorer;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {

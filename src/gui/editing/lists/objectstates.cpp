@@ -25,10 +25,8 @@ CQvError MarkUnchanged(CGDatabase& database, const MapObject& object)
     MapObject counted = object;
     if (SetAttrValue(database, counted, "_counter", "0") == SetResult::Refused)
         return {}; // its code counts no changes
-    database.SetChangeTracking(false);
-    const CQvError error = database.CommitObjectChange(std::move(counted));
-    database.SetChangeTracking(true);
-    return error;
+    const CGDatabase::Untracked noChange(database);
+    return database.CommitObjectChange(std::move(counted));
 }
 
 CQvError AddToStage(CGDatabase& database, const MapObject& object)
