@@ -1,5 +1,6 @@
 #include "qvcontrols/keyrules.h"
 
+#include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/qvdialog.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/lists/celleditor.h"
@@ -7,8 +8,10 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QShortcutEvent>
 #include <QTextEdit>
@@ -18,6 +21,8 @@
 #include <map>
 
 namespace {
+
+constexpr const char* waitsForKeyboard = "waitsForKeyboard"; // a window that was opened and has not had it yet
 
 bool IsEnter(const QEvent* event)
 {
@@ -31,6 +36,28 @@ bool IsHeldDown(QObject* receiver, const QEvent* event)
     const auto* widget = qobject_cast<const QWidget*>(receiver);
     return widget && static_cast<const QKeyEvent*>(event)->isAutoRepeat() && qobject_cast<QDialog*>(widget->window()) &&
            !qobject_cast<const QPlainTextEdit*>(widget) && !qobject_cast<const QTextEdit*>(widget);
+}
+
+// On some systems the Alt key itself writes letters.
+bool IsTextWithAlt(const QKeyEvent& key)
+{
+#ifdef Q_OS_MACOS
+    constexpr bool writesLetters = true;
+#else
+    constexpr bool writesLetters = false;
+#endif
+    const Qt::KeyboardModifiers held =
+        key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::GroupSwitchModifier);
+    return !writesLetters && held == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
+// Lists and fields for numbers have a line inside.
+bool IsBeingTyped(const QWidget& field)
+{
+    const auto* line = qobject_cast<const QLineEdit*>(&field);
+    if (!line)
+        line = field.findChild<const QLineEdit*>();
+    return line && line->isModified();
 }
 
 class KeyRules : public QObject
@@ -48,13 +75,22 @@ public:
                 openedBefore_[QThread::currentThread()->loopLevel()] = qv::Program().openedWindows;
             return IsEnter(event) && IsHeldDown(receiver, event) && UseUp(event);
         case QEvent::KeyPress:
+            if (IsTextWithAlt(static_cast<const QKeyEvent&>(*event)))
+                return UseUp(event);
             return IsEnter(event) && (IsHeldDown(receiver, event) || HasOpenedWindow() || PressOk(receiver, event)) &&
                    UseUp(event);
         case QEvent::Shortcut:
-            return PressAtOnce(qobject_cast<QAbstractButton*>(receiver), static_cast<const QShortcutEvent&>(*event));
+            return PressAtOnce(qobject_cast<QAbstractButton*>(receiver), static_cast<const QShortcutEvent&>(*event)) ||
+                   LeadToField(qobject_cast<QLabel*>(receiver), static_cast<const QShortcutEvent&>(*event));
         case QEvent::Show:
-            if (qobject_cast<QDialog*>(receiver))
+            if (qobject_cast<QDialog*>(receiver)) {
                 ++qv::Program().openedWindows;
+                if (!event->spontaneous())
+                    receiver->setProperty(waitsForKeyboard, true);
+            }
+            return false;
+        case QEvent::FocusIn:
+            SelectFirstValue(qobject_cast<QWidget*>(receiver));
             return false;
         case QEvent::ReadOnlyChange:
             FollowReadOnly(qobject_cast<QLineEdit*>(receiver));
@@ -85,8 +121,28 @@ private:
         if (!window || !window->GetOk() ||
             !static_cast<const QKeyEvent*>(event)->modifiers().testFlag(Qt::ControlModifier))
             return false;
-        if (qv::CellEditor::FinishFocused())
-            window->GetOk()->click();
+        if (qv::CellEditor::FinishFocused() && window->GetOk()->isEnabled())
+            Press(*window->GetOk());
+        return true;
+    }
+
+    // Not all windows have the keyboard as soon as they are there: the desktop gives it to them when it gets to it.
+    static void SelectFirstValue(QWidget* control)
+    {
+        if (!control || control != QApplication::focusWidget() ||
+            !control->window()->property(waitsForKeyboard).toBool())
+            return;
+        control->window()->setProperty(waitsForKeyboard, false);
+        if (qv::IsTypedInto(control) && !IsBeingTyped(*control))
+            qv::LeadTo(control);
+    }
+
+    static bool LeadToField(const QLabel* label, const QShortcutEvent& event)
+    {
+        QWidget* const field = label ? label->buddy() : nullptr;
+        if (!field || event.isAmbiguous() || !field->isEnabled() || qobject_cast<QAbstractButton*>(field))
+            return false;
+        qv::LeadTo(field);
         return true;
     }
 
@@ -95,12 +151,31 @@ private:
         const auto* withMenu = qobject_cast<QPushButton*>(button);
         if (!button || event.isAmbiguous() || qobject_cast<QToolButton*>(button) || (withMenu && withMenu->menu()))
             return false;
-        if (!qv::CellEditor::FinishFocused())
-            return true;
-        if (button->isCheckable() && (button->focusPolicy() & Qt::ClickFocus) != 0)
-            button->setFocus(Qt::ShortcutFocusReason);
-        button->click();
+        Press(*button);
         return true;
+    }
+
+    // As with the mouse, the value that is being typed is finished first, and a refused one keeps the button from
+    // acting. Afterwards the keyboard is where it was, for the next value.
+    static void Press(QAbstractButton& pressed)
+    {
+        if (pressed.focusPolicy() == Qt::TabFocus) // gives up what was typed
+            return pressed.click();
+        if (!qv::CellEditor::FinishFocused())
+            return;
+        const QPointer<QAbstractButton> button(&pressed);
+        const QPointer<QWidget> field(pressed.window()->focusWidget());
+        const bool takesKeyboard = (pressed.focusPolicy() & Qt::ClickFocus) != 0;
+        const bool endsTyping = takesKeyboard && field && qv::IsTypedInto(field);
+        if (endsTyping || (takesKeyboard && pressed.isCheckable())) {
+            const int openedBefore = qv::Program().openedWindows;
+            pressed.setFocus(Qt::ShortcutFocusReason);
+            if (!button || button->window()->focusWidget() != button || openedBefore != qv::Program().openedWindows)
+                return;
+        }
+        button->click();
+        if (endsTyping && button && field && !button->isCheckable() && button->window()->focusWidget() == button)
+            qv::LeadTo(field);
     }
 
     static void FollowReadOnly(QLineEdit* field)

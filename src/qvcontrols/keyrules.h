@@ -5,7 +5,11 @@
 //   held down counts once.
 // - Ctrl+Enter presses the button "OK" of a window, whatever that is called there, from every field, list and cell.
 // - The letter or the keys of a button press it at once. Usually Qt shows the button pressed for a tenth of a second
-//   first, and what is typed meanwhile still goes into the window that is being stored.
+//   first, and what is typed meanwhile still goes into the window that is being stored. Like a click they finish the
+//   value that is being typed, except those of "Anuluj"; what is typed next replaces it.
+// - What is typed first into a window that has just opened replaces the value in its first field, and so it does behind
+//   the letter of a label and behind an Enter that computed something.
+// - A letter with the Alt key is none of a text, also when no button has it.
 // - A field that only shows is no stop on the way of the Tab key; a click still gets at its text.
 #pragma once
 

@@ -44,6 +44,8 @@ COppositeChangePoint::COppositeChangePoint(CQvOppositePoint& point, const Rules&
         value_->setText(ToQt(qv::FormatGeneral(value)));
     for (QRadioButton* kind : {station_, reference_, new_})
         connect(kind, &QRadioButton::toggled, this, &COppositeChangePoint::Follow);
+    qv::SetChoiceFor(station_, value_);
+    qv::SetChoiceFor(reference_, value_);
     Follow();
 }
 

@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 using namespace Qt::StringLiterals;
 
@@ -159,6 +160,8 @@ QLayout* qv::BoxDlg::MakeButtons(bool explained, const std::function<void()>& re
             button->setFocus();
         }
     }
+    for (auto* answer : findChildren<QPushButton*>())
+        answer->installEventFilter(this);
     if (explained) {
         more_ = add(u"&Więcej >>"_s, u"more"_s);
         more_->setAutoDefault(false); // Enter answers: what is typed next belongs to the field behind the message
@@ -183,7 +186,19 @@ void qv::BoxDlg::keyPressEvent(QKeyEvent* event)
         for (auto* button : findChildren<QPushButton*>())
             if (QKeySequence::mnemonic(button->text()) == QKeySequence(Qt::ALT | Qt::Key(event->key())))
                 return button->click();
+    isTypedOn_ = isTypedOn_ || (!event->text().isEmpty() && event->text().front().isPrint());
     QDialog::keyPressEvent(event);
+}
+
+// Who types from a notebook has not seen the message yet: the key that ends his value is no answer to it.
+bool qv::BoxDlg::eventFilter(QObject* receiver, QEvent* event)
+{
+    constexpr int ends[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab, Qt::Key_Space};
+    if (!isTypedOn_ || event->type() != QEvent::KeyPress ||
+        std::ranges::find(ends, static_cast<const QKeyEvent&>(*event).key()) == std::end(ends))
+        return QDialog::eventFilter(receiver, event);
+    isTypedOn_ = false;
+    return true;
 }
 
 void qv::BoxDlg::reject()

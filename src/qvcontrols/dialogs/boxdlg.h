@@ -29,6 +29,7 @@ public:
     void reject() override;
 
 protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
@@ -38,6 +39,7 @@ private:
     void Unfold();
 
     QvBoxOptions options_;
+    bool isTypedOn_ = false; // a value that was meant for the window behind
     QPushButton* more_ = nullptr;
     QGroupBox* explanation_ = nullptr;
 };

@@ -9,10 +9,10 @@
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 
-#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -23,6 +23,7 @@
 #include <QWhatsThis>
 
 #include <algorithm>
+#include <array>
 #include <span>
 
 namespace {
@@ -36,6 +37,54 @@ std::string PlacementName(const QDialog& dialog)
 {
     return FromQt(dialog.objectName()) + " " + std::to_string(dialog.fontMetrics().height());
 }
+
+// The desktop puts it around a window only after it was shown.
+QSize FrameAround(const QDialog& dialog)
+{
+    constexpr int edges = 8;
+    return {edges, dialog.style()->pixelMetric(QStyle::PM_TitleBarHeight, nullptr, &dialog) + edges};
+}
+
+// What the screen leaves for the inside of a window.
+QSize RoomFor(const QDialog& dialog)
+{
+    return dialog.screen()->availableSize() - FrameAround(dialog);
+}
+
+// Whatever size and place a window chose itself: its buttons are at its lower edge.
+void KeepOnScreen(QDialog& dialog)
+{
+    dialog.resize(dialog.size().boundedTo(RoomFor(dialog)));
+    if (!dialog.testAttribute(Qt::WA_Moved))
+        return;
+    const QRect space = dialog.screen()->availableGeometry();
+    const QPoint last = space.bottomRight() - QRect({}, dialog.size() + FrameAround(dialog)).bottomRight();
+    const QPoint place(std::clamp(dialog.x(), space.left(), std::max(space.left(), last.x())),
+                       std::clamp(dialog.y(), space.top(), std::max(space.top(), last.y())));
+    if (place != dialog.pos())
+        dialog.move(place);
+}
+
+// A field checks its value when it loses the keyboard, also when it loses it because the window closes. This one is
+// not asked any more.
+class QuietField
+{
+public:
+    explicit QuietField(QWidget* field) : parts_{field, field ? field->findChild<QLineEdit*>() : nullptr} { Set(true); }
+    ~QuietField() { Set(false); }
+    QuietField(const QuietField&) = delete;
+    QuietField& operator=(const QuietField&) = delete;
+
+private:
+    void Set(bool isQuiet)
+    {
+        for (const QPointer<QWidget>& part : parts_)
+            if (part)
+                part->blockSignals(isQuiet);
+    }
+
+    std::array<QPointer<QWidget>, 2> parts_;
+};
 
 } // namespace
 
@@ -77,13 +126,11 @@ void CQvDialog::setVisible(bool visible)
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         if (placement)
             restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
+        KeepOnScreen(*this);
     } else if (!visible && isVisible()) {
         KeepPlacement();
     }
     QDialog::setVisible(visible);
-    // As in a line: what is typed first replaces the value.
-    if (auto* combo = qobject_cast<QComboBox*>(focusWidget()); visible && combo && combo->isEditable())
-        combo->lineEdit()->selectAll();
 }
 
 // Qt gives the keyboard to the first field of a page that comes to the front, with the caret beside the value.
@@ -100,7 +147,7 @@ void CQvDialog::SelectOnEachPage()
 // With large letters on a small screen a dialog would hide its buttons below the edge: then all above them scrolls.
 void CQvDialog::FitIntoScreen()
 {
-    const QSize space = screen()->availableSize();
+    const QSize space = RoomFor(*this);
     if (!layout() || findChild<QScrollArea*>(scrolledContent) ||
         QSize(layout()->minimumSize()).boundedTo(space) == layout()->minimumSize())
         return;
@@ -126,7 +173,7 @@ void CQvDialog::FitIntoScreen()
         wanted.rheight() += buttons->sizeHint().height();
     }
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    resize((wanted + QSize(2, 2) * scrollBar).boundedTo(space * 0.95));
+    resize((wanted + QSize(2, 2) * scrollBar).boundedTo(space));
 }
 
 // A window in which nothing else grows would leave them in its middle when it is made higher.
@@ -166,6 +213,7 @@ void CQvDialog::reject()
             return;
     if (wasVisible && !isVisible())
         return; // it went with the record that it waited for
+    const QuietField givenUp(focusWidget());
     QDialog::reject();
 }
 
@@ -218,12 +266,16 @@ bool CQvDialog::event(QEvent* event)
 void CQvDialog::keyPressEvent(QKeyEvent* event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const QPointer<CQvDialog> self(this);
     if (event->key() == Qt::Key_F1)
         OpenHelp();
     else if (isEnter && IsClosedByEnter())
         event->accept(); // it ends what was typed into a field, not the whole window
     else
         QDialog::keyPressEvent(event);
+    // What is typed next is the next value.
+    if (isEnter && self && focusWidget() && qv::IsTypedInto(focusWidget()))
+        qv::LeadTo(focusWidget());
 }
 
 // Without an OK, Qt takes the only button that is left.

@@ -163,7 +163,8 @@ void CellEditor::Leave()
     if (edit_.end != CellEdit::Editing)
         return;
     if (const QString problem = Problem(); !problem.isEmpty()) {
-        if (StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); }))
+        const bool isGivenUp = !window()->isVisible(); // with the window that was closed
+        if (isGivenUp || StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); }))
             End(CellEdit::Cancelled);
     } else
         End(CellEdit::Accepted);

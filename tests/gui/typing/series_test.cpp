@@ -3,14 +3,21 @@
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
 #include "gui/editing/record/record.h"
+#include "gui/editing/record/recordvertsadddlg.h"
+#include "gui/editing/selection/filterdlg.h"
+#include "gui/methods/oppositechangepoint.h"
 #include "gui/picks/selectsingleobjdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/transformation/tiepointdlg.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcommon/text/trim.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 #include "typist.h"
 
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
@@ -33,6 +40,7 @@ protected:
         program.Document().SetSettings(settings);
         program.Frame().resize(1000, 800);
         program.Frame().show();
+        QApplication::processEvents(); // it has the keyboard before the first window does
         program.Document().Register().AddRecentCode(Code());
         a = Add({5705000, 6495000}, "A");
         b = Add({5705000, 6495100}, "B");
@@ -84,14 +92,62 @@ public:
     void Lengths() { OpenWithLine(Command::LinearIntersection, "linearIntersection"); }
     void Crossings() { OpenWithLine(Command::LineIntersection, "lineIntersection"); }
     void Azimuths() { Open(Command::AzimuthDistanceAngle, "azimuths"); }
-    void FieldBook() // which holds up whoever opens it
+    void FieldBook()
     {
-        QTimer::singleShot(0, &program.Frame(), [this] { program.Commands().Run(Command::FieldBook); });
+        Later([this] { program.Commands().Run(Command::FieldBook); });
     }
     void FixedPoints() { OpenNetwork(0); }
     void Directions() { OpenNetwork(1); }
 
+    // --- Windows that show a value already
+
+    void TiePoint()
+    {
+        Later([this] { CSecondCoordinateDlg(tie, program.Document(), false, &program.Frame()).exec(); });
+    }
+    void CurrentUnit()
+    {
+        JobData job = program.Database().GetJob();
+        job.cadastralUnit = "029902_2";
+        program.Database().SetJob(std::move(job));
+        Later([this] { program.Commands().Run(Command::CurrentSheet); });
+    }
+    void StakedPoint() // whose reading the map proposes
+    {
+        Later([this] {
+            const COppositeChangePoint::Rules rules{
+                .valueLabel = u"Miara:"_s, .value = &CQvOppositePoint::distance, .proposal = [] { return 18.03; }};
+            COppositeChangePoint(staked, rules, &program.Frame()).exec();
+        });
+    }
+    void Condition()
+    {
+        query = ExecuteSelect(program.Document().Register(), "SELECT * FROM \"" + Code().table->name + '"').value;
+        Later([this] { CFilterDlg(program.Database(), {}, {&query}, &program.Frame()).exec(); });
+    }
+    void Vertices()
+    {
+        auto* window = new CRecordVertsAddDlg(
+            program, {Code().number}, [] { return nullptr; },
+            [this](OBJHANDLE point) {
+                vertices.emplace_back(program.Database().GetObjectByHandle(point)->ValueOf("_number"));
+            });
+        window->setAttribute(Qt::WA_DeleteOnClose);
+        window->show();
+    }
+    void Comparison() { Open(Command::CompareCoordinates, "compareCoordinates"); }
+
     // --- What is there afterwards
+
+    std::vector<std::string> Tie() { return {qv::FormatFixed(tie.primary.x, 2), qv::FormatFixed(tie.primary.y, 2)}; }
+    std::vector<std::string> Unit() { return {program.Database().GetJob().cadastralUnit}; }
+    std::vector<std::string> Reading() { return {qv::FormatGeneral(staked.distance)}; }
+    std::vector<std::string> Conditions() { return {std::string(qv::Trim(QueryGetFilterText(query, true)))}; }
+    std::vector<std::string> AddedVertices() { return vertices; }
+    std::vector<std::string> Tolerance()
+    {
+        return {program.Frame().findChild<QLineEdit*>(u"tolerance"_s)->text().toStdString()};
+    }
 
     std::vector<std::string> Points()
     {
@@ -123,12 +179,21 @@ public:
         return texts;
     }
 
+    qv::test::Desktop desktop;
     qv::test::OwnSettings settings;
     QTemporaryDir reports;
     CTesseraApp program;
     OBJHANDLE a, b, last;
+    qv::TiePoint tie{{5701100.01, 6498100.01, qv::NotSet}, {5701100.01, 6498100.01, qv::NotSet}};
+    CQvOppositePoint staked;
+    QUERYSTC query;
+    std::vector<std::string> vertices;
 
 private:
+    void Later(std::function<void()> open) // for a window that holds up whoever opens it
+    {
+        QTimer::singleShot(0, &program.Frame(), std::move(open));
+    }
     CQvListCtrlEx& NetworkList()
     {
         auto& pages = *program.Frame().findChild<QTabWidget*>(u"pages"_s);
@@ -291,6 +356,33 @@ const Series AllSeries[] = {
      "1{Down}2{Tab}0{Tab}{Tab}57,5{Enter}3{Tab}33,25{Tab}{Tab}41{Tab}{Tab}4{Tab}5{Tab}{Esc}{Alt+R}{Esc}",
      {"1||||", "2|0.0000||57.500|", "3|33.2500||41.000|", "4|5.0000|||", "||||"},
      &Notebook::NetworkRows},
+    {"a place is replaced at once",
+     &Notebook::TiePoint,
+     "5701102{Tab}6498105{Ctrl+Enter}",
+     {"5701102.00", "6498105.00"},
+     &Notebook::Tie},
+    {"the letter of a label begins a value anew",
+     &Notebook::TiePoint,
+     "5701{Alt+X}5701103{Alt+Y}6498106{Ctrl+Enter}",
+     {"5701103.00", "6498106.00"},
+     &Notebook::Tie},
+    {"the current unit is replaced at once", &Notebook::CurrentUnit, "029903_2{Enter}", {"029903_2"}, &Notebook::Unit},
+    {"a reading in place of the proposed one",
+     &Notebook::StakedPoint,
+     "{Alt+N}18,1{Enter}",
+     {"18.1"},
+     &Notebook::Reading},
+    {"a letter that no button has",
+     &Notebook::NewPoints,
+     "501{Alt+E}{Tab}5701102{Tab}6498105{Enter}",
+     {"501 5701102.0 6498105.0"}},
+    {"a condition", &Notebook::Condition, "{Alt+W}5{Enter}", {"Kod obiektu = '5'"}, &Notebook::Conditions},
+    {"vertices with an unknown number between",
+     &Notebook::Vertices,
+     "9003{Enter}9999{Enter}9005{Enter}{Enter}9004{Enter}9006{Enter}",
+     {"9003", "9004", "9006"},
+     &Notebook::AddedVertices},
+    {"one tolerance after the other", &Notebook::Comparison, "{Alt+M}0,5{Enter}2{Enter}", {"2"}, &Notebook::Tolerance},
     TwentyByCoordinates(),
     TwentyPolar(),
     TwentyOfAFieldBook(),
@@ -306,7 +398,7 @@ TEST_P(Typed, ArrivesWhereItBelongs)
 {
     const Series& series = GetParam();
     (this->*series.begin)();
-    qv::test::Typist typist;
+    qv::test::Typist typist(desktop);
     typist.Type(series.keys);
     EXPECT_THAT((this->*series.read)(), ElementsAreArray(series.result)) << typist.Trail();
     EXPECT_EQ(typist.Unanswered(), "") << typist.Trail();

@@ -4,8 +4,10 @@
 
 #include "qvcontrols/test/typing.h"
 
+#include <QDialog>
 #include <QEventLoop>
 #include <QLabel>
+#include <QPointer>
 #include <QTimer>
 
 #include <algorithm>
@@ -14,9 +16,39 @@
 
 namespace qv::test {
 
+// Desktops give a new window the keyboard some time after it was shown; the platform of the tests does so at once.
+class Desktop : public QObject
+{
+public:
+    Desktop() { qApp->installEventFilter(this); }
+    bool IsActivating() const { return activating_ > 0; }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        auto* window = qobject_cast<QDialog*>(receiver);
+        if (window && event->type() == QEvent::Polish)
+            window->setAttribute(Qt::WA_DontShowOnScreen);
+        if (window && event->type() == QEvent::Show && !window->testAttribute(Qt::WA_ShowWithoutActivating)) {
+            constexpr int delay = 15; // milliseconds
+            ++activating_;
+            QTimer::singleShot(delay, this, [this, shown = QPointer(window)] {
+                --activating_;
+                if (shown && shown->isVisible())
+                    QApplication::setActiveWindow(shown);
+            });
+        }
+        return false;
+    }
+
+private:
+    int activating_ = 0;
+};
+
 class Typist
 {
 public:
+    explicit Typist(const Desktop& desktop) : desktop_(desktop) {}
+
     // Names of keys stand in braces.
     void Type(std::string_view keys)
     {
@@ -41,7 +73,7 @@ private:
     void Next()
     {
         QWidget* const question = QApplication::activeModalWidget();
-        if (IsOnItsWay(question))
+        if (desktop_.IsActivating()) // no finger is as fast
             return Wait();
         if (rest_.empty() && !question)
             return untilTyped_.quit();
@@ -65,17 +97,6 @@ private:
         TypeFirst(key);
     }
 
-    // On a busy machine a new window is there for a while before it has the keyboard. No finger is as fast.
-    bool IsOnItsWay(const QWidget* question)
-    {
-        constexpr int longest = 100;
-        const QWidget* const active = QApplication::activeWindow();
-        const bool isOnItsWay =
-            question && active && active != question && !QApplication::activePopupWidget() && waits_ < longest;
-        waits_ = isOnItsWay ? waits_ + 1 : 0;
-        return isOnItsWay;
-    }
-
     // Parts of a control may have none themselves.
     static std::string NameOf(const QWidget* control)
     {
@@ -86,12 +107,12 @@ private:
         return control ? control->objectName().toStdString() + '/' + name : "nobody";
     }
 
+    const Desktop& desktop_;
     std::string_view rest_;
     const QWidget* last_ = nullptr;
     std::string unanswered_, trail_;
     QEventLoop untilTyped_;
     int strokes_ = 0;
-    int waits_ = 0;
 };
 
 } // namespace qv::test

@@ -34,7 +34,7 @@ struct Measurement : CQvDialog
         form.Row(u"&Odległość:"_s, Fields().Real(Make<QLineEdit>("distance"), distance), reduced, slope);
         form.Row(u"Ki&erunek:"_s, Fields().Real(Make<QLineEdit>("direction"), direction));
         form.Row(u"&X:"_s, Fields().Real(x, north, {.empty = 0}));
-        form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
+        form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel(u"&Anuluj"_s)});
         connect(code, &QLineEdit::editingFinished, this, [this] {
             if (code->text() == u"?"_s)
                 qv::Refuse(code, u"Błędny kod."_s);
@@ -82,6 +82,18 @@ TEST_F(Keys, AChoiceLeadsToItsField)
     EXPECT_THAT(dialog.stored, ElementsAre("A1 20 100 0", "A1 30 100 0"));
 }
 
+// Who types on has not seen the message: what he types is no answer.
+TEST_F(Keys, AMessageIsNotClosedByTheNextValue)
+{
+    int messages = 0;
+    QTimer::singleShot(0, [&] {
+        for (; QApplication::activeModalWidget(); ++messages)
+            qv::test::Type(messages == 0 ? "20{Tab}100{Enter}" : "{Enter}");
+    });
+    QvMessageBox(u"Brak punktu."_s);
+    EXPECT_EQ(messages, 2);
+}
+
 // A real message: its own Enter comes while the first one still waits.
 TEST_F(Keys, AnEnterThatBroughtAMessageIsUsedUp)
 {
@@ -112,8 +124,30 @@ TEST_F(Keys, AnEnterHeldDownCountsOnce)
 // The next key comes a tenth of a second later and belongs to the next value.
 TEST_F(Keys, TheKeysOfAButtonActAtOnce)
 {
-    qv::test::Type("A1{Alt+Z}2{Ctrl+Enter}3{Ctrl+Return}");
-    EXPECT_THAT(dialog.stored, ElementsAre("A1 0 0 0", "A12 0 0 0", "A123 0 0 0"));
+    qv::test::Type("A1{Alt+Z}A2{Ctrl+Enter}A3{Ctrl+Return}A4{Enter}A5{Enter}");
+    EXPECT_THAT(dialog.stored, ElementsAre("A1 0 0 0", "A2 0 0 0", "A3 0 0 0", "A4 0 0 0", "A5 0 0 0"));
+}
+
+TEST_F(Keys, TheLetterOfAButtonEndsTheTypingAsAClickDoes)
+{
+    int messages = 0;
+    qv::Program().answerBoxes = [&](const QString&, const QvBoxOptions&) {
+        ++messages;
+        return QvButton::Ok;
+    };
+    qv::test::Type("?{Alt+Z}");
+    EXPECT_EQ(messages, 1);
+    EXPECT_THAT(dialog.stored, IsEmpty());
+    qv::test::Type("?{Alt+A}");
+    qv::Program().answerBoxes = {};
+    EXPECT_EQ(messages, 1) << "what is given up may be wrong";
+    EXPECT_FALSE(dialog.isVisible());
+}
+
+TEST_F(Keys, ALetterWithAltIsNoText)
+{
+    qv::test::Type("A{Alt+Q}{Ctrl+Alt+B}1{Tab}2{Alt+O}3{Alt+K}A2{Enter}");
+    EXPECT_THAT(dialog.stored, ElementsAre("A2 3 0 0"));
 }
 
 TEST_F(Keys, ACoordinateIsReplacedOrGoesOn)

@@ -11,6 +11,8 @@
 #include <QPushButton>
 #include <QSpinBox>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> codes, Previous previous, Chosen chosen)
@@ -24,7 +26,8 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     };
     name_ = Make<QLineEdit>("name");
     step_ = Make<QSpinBox>("step");
-    count_ = new QLabel(this);
+    count_ = Make<QLabel>("found");
+    count_->setWordWrap(true);
     code_ = show("code");
     code_->setMinimumWidth(260);
     x_ = show("x");
@@ -52,6 +55,10 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     connect(name_, &QLineEdit::textChanged, this, [this] {
         delay_.start();
         ok_->setEnabled(true); // Enter may come faster than the search
+    });
+    connect(name_, &QLineEdit::returnPressed, this, [this] {
+        if (!ok_->isEnabled())
+            accept(); // which says why
     });
     connect(newOnly_, &QCheckBox::toggled, this, &CRecordVertsAddDlg::Search);
     connect(step_, &QSpinBox::valueChanged, this, &CRecordVertsAddDlg::ShowPoint);
@@ -85,7 +92,7 @@ void CRecordVertsAddDlg::ShowPoint()
     const auto metres = [&](double value) {
         return ToQt(qv::Format("%.*lf", Database().GetSettings().coordinateDecimals, value));
     };
-    count_->setText(found_.size() > 1 ? u"Punkt %1 z %2."_s.arg(step_->value()).arg(found_.size()) : QString());
+    count_->setText(found_.size() > 1 ? u"Punkt %1 z %2."_s.arg(step_->value()).arg(found_.size()) : WhyNoneIsFound());
     code_->setText(point ? ToQt(point->code->name + " - " + point->code->description) : QString());
     x_->setText(point ? metres(point->position.x) : QString());
     y_->setText(point ? metres(point->position.y) : QString());
@@ -98,13 +105,37 @@ void CRecordVertsAddDlg::ShowPoint()
         ShowOnMap({});
 }
 
+QString CRecordVertsAddDlg::WhyNoneIsFound() const
+{
+    const std::string name = FromQt(name_->text());
+    if (!found_.empty() || name.empty())
+        return {};
+    const std::vector<OBJHANDLE> others = FindPointsByName(Database(), name, {});
+    std::string allowed;
+    for (const int number : codes_) {
+        const CODESTC* code = Database().GetRegister().GetCodeByNumber(number);
+        if (std::ranges::any_of(others, [&](OBJHANDLE one) { return Database().GetLiveObject(one)->code == code; }))
+            return u"Punktu %1 nie wprowadzono w tym programie. Aby go dodać, odznacz \"Tylko nowy\"."_s.arg(
+                ToQt(name));
+        allowed += (allowed.empty() ? "" : ", ") + code->name;
+    }
+    if (others.empty())
+        return u"W robocie nie ma punktu %1."_s.arg(ToQt(name));
+    return u"Punkt %1 ma kod %2, a wierzchołkiem może być tu tylko punkt o kodzie: %3."_s.arg(
+        ToQt(name), ToQt(Database().GetLiveObject(others.front())->code->name), ToQt(allowed));
+}
+
+// Whoever types a list of numbers would go on behind the gap.
 void CRecordVertsAddDlg::accept()
 {
     if (delay_.isActive())
         Search();
     const MapObject* point = Point();
-    if (!point)
+    if (!point) {
+        if (const QString problem = WhyNoneIsFound(); !problem.isEmpty())
+            qv::Refuse(name_, problem);
         return;
+    }
     chosen_(point->handle);
     name_->clear();
     Search();

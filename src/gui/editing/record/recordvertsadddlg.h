@@ -30,6 +30,7 @@ private:
     void Search();
     void ShowPoint();
     const MapObject* Point() const;
+    QString WhyNoneIsFound() const; // empty when nothing is looked for
 
     const std::vector<int> codes_;
     const Previous previous_;
