@@ -20,6 +20,8 @@ struct FieldBook
     // Lines that said something, and lines that could not be used. Empty ones do not count.
     std::size_t linesRead = 0;
     std::size_t linesSkipped = 0;
+    // Lines that were read, though they hold more values than the format has.
+    std::size_t linesCut = 0;
 };
 
 struct FieldBookFormat

@@ -20,6 +20,7 @@ qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
         return refusal_;
     End();
     book.records = std::move(records_);
+    book.linesCut = linesCut_;
     return book;
 }
 

@@ -305,6 +305,11 @@ void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book)
                                 "'%s': %i."_pl,
                                 book.records.size(), format_->Name(), book.linesSkipped),
                      {.icon = QvIcon::Warning, .parent = this});
+    if (book.linesCut > 0)
+        QvMessageBox(qv::Format("Format '%s' nie ma kolumn na wszystko, co stoi w pliku. Wierszy, których końca nie "
+                                "wczytano: %i.\nKody podasz na liście albo wczytasz w formacie z kodem na początku."_pl,
+                                format_->Name(), book.linesCut),
+                     {.icon = QvIcon::Warning, .parent = this});
 }
 
 bool CGReadRegisterFile::MayDropList()
@@ -376,10 +381,11 @@ qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const
     const std::size_t points = qv::CountPlacedByInstrument(records_);
     const bool mayKeep =
         points > 0 &&
-        QvAskYesNo(u"Stanowiska bez punktu nawiązania: %1 punktów ma tylko współrzędne, które obliczył instrument.\n"
-                   "Są dobre, gdy w terenie podano mu stanowisko i zorientowano go na znany punkt.\nZostawić je?"_s.arg(
-                       points),
-                   QvButton::No);
+        QvAskYesNo(
+            u"Stanowiska bez punktu nawiązania. Punkty, które mają tylko współrzędne obliczone przez instrument: %1.\n"
+            "Są dobre, gdy w terenie podano mu stanowisko i zorientowano go na znany punkt.\nZostawić je?"_s.arg(
+                points),
+            QvButton::No);
     return mayKeep ? qv::InstrumentPlaces::Keep : qv::InstrumentPlaces::Forget;
 }
 

@@ -76,7 +76,10 @@ CQvError CGCheckStructure::Apply()
 {
     const std::vector<OBJHANDLE> areas = AreasToCheck();
     if (areas.empty())
-        return CQvError("Wybierz obiekty powierzchniowe do kontroli."_pl);
+        return CQvError(chosenOnly_->isChecked() ? "Wybierz obiekty powierzchniowe do kontroli."_pl
+                        : groupList_->selectionModel()->hasSelection()
+                            ? "W zaznaczonych grupach nie ma obiektów powierzchniowych."_pl
+                            : "Zaznacz na liście grupy, których obiekty powierzchniowe mają być sprawdzone."_pl);
     const DocumentSettings& settings = Document().GetSettings();
     constexpr double width = -3; // pixels
     std::vector<JobDrawing::Element> marks;

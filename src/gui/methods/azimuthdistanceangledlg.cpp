@@ -113,6 +113,7 @@ void CAzimuthDistanceAngleDlg::MakeList()
     columns.push_back({number(u"X"_s, 100), coordinate(&CQvPoint2::x), typed(&CQvPoint2::x), CellType::Real});
     columns.push_back({number(u"Y"_s, 100), coordinate(&CQvPoint2::y), typed(&CQvPoint2::y), CellType::Real});
     columns.push_back({number(u"Azymut [g]"_s, 95), angle(&qv::AzimuthRow::azimuth)});
+    columns.back().look.tooltip = u"Azymut z tego punktu do poprzedniego"_s;
     columns.push_back({number(u"Odległość [m]"_s, 105), [this](const CListPoint& row) {
                            return ListCell{Text(row.measures.distance, lengthDecimals_->currentData().toInt())};
                        }});

@@ -351,7 +351,9 @@ bool CAdjustmentHorizontalNetworkDlg::CheckPoints(const std::vector<qv::PointToS
     for (const qv::PointToStore& point : points) {
         QString problem;
         if (!qv::IsPointCode(Database(), point.code))
-            problem = u"Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %1"_s.arg(ToQt(point.number));
+            problem = u"Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %1\n"
+                      "Zaznacz na liście punkty, które mają dostać jeden kod, i podaj go przyciskiem 'Zmień...'."_s.arg(
+                          ToQt(point.number));
         else if (CheckPointInUcs(Database(), point.position).IsError())
             problem = u"Niewyznaczone współrzędne lub spoza zakresu układu, dla punktu:\n%1 - %2"_s.arg(
                 ToQt(point.code), ToQt(point.number));

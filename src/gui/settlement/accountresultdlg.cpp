@@ -71,7 +71,7 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
     parcelCount_ = count("parcelCount");
     partCount_ = count("partCount");
     auto* show = Make<QPushButton>("showParcels", u"&Pokaż>"_s);
-    auto* record = Make<QPushButton>("recordOfParcel", u"P&rzeglądaj..."_s);
+    auto* record = Make<QPushButton>("recordOfParcel", u"Przegląda&j..."_s);
     auto* details = Make<QPushButton>("detailsOfParcel", u"&Więcej..."_s);
     form.Row(u"Liczba obiektów:"_s, parcelCount_, details, record, show);
     form.Row(parts_);

@@ -74,7 +74,7 @@ qv::Result<std::vector<std::string>> CFrameContourDlg::Sheets()
     auto many = qv::ListSheets(ucs, window, Scale(), most);
     if (!many)
         return CQvError("Obszar obejmuje zbyt wiele sekcji w tej skali."_pl);
-    if (!QvAskYesNo(u"Obszar obejmuje %1 sekcji. Czy narysować je wszystkie?"_s.arg(many->size()), QvButton::No))
+    if (!QvAskYesNo(u"Liczba sekcji w tym obszarze: %1. Czy narysować je wszystkie?"_s.arg(many->size()), QvButton::No))
         return CQvError::Cancelled();
     return std::move(*many);
 }

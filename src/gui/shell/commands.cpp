@@ -156,7 +156,7 @@ constexpr CommandRow rows[] = {
     {Command::Extras, help, u"&Dodatki", u"", u"", u"Opis dodatków"},
     {Command::CheckForUpdate, help, u"Spr&awdź dostępność aktualizacji...", u"", u"", u"Sprawdź, czy jest nowsza wersja"},
     Line(help),
-    {Command::About, help, u"&O programie...", u"", u"", u"Wydanie i prawa"},
+    {Command::About, help, u"&O programie...", u"", u"", u"Wersja i prawa"},
 };
 
 using enum Command;

@@ -116,7 +116,7 @@ QString TextInMapMenu(Command command, const QAction& action)
     case Command::EditObject:
         return u"Zmi&eń obiekt..."_s;
     case Command::EnterXY:
-        return u"Poda&j XY"_s;
+        return action.text().replace(u"&Podaj"_s, u"Poda&j"_s); // a command may take another value, too
     case Command::EndSelection:
         return u"Z&akończ wybór"_s;
     case Command::RotateToFrame:

@@ -70,7 +70,7 @@ QPixmap Picture(qreal pixelRatio)
     };
     write(u"PLANORIS 7"_s, 30, 72);
     write(u"Orvex"_s, 30, 108);
-    write(u"Wydanie: %1"_s.arg(ToQt(qv::InstalledVersion.Text())), 14, 156);
+    write(u"Wersja: %1"_s.arg(ToQt(qv::InstalledVersion.Text())), 14, 156);
     return picture;
 }
 

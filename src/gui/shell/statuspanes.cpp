@@ -63,6 +63,14 @@ QString Coordinate(const QString& label, double value, int decimals)
     return qv::IsSet(value) ? label + ToQt(qv::FormatFixed(value, decimals)) : QString();
 }
 
+// Whoever is asked for objects clicks on one, but the first click may be a corner of a window around them.
+QString NextCorner(qv::ViewMode mode)
+{
+    return mode == qv::ViewMode::PickObjectsInWindow    ? u" pierwszy róg okna"_s
+           : mode == qv::ViewMode::PickObjectsWindowEnd ? u" drugi róg okna"_s
+                                                        : QString();
+}
+
 } // namespace
 
 StatusPanes::StatusPanes(QStatusBar& bar)
@@ -91,7 +99,7 @@ void StatusPanes::ShowCommand(const QString& prompt, const qv::VIEW_COMMAND* com
 {
     const bool tellsItsEnd = prompt.contains("Esc"_L1) || prompt.contains("Enter"_L1);
     prompt_->setText(prompt.isEmpty()          ? u"Pomoc, naciśnij F1"_s
-                     : command && !tellsItsEnd ? prompt + u"  (Esc kończy)"_s
+                     : command && !tellsItsEnd ? prompt + NextCorner(command->mode) + u"  (Esc kończy)"_s
                                                : prompt);
     if (!prompt.isEmpty())
         bar_.clearMessage(); // what an earlier command had to tell

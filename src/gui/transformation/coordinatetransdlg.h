@@ -55,6 +55,7 @@ private:
 
     // --- The run
     CQvError Check() const;
+    std::string WayWithoutTies() const;
     CQvError Prepare();
     bool Confirm() const;
     bool KeepsSizes() const;

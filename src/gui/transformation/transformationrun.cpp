@@ -40,8 +40,13 @@ CQvError CCoordinateTrans::Check() const
     };
     if (shiftsHeights_->isChecked() && !qv::IsSet(heightShift_))
         return refuse(shift_, "Uzupełnij wysokość lub wyłącz przeliczenie wysokości!"_pl);
-    if (UsesTies() && !ties_->GetResult())
-        return CQvError("Najpierw oblicz współczynniki transformacji!"_pl);
+    if (UsesTies() && !ties_->GetResult()) {
+        const std::string other = WayWithoutTies();
+        return CQvError("Najpierw oblicz współczynniki transformacji!"_pl +
+                        (other.empty() ? std::string()
+                                       : qv::Format("\nUkład %s nie wymaga punktów łącznych: wybierz metodę %s."_pl,
+                                                    TargetName(), other)));
+    }
     if (hasReport_->isChecked() && reportFile_.empty())
         return refuse(findChild<QPushButton*>(u"chooseReport"_s), "Uzupełnij ścieżkę pliku raportu!"_pl);
     if (auxiliary_->isChecked() && chosen_.empty())
@@ -51,6 +56,21 @@ CQvError CCoordinateTrans::Check() const
     // Other windows may keep places of the system that it leaves; this one is counted itself.
     if (wholeJob_->isChecked() && Place().Running().Running() > 1)
         return CQvError("Przed zmianą układu współrzędnych zakończ wszystkie uruchomione polecenia."_pl);
+    return {};
+}
+
+// The built-in method that leads to the chosen system, if there is one.
+std::string CCoordinateTrans::WayWithoutTies() const
+{
+    const int office = Document().Register().GetOffice();
+    for (int i = 0; i < way_->count(); ++i) {
+        if (static_cast<Way>(way_->itemData(i).toInt()) != Way::BuiltIn)
+            continue;
+        const std::string name = FromQt(way_->itemText(i));
+        const auto found = GetAllowedUcsTransformationByName(name, office);
+        if (!found.IsError() && qv::EqualNoCase(found.value.GetTrgCoordSystemName(), TargetName()))
+            return name;
+    }
     return {};
 }
 

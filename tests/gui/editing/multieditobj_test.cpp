@@ -373,7 +373,7 @@ TEST(MultiEditObjChange, BeginsWithAnObjectThatMayBeChanged)
     QTest::qWait(1);
     const auto described = [&](OBJHANDLE object) { return database.GetLiveObject(object)->ValueOf("KRG.d") == "nowe"; };
     EXPECT_EQ(std::ranges::count_if(objects, described), 2);
-    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Nie zmieniono 1"));
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Niezmienione obiekty: 1."));
 }
 
 TEST_F(MultiEditObj, ColumnsAreRemembered)

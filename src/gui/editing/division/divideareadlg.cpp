@@ -413,7 +413,8 @@ void CDivideAreaDlg::accept()
     if (!Fields().Store())
         return;
     if (code_->text().isEmpty()) {
-        Refuse(u"Nie uzupełniono kodu dla nowych punktów wierzchołkowych"_s);
+        Refuse(u"Nie uzupełniono kodu dla nowych punktów wierzchołkowych.\n"
+               "Wpisz go w polu 'Kod nowych punktów' albo wybierz przyciskiem 'Kod...'."_s);
         qv::LeadTo(code_);
         return;
     }

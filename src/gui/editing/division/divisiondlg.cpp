@@ -4,13 +4,45 @@
 #include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::size_t mostNamed = 10;
+
+QString AndMore(std::size_t count)
+{
+    return count > mostNamed ? u"\ni %1 dalszych"_s.arg(count - mostNamed) : QString();
+}
+
+// New corners on which a boundary point could stand, but none does.
+QvPoints2 FindBareCorners(const CGDatabase& database, const MapObject& divided, const std::vector<MapObject>& parts)
+{
+    const bool standsOnPoints = std::ranges::any_of(divided.code->vertexCodes, [&](int number) {
+        const CODESTC* code = database.GetRegister().GetCodeByNumber(number);
+        return code && code->type == CodeType::Point;
+    });
+    std::set<std::uint32_t> known;
+    for (const VERTSTC& vertex : divided.TopologyVertices())
+        known.insert(vertex.point);
+    QvPoints2 bare;
+    for (const MapObject& part : parts)
+        for (const VERTSTC& vertex : part.TopologyVertices())
+            if (const MapObject* point = database.GetVertexPoint(vertex);
+                standsOnPoints && point && known.insert(vertex.point).second && point->IsVertexPoint())
+                bare.push_back(point->position);
+    return bare;
+}
+
+} // namespace
 
 DivisionDlg::DivisionDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title)
     : MapDialog(place, number, name, title), points_(place.Database())
@@ -90,18 +122,25 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
 
 void DivisionDlg::TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts)
 {
-    constexpr std::size_t mostNamed = 10;
     const std::vector<OBJHANDLE> neighbours = qv::FindNeighboursWithoutNewPoints(Database(), divided, parts);
-    if (neighbours.empty())
+    const QvPoints2 bare = FindBareCorners(Database(), divided, parts);
+    if (neighbours.empty() && bare.empty())
         return;
     QString names;
     for (const OBJHANDLE handle : std::span(neighbours).first(std::min(neighbours.size(), mostNamed))) {
         const MapObject& object = *Database().GetLiveObject(handle);
         names += u"\n"_s + ToQt(object.code->description + " " + Database().GetObjectName(object));
     }
-    if (neighbours.size() > mostNamed)
-        names += u"\ni %1 dalszych"_s.arg(neighbours.size() - mostNamed);
-    QvMessageBox(u"Podział zapisano. Nowych punktów na granicy nie mają jeszcze sąsiednie obiekty:"_s + names +
-                     u"\n\nDodaje je polecenie „Dodaj punkty” z menu „Edycja”."_s,
-                 {.title = windowTitle(), .icon = QvIcon::Information, .parent = this});
+    QString text = u"Podział zapisano."_s;
+    if (!neighbours.empty())
+        text += u" Nowych punktów na granicy nie mają jeszcze sąsiednie obiekty:"_s + names +
+                AndMore(neighbours.size()) + u"\n\nDodaje je polecenie „Dodaj punkty” z menu „Edycja”."_s;
+    if (!bare.empty()) {
+        text += (neighbours.empty() ? u" "_s : u"\n\n"_s) + u"Nowe załamania bez punktu granicznego:"_s;
+        const int decimals = Document().GetSettings().coordinateDecimals;
+        for (const CQvPoint2& place : std::span(bare).first(std::min(bare.size(), mostNamed)))
+            text += ToQt(qv::Format("\nX %.*lf  Y %.*lf", decimals, place.x, decimals, place.y));
+        text += AndMore(bare.size());
+    }
+    QvMessageBox(text, {.title = windowTitle(), .icon = QvIcon::Information, .parent = this});
 }

@@ -90,7 +90,7 @@ CQvError CCheckObjsDefDlg::Apply()
     std::erase_if(objects, [this](OBJHANDLE object) { return !Database().GetLiveObject(object); });
     if (objects.empty()) // what was not looked at is not sound
         return CQvError(scope_ == Scope::Chosen ? "Nie wybrano obiektów do analizy."_pl
-                                                : "W pracy nie ma obiektów do analizy."_pl);
+                                                : "W robocie nie ma obiektów do analizy."_pl);
     hide();
     const auto faulty = FindFaulty(Database(), objects, showsWarnings_);
     if (!faulty) {

@@ -48,7 +48,7 @@ void CGDescError::Follow(const Findings& findings)
     QStringList texts;
     for (const CQvError& finding : findings)
         texts += TextOf(finding);
-    open_->text_->setPlainText(texts.join(u"\n\n"_s));
+    open_->text_->setPlainText(texts.isEmpty() ? u"Obiekt nie ma błędów."_s : texts.join(u"\n\n"_s));
 }
 
 void CGDescError::CloseOpen()

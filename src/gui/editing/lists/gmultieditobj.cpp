@@ -285,6 +285,8 @@ void CGMultiEditObj::ObjectsChanged()
     TakeSelection();
     if (!shown_ || !shown_->FollowsChanges() || selected_ != before)
         RefreshHighlight();
+    if (mode_ == Mode::Analysis)
+        FollowFaults(); // one may be mended
 }
 
 void CGMultiEditObj::SelectAll()

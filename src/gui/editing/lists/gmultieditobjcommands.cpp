@@ -38,15 +38,16 @@ Objects Without(Objects objects, const Objects& others)
     return objects;
 }
 
-CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object, AnalysisParts wanted)
+CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)
 {
     CGDescError::Findings findings;
+    const MapObject* analysed = database.GetLiveObject(object);
+    if (!analysed)
+        return findings;
     for (const AnalysisPart part :
          {AnalysisPart::Geometry, AnalysisPart::Attributes, AnalysisPart::Relations, AnalysisPart::FreePoints})
-        if (wanted.Has(part))
-            if (CQvError fault = CheckObjectDefinition(database, *database.GetLiveObject(object), part).error;
-                fault.GetCode() != 0)
-                findings.push_back(std::move(fault));
+        if (CQvError fault = CheckObjectDefinition(database, *analysed, part).error; fault.GetCode() != 0)
+            findings.push_back(std::move(fault));
     return findings;
 }
 
@@ -117,7 +118,7 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
             return !question.IsStopped();
         },
         this);
-    ShowLeft(Without(others, changed), u"Nie zmieniono %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(Without(others, changed), u"Niezmienione obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::ChangeCode()
@@ -239,11 +240,7 @@ void CGMultiEditObj::MarkOnMap()
 
 void CGMultiEditObj::DescribeFaults()
 {
-    const auto findings = Analyse(document_.Database(), selected_.front(), ObjectDefinition);
-    if (findings.empty())
-        CGDescError::Follow({});
-    else
-        CGDescError::Show(findings, this);
+    CGDescError::Show(Analyse(document_.Database(), selected_.front()), this);
 }
 
 void CGMultiEditObj::FollowFaults()
@@ -251,8 +248,7 @@ void CGMultiEditObj::FollowFaults()
     if (selected_.size() > 1)
         CGDescError::CloseOpen();
     else if (!selected_.empty())
-        CGDescError::Follow(
-            Analyse(document_.Database(), selected_.front(), ObjectDefinition | AnalysisPart::FreePoints));
+        CGDescError::Follow(Analyse(document_.Database(), selected_.front()));
 }
 
 void CGMultiEditObj::PrintList()

@@ -9,6 +9,7 @@
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/shell/configuration.h"
 #include "gui/shell/workplace.h"
+#include "qvcontrols/dialogs/messagebox.h"
 
 using namespace Qt::StringLiterals;
 
@@ -57,6 +58,10 @@ void RestoreAll(qv::Workplace& place, Objects objects)
         const MapObject* object = database.GetLiveObject(handle);
         return !object || object->active;
     });
+    if (objects.empty()) {
+        QvMessageBox(u"Wśród wybranych obiektów nie ma usuniętych."_s, {.icon = QvIcon::Information});
+        return;
+    }
     const Objects restored = ChangeAll(database, std::move(objects), qv::RestoreRemoved);
     if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s, QvButton::Yes))
         OpenMultiEditObj(place, restored);
