@@ -18,15 +18,6 @@
 #include <map>
 #include <utility>
 
-namespace {
-
-bool IsNoPointAnyMore(const qv::ImportedObject& next, const MapObject& stored)
-{
-    return !next.error.IsError() && stored.Kind() == ObjectKind::Point && next.object.Kind() != ObjectKind::Point;
-}
-
-} // namespace
-
 // The centre hides the numbers of land registers from those who may not see them.
 void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 {
@@ -39,10 +30,11 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 }
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
-    : database_(database), policy_(std::move(policy)), host_(host), log_(log), target_(database, policy_.tracksChanges),
-      twins_(target_), now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
+    : database_(database), policy_(std::move(policy)), host_(host), log_(log),
+      target_(database, !policy_.TakesAsItIs()), twins_(target_),
+      now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
-    if (!policy_.tracksChanges)
+    if (policy_.TakesAsItIs())
         untracked_.emplace(database_);
 }
 
@@ -64,7 +56,7 @@ CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right)
 
 CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
-    if (policy_.isUpdate)
+    if (IsUpdate())
         return error;
     log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
     LeaveOut(error.GetMessage());
@@ -96,59 +88,38 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return {};
     for (const CQvError& warning : imported.warnings)
         log_.Add(warning, imported.line);
-    if (!imported.error.IsError() && imported.object.flags.Has(ObjectFlag::Original)) {
+    if (imported.error.IsError())
+        return Reject(imported, imported.error);
+    if (imported.object.flags.Has(ObjectFlag::Original)) {
         originals_.push_back(std::move(imported));
         return {};
     }
-    const std::string_view identifier = imported.object.code ? imported.object.ValueOf("_identifier") : "";
-    const auto findStored = [&] {
-        return imported.error.IsError() ? nullptr
-               : identifier.empty()     ? FindTwin(imported.object)
-                                        : target_.FindByIdentifier(identifier);
-    };
-    const MapObject* stored = findStored();
+    const MapObject* stored = FindStored(imported.object);
     if (stored && target_.IsWaiting(stored->handle)) {
         // A second version within one file is rare enough to be compared in the job itself.
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
-        stored = findStored();
+        stored = FindStored(imported.object);
     }
-    isPartInJob_ |= stored != nullptr;
-    // Another surveyor of the job may hand on changes that the centre does not know yet.
-    constexpr ObjectFlags ofSurveyor = AnyChange | AnyExportedChange | ObjectFlag::Entered;
-    const bool isOfCentre = policy_.isUpdate || (policy_.comesFromCentre && !imported.object.flags.HasAny(ofSurveyor));
-    const auto isKnown = [&] {
-        if (policy_.isUpdate)
-            return IsVersionOf(imported.object, *stored);
-        // When the surveyor changed the object tells nothing of the centre's versions.
-        const MapObject* original = isOfCentre ? database_.GetLiveObject(stored->original) : nullptr;
-        return CompareDates(imported.object, original ? *original : *stored) <= 0;
-    };
-    if (stored && isKnown()) {
-        const bool isOlder = CompareDates(imported.object, *stored) < 0;
-        const bool isOfJob = known_.Add(imported.name, {stored->handle, true, isOlder}); // else it came with this file
-        alreadyThere_ += isOfJob;
-        if (isOlder && isOfJob && !isOfCentre && imported.object.flags.HasAny(ofSurveyor))
-            older_.push_back(std::move(imported));
-        return {};
-    }
-    if (stored) // Whatever it may stand on from now on must be in the job, too.
-        if (CQvError error = TakeWaiting(); error.IsError())
-            return error;
-    if (policy_.isUpdate && !isLast && stored && IsNoPointAnyMore(imported, *stored)) {
-        imported.warnings.clear(); // are told already
-        formerPoints_.push_back(std::move(imported));
-        return {};
-    }
-    if (!imported.error.IsError())
-        imported.error = ResolveVertices(imported);
-    if (imported.error.IsError())
-        return Reject(imported, imported.error);
-    if (policy_.normalizesVertices && !NormalizesLater())
+    if (stored)
+        return Meet(*stored, std::move(imported), isLast);
+    if (CQvError error = Prepare(imported); error.IsError())
+        return Reject(imported, error);
+    return StoreNew(imported, false);
+}
+
+const MapObject* qv::ImportSession::FindStored(const MapObject& object)
+{
+    const std::string_view identifier = object.ValueOf("_identifier");
+    return identifier.empty() ? FindTwin(object) : target_.FindByIdentifier(identifier);
+}
+
+CQvError qv::ImportSession::Prepare(ImportedObject& imported)
+{
+    CQvError error = ResolveVertices(imported);
+    if (!error.IsError() && !policy_.TakesAsItIs() && !NormalizesLater())
         imported.object = Normalized(PositionsInJob(), std::move(imported.object));
-    if (stored && MeetsWork(*stored))
-        return isOfCentre ? StoreNewerVersion(*stored, imported) : StoreOfColleague(*stored, imported);
-    return stored ? StoreOver(*stored, imported) : StoreNew(imported, false);
+    return error;
 }
 
 // Duplicates are known by their vertices, so these must not wait.
@@ -170,12 +141,6 @@ const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
     const bool mayHaveOne =
         policy_.addMode.refuseDuplicates && point.Kind() == ObjectKind::Point && !point.position.IsNull();
     return mayHaveOne ? twins_.Find(point) : nullptr;
-}
-
-std::strong_ordering qv::ImportSession::CompareDates(const MapObject& imported, const MapObject& stored)
-{
-    constexpr std::string_view field = "_modification_date";
-    return imported.ValueOf(field) <=> stored.ValueOf(field);
 }
 
 // One time for the whole file.
@@ -206,23 +171,23 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     if (!handle)
         return skip("Pominięto obiekt powielony."_pl, "takie same są już w robocie"_pl);
     ++loaded_;
-    if (policy_.isUpdate) {
+    if (IsUpdate()) {
         changed_.push_back(handle);
         received_.push_back(handle);
     }
     if (policy_.addMode.refuseDuplicates && handle.Kind() == ObjectKind::Point)
         twins_.Note(*target_.GetLiveObject(handle));
     known_.Set(imported.name, {handle});
-    if ((isReplacement && policy_.bringsRelations) || !imported.relations.empty())
+    if ((isReplacement && policy_.format.hasRelations) || !imported.relations.empty())
         openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
     return {};
 }
 
 void qv::ImportSession::KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const
 {
-    if (!policy_.holdsAllPlaces)
+    if (!policy_.format.holdsAllPlaces)
         next = WithMissingPlaces(std::move(next), stored);
-    if (policy_.holdsRepetitions)
+    if (policy_.format.holdsRepetitions)
         return;
     const auto findField = [&](const FIELDDEFSTC* field) {
         return field ? database_.GetRegister().GetCodeFieldDef(field->name, next.code) : nullptr;
@@ -244,7 +209,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     const bool isCounted = known && !known->isUnchanged;
     KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
-    if (policy_.comesFromCentre)
+    if (policy_.road == ImportRoad::Colleague)
         next.flags |= stored.flags & (AnyChange | ObjectFlag::Entered);
     KeepWhatFormatLacks(next, stored);
     if (next.Kind() != stored.Kind())
@@ -257,7 +222,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
     known_.Set(imported.name, {handle});
-    if (policy_.bringsRelations)
+    if (policy_.format.hasRelations)
         openRelations_.push_back({handle, true, std::move(imported.relations)});
     return {};
 }
@@ -320,9 +285,9 @@ std::optional<OBJRELSTC> qv::ImportSession::FindRelation(const MapObject& object
     const CGCodeRegister& codes = database_.GetRegister();
     const RELATIONSTC* relation = codes.GetRelation(wanted.name);
     const KnownObject* known = known_.Find(wanted.other);
-    const MapObject* other = known              ? target_.GetLiveObject(known->handle)
-                             : policy_.isUpdate ? target_.FindByIdentifier(wanted.other) // came earlier
-                                                : nullptr;
+    const MapObject* other = known        ? target_.GetLiveObject(known->handle)
+                             : IsUpdate() ? target_.FindByIdentifier(wanted.other) // came earlier
+                                          : nullptr;
     if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
         other = database_.GetLiveVersion(*other);
     if (!relation || !other)
@@ -396,7 +361,7 @@ CQvError qv::ImportSession::ForEachOpenRelations(
 CQvError qv::ImportSession::TakeWaiting()
 {
     isPartInJob_ = true;
-    const bool normalizes = policy_.normalizesVertices && NormalizesLater();
+    const bool normalizes = !policy_.TakesAsItIs() && NormalizesLater();
     const auto complete = [this, normalizes](MapObject& object) {
         StampDates(object);
         if (normalizes)
@@ -428,7 +393,7 @@ CQvError qv::ImportSession::TieRelations()
     if (originals_.empty())
         known_ = {};
     error = TakeWaiting();
-    if (error.IsError() || !policy_.tracksChanges)
+    if (error.IsError() || policy_.TakesAsItIs())
         return error;
     for (const OBJHANDLE partner : partners)
         database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
@@ -541,19 +506,19 @@ CQvError qv::ImportSession::Finish()
             return error.SetErrFileAndLine();
     host_.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     // Only relations of new objects with each other can wait with them.
-    if (policy_.isUpdate || isPartInJob_)
+    if (IsUpdate() || isPartInJob_)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     const CGDatabase::Untracked relations(database_);
     if (CQvError error = ReconcileRelations(metRelations_); error.IsError())
         return error.SetErrFileAndLine();
-    if (CQvError error = policy_.isUpdate ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
+    if (CQvError error = IsUpdate() ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     TellOlderWork();
     if (CQvError error = StoreOriginals(); error.IsError())
         return error;
-    if (!policy_.tracksChanges && !policy_.isUpdate)
+    if (policy_.TakesAsItIs() && !IsUpdate())
         database_.FindKnownRelations();
     target_.Commit();
     return {};

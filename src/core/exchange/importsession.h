@@ -1,24 +1,23 @@
 // Brings objects that a text file describes into the database: finds the points that their vertices mean, meets
 // what the job already holds, and ties relations when all objects are there.
 //
-// Readers of all formats hand over the same neutral record. What differs between opening a file, importing it into
-// the open job and updating the job from the centre is an ImportPolicy.
+// Readers of all formats hand over the same neutral record. Where an object meets the one that the job has already, one
+// of three roads leads on, see importroads.cpp.
 #pragma once
 
 #include "core/database/gdatabase.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/importednames.h"
+#include "core/exchange/importpolicy.h"
 #include "core/exchange/importtarget.h"
 #include "core/exchange/jobfiles.h"
 #include "core/exchange/pointtwins.h"
 #include "core/exchange/readinglog.h"
 
-#include <compare>
 #include <cstddef>
 #include <functional>
 #include <optional>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 namespace qv {
@@ -54,30 +53,6 @@ struct ImportedObject
     std::vector<CQvError> warnings; // the object is good nevertheless
     CQvError error;
     bool isUnwanted = false; // the register leaves such objects out on purpose
-};
-
-struct ImportPolicy
-{
-    // The rights of codes hold: the user brings in data, not the centre.
-    bool checksRights = false;
-    AddMode addMode;
-    bool tracksChanges = true;
-    bool normalizesVertices = true;
-    // Names decide which points serve as vertices: an unnamed vertex never takes a point object.
-    bool trustsNames = false;
-    // A missing vertex point always gets the usual code, even for objects of a single vertex.
-    bool usesCommonVertexCode = false;
-    // The file has the relations of its objects; otherwise a replaced object keeps its own.
-    bool bringsRelations = true;
-    // The file is the centre's: where the surveyor changed an object, too, both versions meet as in an update.
-    bool comesFromCentre = false;
-    // What the format has no room for stays with a stored object, too.
-    bool holdsAllPlaces = true;   // of labels and symbols, in every scale
-    bool holdsRepetitions = true; // of values, and the reasons for having none
-    // Relations of a replaced object that lead to these are given anew by the file.
-    std::unordered_set<std::string_view> objectsOfSource;
-    // The centre's changes since the last update: versions tell what changed, and nothing may be left out.
-    bool isUpdate = false;
 };
 
 void KeepHiddenNumbers(MapObject& next, const MapObject& stored);
@@ -123,7 +98,12 @@ private:
         bool liesElsewhere = false;
     };
 
+    bool IsUpdate() const { return policy_.road == ImportRoad::Centre; }
+
     CQvError Store(ImportedObject&& imported, bool isLast);
+    const MapObject* FindStored(const MapObject& object);
+    // Its vertices are found then.
+    CQvError Prepare(ImportedObject& imported);
     CQvError ResolveVertices(ImportedObject& imported);
     Result<VERTSTC> ResolveVertex(const ImportedVertex& vertex, const CODESTC& user, bool allowsVertexPoints);
     NamedPoint FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const;
@@ -134,8 +114,6 @@ private:
     bool NormalizesLater() const;
     VertexPositions PositionsInJob() const;
     const MapObject* FindTwin(const MapObject& point);
-    // Whether the object of the file is newer than the stored one, or older.
-    static std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored);
     void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
@@ -165,9 +143,12 @@ private:
     void LoseOriginal(const ImportedObject& original, const CQvError& error);
     CQvError StoreOriginals();
 
-    // --- Of an update, see importupdate.cpp
-    static bool IsVersionOf(const MapObject& received, const MapObject& stored);
-    // The surveyor's work on the stored object stays when the centre's newer version comes.
+    // --- Objects that the job has already, see importroads.cpp
+    CQvError Meet(const MapObject& stored, ImportedObject&& imported, bool isLast);
+    ImportRoad RoadOf(const MapObject& object) const;
+    bool IsKnown(const MapObject& received, const MapObject& stored) const;
+    void KeepStored(const MapObject& stored, ImportedObject&& imported);
+    // The surveyor's work on the stored object stays when the file's version comes.
     bool MeetsWork(const MapObject& stored) const;
     CQvError StoreNewerVersion(const MapObject& stored, ImportedObject& imported);
     // Another surveyor changed the object, too, and the centre knows of neither.

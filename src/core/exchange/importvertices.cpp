@@ -54,7 +54,7 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
     madePoints_.clear();
     const CODESTC& code = *imported.object.code;
     // What the centre sends may not be left out.
-    const bool endsOnObjects = !policy_.isUpdate && EndsOnObjects(imported.object);
+    const bool endsOnObjects = !IsUpdate() && EndsOnObjects(imported.object);
     for (const auto& [from, to] :
          {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
         if (from->empty())
@@ -96,7 +96,7 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
 qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
 {
     const KnownObject* known = known_.Find(vertex.point);
-    const bool mayBeInJob = policy_.isUpdate || policy_.comesFromCentre; // it came earlier
+    const bool mayBeInJob = IsUpdate() || policy_.road == ImportRoad::Colleague; // it came earlier
     const MapObject* point = known        ? target_.GetLiveObject(known->handle)
                              : mayBeInJob ? target_.FindByIdentifier(vertex.point)
                                           : nullptr;
@@ -118,8 +118,8 @@ OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const COD
     std::tuple best(user.vertexCodes.size(), false, OBJHANDLE());
     target_.ForEachPointNear(vertex.position, samePlace, [&](const MapObject& point) {
         const bool isWrongSort = point.IsVertexPoint()
-                                     ? !allowsVertexPoints || (policy_.trustsNames && !vertex.point.empty())
-                                     : policy_.trustsNames && vertex.point.empty();
+                                     ? !allowsVertexPoints || (policy_.format.trustsNames && !vertex.point.empty())
+                                     : policy_.format.trustsNames && vertex.point.empty();
         if (!isWrongSort && HasHeight(point, vertex.height, samePlace))
             best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
     });
@@ -129,17 +129,17 @@ OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const COD
 const CODESTC* qv::ImportSession::ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user)
 {
     const CGCodeRegister& codes = database_.GetRegister();
-    if (policy_.trustsNames) {
+    if (policy_.format.trustsNames) {
         if (!vertex.point.empty())
             return nullptr;
-        if (policy_.usesCommonVertexCode || !user.flags.Has(CodeFlag::SingleVertex))
+        if (policy_.road == ImportRoad::NewJob || !user.flags.Has(CodeFlag::SingleVertex))
             return codes.GetVertexPointCode();
     }
     for (const int number : user.vertexCodes) {
         const CODESTC* code = codes.GetCodeByNumber(number);
         if (code && code->type == CodeType::Vertex)
             return code;
-        if (!code || policy_.trustsNames || code->type != CodeType::Point ||
+        if (!code || policy_.format.trustsNames || code->type != CodeType::Point ||
             !code->settings.rights.Has(CodeRight::Insert))
             continue;
         if (!makesPoints_)

@@ -152,6 +152,11 @@ std::string Described(const CGDatabase& database)
     return text + qv::Format("%i changed\n", database.CountChangedObjects());
 }
 
+qv::ExchangeFormat FormatOf(qv::SortaKind kind)
+{
+    return kind == qv::SortaKind::Pqv ? qv::PqvFormat : qv::StqFormat;
+}
+
 class NewJobTest : public JobTest
 {
 protected:
@@ -165,12 +170,7 @@ protected:
 
     std::string Read(const std::string& text, qv::SortaKind kind, bool takesAllAtOnce, CGDatabase& job)
     {
-        const bool isExport = kind == qv::SortaKind::Pqv;
-        qv::ImportPolicy policy;
-        policy.tracksChanges = policy.normalizesVertices = !isExport;
-        policy.trustsNames = isExport;
-        policy.usesCommonVertexCode = true;
-        return Read(text, kind, policy, takesAllAtOnce, job);
+        return Read(text, kind, {.road = qv::ImportRoad::NewJob, .format = FormatOf(kind)}, takesAllAtOnce, job);
     }
 
     // Into an open job, whose objects came from another file. Also gives what the windows hear.
@@ -178,12 +178,11 @@ protected:
                        int reports = 1'000'000)
     {
         const bool isExport = kind == qv::SortaKind::Pqv;
-        qv::ImportPolicy policy;
-        policy.checksRights = true;
-        policy.addMode = {!isExport, true};
-        policy.trustsNames = policy.holdsAllPlaces = isExport;
-        policy.comesFromCentre = isExport && text.size() % 2;
-        policy.tracksChanges = !policy.comesFromCentre;
+        const qv::ImportPolicy policy{.road = isExport && text.size() % 2 ? qv::ImportRoad::Colleague
+                                                                          : qv::ImportRoad::Plain,
+                                      .format = FormatOf(kind),
+                                      .addMode = {!isExport, true},
+                                      .checksRights = true};
         CGDatabase job(*codes);
         job.SetJob(database.GetJob());
         Read(before, kind, true, job);

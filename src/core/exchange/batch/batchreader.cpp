@@ -133,15 +133,6 @@ CQvError ReadText(const std::filesystem::path& path, std::string& text)
     return error;
 }
 
-ImportPolicy PolicyFor(bool isImport)
-{
-    ImportPolicy policy;
-    policy.checksRights = isImport;
-    policy.addMode = {isImport, true};
-    policy.bringsRelations = policy.holdsAllPlaces = policy.holdsRepetitions = false;
-    return policy;
-}
-
 void TakePlace(JobData& job, const BatchJob& header)
 {
     for (const auto& [from, to] : {std::pair{&header.unit, &job.cadastralUnit},
@@ -203,7 +194,8 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(std::move(data));
 
-    BatchImport import(*job.database, PolicyFor(false), host, log);
+    BatchImport import(*job.database, {.road = ImportRoad::NewJob, .format = BatchFormat, .addMode = {false, true}},
+                       host, log);
     Result<ReadingReport> report = import.Run(text);
     if (report.IsError())
         return fail(std::move(report.error));
@@ -226,7 +218,11 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job));
-    Result<ReadingReport> report = BatchImport(database, PolicyFor(true), host, log).Run(text);
+    Result<ReadingReport> report =
+        BatchImport(database,
+                    {.road = ImportRoad::Plain, .format = BatchFormat, .addMode = {true, true}, .checksRights = true},
+                    host, log)
+            .Run(text);
     if (report.IsError())
         return report.error.SetErrFileAndLine();
     transaction.Commit();

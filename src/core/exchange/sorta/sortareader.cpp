@@ -242,30 +242,22 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     return job;
 }
 
-qv::ImportPolicy PolicyForOpening(qv::SortaKind kind)
+qv::ExchangeFormat FormatOf(qv::SortaKind kind)
 {
-    const bool isExport = kind == qv::SortaKind::Pqv;
-    qv::ImportPolicy policy;
-    policy.tracksChanges = policy.normalizesVertices = !isExport;
-    policy.trustsNames = isExport;
-    policy.usesCommonVertexCode = true;
-    return policy;
+    return kind == qv::SortaKind::Pqv ? qv::PqvFormat : qv::StqFormat;
 }
 
 // --- Importing
 
 qv::ImportPolicy PolicyForImport(const SortaFile& file)
 {
-    const bool isExport = file.kind == qv::SortaKind::Pqv;
-    const bool comesFromCentre = file.ComesFromJobOfCentre();
-    qv::ImportPolicy policy;
     // A sealed file of the whole job brings the rights of the centre with it.
-    policy.checksRights = !(file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
-                            file.header.Find(qv::SortaKey::IsUpdate));
-    policy.addMode = {!isExport, true};
-    policy.tracksChanges = policy.normalizesVertices = !comesFromCentre;
-    policy.trustsNames = policy.holdsAllPlaces = isExport;
-    policy.comesFromCentre = comesFromCentre;
+    const bool hasOwnRights = file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
+                              file.header.Find(qv::SortaKey::IsUpdate);
+    qv::ImportPolicy policy{.road = file.ComesFromJobOfCentre() ? qv::ImportRoad::Colleague : qv::ImportRoad::Plain,
+                            .format = FormatOf(file.kind),
+                            .addMode = {file.kind != qv::SortaKind::Pqv, true},
+                            .checksRights = !hasOwnRights};
     if (file.isSealed)
         policy.objectsOfSource = file.header.objectsOfSource;
     return policy;
@@ -321,15 +313,6 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
 
 // --- Updating
 
-qv::ImportPolicy PolicyForUpdate()
-{
-    qv::ImportPolicy policy;
-    policy.tracksChanges = policy.normalizesVertices = false;
-    policy.trustsNames = true;
-    policy.isUpdate = true;
-    return policy;
-}
-
 qv::Result<JobData> JobAfterUpdate(const SortaFile& file, const CGDatabase& database)
 {
     const qv::SortaHeader& header = file.header;
@@ -363,7 +346,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, PolicyForUpdate(), host, log);
+    Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
@@ -423,7 +406,7 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(data);
-    Outcome outcome = ReadInto(*job.database, file, PolicyForOpening(kind), host, log);
+    Outcome outcome = ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
     if (outcome.error.IsError())
         return fail(std::move(outcome.error));
     ApplyCodeRights(*job.codeRegister, data.rightsLines);

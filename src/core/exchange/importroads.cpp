@@ -1,4 +1,7 @@
-// The steps of an import that bring the centre's newer versions to objects that the job has.
+// The three roads on which an object of a file meets the one that the job has already:
+//   plain       the newer one of the two counts
+//   colleague   what both surveyors changed is put together, and the surveyor is asked where they differ
+//   centre      the surveyor's work stays, everything else is as the centre says, see reconciliation.h
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
 #include "core/editing/drawingchanges.h"
@@ -62,6 +65,25 @@ bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const 
            (TakesOne(tie.otherIsFirst ? first : second) && hasOwn(*database.GetLiveObject(tie.other)));
 }
 
+// What tells of a surveyor's work on an object.
+constexpr ObjectFlags ofSurveyor = AnyChange | qv::AnyExportedChange | ObjectFlag::Entered;
+
+bool IsVersionOf(const MapObject& received, const MapObject& stored)
+{
+    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
+                               [&](std::string_view field) {
+                                   const std::string_view value = received.ValueOf(field);
+                                   return !value.empty() && value == stored.ValueOf(field);
+                               });
+}
+
+// Which version is the newer one.
+std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored)
+{
+    constexpr std::string_view field = "_modification_date";
+    return imported.ValueOf(field) <=> stored.ValueOf(field);
+}
+
 bool IsReason(const qv::ImportedRelation& relation)
 {
     return relation.nilReason != NILREASON::None;
@@ -81,19 +103,60 @@ void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const
 
 } // namespace
 
-bool qv::ImportSession::IsVersionOf(const MapObject& received, const MapObject& stored)
+// A colleague hands on what he got from the centre, too.
+qv::ImportRoad qv::ImportSession::RoadOf(const MapObject& object) const
 {
-    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
-                               [&](std::string_view field) {
-                                   const std::string_view value = received.ValueOf(field);
-                                   return !value.empty() && value == stored.ValueOf(field);
-                               });
+    const bool isOfCentre = policy_.road == ImportRoad::Colleague && !object.flags.HasAny(ofSurveyor);
+    return isOfCentre ? ImportRoad::Centre : policy_.road;
+}
+
+bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stored) const
+{
+    if (IsUpdate())
+        return IsVersionOf(received, stored);
+    // When the surveyor changed the object tells nothing of the centre's versions.
+    const MapObject* original =
+        RoadOf(received) == ImportRoad::Centre ? database_.GetLiveObject(stored.original) : nullptr;
+    return CompareDates(received, original ? *original : stored) <= 0;
+}
+
+void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imported)
+{
+    const bool isOlder = CompareDates(imported.object, stored) < 0;
+    if (!known_.Add(imported.name, {stored.handle, true, isOlder}))
+        return; // it came with this file
+    ++alreadyThere_;
+    if (isOlder && !IsUpdate() && imported.object.flags.HasAny(ofSurveyor))
+        older_.push_back(std::move(imported));
+}
+
+CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, bool isLast)
+{
+    isPartInJob_ = true;
+    if (IsKnown(imported.object, stored)) {
+        KeepStored(stored, std::move(imported));
+        return {};
+    }
+    // Whatever it may stand on from now on must be in the job, too.
+    if (CQvError error = TakeWaiting(); error.IsError())
+        return error;
+    if (IsUpdate() && !isLast && stored.Kind() == ObjectKind::Point && imported.object.Kind() != ObjectKind::Point) {
+        imported.warnings.clear(); // are told already
+        formerPoints_.push_back(std::move(imported));
+        return {};
+    }
+    if (CQvError error = Prepare(imported); error.IsError())
+        return Reject(imported, error);
+    if (!MeetsWork(stored))
+        return StoreOver(stored, imported);
+    return RoadOf(imported.object) == ImportRoad::Centre ? StoreNewerVersion(stored, imported)
+                                                         : StoreOfColleague(stored, imported);
 }
 
 bool qv::ImportSession::MeetsWork(const MapObject& stored) const
 {
-    return policy_.isUpdate ||
-           (policy_.comesFromCentre && (stored.original || stored.flags.HasAny(AnyChange | AnyExportedChange)));
+    return IsUpdate() || (policy_.road == ImportRoad::Colleague &&
+                          (stored.original || stored.flags.HasAny(AnyChange | AnyExportedChange)));
 }
 
 CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedObject& imported)
@@ -128,7 +191,7 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
         changed_.push_back(there.value);
     if (isHandedIn && givesUp)
         chosenAgain_.push_back(there.value);
-    (policy_.isUpdate ? openRelations_ : metRelations_).push_back({there.value, true, std::move(imported.relations)});
+    (IsUpdate() ? openRelations_ : metRelations_).push_back({there.value, true, std::move(imported.relations)});
     return {};
 }
 
@@ -153,8 +216,7 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
     // The file says nothing of these.
     std::vector<OBJRELSTC> received = database_.GetKnownRelations(object);
     const auto isReplaced = [&](const OBJRELSTC& entry) {
-        return policy_.isUpdate ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name)
-                                : LeadsToSource(entry);
+        return IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name) : LeadsToSource(entry);
     };
     std::erase_if(received, isReplaced);
     for (const ImportedRelation& wanted : relations)

@@ -1,0 +1,47 @@
+// What the objects of a file mean for the job that takes them.
+#pragma once
+
+#include "core/database/gdatabase.h"
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_set>
+
+namespace qv {
+
+// What a format says of an object. Whatever it has no room for stays with the stored one.
+struct ExchangeFormat
+{
+    // Names decide which points serve as vertices: an unnamed vertex never takes a point object.
+    bool trustsNames = false;
+    bool hasRelations = false;
+    bool holdsAllPlaces = false;   // of labels and symbols, in every scale
+    bool holdsRepetitions = false; // of values, and the reasons for having none
+};
+inline constexpr ExchangeFormat BatchFormat;
+inline constexpr ExchangeFormat StqFormat{.hasRelations = true, .holdsRepetitions = true};
+inline constexpr ExchangeFormat PqvFormat{true, true, true, true};
+
+enum class ImportRoad : std::uint8_t
+{
+    NewJob,    // there is nothing yet that the objects could meet
+    Plain,     // from anywhere: what comes is the surveyor's own change from then on
+    Colleague, // a package of the same job: what the centre knows of it comes along
+    Centre,    // its changes since the last update: versions tell what changed, and nothing may be left out
+};
+
+struct ImportPolicy
+{
+    ImportRoad road = ImportRoad::Plain;
+    ExchangeFormat format;
+    AddMode addMode;
+    // The rights of codes hold: the user brings in data, not the centre.
+    bool checksRights = false;
+    // Relations of a replaced object that lead to these are given anew by the file.
+    std::unordered_set<std::string_view> objectsOfSource;
+
+    // Marks and vertices are good as they stand in the file.
+    bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }
+};
+
+} // namespace qv
