@@ -4,6 +4,7 @@
 #include "core/fieldbook/orientation.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
+#include "core/selection/numberedpoints.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -30,38 +31,35 @@ std::vector<OBJHANDLE> FindPoints(const CGDatabase& database, const REGISTERDATA
 {
     const CGCodeRegister& codes = database.GetRegister();
     std::vector<OBJHANDLE> found;
-    const auto search = [&](const CODESTC& code, bool byPreviousNumber) {
+    const auto search = [&](const CODESTC& code, qv::NumberField field) {
         if (code.type == CodeType::Point)
-            std::ranges::copy(database.FindByNumber(code, record.number, byPreviousNumber), std::back_inserter(found));
+            std::ranges::copy(qv::FindPointsByNumber(database, code, record.number, field), std::back_inserter(found));
     };
-    const bool isPreviousUsual = codes.GetHeatPipeMode() == 1;
+    using enum qv::NumberField;
+    const qv::NumberField usual = codes.GetHeatPipeMode() == 1 ? Previous : Own;
     const CODESTC* given = codes.GetCodeByName(record.code, CodeRight::Insert);
     if (points == MapPoints::Known) {
         for (const auto& code : codes.GetCodes())
             if (record.code.empty() ? IsControlPoint(*code) : code.get() == given)
-                search(*code, isPreviousUsual);
+                search(*code, usual);
         return found;
     }
     // Field books store the number of a point that gets its own one later in the other field.
-    for (const bool byPreviousNumber : {isPreviousUsual, !isPreviousUsual})
+    for (const qv::NumberField field : {usual, usual == Own ? Previous : Own})
         for (const auto& code : codes.GetCodes())
-            if (found.empty() || byPreviousNumber == isPreviousUsual)
+            if (found.empty() || field == usual)
                 if (record.code.empty() || code.get() == given)
-                    search(*code, byPreviousNumber);
+                    search(*code, field);
     return found;
 }
 
 std::vector<qv::PointPlace> PlacesOnMap(const CGDatabase& database, const REGISTERDATA_STC& record, MapPoints points)
 {
     std::vector<qv::PointPlace> places;
-    if (record.number.empty())
-        return places;
     for (const OBJHANDLE handle : FindPoints(database, record, points)) {
-        const MapObject* point = database.GetLiveObject(handle);
-        if (!point || !point->active || point->position.IsNull())
-            continue;
-        qv::PointPlace place{ObjGetAttrValue(*point, "_X").value_or(""), ObjGetAttrValue(*point, "_Y").value_or(""),
-                             ObjGetAttrValue(*point, "_H").value_or("")};
+        const MapObject& point = *database.GetLiveObject(handle);
+        qv::PointPlace place{ObjGetAttrValue(point, "_X").value_or(""), ObjGetAttrValue(point, "_Y").value_or(""),
+                             ObjGetAttrValue(point, "_H").value_or("")};
         if (qv::NumberIn(place.x) && qv::NumberIn(place.y))
             places.push_back(std::move(place));
     }

@@ -5,6 +5,7 @@
 #include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
+#include "core/selection/numberedpoints.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
@@ -20,7 +21,7 @@ constexpr std::string_view otherNumber = "NRI";
 constexpr std::string_view ownNumber = "_number";
 constexpr std::string_view accuracyClass = "BLP";
 
-std::string_view NumberField(const CGDatabase& database, const CODESTC& code, PointNumber kind)
+std::string_view NameOfNumber(const CGDatabase& database, const CODESTC& code, PointNumber kind)
 {
     return kind == PointNumber::OtherOrOwn && database.GetRegister().GetCodeFieldDef(otherNumber, &code) ? otherNumber
                                                                                                          : ownNumber;
@@ -65,7 +66,7 @@ MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointT
     if (accuracy && IsSet(point.error))
         if (const auto value = AccuracyClass(*accuracy, point.error))
             SetAttrValue(database, object, accuracyClass, *value);
-    SetAttrValue(database, object, NumberField(database, code, PointNumber::OtherOrOwn), point.number);
+    SetAttrValue(database, object, NameOfNumber(database, code, PointNumber::OtherOrOwn), point.number);
     return WithJobData(database, std::move(object), jobNumber);
 }
 
@@ -73,23 +74,23 @@ MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointT
 
 std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapObject& object, PointNumber number)
 {
-    const auto value = ObjGetAttrValue(object, NumberField(database, *object.code, number));
+    const auto value = ObjGetAttrValue(object, NameOfNumber(database, *object.code, number));
     if (!value || value->empty())
         return {};
     return CONSTPNT_STC{object.code->name, *value, object.position.x, object.position.y};
 }
 
-std::optional<CQvPoint2> FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number,
-                                        PointNumber kind)
+PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number, PointNumber kind)
 {
+    constexpr double tolerance = 0.005; // networks are adjusted to millimetres
     const CODESTC* known = database.GetRegister().GetCodeByName(code);
     if (!known)
         return {};
-    const bool isOther = NumberField(database, *known, kind) == otherNumber;
-    const std::vector<OBJHANDLE> found = database.FindByNumber(*known, number, isOther);
-    if (found.empty())
-        return {};
-    return database.GetLiveObject(found.front())->position;
+    const NumberField field =
+        NameOfNumber(database, *known, kind) == otherNumber ? NumberField::Previous : NumberField::Own;
+    const auto [point, isAmbiguous] =
+        FindMeantPoint(database, FindPointsByNumber(database, *known, number, field), tolerance);
+    return {point ? std::optional(database.GetLiveObject(point)->position) : std::nullopt, isAmbiguous};
 }
 
 bool IsPointCode(const CGDatabase& database, std::string_view name)

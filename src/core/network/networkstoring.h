@@ -19,9 +19,13 @@ enum class PointNumber
 
 // The object as a fixed point; nothing when it has no number.
 std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapObject& object, PointNumber number);
-// Where the map has the point of that code and number.
-std::optional<CQvPoint2> FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number,
-                                        PointNumber kind);
+
+struct PlaceOnMap
+{
+    std::optional<CQvPoint2> place;
+    bool isAmbiguous = false; // points of that code and number lie in different places
+};
+PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number, PointNumber kind);
 
 // A code under which points may be entered.
 bool IsPointCode(const CGDatabase& database, std::string_view code);

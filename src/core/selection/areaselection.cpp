@@ -1,6 +1,5 @@
 #include "core/selection/areaselection.h"
 
-#include "core/attributes/objectdescformat.h"
 #include "core/database/geometry.h"
 #include "qvcommon/geometry/contours.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -139,36 +138,4 @@ std::vector<OBJHANDLE> SelectObjectsInArea(const CGDatabase& database, const Are
                                            std::vector<OBJHANDLE> selected)
 {
     return Selector(database, selection, std::move(selected)).Run();
-}
-
-std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name, std::string_view codeName)
-{
-    std::vector<OBJHANDLE> found;
-    std::vector<OBJHANDLE> measured; // under another number, which surveyors give in the field
-    if (name.empty())
-        return found;
-    for (const auto& code : database.GetRegister().GetCodes()) {
-        if (CodeTypeToKind(code->type) != ObjectKind::Point ||
-            (!codeName.empty() && !qv::EqualNoCase(code->name, codeName)))
-            continue;
-        if (found.empty())
-            std::ranges::copy_if(database.FindByNumber(*code, name, true), std::back_inserter(measured),
-                                 [&](OBJHANDLE point) { return database.GetObjectByHandle(point)->active; });
-        if (code->settings.nameFormat.IsEmpty())
-            continue;
-        // Most points are named by their number, which the database finds at once.
-        const bool isNumber = code->settings.nameFormat.GetText() == "_number";
-        const std::vector<OBJHANDLE> numbered =
-            isNumber ? database.FindByNumber(*code, name) : std::vector<OBJHANDLE>();
-        for (const OBJHANDLE handle :
-             isNumber ? std::span<const OBJHANDLE>(numbered) : database.GetObjectsOfCode(*code)) {
-            const MapObject& point = *database.GetObjectByHandle(handle);
-            if (point.active && FormatObjectName(database, point) == name)
-                found.push_back(handle);
-        }
-    }
-    if (found.empty())
-        found = std::move(measured);
-    std::ranges::sort(found);
-    return found;
 }

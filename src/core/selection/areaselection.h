@@ -1,4 +1,4 @@
-// What a window drawn on the map selects, and points by their name.
+// What a window drawn on the map selects.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -27,7 +27,3 @@ bool AreaQueryMatchesObject(const CGDatabase& database, const AreaSelection& sel
 // whose outline crosses it, areas around it. An earlier selection is continued.
 std::vector<OBJHANDLE> SelectObjectsInArea(const CGDatabase& database, const AreaSelection& selection,
                                            std::vector<OBJHANDLE> selected = {});
-
-// Points with exactly this name, of one code or of all; removed ones are left out.
-std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name,
-                                        std::string_view codeName = {});

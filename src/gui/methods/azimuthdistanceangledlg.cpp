@@ -187,7 +187,8 @@ bool CAzimuthDistanceAngleDlg::Find(CListPoint& row, const std::string& code)
 {
     const auto index = static_cast<std::size_t>(&row - list_->Rows().data());
     const std::string name = row.name;
-    return !name.empty() && names_.Find(name, code, [=, this](OBJHANDLE point) { TakePoint(index, name, point); });
+    const auto take = [=, this](OBJHANDLE point) { TakePoint(index, name, point); };
+    return !name.empty() && names_.Find(name, code, index > 0 ? list_->Rows()[index - 1].point : CQvPoint2(), take);
 }
 
 void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& name, OBJHANDLE point)

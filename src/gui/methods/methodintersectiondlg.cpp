@@ -167,7 +167,9 @@ bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std:
         if (names_.IsAsking()) // else the cell is still being left
             GoOnBehind(row, end);
     };
-    return !name.empty() && names_.Find(name, code, take);
+    const End& other = end == &CLineRec::first ? line.second : line.first;
+    const CQvPoint2 last = other.HasPlace() || row == 0 ? other.point : lines_->Rows()[row - 1].second.point;
+    return !name.empty() && names_.Find(name, code, last, take);
 }
 
 void CMethodIntersectionDlg::GoOnBehind(std::size_t row, End CLineRec::*end)

@@ -1,8 +1,9 @@
 // A point that the user gives by its number. Several may have the same one; then the user says which is meant.
 #pragma once
 
-#include "core/selection/areaselection.h"
+#include "core/selection/numberedpoints.h"
 #include "gui/picks/objectchooser.h"
+#include "gui/picks/placeofwork.h"
 #include "qvcontrols/lists/celledit.h"
 
 namespace qv {
@@ -48,11 +49,13 @@ public:
     bool IsAsking() const { return chooser_.IsOpen(); }
 
     // Of one code when that is given. False without any such point. Otherwise `take` gets it: at once when it is the
-    // only one, else once it is chosen.
-    bool Find(std::string_view name, std::string_view code, const CGSelectSingleObjDlg::Chosen& take)
+    // only one, else once it is chosen. `last` is the point that the user goes on from.
+    bool Find(std::string_view name, std::string_view code, const CQvPoint2& last,
+              const CGSelectSingleObjDlg::Chosen& take)
     {
         chooser_.Close();
-        const std::vector<OBJHANDLE> found = FindPointsByName(place_.Database(), name, code);
+        const std::vector<OBJHANDLE> found =
+            FindPointsByName(place_.Database(), name, code, PlaceOfWork(place_.View(), last));
         if (found.size() == 1)
             take(found.front());
         else if (!found.empty())

@@ -196,17 +196,26 @@ std::vector<OBJHANDLE> CAdjustmentHorizontalNetworkDlg::EnterFixedPoints(const s
 
 void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 {
+    QStringList ambiguous;
     for (std::size_t i = 0; i < desk_.model.FixedPoints().size(); ++i) {
         CONSTPNT_STC point = desk_.model.FixedPoints()[i];
         if (point.code.empty() || (qv::IsSet(point.x) && qv::IsSet(point.y)))
             continue;
-        if (const auto place = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber)) {
-            point.x = place->x;
-            point.y = place->y;
-            static_cast<void>(desk_.model.ChangeFixed(i, point));
-        }
+        const auto [place, isAmbiguous] = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber);
+        if (isAmbiguous)
+            ambiguous << ToQt(point.code + " " + point.number);
+        if (!place)
+            continue;
+        point.x = place->x;
+        point.y = place->y;
+        static_cast<void>(desk_.model.ChangeFixed(i, point));
     }
     Sync();
+    if (!ambiguous.isEmpty())
+        QvMessageBox(u"Punkty, których kod i numer są na mapie w różnych miejscach: %1.\n%2\nWskaż je przyciskiem "
+                     "'Wybierz pkt. stałe' albo wpisz ich współrzędne."_s.arg(ambiguous.size())
+                         .arg(ambiguous.join(u", "_s)),
+                     {.icon = QvIcon::Warning, .parent = this});
 }
 
 qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const

@@ -173,6 +173,40 @@ TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
     EXPECT_EQ(database.CountObjects(OBJSEL::Areas), 2U);
 }
 
+// Every village has its own point 302.
+TEST_F(BatchTest, ANumberMeansThePointOfTheFileElseTheOnlyOne)
+{
+    for (const double north : {5700000, 5706000})
+        Add("GEPPGD", {north, 6500000}, {{"_number", "302"}});
+    const std::string corners = "_PKT||5700350|6500050|Z\n_PKT||5700300|6500050|Z\n";
+    const std::string placed = "GEPPGD|302|5700300|6500000|Z\n", byNumber = "GEPPGD|302|||Z\n";
+    const auto parcel = [&](const std::string& number, const std::string& start) {
+        return "GESDZI|PL.2" + number + "|" + number + "|\n" + start + corners + start;
+    };
+    const auto read = [&](const std::string& text) {
+        const auto [report, error] = qv::ImportFile(database, Put(text + "#_KONIEC\n"), host);
+        EXPECT_FALSE(error.IsError()) << error.GetMessage();
+        return report.refusals.empty() ? std::string() : report.refusals[0].first;
+    };
+    const auto northOfParcel = [&](const char* number) {
+        const std::vector<OBJHANDLE> found = database.FindByNumber(*codes->GetCodeByName("GESDZI"), number);
+        return found.size() == 1 ? database.GetExtent(*database.GetObjectByHandle(found[0])).minX : 0;
+    };
+    EXPECT_THAT(read(parcelHeader + parcel("1", byNumber)), HasSubstr("'302' leżą w różnych miejscach"_pl));
+    EXPECT_EQ(northOfParcel("1"), 0);
+    // The coordinates stand in another line, maybe further down.
+    EXPECT_EQ(read(parcelHeader + parcel("2", byNumber) + parcel("3", placed)), "");
+    EXPECT_EQ(northOfParcel("2"), 5700300);
+    EXPECT_EQ(northOfParcel("3"), 5700300);
+    // The point is an object of the file; it may even be in the job already.
+    const std::string point = "#EGiB=_code.n|_identifier|_number|_X|_Y\n#_SEPARATOR=|\n"
+                              "GEPPGD|PL.P|302|5700310|6500000\n#_KONIEC\n";
+    for (const char* number : {"4", "5"}) {
+        EXPECT_EQ(read(point + parcelHeader + parcel(number, byNumber)), "");
+        EXPECT_EQ(northOfParcel(number), 5700300);
+    }
+}
+
 TEST_F(BatchTest, APointOfAnotherHeightIsAnotherPoint)
 {
     FillJob();

@@ -4,7 +4,7 @@
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/storing.h"
 #include "core/fieldbook/tacheometry.h"
-#include "core/selection/areaselection.h"
+#include "core/selection/numberedpoints.h"
 
 #include <gmock/gmock.h>
 

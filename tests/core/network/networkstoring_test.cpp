@@ -30,11 +30,30 @@ TEST_F(NetworkStoring, TellsWhatWasStoredSkippedAndRefused)
 
     // And it comes back as a fixed point, under the number that it was stored with.
     const auto found = qv::FindPointOnMap(database, "STONE", "1", qv::PointNumber::OtherOrOwn);
-    EXPECT_EQ(found, (CQvPoint2{5700000, 6500000}));
+    EXPECT_EQ(found.place, (CQvPoint2{5700000, 6500000}));
     const MapObject& object = *database.GetLiveObject(database.GetObjectsOfCode(Code("STONE"))[0]);
     const auto fixed = qv::FixedPointOf(database, object, qv::PointNumber::OtherOrOwn);
     ASSERT_TRUE(fixed);
     EXPECT_EQ(*fixed, (CONSTPNT_STC{"STONE", "1", 5700000, 6500000}));
+}
+
+// Every village has its own mark 7: an adjustment fixed in another one looks sound.
+TEST_F(NetworkStoring, APointOfSeveralVillagesIsNotChosenFrom)
+{
+    const auto add = [&](const CQvPoint2& place) {
+        MapObject point(Code("STONE"), place);
+        Set(point, "_number", "7");
+        return database.AddObject(point);
+    };
+    const auto find = [&] { return qv::FindPointOnMap(database, "stone", "7", qv::PointNumber::OtherOrOwn); };
+    EXPECT_FALSE(find().place || find().isAmbiguous);
+    add({100, 100});
+    add({100.001, 100}); // entered twice
+    EXPECT_EQ(find().place, (CQvPoint2{100, 100}));
+    const OBJHANDLE other = add({6900, 100});
+    EXPECT_TRUE(!find().place && find().isAmbiguous);
+    ASSERT_FALSE(database.RemoveObject(other).IsError());
+    EXPECT_EQ(find().place, (CQvPoint2{100, 100}));
 }
 
 // The centre reads the class, not the error itself.

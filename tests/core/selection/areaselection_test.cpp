@@ -50,15 +50,3 @@ TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
     AreaSelection again{.window = all, .codeTypes = 1 | 2 | 4};
     EXPECT_THAT(SelectObjectsInArea(database, again, {area}), ElementsAre(area, point));
 }
-
-TEST_F(AreaSelectionTest, PointsAreFoundByTheirName)
-{
-    const OBJHANDLE mark = Add(Make("MARK", {{"_number", "a7"}}, {1, 1}));
-    const OBJHANDLE sign = Add(Make("SIGN", {{"_number", "a7"}}, {2, 2}));
-    const OBJHANDLE gone = Add(Make("MARK", {{"_number", "a7"}}, {3, 3}));
-    ASSERT_FALSE(database.RemoveObject(gone).IsError());
-    EXPECT_THAT(FindPointsByName(database, "a7"), ElementsAre(mark, sign));
-    EXPECT_THAT(FindPointsByName(database, "a7", "sign"), ElementsAre(sign));
-    EXPECT_THAT(FindPointsByName(database, "A7"), ElementsAre());
-    EXPECT_THAT(FindPointsByName(database, "7 "), ElementsAre(point)); // a template of more than the number
-}

@@ -167,6 +167,17 @@ TEST_F(RecordVertices, MayBeNamed)
     ASSERT_EQ(Vertices(record).size(), 1u);
     EXPECT_EQ(Vertices(record)[0].point, point.Index());
     EXPECT_EQ(name->text(), u""_s);
+    // Each village has its own 78. Who goes on from a point means the one beside it.
+    OBJHANDLE nearest;
+    for (const double north : {6800.0, 20.0}) {
+        MapObject other(*member, {corner.x + north, corner.y});
+        SetEntry(other.EditParts().attributes, *codes.GetCodeFieldDef("_number", member), database().Texts().Add("78"));
+        nearest = database().AddObject(other);
+    }
+    name->setText(u"78"_s);
+    QTest::keyClick(name, Qt::Key_Return);
+    ASSERT_EQ(Vertices(record).size(), 2u);
+    EXPECT_EQ(Vertices(record)[1].point, nearest.Index());
     dialog->reject();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_TRUE(record.isVisible());

@@ -30,11 +30,6 @@ double Number(std::string_view text)
     return ParseReal(WithPoint(text)).value_or(NotSet);
 }
 
-CQvPoint2 PositionOf(const BatchLine& line)
-{
-    return {Number(line["_X"]), Number(line["_Y"])};
-}
-
 std::size_t FindColumn(const BatchColumns& columns, std::string_view name)
 {
     const auto found = std::ranges::find_if(columns, [name](std::string_view one) { return EqualNoCase(one, name); });
@@ -123,6 +118,11 @@ ImportedObject BatchObjectReader::ReadPoint(const BatchObject& user, const Batch
 
 // --- Vertices
 
+CQvPoint2 PositionOf(const BatchLine& line)
+{
+    return {Number(line["_X"]), Number(line["_Y"])};
+}
+
 static bool HasHeight(const MapObject& point, double height, double tolerance)
 {
     return !IsSet(height) || std::abs(LeadingReal(point.ValueOf("_H")) - height) <= tolerance;
@@ -141,24 +141,6 @@ OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const C
         best = std::min(best, std::tuple(isOther, rank, point.handle));
     });
     return std::get<OBJHANDLE>(best);
-}
-
-OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const BatchPart& part, const BatchPoint& point)
-{
-    const BatchLine line(point.line, part.pointColumns, part.separator);
-    for (const bool isPrevious : {false, true}) {
-        const std::string_view number = line[isPrevious ? "NRI" : "_number"];
-        if (number.empty())
-            continue;
-        for (const OBJHANDLE handle : database.FindByNumber(*point.code, number, isPrevious)) {
-            const MapObject& known = *database.GetObjectByHandle(handle);
-            if (std::ranges::all_of(batchkey::PlaceFields, [&](std::string_view field) {
-                    return line[field].empty() || line[field] == known.ValueOf(field);
-                }))
-                return handle;
-        }
-    }
-    return {};
 }
 
 static BatchVertex ReadVertex(const BatchPart& part, const BatchPoint& point)

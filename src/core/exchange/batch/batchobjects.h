@@ -50,8 +50,7 @@ private:
 // The point of the job that a point line means; no handle when there is none yet.
 OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
                            const ImportedVertex& vertex, double tolerance);
-// For a line without coordinates.
-OBJHANDLE FindBatchPointByNumber(const CGDatabase& database, const BatchPart& part, const BatchPoint& point);
+CQvPoint2 PositionOf(const BatchLine& line);
 std::vector<BatchVertex> ReadBatchVertices(const BatchObject& object);
 
 } // namespace qv

@@ -2,6 +2,7 @@
 #include "core/database/scalenames.h"
 #include "core/exchange/batch/batchfile.h"
 #include "core/exchange/batch/batchobjects.h"
+#include "core/exchange/batch/batchpointnumbers.h"
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/readahead.h"
@@ -16,6 +17,7 @@
 #include "qvcommon/text/utf8.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -33,7 +35,7 @@ public:
 
     Result<ReadingReport> Run(std::string_view text)
     {
-        BatchContent content;
+        BatchContent& content = content_;
         if (CQvError error = SplitBatch(text, database_.GetRegister(), content); error.IsError())
             return error;
         for (const auto& [warning, line] : content.warnings)
@@ -92,35 +94,82 @@ private:
 
     CQvError AddVertex(ImportedObject& imported, const BatchObject& object, BatchVertex& read)
     {
-        const BatchPart& part = *object.part;
-        const CODESTC& code = *read.point->code;
         ImportedVertex& vertex = read.vertex;
         const bool hasPlace = !vertex.position.IsNull();
-        if (!hasPlace || part.tolerance > PointPlaces::CellSize)
+        if (!hasPlace || object.part->tolerance > PointPlaces::CellSize)
             if (CQvError error = session_.TakeWaiting(); error.IsError())
                 return error;
+        CQvError error = hasPlace ? FindOrStore(object, object, *read.point, vertex)
+                                  : FindByNumber(imported, object, *read.point, vertex);
+        (read.isPrimary ? imported.primary : imported.visible).push_back(vertex);
+        return error;
+    }
+
+    // The point that stands in a line of `owner`, for a vertex of `user`.
+    CQvError FindOrStore(const BatchObject& user, const BatchObject& owner, const BatchPoint& point,
+                         ImportedVertex& vertex)
+    {
         const auto find = [&] {
-            return hasPlace ? FindBatchPointAt(session_.Job(), *object.code, code, vertex, part.tolerance)
-                            : FindBatchPointByNumber(database_, part, *read.point);
+            return FindBatchPointAt(session_.Job(), *user.code, *point.code, vertex, user.part->tolerance);
         };
         vertex.known = find();
-        if (!vertex.known && hasPlace && code.type != CodeType::Vertex) {
-            if (CQvError error = session_.Store(reader_.ReadPoint(object, *read.point)); error.IsError())
-                return error;
-            vertex.known = find();
-            ++pointsOfLines_;
-        }
-        if (!vertex.known && !hasPlace) {
-            constexpr int noPoint = 123;
-            imported.error = CQvError("Nie znaleziono punktu!"_pl, {}, noPoint);
-        }
-        (read.isPrimary ? imported.primary : imported.visible).push_back(vertex);
+        if (vertex.known || point.code->type == CodeType::Vertex)
+            return {};
+        if (CQvError error = session_.Store(reader_.ReadPoint(owner, point)); error.IsError())
+            return error;
+        vertex.known = find();
+        ++pointsOfLines_;
         return {};
     }
+
+    CQvError FindByNumber(ImportedObject& imported, const BatchObject& user, const BatchPoint& point,
+                          ImportedVertex& vertex)
+    {
+        if (!numbers_)
+            numbers_.emplace(content_.objects, database_.GetSettings().checkPrecision);
+        auto [own, isAmbiguous] = numbers_->Find(*user.part, point);
+        if (own) {
+            if (const MapObject* known =
+                    own->identifier.empty() ? nullptr : database_.FindByIdentifier(own->identifier)) {
+                vertex.known = known->handle;
+                return {};
+            }
+            ImportedVertex there{.position = own->position};
+            if (own->line) {
+                if (CQvError error = FindOrStore(user, *own->object, *own->line, there); error.IsError())
+                    return error;
+            } else {
+                there.known = FindBatchPointAt(session_.Job(), *user.code, *point.code, there, user.part->tolerance);
+            }
+            vertex.known = there.known;
+        }
+        if (!vertex.known && !isAmbiguous) {
+            const MeantPoint meant = FindBatchPointByNumber(database_, *user.part, point);
+            vertex.known = meant.point;
+            isAmbiguous = meant.isAmbiguous;
+        }
+        if (isAmbiguous)
+            imported.error = AmbiguousNumber(*user.part, point);
+        else if (!vertex.known)
+            imported.error = CQvError("Nie znaleziono punktu!"_pl, {}, noPoint);
+        return {};
+    }
+
+    static CQvError AmbiguousNumber(const BatchPart& part, const BatchPoint& point)
+    {
+        const BatchLine line(point.line, part.pointColumns, part.separator);
+        return CQvError(Format("Punkty '%s' '%s' leżą w różnych miejscach, a plik nie podaje współrzędnych!"_pl,
+                               point.code->name, line["_number"].empty() ? line["NRI"] : line["_number"]),
+                        {}, noPoint);
+    }
+
+    static constexpr int noPoint = 123;
 
     CGDatabase& database_;
     OperationHost& host_;
     ReadingLog& log_;
+    BatchContent content_;
+    std::optional<BatchPointNumbers> numbers_; // few files ask for them
     BatchObjectReader reader_;
     ImportSession session_;
     std::size_t pointsOfLines_ = 0; // that are no objects of the file themselves

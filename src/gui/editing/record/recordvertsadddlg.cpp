@@ -1,7 +1,8 @@
 #include "gui/editing/record/recordvertsadddlg.h"
 
 #include "core/database/geometry.h"
-#include "core/selection/areaselection.h"
+#include "core/selection/numberedpoints.h"
+#include "gui/picks/placeofwork.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 
@@ -74,6 +75,8 @@ void CRecordVertsAddDlg::Search()
                                                       Database().GetRegister().GetCodeByNumber(number)->name))
             if (!newOnly_->isChecked() || Database().GetLiveObject(point)->flags.Has(ObjectFlag::Entered))
                 found_.push_back(point);
+    const MapObject* from = previous_();
+    qv::SortByDistance(Database(), found_, qv::PlaceOfWork(Place().View(), from ? from->position : CQvPoint2()));
     step_->setRange(1, std::max(1, static_cast<int>(found_.size())));
     step_->setValue(1);
     step_->setVisible(found_.size() > 1);
