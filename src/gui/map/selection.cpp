@@ -78,13 +78,21 @@ private:
             return isSymbol(item) == symbols && test_.Test(item).found;
         });
     }
+    // Its label or sign may lie far away from it.
+    bool IsPointInWindow() const
+    {
+        return std::ranges::any_of(found_, [this](OBJHANDLE object) {
+            return object.Kind() == ObjectKind::Point &&
+                   selection_.window.Contains(database_.GetObjectByHandle(object)->position);
+        });
+    }
     // They show only in the lines on them, but a pick may ask for them. Under a click the nearest is meant.
     void AddVertexPoints()
     {
         // Who names no types means what can be seen.
         if (selection_.codeTypes == AreaSelection().codeTypes ||
             (selection_.codeTypes & static_cast<std::uint32_t>(CodeType::Vertex)) == 0 ||
-            (selection_.single && !found_.empty()))
+            (selection_.single && IsPointInWindow()))
             return;
         std::vector<OBJHANDLE> points = database_.FindInExtent(selection_.window, OBJSEL::Points);
         std::erase_if(points, [this](OBJHANDLE handle) {

@@ -99,15 +99,18 @@ std::optional<CQvPoint2> CrossingIn(Things things, const CQvRect& square)
 class Nearest
 {
 public:
+    explicit Nearest(const CQvPoint2& click = {0, 0}) : click_(click) {}
+
     void Add(const CQvPoint2& place)
     {
-        const double distance = GMVectLen({0, 0}, place);
+        const double distance = GMVectLen(click_, place);
         if (distance < distance_)
             distance_ = distance, place_ = place;
     }
     const std::optional<CQvPoint2>& Place() const { return place_; }
 
 private:
+    CQvPoint2 click_;
     double distance_ = NotSet;
     std::optional<CQvPoint2> place_;
 };
@@ -172,31 +175,42 @@ std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
     return {};
 }
 
-std::optional<CQvPoint2> PointAt(const ShownMap& map, const CQvRect& window)
+// In the order in which they are drawn.
+std::vector<SymbolOfObject> SymbolsAt(const ShownMap& map, const CQvRect& window,
+                                      const std::vector<DrawnObject>& objects)
 {
-    if (const auto symbol = FindSymbolAt(map, window))
-        return symbol->symbol.position;
-    for (const DrawnObject& drawn : QueryWithPatience(map.source, window))
-        if (drawn.key.kind == DrawKind::Point) {
-            const CQvPoint2 position = map.database.GetObjectByHandle(drawn.key.object)->position;
-            if (window.Contains(position))
-                return position;
-        }
-    return {};
+    const HitTest test(window, map.measure);
+    std::vector<SymbolOfObject> found;
+    for (const DrawnObject& drawn : objects)
+        for (const OBJSYMBSTC& symbol : map.content.GetPresentation(drawn.key.object).symbols)
+            if (symbol.symbol && symbol.drawn && !symbol.position.IsNull() &&
+                test.Test(SymbolItem{symbol.symbol, symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}).found)
+                found.push_back({drawn.key.object, symbol});
+    return found;
+}
+
+// Where it stands; a click on its symbol is enough.
+std::optional<CQvPoint2> PointAt(const ShownMap& map, const ViewClick& click)
+{
+    const std::vector<DrawnObject> objects = QueryWithPatience(map.source, click.window);
+    const auto position = [&map](OBJHANDLE point) { return map.database.GetObjectByHandle(point)->position; };
+    Nearest nearest(click.position);
+    for (const auto& [object, symbol] : SymbolsAt(map, click.window, objects))
+        nearest.Add(object.Kind() == ObjectKind::Point ? CQvPoint2(position(object)) : symbol.position);
+    for (const DrawnObject& drawn : objects)
+        if (drawn.key.kind == DrawKind::Point && click.window.Contains(position(drawn.key.object)))
+            nearest.Add(position(drawn.key.object));
+    return nearest.Place();
 }
 
 } // namespace
 
 std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& window)
 {
-    const HitTest test(window, map.measure);
-    std::optional<SymbolOfObject> found;
-    for (const DrawnObject& drawn : QueryWithPatience(map.source, window)) // what is drawn last lies on top
-        for (const OBJSYMBSTC& symbol : map.content.GetPresentation(drawn.key.object).symbols)
-            if (symbol.symbol && symbol.drawn && !symbol.position.IsNull() &&
-                test.Test(SymbolItem{symbol.symbol, symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}).found)
-                found = SymbolOfObject{drawn.key.object, symbol};
-    return found;
+    std::vector<SymbolOfObject> found = SymbolsAt(map, window, QueryWithPatience(map.source, window));
+    if (found.empty())
+        return {};
+    return std::move(found.back());
 }
 
 std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& window)
@@ -235,7 +249,7 @@ std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClic
     };
     switch (mode) {
     case ViewMode::SnapToPoint:
-        return PointAt(map, click.window);
+        return PointAt(map, click);
     case ViewMode::SnapToIntersection:
         return find(shapes, [&click](Things things) {
             const CQvRect& window = click.window;

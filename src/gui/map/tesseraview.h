@@ -77,9 +77,16 @@ public:
     // --- Modes
     qv::ViewCommandStack& Commands() { return commands_; }
     const qv::ViewCommandStack& Commands() const { return commands_; }
-    // How points are picked: freely, exactly at something on the map, or typed. Holds for the pick that runs and for
-    // those to come.
-    qv::ViewMode GetPointMode() const { return pointMode_; }
+    // How the user points: freely, exactly at something on the map, by typing. Each kind of question has its own way.
+    struct PickWays
+    {
+        qv::PickWay places = qv::BeginningWith(qv::ViewMode::FreePoint);
+        qv::PickWay points = qv::BeginningWith(qv::ViewMode::PickObject); // of the map, or places
+        qv::PickWay objects = qv::BeginningWith(qv::ViewMode::PickObject);
+    };
+    const PickWays& GetPickWays() const { return pickWays_; }
+    qv::ViewMode GetPointMode() const { return *pickWays_.places; }
+    // For the question that is open and those of its kind; without one for all that ask for a point.
     void SetPointMode(qv::ViewMode mode);
     // Finds the exact place that a click means; without it every click is taken as it is.
     void SetSnapping(Snapping snapping) { snapping_ = std::move(snapping); }
@@ -154,7 +161,7 @@ private:
     double shownScale_ = 0;
 
     qv::ViewCommandStack commands_;
-    qv::ViewMode pointMode_ = qv::ViewMode::FreePoint;
+    const PickWays pickWays_;
     Snapping snapping_;
     QPointF pointer_;
     struct

@@ -151,14 +151,14 @@ void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
         break;
     default: {
         const qv::ViewClick click{place, GetPickRect(place)};
-        if (!qv::PicksPoint(mode) || !snapping_)
+        if (!qv::PicksPoint(mode)) {
             commands_.Click(click);
-        else {
-            const auto exact = snapping_(mode, click);
-            TellWhetherFound(commands_, exact.has_value());
-            if (exact)
-                commands_.Click({*exact, GetPickRect(*exact)});
+            break;
         }
+        const auto exact = snapping_ ? snapping_(mode, click) : place;
+        TellWhetherFound(commands_, exact.has_value());
+        if (exact)
+            commands_.Click({*exact});
         break;
     }
     }
@@ -166,9 +166,21 @@ void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
 
 void CTesseraView::SetPointMode(ViewMode mode)
 {
-    pointMode_ = mode;
-    if (const qv::VIEW_COMMAND* top = commands_.Top(); top && qv::PicksPoint(top->mode) && top->mode != mode)
+    const qv::VIEW_COMMAND* top = commands_.Top();
+    if (!top || !qv::Includes(ViewModes::Picks, top->mode)) {
+        *pickWays_.places = *pickWays_.points = mode;
+        return;
+    }
+    if (top->way)
+        *top->way = mode;
+    else if (qv::PicksPoint(mode))
+        *pickWays_.places = mode;
+    if (top->mode == mode)
+        return;
+    if (qv::AsksForPoint(*top))
         commands_.ChangeTop(mode, top->start, top->shape);
+    else
+        commands_.ChangeTop(mode); // a window that was begun
 }
 
 void CTesseraView::StartPan(ViewMode mode)

@@ -10,6 +10,7 @@
 #include <QString>
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -61,11 +62,19 @@ constexpr bool PicksPoint(ViewMode mode)
     return mode >= ViewMode::FreePoint && mode <= ViewMode::TypedPoint;
 }
 
+// How the user answers one kind of question; the next of the kind begins with it.
+using PickWay = std::shared_ptr<ViewMode>;
+
+inline PickWay BeginningWith(ViewMode mode)
+{
+    return std::make_shared<ViewMode>(mode);
+}
+
 // Where the user clicked, or which window was drawn.
 struct ViewClick
 {
-    CQvPoint2 position;
-    CQvRect window;         // for a click the pick square around it
+    CQvPoint2 position = {};
+    CQvRect window = {};    // the square in which a click looks for things; empty: exactly this place is meant
     bool isEntered = false; // Enter in place of a click, for who takes it
 };
 
@@ -86,8 +95,15 @@ struct VIEW_COMMAND
     // Moves with the pointer, given for a pointer at the start; a label turns, given for a pointer north of it.
     QvPoints2 shape = {};
     PickOwner owner = {};
-    bool takesEnter = false; // Enter and Space are an answer, no end
+    bool takesEnter = false;  // Enter and Space are an answer, no end
+    bool takesPoints = false; // of the map: besides all ways to a place, they may be picked singly
+    PickWay way = {};         // null: that of all places; a pick of one object has none
 };
+
+constexpr bool AsksForPoint(const VIEW_COMMAND& command)
+{
+    return command.takesPoints || PicksPoint(command.mode);
+}
 
 class ViewCommandStack : public QObject
 {

@@ -12,6 +12,8 @@
 #include <QDialog>
 
 #include <algorithm>
+#include <set>
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -41,33 +43,79 @@ void TellNothingFound(qv::Workplace& place, const QObject* owner, const QString&
     place.View().Commands().SetPrompt(owner, u"Puste wskazanie! "_s + prompt);
 }
 
-// Of the map, under the click; nothing when the point may not be used.
-std::optional<std::vector<qv::PickedPoint>> PointsAt(qv::Workplace& place, const qv::PointAsk& ask,
-                                                     const qv::ViewClick& click, bool takesSides)
+// What a click may mean: an object to choose, and the answer that it gives.
+template <typename Answer>
+struct Choice
+{
+    OBJHANDLE object; // none: a free place
+    Answer answer;
+};
+
+using Points = std::vector<qv::PickedPoint>;
+
+std::vector<Choice<Points>> PointsUnder(qv::Workplace& place, const qv::PointAsk& ask, const qv::ViewClick& click)
 {
     const CGDatabase& database = place.Database();
-    const std::vector<OBJHANDLE> points = Find(place, ask.filter, click.window);
-    const auto point = std::ranges::find(points, ObjectKind::Point, &OBJHANDLE::Kind);
-    if (point != points.end()) {
-        if (!IsAllowed(place, *point, ask.filter.rights))
-            return std::nullopt;
-        return std::vector{qv::PickedPoint(*database.GetObjectByHandle(*point))};
-    }
-    if (!takesSides)
-        return std::vector<qv::PickedPoint>();
+    std::vector<OBJHANDLE> found = Find(place, ask.filter, click.window);
+    std::erase_if(found, [](OBJHANDLE object) { return object.Kind() != ObjectKind::Point; });
+    std::ranges::stable_sort(found, {}, [&](OBJHANDLE point) {
+        return GMVectLen(click.position, database.GetObjectByHandle(point)->position);
+    });
+    std::vector<Choice<Points>> choices;
+    for (const OBJHANDLE point : found)
+        choices.push_back({point, {qv::PickedPoint(*database.GetObjectByHandle(point))}});
+    return choices;
+}
+
+// Neighbours have their sides in common; one of them stands for the side.
+std::vector<Choice<Points>> SidesUnder(qv::Workplace& place, const qv::ViewClick& click)
+{
+    const CGDatabase& database = place.Database();
     qv::ObjectFilter lines;
     lines.codeTypes = qv::LinesAndAreas;
     const double reach = click.window.maxY - click.window.minY;
+    std::set<std::pair<std::uint32_t, std::uint32_t>> known;
+    std::vector<Choice<Points>> choices;
     for (const OBJHANDLE line : Find(place, lines, click.window)) {
         const auto side = FindNearestSegment(database, *database.GetObjectByHandle(line), click.position, reach);
-        if (!side)
-            continue;
-        if (!IsAllowed(place, side->from, ask.filter.rights) || !IsAllowed(place, side->to, ask.filter.rights))
-            return std::nullopt;
-        return std::vector{qv::PickedPoint(*database.GetObjectByHandle(side->from)),
-                           qv::PickedPoint(*database.GetObjectByHandle(side->to))};
+        if (side && known.insert(std::minmax({side->from.Index(), side->to.Index()})).second)
+            choices.push_back({line,
+                               {qv::PickedPoint(*database.GetObjectByHandle(side->from)),
+                                qv::PickedPoint(*database.GetObjectByHandle(side->to))}});
     }
-    return std::vector<qv::PickedPoint>();
+    return choices;
+}
+
+// A place that was typed, snapped to or clicked freely stays what it is: only a point that stands there is meant, too.
+std::vector<Choice<Points>> PointOn(const CGDatabase& database, const qv::PointAsk& ask, const CQvPoint2& place)
+{
+    constexpr double samePlace = 0.005; // coordinates are typed to the centimetre
+    const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes, .active = true};
+    std::vector<OBJHANDLE> found = database.FindPointsNear(place, samePlace);
+    std::erase_if(found, [&](OBJHANDLE handle) {
+        return !AreaQueryMatchesObject(database, wanted, *database.GetObjectByHandle(handle));
+    });
+    if (found.empty())
+        return {};
+    const OBJHANDLE best = std::ranges::min(found, {}, [&](OBJHANDLE handle) {
+        const MapObject& point = *database.GetObjectByHandle(handle);
+        const bool isPreferred = std::ranges::find(ask.preferred, point.code->number) != ask.preferred.end();
+        return std::tuple(!isPreferred, point.IsVertexPoint(), GMVectLen(place, point.position));
+    });
+    return {Choice<Points>{best, {qv::PickedPoint(*database.GetObjectByHandle(best))}}};
+}
+
+std::vector<Choice<Points>> PointsMeant(qv::Workplace& place, const qv::PointAsk& ask, const qv::ViewClick& click,
+                                        bool takesSides)
+{
+    const bool isExact = click.window.IsEmpty();
+    std::vector<Choice<Points>> choices =
+        isExact ? PointOn(place.Database(), ask, click.position) : PointsUnder(place, ask, click);
+    if (choices.empty() && takesSides && !isExact)
+        choices = SidesUnder(place, click);
+    if (choices.empty() && ask.takesPlaces)
+        choices.push_back({{}, {qv::PickedPoint(click.position)}});
+    return choices;
 }
 
 } // namespace
@@ -120,73 +168,83 @@ qv::MapQuestion<std::optional<qv::PlaceAnswer>> qv::MapAsker::PickPlace(PlaceAsk
         });
 }
 
-qv::MapQuestion<std::optional<qv::PickedPoint>> qv::MapAsker::PickPoint(PointAsk ask) const
+template <typename Answer, typename Find>
+qv::MapQuestion<Answer> qv::MapAsker::AskForOne(VIEW_COMMAND command, CodeRights rights, Find find) const
+{
+    const auto chooser = std::make_shared<ObjectChooser>();
+    const auto clicked = [place = place_, owner = owner_, prompt = command.prompt, rights, find,
+                          chooser](const Wait<Answer>& wait, const ViewClick& click) {
+        const bool isExact = click.window.IsEmpty();
+        if (chooser->IsOpen() && !isExact)
+            return false;
+        chooser->Close(); // a place was typed instead
+        const auto choices = find(click);
+        if (choices.empty()) {
+            TellNothingFound(*place, owner, prompt);
+        } else if (choices.size() > 1) {
+            std::vector<OBJHANDLE> objects;
+            for (const auto& choice : choices)
+                objects.push_back(choice.object);
+            chooser->Open(*place, objects, rights, [place, choices, asked = std::weak_ptr(wait)](OBJHANDLE one) {
+                const auto wait = asked.lock();
+                if (!wait || !wait->Given())
+                    return;
+                *wait->Given() = std::ranges::find(choices, one, &Choice<Answer>::object)->answer;
+                place->View().Commands().End(ViewModes::Picks);
+            });
+        } else if (!choices.front().object || IsAllowed(*place, choices.front().object, rights)) {
+            *wait->Given() = choices.front().answer;
+            return true;
+        }
+        return false;
+    };
+    return Ask<Answer>(std::move(command), clicked, [chooser] { chooser->Close(); });
+}
+
+template <typename Answer>
+qv::MapQuestion<Answer> qv::MapAsker::AskForPoint(const PointAsk& ask, bool takesSides) const
 {
     if (!place_)
-        return MapQuestion<std::optional<PickedPoint>>(nullptr);
-    const VIEW_COMMAND command{.mode = place_->View().GetPointMode(), .prompt = ask.prompt, .start = ask.from};
-    return Ask<std::optional<PickedPoint>>(
-        command,
-        [place = place_, owner = owner_, ask](const Wait<std::optional<PickedPoint>>& wait, const ViewClick& click) {
-            std::optional<PickedPoint>& answer = *wait->Given();
-            const auto found = PointsAt(*place, ask, click, false);
-            if (!found)
-                return false;
-            if (!found->empty())
-                answer = found->front();
-            else if (ask.takesPlaces)
-                answer = PickedPoint(click.position);
-            else
-                TellNothingFound(*place, owner, ask.prompt);
-            return answer.has_value();
-        });
+        return MapQuestion<Answer>(nullptr);
+    // Where only points will do, the way that suited free places would find none.
+    const PickWay way = ask.way           ? ask.way
+                        : ask.takesPlaces ? place_->View().GetPickWays().points
+                                          : BeginningWith(ViewMode::PickObject);
+    VIEW_COMMAND command{.mode = *way, .prompt = ask.prompt, .start = ask.from};
+    command.takesPoints = true;
+    command.way = way;
+    return AskForOne<Answer>(std::move(command), ask.filter.rights,
+                             [place = place_, ask, takesSides](const ViewClick& click) {
+                                 std::vector<Choice<Answer>> choices;
+                                 for (const auto& [object, points] : PointsMeant(*place, ask, click, takesSides))
+                                     if constexpr (std::is_same_v<Answer, Points>)
+                                         choices.push_back({object, points});
+                                     else
+                                         choices.push_back({object, points.front()});
+                                 return choices;
+                             });
+}
+
+qv::MapQuestion<std::optional<qv::PickedPoint>> qv::MapAsker::PickPoint(PointAsk ask) const
+{
+    return AskForPoint<std::optional<PickedPoint>>(ask, false);
 }
 
 qv::MapQuestion<std::vector<qv::PickedPoint>> qv::MapAsker::PickPointOrSide(PointAsk ask) const
 {
-    if (!place_)
-        return MapQuestion<std::vector<PickedPoint>>(nullptr);
-    const VIEW_COMMAND command{.mode = place_->View().GetPointMode(), .prompt = ask.prompt, .start = ask.from};
-    return Ask<std::vector<PickedPoint>>(
-        command,
-        [place = place_, owner = owner_, ask](const Wait<std::vector<PickedPoint>>& wait, const ViewClick& click) {
-            std::vector<PickedPoint>& answer = *wait->Given();
-            const auto found = PointsAt(*place, ask, click, true);
-            if (!found)
-                return false;
-            answer = *found;
-            if (answer.empty() && ask.takesPlaces)
-                answer = {PickedPoint(click.position)};
-            else if (answer.empty())
-                TellNothingFound(*place, owner, ask.prompt);
-            return !answer.empty();
-        });
+    return AskForPoint<Points>(ask, true);
 }
 
 qv::MapQuestion<std::optional<OBJHANDLE>> qv::MapAsker::PickObject(ObjectAsk ask) const
 {
-    const auto chooser = std::make_shared<ObjectChooser>();
-    const auto clicked = [place = place_, owner = owner_, ask, chooser](const Wait<std::optional<OBJHANDLE>>& wait,
-                                                                        const ViewClick& click) {
-        if (chooser->IsOpen())
-            return false;
-        const std::vector<OBJHANDLE> found = Find(*place, ask.filter, click.window);
-        if (found.empty())
-            TellNothingFound(*place, owner, ask.prompt);
-        else if (found.size() > 1)
-            chooser->Open(*place, found, ask.filter.rights, [place, asked = std::weak_ptr(wait)](OBJHANDLE one) {
-                const auto wait = asked.lock();
-                if (!wait || !wait->Given())
-                    return;
-                *wait->Given() = one;
-                place->View().Commands().End(ViewModes::Picks);
-            });
-        else if (IsAllowed(*place, found.front(), ask.filter.rights))
-            *wait->Given() = found.front();
-        return wait->Given() && wait->Given()->has_value();
-    };
-    return Ask<std::optional<OBJHANDLE>>({.mode = ViewMode::PickObject, .prompt = ask.prompt}, clicked,
-                                         [chooser] { chooser->Close(); });
+    using Answer = std::optional<OBJHANDLE>;
+    return AskForOne<Answer>({.mode = ViewMode::PickObject, .prompt = ask.prompt}, ask.filter.rights,
+                             [place = place_, filter = ask.filter](const ViewClick& click) {
+                                 std::vector<Choice<Answer>> choices;
+                                 for (const OBJHANDLE object : Find(*place, filter, click.window))
+                                     choices.push_back({object, object});
+                                 return choices;
+                             });
 }
 
 qv::MapQuestion<std::optional<CQvRect>> qv::MapAsker::PickWindow(QString prompt) const

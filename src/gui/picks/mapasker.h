@@ -50,7 +50,9 @@ struct PointAsk
     QString prompt;
     CQvPoint2 from = {};
     ObjectFilter filter = {.codeTypes = AllPoints};
-    bool takesPlaces = true; // false: only points that are there
+    bool takesPlaces = true;         // false: only points that are there
+    std::vector<int> preferred = {}; // codes that go first where several points stand on one place
+    PickWay way = {};                // null: as points were pointed at last
 };
 
 struct ObjectAsk
@@ -68,9 +70,10 @@ public:
 
     // A place as the user's way of picking points gives it: free, snapped or typed.
     MapQuestion<std::optional<PlaceAnswer>> PickPlace(PlaceAsk ask) const;
-    // A point of the map where one lies under the click, else the place.
+    // The same, and the point of the map that stands exactly there. Who picks singly means the point under the click,
+    // and the place only where there is none.
     MapQuestion<std::optional<PickedPoint>> PickPoint(PointAsk ask) const;
-    // The same, but a click on a line away from its points gives the two ends of the side there.
+    // Who picks singly may also click on a line away from its points: that gives the two ends of the side there.
     MapQuestion<std::vector<PickedPoint>> PickPointOrSide(PointAsk ask) const;
     // Where several lie under the click, the user says which one is meant.
     MapQuestion<std::optional<OBJHANDLE>> PickObject(ObjectAsk ask) const;
@@ -90,6 +93,11 @@ private:
 
     template <typename Answer>
     MapQuestion<Answer> Ask(VIEW_COMMAND command, Clicked<Answer> clicked, std::function<void()> ended = {}) const;
+    // Where `find` gives several for a click, the user says which one is meant, while the pick goes on.
+    template <typename Answer, typename Find>
+    MapQuestion<Answer> AskForOne(VIEW_COMMAND command, CodeRights rights, Find find) const;
+    template <typename Answer>
+    MapQuestion<Answer> AskForPoint(const PointAsk& ask, bool takesSides) const;
 
     QPointer<Workplace> place_;
     QPointer<QObject> owner_;

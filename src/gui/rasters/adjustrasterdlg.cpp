@@ -78,6 +78,7 @@ qv::MapSteps CAdjustRasterDlg::PickPairs()
     const qv::MapAsker map = Map();
     while (true) {
         qv::PointAsk ask{.prompt = u"Wskaż punkt rastra"_s};
+        ask.way = onRaster_;
         const auto onRaster = co_await map.PickPoint(ask);
         if (!onRaster)
             break;
@@ -85,6 +86,7 @@ qv::MapSteps CAdjustRasterDlg::PickPairs()
         point.primary = points_->PlaceOf(*onRaster);
         ask.prompt = u"Wskaż rzeczywisty punkt na mapie"_s;
         ask.from = point.primary;
+        ask.way = onMap_;
         const auto onMap = co_await map.PickPoint(ask);
         if (!onMap)
             break;
@@ -100,7 +102,8 @@ qv::MapSteps CAdjustRasterDlg::PickAgain(std::vector<int> rows)
     for (const int index : rows) {
         qv::TiePoint& point = points_->Table().Rows()[static_cast<std::size_t>(index)].point;
         ZoomTo(point.primary.IsNull() ? point.secondary : point.primary);
-        const qv::PointAsk ask{.prompt = u"Wskaż punkt rastra"_s};
+        qv::PointAsk ask{.prompt = u"Wskaż punkt rastra"_s};
+        ask.way = onRaster_;
         const auto picked = co_await map.PickPoint(ask);
         if (!picked)
             break;

@@ -35,6 +35,9 @@ private:
     std::size_t raster_;
     Method method_ = Method::Conformal;
     CALIBNETSTC grid_;
+    // A scan is clicked where its drawing shows a point, the map has the points themselves.
+    const qv::PickWay onRaster_ = qv::BeginningWith(qv::ViewMode::FreePoint);
+    const qv::PickWay onMap_ = qv::BeginningWith(qv::ViewMode::PickObject);
 
     TiePointPanel* points_ = nullptr;
     QPushButton* pickAgain_ = nullptr;

@@ -71,6 +71,7 @@ CQvError CGetCoord::Apply()
     document_.SetLastX(FromQt(x_->Value()));
     if (qv::IsSet(point_.y))
         document_.SetLastY(FromQt(y_->Value()));
-    view_.Commands().Click({point_, view_.GetPickRect(point_)});
+    view_.Commands().End(qv::ViewModes::Navigation); // in the middle of which it was typed
+    view_.Commands().Click({point_});
     return {};
 }

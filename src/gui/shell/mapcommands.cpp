@@ -40,7 +40,7 @@ void RegisterNavigation(CommandTable& table, CTesseraView& view)
     setMode(Command::ZoomWindow, ViewMode::ZoomWindow, u"Zoom okno"_s);
 }
 
-// A pick of objects goes on by single clicks or by windows, as the user likes.
+// A pick of objects goes on by single clicks or by windows, as the user likes. Points may be picked singly, too.
 void RegisterSelectionModes(CommandTable& table, CTesseraView& view)
 {
     const auto isWindow = [&view] {
@@ -51,11 +51,14 @@ void RegisterSelectionModes(CommandTable& table, CTesseraView& view)
         const VIEW_COMMAND* top = view.Commands().Top();
         return top && top->mode == ViewMode::PickObject;
     };
-    const auto isPick = [isWindow, isSingle] { return isWindow() || isSingle(); };
-    table.SetHandler(Command::SelectSingle,
-                     {[&view] { view.Commands().ChangeTop(ViewMode::PickObject); }, isPick, isSingle});
-    table.SetHandler(Command::SelectWindow,
-                     {[&view] { view.Commands().ChangeTop(ViewMode::PickObjectsInWindow); }, isPick, isWindow});
+    const auto asksForPoint = [&view] {
+        const VIEW_COMMAND* top = view.Commands().Top();
+        return top && Includes(ViewModes::Picks, top->mode) && top->takesPoints;
+    };
+    table.SetHandler(Command::SelectSingle, {[&view] { view.SetPointMode(ViewMode::PickObject); },
+                                             [=] { return isWindow() || isSingle() || asksForPoint(); }, isSingle});
+    table.SetHandler(Command::SelectWindow, {[&view] { view.SetPointMode(ViewMode::PickObjectsInWindow); },
+                                             [=] { return isWindow() || (isSingle() && !asksForPoint()); }, isWindow});
 }
 
 void RegisterPointModes(CommandTable& table, CTesseraView& view)
@@ -73,7 +76,10 @@ void RegisterPointModes(CommandTable& table, CTesseraView& view)
     };
     for (const auto& [command, pointMode] : modes)
         table.SetHandler(command, {[&view, pointMode] { view.SetPointMode(pointMode); },
-                                   [mode] { return mode() && PicksPoint(*mode()); },
+                                   [&view] {
+                                       const VIEW_COMMAND* top = view.Commands().Top();
+                                       return top && AsksForPoint(*top);
+                                   },
                                    [mode, pointMode] { return mode() == pointMode; }});
 }
 

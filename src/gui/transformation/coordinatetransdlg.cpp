@@ -245,6 +245,7 @@ qv::MapSteps CCoordinateTrans::PickTies()
     const qv::MapAsker map = Map();
     while (true) {
         qv::PointAsk ask{.prompt = u"Wskaż punkt w układzie pierwotnym"_s};
+        ask.way = primaryWay_;
         const auto primary = co_await map.PickPoint(ask);
         if (!primary)
             co_return;
@@ -253,7 +254,9 @@ qv::MapSteps CCoordinateTrans::PickTies()
         const bool isKnown = object && qv::EqualNoCase(object->ValueOf("_aux_coord_syst_ID"), TargetName()) &&
                              TakeAuxiliary(tie, *object);
         if (!isKnown) {
-            ask = {.prompt = u"Wskaż punkt w układzie wtórnym"_s, .from = tie.primary};
+            ask.prompt = u"Wskaż punkt w układzie wtórnym"_s;
+            ask.from = tie.primary;
+            ask.way = secondaryWay_;
             const auto secondary = co_await map.PickPoint(ask);
             if (!secondary)
                 co_return;

@@ -68,6 +68,8 @@ private:
     std::string Settings() const;
     void ReportHausbrandt(CQvReport& report) const;
 
+    const qv::PickWay primaryWay_ = qv::BeginningWith(qv::ViewMode::PickObject); // of pointing at tie points
+    const qv::PickWay secondaryWay_ = qv::BeginningWith(qv::ViewMode::FreePoint);
     qv::JobTransformation transformation_;
     CQvGlobalTransformation global_;
     std::vector<OBJHANDLE> chosen_;

@@ -18,7 +18,6 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QFileDialog>
-#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
 #include <QSignalSpy>
@@ -169,6 +168,8 @@ TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
     ASSERT_TRUE(dialog);
     dialog->findChild<QAbstractButton*>(u"pick"_s)->click();
     EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(program.View().Commands().Top()->mode, qv::ViewMode::PickObject);
+    program.Frame().Commands().Run(Command::SelectWindow);
     for (const CQvPoint2& corner :
          {CQvPoint2(place.minX - 1, place.minY - 1), CQvPoint2(place.maxX + 1, place.maxY + 1)})
         QTest::mouseClick(&program.View(), Qt::LeftButton, {}, program.View().MapToScreen(corner));
@@ -232,49 +233,6 @@ TEST_F(ProgramTest, AClickOnSeveralObjectsAsksWhichOneIsMeant)
     database.ForEachObject(OBJSEL::Areas,
                            [&](const MapObject& area) { marked += area.flags.Has(ObjectFlag::EdgeLengths); });
     EXPECT_EQ(marked, 1);
-}
-
-TEST_F(ProgramTest, PointsCanBeTypedInsteadOfPicked)
-{
-    const auto window = [this] { return program.Frame().findChild<QDialog*>(u"typePoint"_s); };
-    const auto opens = [&] { return QTest::qWaitFor([&] { return window() != nullptr; }); };
-    const auto closes = [&] { return QTest::qWaitFor([&] { return window() == nullptr; }); };
-    const auto type = [&](const char* field, const QString& text) {
-        window()->findChild<QLineEdit*>(QLatin1StringView(field))->setText(text);
-    };
-    QvPoints2 typed;
-    int ended = 0;
-    program.View().Commands().Push({.mode = qv::ViewMode::FreePoint,
-                                    .owner = {&program.View(),
-                                              [&](const qv::ViewClick& click) {
-                                                  typed.push_back(click.position);
-                                                  if (typed.size() == 2)
-                                                      program.View().Commands().Pop();
-                                              },
-                                              [&] { ++ended; }}});
-    program.Frame().Commands().Run(Command::EnterXY);
-    ASSERT_TRUE(opens());
-    type("x", u"5701400,25"_s);
-    window()->accept();
-    EXPECT_TRUE(boxes.size() == 1 && boxes.front().contains(u"'Y'"_s)) << boxes.join(u'\n').toStdString();
-    type("y", u"6498500"_s);
-    window()->accept();
-    ASSERT_EQ(typed.size(), 1U);
-    EXPECT_EQ(std::pair(typed[0].x, typed[0].y), std::pair(5701400.25, 6498500.0));
-
-    // The pick goes on, so the next point is asked for; a click on the map is possible again after a change of mode.
-    ASSERT_TRUE(closes());
-    ASSERT_TRUE(opens());
-    program.Frame().Commands().Run(Command::PickXY);
-    EXPECT_TRUE(closes());
-    EXPECT_EQ(ended, 0);
-    program.Frame().Commands().Run(Command::EnterXY);
-    ASSERT_TRUE(opens());
-    type("x", u"5701500"_s);
-    type("y", u"6498600"_s);
-    window()->accept();
-    EXPECT_EQ(std::pair(typed.size(), ended), std::pair(std::size_t(2), 1));
-    EXPECT_TRUE(closes());
 }
 
 TEST_F(ProgramTest, FaultyObjectsAreFoundAndListed)

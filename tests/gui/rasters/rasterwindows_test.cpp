@@ -191,18 +191,20 @@ TEST_F(RasterWindows, FourPointsFitAScan)
     fit->accept();
     EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Najpierw oblicz")));
     Press(fit, "pick");
+    const double pixel = 1 / program.View().GetView().scale;
     for (const auto& [north, east] : {std::pair(5, 5), {5, 35}, {25, 35}, {25, 5}}) {
+        program.Database().AddVertexPoint({corner.x + north + 3 * pixel, corner.y + east}); // not what the scan shows
         Click(north, east);
-        Click(north + 8, east + 4);
+        program.Database().AddVertexPoint({corner.x + north + 8 + 3 * pixel, corner.y + east + 4});
+        Click(north + 8, east + 4); // means this point
     }
     QTest::keyClick(&program.View(), Qt::Key_Escape);
     ASSERT_TRUE(fit->isVisible());
     Press(fit, "compute");
     fit->accept();
     ASSERT_TRUE(Rasters()[0].fitted);
-    const double tolerance = 2 / program.View().GetView().scale;
-    EXPECT_NEAR(Rasters()[0].x0, corner.x + 8, tolerance);
-    EXPECT_NEAR(Rasters()[0].y0, corner.y + 4, tolerance);
+    EXPECT_NEAR(Rasters()[0].x0, corner.x + 8 + 3 * pixel, 2 * pixel);
+    EXPECT_NEAR(Rasters()[0].y0, corner.y + 4, 2 * pixel);
     const auto report = program.Document().GetSettings().jobsFolder / "RASTER.HTML";
     EXPECT_TRUE(std::filesystem::exists(report));
     std::filesystem::remove(report);

@@ -293,8 +293,9 @@ qv::MapSteps CDivideAreaDlg::PickArea()
 qv::MapSteps CDivideAreaDlg::PickVertex()
 {
     const qv::Suspended hidden(*this);
-    const qv::PointAsk ask{
-        .prompt = u"Wskaż punkt nowego podziału:"_s, .filter = {.codeTypes = qv::AllPoints}, .takesPlaces = false};
+    qv::PointAsk ask{.prompt = u"Wskaż punkt nowego podziału:"_s, .takesPlaces = false};
+    if (const MapObject* area = Area())
+        ask.preferred = area->code->vertexCodes;
     const auto picked = co_await Map().PickPoint(ask);
     if (!picked || !Area())
         co_return;

@@ -83,12 +83,12 @@ qv::PointAsk CDivideObjectDlg::NextPoint() const
     return ask;
 }
 
-// Nobody hits a line to the centimetre with the mouse. Whatever is found or typed stays exactly where it is.
+// Who picks singly means the boundary below the click. Whatever is found, typed or clicked freely stays where it is.
 CQvPoint2 CDivideObjectDlg::OnBoundary(const qv::PickedPoint& point) const
 {
     const CQvPoint2 place = point.Place(Database());
     const CTesseraView& view = Place().View();
-    if (point.Handle() || view.GetPointMode() != qv::ViewMode::FreePoint)
+    if (point.Handle() || *view.GetPickWays().points != qv::ViewMode::PickObject)
         return place;
     const CQvRect reach = view.GetPickRect(place);
     for (const bool isForCorners : {true, false}) {

@@ -119,6 +119,7 @@ qv::MapSteps CRecordVertsDlg::TakePoints()
     const qv::VertexRules& rules = vertices_.GetRules();
     qv::PointAsk ask{.prompt = rules.takesPointObjects ? u"Wskaż punkt:"_s : u"Wskaż XY:"_s};
     ask.takesPlaces = rules.takesVertexPoints;
+    ask.preferred = Object().code->vertexCodes;
     // A point of another code gives its place.
     if (!rules.takesVertexPoints)
         ask.filter.codes = Object().code->vertexCodes;
@@ -165,6 +166,7 @@ qv::MapSteps CRecordVertsDlg::FindVertex()
     const qv::MapAsker map = Map();
     ShowOnMap(false);
     qv::PointAsk ask{.prompt = u"Wskaż punkt lub segment:"_s};
+    ask.way = qv::BeginningWith(qv::ViewMode::PickObject);
     for (;;) {
         const auto point = co_await map.PickPoint(ask);
         if (!point)

@@ -19,14 +19,16 @@ void CSelectObjsDlg::PickObjects(bool adds)
 {
     const QString prompt = adds ? u"Wskaż obiekty:"_s : u"Usuń obiekty ze wskazania:"_s;
     hide();
-    view_->Commands().Push({.mode = qv::ViewMode::PickObjectsInWindow,
+    const qv::PickWay& way = view_->GetPickWays().objects;
+    view_->Commands().Push({.mode = *way,
                             .prompt = prompt,
                             .owner = {this, [=, this](const qv::ViewClick& click) { TakeClick(click, adds, prompt); },
                                       [this] {
                                           if (chooser_)
                                               chooser_->close();
                                           show();
-                                      }}});
+                                      }},
+                            .way = way});
 }
 
 void CSelectObjsDlg::TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt)
