@@ -320,11 +320,17 @@ std::vector<OBJHANDLE> CGDatabase::FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b
     std::vector<OBJHANDLE> users = FindObjectsOnPoint(a, selector, rights);
     std::erase_if(users, [&](OBJHANDLE handle) {
         const std::span<const VERTSTC> vertices = GetObjectByHandle(handle)->TopologyVertices();
+        // A file may bring rings that do not end where they begin; a line never closes by itself.
+        const bool isArea = handle.Kind() == ObjectKind::Area;
+        std::size_t start = 0; // of the contour
         for (std::size_t i = 0; i < vertices.size(); ++i) {
+            const bool isLast = i + 1 == vertices.size() || vertices[i + 1].flags.HasAny(ContourStart);
             const std::uint32_t from = vertices[i].point;
-            const std::uint32_t to = vertices[(i + 1) % vertices.size()].point;
-            if ((from == a.Index() && to == b.Index()) || (from == b.Index() && to == a.Index()))
-                return vertices.size() < 2;
+            const std::uint32_t to = !isLast ? vertices[i + 1].point : isArea ? vertices[start].point : from;
+            if (from != to && ((from == a.Index() && to == b.Index()) || (from == b.Index() && to == a.Index())))
+                return false;
+            if (isLast)
+                start = i + 1;
         }
         return true;
     });

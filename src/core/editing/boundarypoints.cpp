@@ -5,6 +5,7 @@
 #include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
 #include "qvcommon/geometry/edgeruns.h"
+#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
@@ -22,6 +23,18 @@ CQvError Refusal(const CGDatabase& database, const MapObject& object, const char
     return CQvError(std::string(reason) + "\n" + object.code->name + " " + database.GetObjectName(object));
 }
 
+bool IsIn(std::span<const OBJHANDLE> place, const VERTSTC& vertex)
+{
+    return std::ranges::find(place, OBJHANDLE(ObjectKind::Point, vertex.point)) != place.end();
+}
+
+void AddObjects(std::vector<OBJHANDLE>& all, const std::vector<OBJHANDLE>& more)
+{
+    all.insert(all.end(), more.begin(), more.end());
+    std::ranges::sort(all);
+    all.erase(std::ranges::unique(all).begin(), all.end());
+}
+
 // Without the arcs that the vertex takes part in: they would bend over the next vertices.
 void StraightenArcsAt(qv::StoredVertices& contour, std::size_t vertex, bool isRing)
 {
@@ -31,17 +44,17 @@ void StraightenArcsAt(qv::StoredVertices& contour, std::size_t vertex, bool isRi
             contour[(vertex + count - back) % count].flags.Set(VertexFlag::ArcStart, false);
 }
 
-qv::StoredVertices WithoutPoint(qv::StoredVertices contour, std::uint32_t point)
+qv::StoredVertices WithoutPlace(qv::StoredVertices contour, std::span<const OBJHANDLE> place)
 {
     const bool isRing = contour.size() > 1 && contour.front().point == contour.back().point;
     const VertexFlags start = contour.front().flags & ContourStart;
     const VertexFlags end = contour.back().flags;
     for (std::size_t i = 0; i < contour.size() - isRing; ++i)
-        if (contour[i].point == point)
+        if (IsIn(place, contour[i]))
             StraightenArcsAt(contour, i, isRing);
     if (isRing)
         contour.pop_back();
-    std::erase_if(contour, [point](const VERTSTC& vertex) { return vertex.point == point; });
+    std::erase_if(contour, [place](const VERTSTC& vertex) { return IsIn(place, vertex); });
     // What led to the point and back has become a place where the line stands still.
     contour.erase(std::ranges::unique(contour, {}, &VERTSTC::point).begin(), contour.end());
     if (contour.empty())
@@ -59,13 +72,42 @@ bool IsOnArc(const qv::StoredVertices& list, std::size_t side)
 
 } // namespace
 
+std::vector<OBJHANDLE> qv::FindPointsInPlace(const CGDatabase& database, OBJHANDLE point)
+{
+    const MapObject* object = database.GetLiveObject(point);
+    if (!object)
+        return {};
+    std::vector<OBJHANDLE> points = database.FindPointsNear(object->position, SamePlace / 2);
+    AddObjects(points, {point});
+    return points;
+}
+
+std::vector<OBJHANDLE> qv::FindObjectsInPlace(const CGDatabase& database, OBJHANDLE point)
+{
+    std::vector<OBJHANDLE> objects;
+    for (const OBJHANDLE one : FindPointsInPlace(database, point))
+        AddObjects(objects, database.FindObjectsOnPoint(one));
+    return objects;
+}
+
+std::vector<OBJHANDLE> qv::FindObjectsOnSide(const CGDatabase& database, OBJHANDLE from, OBJHANDLE to)
+{
+    std::vector<OBJHANDLE> objects;
+    const std::vector<OBJHANDLE> ends = FindPointsInPlace(database, to);
+    for (const OBJHANDLE start : FindPointsInPlace(database, from))
+        for (const OBJHANDLE end : ends)
+            AddObjects(objects, database.FindObjectsOnSegment(start, end));
+    return objects;
+}
+
 qv::Result<MapObject> qv::TakePointOut(const CGDatabase& database, const MapObject& object, OBJHANDLE point)
 {
     MapObject changed = object;
     std::vector<VERTSTC>& boundary = BoundaryOf(changed);
+    const std::vector<OBJHANDLE> place = FindPointsInPlace(database, point);
     StoredVertices rest;
     for (const StoredVertices& contour : SplitContours(boundary)) {
-        const StoredVertices shorter = WithoutPoint(contour, point.Index());
+        const StoredVertices shorter = WithoutPlace(contour, place);
         if (shorter.size() < contour.size() && object.Kind() == ObjectKind::Area && shorter.size() < qv::FewestInRing)
             return Refusal(database, object, "Bez tego punktu obiekt straciłby kontur."_pl);
         rest.insert(rest.end(), shorter.begin(), shorter.end());
@@ -82,13 +124,13 @@ qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const Map
     MapObject changed = object;
     std::vector<VERTSTC>& boundary = BoundaryOf(changed);
     const StoredVertices before = std::exchange(boundary, {});
+    const std::vector<OBJHANDLE> start = FindPointsInPlace(database, from), end = FindPointsInPlace(database, to);
     for (std::size_t i = 0; i < before.size(); ++i) {
         boundary.push_back(before[i]);
         if (i + 1 == before.size() || before[i + 1].flags.HasAny(ContourStart))
             continue;
-        const std::uint32_t start = before[i].point, end = before[i + 1].point;
-        const bool isForward = start == from.Index() && end == to.Index();
-        if (!isForward && (start != to.Index() || end != from.Index()))
+        const bool isForward = IsIn(start, before[i]) && IsIn(end, before[i + 1]);
+        if (!isForward && !(IsIn(end, before[i]) && IsIn(start, before[i + 1])))
             continue;
         if (IsOnArc(before, i))
             return Refusal(database, object, "Nie można dodać punktów do łuku."_pl);

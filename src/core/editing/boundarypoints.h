@@ -1,4 +1,5 @@
-// Points that come into the boundary which lines and areas share, or go from it.
+// Points that come into the boundary which lines and areas share, or go from it. Each point that is given here stands
+// for all points of its place: a device set on a pipe's vertex is a point beside that vertex.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -9,6 +10,11 @@
 #include <vector>
 
 namespace qv {
+
+std::vector<OBJHANDLE> FindPointsInPlace(const CGDatabase& database, OBJHANDLE point);
+// Lines, then areas, that turn in this place, or have a side between these two.
+std::vector<OBJHANDLE> FindObjectsInPlace(const CGDatabase& database, OBJHANDLE point);
+std::vector<OBJHANDLE> FindObjectsOnSide(const CGDatabase& database, OBJHANDLE from, OBJHANDLE to);
 
 // Copies of the object with the change made; an error tells why there can be none.
 Result<MapObject> TakePointOut(const CGDatabase& database, const MapObject& object, OBJHANDLE point);

@@ -78,7 +78,7 @@ TEST_F(DatabaseTest, FindsObjectsByPlaceInTableOrder)
     EXPECT_THAT(database.FindInExtent({4, 4, 6, 6}), ElementsAre(c, stone, bow, yard));
     EXPECT_THAT(database.FindPointsNear({5.05, 5}, 0.1), ElementsAre(c, stone));
     EXPECT_THAT(database.FindObjectsOnSegment(stone, a), ElementsAre(yard));
-    EXPECT_THAT(database.FindObjectsOnSegment(a, b), ElementsAre(road, bow));
+    EXPECT_THAT(database.FindObjectsOnSegment(a, b), ElementsAre(road));
     EXPECT_THAT(database.FindObjectsOnSegment(c, b, OBJSEL::Areas), IsEmpty());
     EXPECT_NEAR(database.GetExtent(Get(bow)).maxX, 622.79, 0.01);
 }

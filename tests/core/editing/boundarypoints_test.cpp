@@ -72,6 +72,19 @@ TEST_F(BoundaryPointsTest, NewPointsTakeWhatBothEndsHave)
     }
 }
 
+TEST_F(BoundaryPointsTest, ADeviceOnAVertexHidesNeitherItNorTheSide)
+{
+    const OBJHANDLE pipe = database.AddObject(Drawn("FENCE", "0 1 2"));
+    const OBJHANDLE valve = database.AddObject(MapObject(Code("STONE"), Get(Point(1)).position));
+    EXPECT_THAT(qv::FindObjectsInPlace(database, valve), testing::ElementsAre(pipe));
+    EXPECT_EQ(TextOf(qv::TakePointOut(database, Get(pipe), valve).value.Parts().visible), "0 2");
+    EXPECT_THAT(qv::FindObjectsOnSide(database, valve, Point(2)), testing::ElementsAre(pipe));
+    EXPECT_THAT(qv::FindObjectsOnSide(database, Point(0), Point(2)), testing::IsEmpty()); // its ends are no neighbours
+    const OBJHANDLE added = Point(5);
+    EXPECT_EQ(TextOf(qv::PutPointsBetween(database, Get(pipe), valve, Point(2), {&added, 1}).value.Parts().visible),
+              "0 1 5 2");
+}
+
 // Random rings and lines with arcs that share sides: what was put in and taken out again leaves everything as it was.
 TEST_F(BoundaryPointsTest, NeighboursGoOnSharingTheirPoints)
 {

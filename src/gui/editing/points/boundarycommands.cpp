@@ -54,7 +54,7 @@ qv::MapSteps RemovePoint(qv::Workplace& place, RunningToken running)
         co_return;
     CGDatabase& database = place.Database();
     const OBJHANDLE handle = point->Handle();
-    const Offer offer = Try(database, database.FindObjectsOnPoint(handle),
+    const Offer offer = Try(database, qv::FindObjectsInPlace(database, handle),
                             [&](const MapObject& object) { return qv::TakePointOut(database, object, handle); });
     if (!offer.objects.empty())
         qv::OpenModeless<CRemovePointDlg>(std::move(running), place, handle, offer.objects, offer.left);
@@ -78,7 +78,7 @@ qv::MapSteps AddPoints(qv::Workplace& place, RunningToken running)
     if (!to)
         co_return;
     const OBJHANDLE first = from->Handle(), last = to->Handle();
-    const Offer offer = Try(database, database.FindObjectsOnSegment(first, last), [&](const MapObject& object) {
+    const Offer offer = Try(database, qv::FindObjectsOnSide(database, first, last), [&](const MapObject& object) {
         return qv::PutPointsBetween(database, object, first, last, {});
     });
     if (offer.left > 0)

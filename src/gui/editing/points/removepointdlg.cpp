@@ -41,7 +41,8 @@ CQvError CRemovePointDlg::Apply()
         Database(), objects, [this](const MapObject& object) { return qv::TakePointOut(Database(), object, point_); });
     if (error.IsError())
         return error;
-    Database().EraseUnusedVertexPoint(point_);
+    for (const OBJHANDLE point : qv::FindPointsInPlace(Database(), point_))
+        Database().EraseUnusedVertexPoint(point);
     together.Commit();
     return {};
 }
