@@ -22,6 +22,17 @@ CQvReport::HAllign AlignOf(FieldType type)
     return isText ? CQvReport::Left : CQvReport::Right;
 }
 
+// What was removed counts no more, say the whole beside its parts. Whoever chose nothing else wants to see just that.
+std::vector<OBJHANDLE> PresentOrAll(const CGDatabase& database, std::span<const OBJHANDLE> objects)
+{
+    std::vector<OBJHANDLE> present;
+    std::ranges::copy_if(objects, std::back_inserter(present), [&](OBJHANDLE handle) {
+        const MapObject* object = database.GetLiveObject(handle);
+        return object && object->active;
+    });
+    return present.empty() ? std::vector<OBJHANDLE>(objects.begin(), objects.end()) : present;
+}
+
 class ListWriter
 {
 public:
@@ -274,7 +285,7 @@ CQvError WriteListReport(CQvReport& report, const CGDatabase& database, std::spa
         report.PutText(options.name, {.style = CQvReport::Bold});
         report.PutText("");
     }
-    return ListWriter(report, database, columns, options).Write(objects, host);
+    return ListWriter(report, database, columns, options).Write(PresentOrAll(database, objects), host);
 }
 
 } // namespace qv

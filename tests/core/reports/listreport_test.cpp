@@ -89,6 +89,15 @@ TEST_F(ListReport, GivesEachObjectATableOfItsOwn)
               "\nPkt.X\tPkt.Bok [m]\n0.00\t\n3.00\t5.00\n3.00\t6.00\n\t11.00\n\n"_pl);
 }
 
+TEST_F(ListReport, LeavesRemovedObjectsOutUnlessThereAreNoOthers)
+{
+    const std::vector<CReportFld> columns = Columns({"Number"});
+    ASSERT_FALSE(database.RemoveObject(objects[0]).IsError());
+    EXPECT_THAT(Written(columns), testing::AllOf(HasSubstr("8"), testing::Not(HasSubstr("7"))));
+    objects.pop_back();
+    EXPECT_THAT(Written(columns), HasSubstr("7"));
+}
+
 TEST_F(ListReport, StopsWhenTheUserWants)
 {
     struct Host : qv::SilentHost
