@@ -30,6 +30,20 @@ CQvError UnknownFormat(const std::filesystem::path& path)
     return CQvError("Wybrany format pliku nie jest obsługiwany:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
 }
 
+// "Praca.pqf.bak" cannot take the name of the job beside it.
+CQvError NotOpened(const std::filesystem::path& path)
+{
+    if (!qv::EqualNoCase(path.extension().string(), ".bak"))
+        return UnknownFormat(path);
+    const std::filesystem::path job = path.stem();
+    std::filesystem::path renamed = job.stem();
+    renamed += " poprzednia";
+    renamed += job.extension();
+    return CQvError("To jest kopia sprzed ostatniego zapisu:\n"_pl + qv::TextFromPath(path) +
+                    "\nAby ją otworzyć, zmień jej nazwę, na przykład na „"_pl + qv::TextFromPath(renamed) + "”."_pl)
+        .SetErrFileAndLine();
+}
+
 // Every reading ends here, so that what it noted reaches the user however it went.
 void CloseLog(qv::ReadingLog& log, std::string_view outcome, const std::filesystem::path& dataFile, int officeIndex,
               qv::ReadingReport& report, qv::OperationHost& host)
@@ -152,7 +166,7 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
 {
     const FileFormat& format = FindFileFormat(path);
     if (!format.open)
-        return {nullptr, nullptr, false, UnknownFormat(path), {}};
+        return {nullptr, nullptr, false, NotOpened(path), {}};
     FinishFileSets(path.parent_path()); // the job may wait for its register
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
