@@ -382,24 +382,24 @@ CQvError CGVisibilityObjects::Apply()
 CQvError CGVisibilityObjects::LoadCfg(const std::string& name, const std::filesystem::path&)
 {
     const qv::CodeChoices before(*register_);
-    document_.Register().LoadVisibilityConfig(name, document_.GetPath());
+    CGCodeRegister& codes = document_.Register();
+    const bool isKept = codes.LoadVisibilityConfig(name, document_.GetPath());
+    // A job without a view of its own shows what its code set says, as when it is opened.
+    const CQvError error =
+        isKept || name != CGCodeRegister::CurrentJobConfiguration() ? CQvError() : codes.RestoreNameFormats();
     NotifyChanges(before);
     isUnsaved_ = false;
-    return {};
+    return error;
 }
 
 CQvError CGVisibilityObjects::SaveCfg(const std::string& name, const std::filesystem::path&)
 {
     ApplyChoices();
-    const std::string_view ofJob = CGCodeRegister::CurrentJobConfiguration();
-    if (name == ofJob && document_.GetPath().empty())
+    if (name == CGCodeRegister::CurrentJobConfiguration() && document_.GetPath().empty())
         return CQvError("Najpierw zapisz robotę: jej konfiguracja jest obok pliku roboty."_pl);
     if (CQvError error = register_->SaveVisibilityConfig(name, document_.GetPath()); error.IsError())
         return error;
-    // The job opens again as it was left, whatever name the choice has.
-    if (name != ofJob)
-        if (CQvError error = register_->SaveVisibilityConfig(ofJob, document_.GetPath()); error.IsError())
-            return error;
+    document_.Register().LoadVisibilityConfig(name, document_.GetPath()); // from now on it is the one in force
     isUnsaved_ = false;
     return {};
 }

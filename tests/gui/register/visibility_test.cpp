@@ -49,7 +49,7 @@ protected:
 
 } // namespace
 
-TEST_F(Visibility, IsAsLeftWhenTheJobOpensAgain)
+TEST_F(Visibility, UnderANameLeavesThatOfTheJobAlone)
 {
     const OBJHANDLE parcel = program.Database().GetObjectsOfCode(Parcel())[0];
     ASSERT_TRUE(IsShown(parcel));
@@ -65,9 +65,10 @@ TEST_F(Visibility, IsAsLeftWhenTheJobOpensAgain)
     Click(*window, u"saveConfiguration"_s);
     window->accept();
     EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_EQ(program.Document().Register().GetConfigurationName(), FromQt(u"Bez działek"_s));
     OpenJob();
-    EXPECT_FALSE(Parcel().settings.visible);
-    EXPECT_FALSE(IsShown(parcel));
+    EXPECT_TRUE(Parcel().settings.visible);
+    EXPECT_TRUE(IsShown(parcel));
 }
 
 TEST_F(Visibility, FollowsAnotherCodeSet)
