@@ -6,6 +6,7 @@
 #include "core/editing/objectparts.h"
 #include "core/editing/removal.h"
 #include "core/editing/vertexedit.h"
+#include "core/editing/vertexlists.h"
 #include "core/register/coderegister.h"
 #include "gui/editing/record/attributefields.h"
 #include "gui/editing/record/objectattributesuserconfigdlg.h"
@@ -142,8 +143,21 @@ void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
         return;
     }
     if (parts.Has(qv::EditedPart::Vertices) && IsEditable())
-        ChangeObject(qv::EditedPart::Values, [this](MapObject& object) { RefreshMeasures(Database(), object); });
+        ShowMeasures();
     fields_->ShowValues();
+}
+
+// Of the shape that will be stored: only there are holes told from outlines. What he drew stays as it is.
+void CRecordAttributesDlg::ShowMeasures()
+{
+    ChangeObject(qv::EditedPart::Values, [this](MapObject& object) {
+        const qv::StoredVertices visible = object.Parts().visible, primary = object.Parts().primary;
+        object = qv::Normalized(Database(), std::move(object));
+        RefreshMeasures(Database(), object);
+        ObjectParts& parts = object.EditParts();
+        parts.visible = visible;
+        parts.primary = primary;
+    });
 }
 
 void CRecordAttributesDlg::UpdateButtons()

@@ -33,6 +33,7 @@ private:
     void MakeControls();
     void LayOut();
     void BuildForm();
+    void ShowMeasures();
     void UpdateButtons();
     std::string Beginning(const FIELDDEFSTC& field) const;
 
