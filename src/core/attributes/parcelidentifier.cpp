@@ -1,5 +1,6 @@
 #include "core/attributes/parcelidentifier.h"
 
+#include "core/attributes/attributes.h"
 #include "core/register/codes.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/valuetests.h"
@@ -39,4 +40,15 @@ std::string MakeParcelIdentifier(const MapObject& parcel)
         identifier += std::string(sheetMark) + std::string(sheet) + ".";
     identifier += number;
     return CheckParcelIdentifier(identifier, "DZE") ? identifier : std::string();
+}
+
+void RenewParcelIdentifier(const CGDatabase& database, MapObject& parcel, const std::string& before)
+{
+    const FIELDDEFSTC* field = FindParcelIdentifierField(*parcel.code);
+    const std::string identifier = MakeParcelIdentifier(parcel);
+    if (!field || identifier == before)
+        return;
+    const std::string_view stored = parcel.ValueOf(field->name);
+    if (stored.empty() || stored == before)
+        SetAttrValue(database, parcel, field->name, identifier);
 }

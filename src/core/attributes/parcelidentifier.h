@@ -1,7 +1,7 @@
 // The identifier by which a parcel is known in the whole country: "146501_8.0001.48/2".
 #pragma once
 
-#include "core/database/mapobject.h"
+#include "core/database/gdatabase.h"
 
 #include <string>
 
@@ -10,3 +10,6 @@ bool IsParcelIdentifier(const FIELDDEFSTC& field);
 const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code);
 // From the unit, the precinct, the sheet and the number in the object's values. Empty while they make none.
 std::string MakeParcelIdentifier(const MapObject& parcel);
+// After a change of these values. `before` was made of the former ones; an identifier that says something else is the
+// user's, and stays.
+void RenewParcelIdentifier(const CGDatabase& database, MapObject& parcel, const std::string& before);

@@ -92,13 +92,14 @@ GeometryFinding CheckShape(const Shape& shape)
 
 } // namespace
 
-AnalysisFinding CheckObjectGeometry(const CGDatabase& database, const MapObject& object, const MapObject* editedPoint)
+AnalysisFinding CheckObjectGeometry(const CGDatabase& database, const MapObject& object, const MapObject* editedPoint,
+                                    std::span<const OBJHANDLE> replaced)
 {
     if (object.Kind() == ObjectKind::Point)
         return {CheckObjectCoordinates(database, object)};
     if (object.Kind() < ObjectKind::Line)
         return {};
-    const Shape shape{database, object, editedPoint};
+    const Shape shape{database, object, editedPoint, replaced};
     const GeometryFinding found = CheckShape(shape);
     return found ? Describe(shape, found) : AnalysisFinding();
 }

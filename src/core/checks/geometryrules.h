@@ -4,4 +4,4 @@
 #include "core/checks/objectanalysis.h"
 
 AnalysisFinding CheckObjectGeometry(const CGDatabase& database, const MapObject& object,
-                                    const MapObject* editedPoint = nullptr);
+                                    const MapObject* editedPoint = nullptr, std::span<const OBJHANDLE> replaced = {});

@@ -22,6 +22,13 @@ bool RunsThrough(std::span<const VERTSTC> line, std::uint32_t point)
                                                   [&](const VERTSTC& vertex) { return vertex.point == point; });
 }
 
+// Not removed, nor about to be: a divided line stays until its parts are stored.
+bool IsNeighbour(const Shape& line, OBJHANDLE other)
+{
+    return other != line.object.handle && line.database.GetObjectByHandle(other)->active &&
+           std::ranges::find(line.replaced, other) == line.replaced.end();
+}
+
 // The first vertex at which one of the other lines there breaks the rule.
 template <typename Rule>
 GeometryFinding FindInnerNode(const Shape& line, std::span<const VERTSTC> vertices, VertexList list, Rule isBroken)
@@ -31,7 +38,7 @@ GeometryFinding FindInnerNode(const Shape& line, std::span<const VERTSTC> vertic
         const bool isEnd = i == 0 || i + 1 == vertices.size();
         for (const OBJHANDLE user :
              line.database.FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, point), OBJSEL::Lines))
-            if (user != line.object.handle && isBroken(*line.database.GetObjectByHandle(user), point, isEnd))
+            if (IsNeighbour(line, user) && isBroken(*line.database.GetObjectByHandle(user), point, isEnd))
                 return {GeometryFault::InnerNode, list, i};
     }
     return {};
@@ -59,8 +66,7 @@ GeometryFinding CheckNetworkNodesByFNP(const Shape& line, VertexList list)
     if (function.empty())
         return {};
     return FindInnerNode(line, line.Vertices(list), list, [&](const MapObject& other, std::uint32_t point, bool isEnd) {
-        return other.active && GetFNPValue(line.database, other) == function &&
-               !(isEnd && EndsAt(other.TopologyVertices(), point));
+        return GetFNPValue(line.database, other) == function && !(isEnd && EndsAt(other.TopologyVertices(), point));
     });
 }
 

@@ -18,7 +18,7 @@ struct PartFinding
 };
 
 PartFinding CheckParts(const CGDatabase& database, const MapObject& object, AnalysisParts parts,
-                       const MapObject* editedPoint)
+                       const MapObject* editedPoint = nullptr, std::span<const OBJHANDLE> replaced = {})
 {
     PartFinding result;
     const auto run = [&](AnalysisPart part, auto check) {
@@ -30,7 +30,7 @@ PartFinding CheckParts(const CGDatabase& database, const MapObject& object, Anal
         result.finding = std::move(found);
         result.parts |= part;
     };
-    run(AnalysisPart::Geometry, [&] { return CheckObjectGeometry(database, object, editedPoint); });
+    run(AnalysisPart::Geometry, [&] { return CheckObjectGeometry(database, object, editedPoint, replaced); });
     run(AnalysisPart::Attributes, [&] { return AnalysisFinding{CheckObjectAttributes(database, object)}; });
     run(AnalysisPart::Relations, [&] { return CheckObjectRelations(database, object); });
     run(AnalysisPart::FreePoints, [&] { return AnalysisFinding{CheckFreePoint(database, object)}; });
@@ -64,11 +64,11 @@ CQvError WithHead(const CGDatabase& database, const MapObject& object, AnalysisP
 } // namespace
 
 AnalysisFinding CheckObjectDefinition(const CGDatabase& database, const MapObject& object, AnalysisParts parts,
-                                      const MapObject* editedPoint)
+                                      const MapObject* editedPoint, std::span<const OBJHANDLE> replaced)
 {
     if (object.flags.Has(ObjectFlag::Erased) || (object.handle && !database.GetLiveObject(object.handle)))
         return {WithHead(database, object, {}, CQvError(qv::CoreText(1160), {}, qv::faults::ObjectIsGone))};
-    auto [finding, found] = CheckParts(database, object, parts, editedPoint);
+    auto [finding, found] = CheckParts(database, object, parts, editedPoint, replaced);
     if (!found.IsEmpty())
         finding.error = WithHead(database, object, found, finding.error);
     return finding;
@@ -85,7 +85,7 @@ std::optional<std::vector<qv::FaultyObject>> qv::AnalyseObjects(const CGDatabase
             const MapObject* object = database.GetLiveObject(handle);
             if (!object)
                 continue;
-            const PartFinding result = CheckParts(database, *object, parts, nullptr);
+            const PartFinding result = CheckParts(database, *object, parts);
             if (!result.parts.IsEmpty())
                 found[begin / blockSize].push_back({handle, result.finding.error.IsWarning()});
         }

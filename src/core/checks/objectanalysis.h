@@ -31,9 +31,9 @@ struct AnalysisFinding
 };
 
 // An error ends the analysis; of several warnings the last one is given. The object may be an edited copy.
-// `editedPoint` stands in for its stored record.
+// `editedPoint` stands in for its stored record; objects that the edited one replaces count as gone.
 AnalysisFinding CheckObjectDefinition(const CGDatabase& database, const MapObject& object, AnalysisParts parts,
-                                      const MapObject* editedPoint = nullptr);
+                                      const MapObject* editedPoint = nullptr, std::span<const OBJHANDLE> replaced = {});
 
 namespace qv {
 

@@ -58,6 +58,7 @@ struct Shape
     const MapObject& object;
     // Stands in for its stored record, so that an edit can be tried before it is made.
     const MapObject* editedPoint = nullptr;
+    std::span<const OBJHANDLE> replaced = {}; // go when this one is stored
 
     std::span<const VERTSTC> Vertices(VertexList list) const
     {

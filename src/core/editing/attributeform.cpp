@@ -60,7 +60,7 @@ public:
         }
         SetParent(field);
         SetCompanion(field);
-        SetIdentifier(identifier);
+        RenewParcelIdentifier(database_, object_, identifier);
         return true;
     }
 
@@ -95,18 +95,6 @@ private:
             return;
         const std::vector<std::string> known = GetFieldValueList(database_, object_, *companion);
         Set(*companion, known.empty() ? std::string() : known.front(), 0);
-    }
-
-    // Of a parcel it is made of the place and the number. One that was made otherwise is the user's.
-    void SetIdentifier(const std::string& before)
-    {
-        const FIELDDEFSTC* field = FindParcelIdentifierField(*object_.code);
-        const std::string identifier = MakeParcelIdentifier(object_);
-        if (!field || identifier == before)
-            return;
-        const std::string_view stored = object_.ValueOf(field->name);
-        if (stored.empty() || stored == before)
-            SetAttrValue(database_, object_, field->name, identifier);
     }
 
     const CGDatabase& database_;

@@ -1,6 +1,7 @@
 #include "core/editing/carriedchanges.h"
 
 #include "core/attributes/attributes.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/editing/objectedit.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
@@ -27,6 +28,7 @@ CQvError Refusal(const MapObject& object, std::string_view what)
 // An error tells the first change that the object cannot take.
 CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, MapObject& object)
 {
+    const std::string identifier = MakeParcelIdentifier(object);
     for (const auto& [field, text, reason] : changes.values) {
         if (!database.GetRegister().GetCodeFieldDef(field->name, object.code))
             return Refusal(object, " nie ma pola „"_pl + field->label + "”."_pl);
@@ -40,6 +42,7 @@ CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, Ma
             return Refusal(object, " nie dopuszcza wartości specjalnej relacji „"_pl + relation->name + "”."_pl);
         SetNilReason(database, object, relation->name, reason);
     }
+    RenewParcelIdentifier(database, object, identifier);
     return {};
 }
 
@@ -64,9 +67,11 @@ std::string qv::CarriedChanges::Describe() const
 qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& before, const MapObject& after)
 {
     CarriedChanges changes;
+    const std::string identifier = MakeParcelIdentifier(after);
     for (const FIELDDEFSTC& field : after.code->table->fields) {
-        // Every object has a place of its own.
-        if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || IsCoordinateField(field.name))
+        // Every object has a place of its own, and every parcel an identifier that follows from its values.
+        if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || IsCoordinateField(field.name) ||
+            (IsParcelIdentifier(field) && !identifier.empty() && after.ValueOf(field.name) == identifier))
             continue;
         const auto textOf = [&](const MapObject& object) {
             return FormatAttrValue(database, object, field.name, 0, true);
@@ -94,6 +99,8 @@ CQvError qv::CarryOver(CGDatabase& database, const CarriedChanges& changes, OBJH
                 [&](MapObject& copy) { unfit = Apply(database, changes, copy); });
     if (unfit.IsError() || !edit.IsModified())
         return unfit;
+    if (CQvError fault = FindNewFault(database, edit.Object()); fault.IsError())
+        return fault;
     if (CQvError refused = accepts(edit.Object()); refused.IsError())
         return refused;
     return edit.Commit().error;

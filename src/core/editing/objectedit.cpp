@@ -83,6 +83,16 @@ CQvError qv::FindEditFault(const CGDatabase& database, const MapObject& edited)
     return fault.IsError() ? fault : CheckRight(database, edited);
 }
 
+CQvError qv::FindNewFault(const CGDatabase& database, const MapObject& edited)
+{
+    const MapObject* stored = database.GetLiveObject(edited.handle);
+    for (const AnalysisPart part : {AnalysisPart::Geometry, AnalysisPart::Attributes, AnalysisPart::Relations})
+        if (CQvError fault = CheckObjectDefinition(database, edited, part).error;
+            fault.IsError() && !(stored && CheckObjectDefinition(database, *stored, part).error.IsError()))
+            return fault;
+    return CheckRight(database, edited);
+}
+
 CQvError qv::StoreChanged(CGDatabase& database, MapObject changed)
 {
     ObjectEdit edit(database);
@@ -214,7 +224,9 @@ std::vector<qv::EditFinding> qv::ObjectEdit::Check() const
             CheckObjectDuplicates(database_, copy_, [this](OBJHANDLE other) { return !IsReplaced(other); }).error;
         twice.IsError())
         findings.push_back({EditFinding::Of::Duplicates, twice});
-    const AnalysisFinding fault = CheckObjectDefinition(database_, copy_, ObjectDefinition);
+    std::vector<OBJHANDLE> replaced;
+    std::ranges::transform(companions_, std::back_inserter(replaced), &Companion::replaced);
+    const AnalysisFinding fault = CheckObjectDefinition(database_, copy_, ObjectDefinition, nullptr, replaced);
     if (fault.error.GetCode() != 0)
         findings.push_back({EditFinding::Of::Definition, fault.error, fault.position});
     if (fault.error.IsError())
@@ -290,6 +302,9 @@ qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)
     if (outdated == Outdated::Refuse && IsOutdated())
         return CQvError("Obiekt zmienił się od czasu, gdy rozpoczęto jego edycję."_pl).SetErrFileAndLine();
 
+    std::vector<VERTSTC> former;
+    if (const MapObject* stored = database_.GetLiveObject(before.handle))
+        std::ranges::copy(stored->Parts().Vertices(), std::back_inserter(former));
     CGDatabase::Transaction transaction(database_);
     CQvError error = Store();
     for (const Companion& companion : companions_)
@@ -300,6 +315,8 @@ qv::Result<OBJHANDLE> qv::ObjectEdit::Commit(Outdated outdated)
         return error.SetErrFileAndLine();
     }
     const OBJHANDLE handle = copy_.handle;
+    for (const VERTSTC& vertex : former) // he took some out
+        database_.EraseUnusedVertexPoint(OBJHANDLE(ObjectKind::Point, vertex.point));
     companions_.clear();
     SettlePoints();
     transaction.Commit();

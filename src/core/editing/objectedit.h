@@ -128,6 +128,8 @@ private:
 
 // An error when the definition is not as its code wants it, or when the copy may not take the place of its object.
 CQvError FindEditFault(const CGDatabase& database, const MapObject& edited);
+// An error that the edit brings along. What was faulty before may stay so until somebody mends it.
+CQvError FindNewFault(const CGDatabase& database, const MapObject& edited);
 // A whole edit for a copy of a stored object that was changed without asking anybody.
 CQvError StoreChanged(CGDatabase& database, MapObject changed);
 

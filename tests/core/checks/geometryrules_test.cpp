@@ -155,6 +155,10 @@ TEST_F(GeometryRulesTest, ConduitsMeetAtTheirEnds)
     const OBJHANDLE branch = add("PIPE", "-9,5", "", "main");
     EXPECT_EQ(check(through), inner(1));
     EXPECT_EQ(check(branch), inner(1));
+    // Its halves take the place of a pipe that is divided there.
+    EXPECT_EQ(
+        CheckObjectDefinition(database, Get(branch), AnalysisPart::Geometry, nullptr, {&through, 1}).error.GetCode(),
+        0);
     EXPECT_EQ(check(other), sound);
 
     // A cable whose function begins with g or r has devices at its ends, and no other cable runs through there.

@@ -3,6 +3,7 @@
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
 #include "core/editing/attributeform.h"
+#include "core/editing/carriedchanges.h"
 #include "core/editing/dividedrelations.h"
 #include "core/editing/objectdivision.h"
 #include "core/editing/objectparts.h"
@@ -12,9 +13,11 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/geometry/measures.h"
 #include "qvcommon/geometry/vectors.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gtest/gtest.h>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -120,6 +123,41 @@ TEST_F(DemoJobTest, AParcelThatCopiesAnotherOneKeepsItsOwnIdentifier)
     const MapObject copy = CopyObjectParts(database, parcel, pattern, all);
     EXPECT_EQ(copy.ValueOf("_number"), "901");
     EXPECT_EQ(copy.ValueOf("IDD"), "029902_2.0001.901");
+}
+
+TEST_F(DemoJobTest, ValuesGivenToManyObjectsLeaveEachOneSound)
+{
+    ASSERT_TRUE(job.complete);
+    CGDatabase& database = *job.database;
+    const auto carry = [&](std::string_view code, std::string_view field, std::string_view text) {
+        const std::span<const OBJHANDLE> span = database.GetObjectsOfCode(*job.codeRegister->GetCodeByName(code));
+        const std::vector<OBJHANDLE> all(span.begin(), span.end());
+        const MapObject before = *database.GetLiveObject(all.front());
+        qv::ObjectEdit edit(database);
+        EXPECT_TRUE(edit.Begin(before.handle));
+        qv::AttributeForm form(edit);
+        form.Build(CAttributeConfigInterface(*job.codeRegister, "none.ini"), true);
+        const auto row = std::ranges::find_if(
+            form.Rows(), [&](const qv::FormRow& one) { return one.IsValue() && one.field->name == field; });
+        EXPECT_FALSE(form.Set(static_cast<std::size_t>(row - form.Rows().begin()), text).IsError());
+        const qv::CarriedChanges changes = qv::FindChanges(database, before, edit.Object());
+        std::size_t changed = 0;
+        for (const OBJHANDLE object : all) {
+            changed += !qv::CarryOver(database, changes, object, [](const MapObject&) { return CQvError(); }).IsError();
+            const MapObject& now = *database.GetLiveObject(object);
+            EXPECT_FALSE(CheckObjectDefinition(database, now, ObjectDefinition).error.IsError())
+                << now.ValueOf("_number");
+        }
+        return std::pair(changed, all.size());
+    };
+    const auto [parcels, allParcels] = carry("GESDZI", "_s.Obręb.n"_pl, "0002");
+    EXPECT_EQ(parcels, allParcels);
+    std::set<std::string_view> identifiers;
+    for (const OBJHANDLE parcel : database.GetObjectsOfCode(*job.codeRegister->GetCodeByName("GESDZI")))
+        EXPECT_TRUE(identifiers.insert(database.GetLiveObject(parcel)->ValueOf("IDD")).second);
+    // Most cannot have this function, for they lack the devices at their ends.
+    const auto [conduits, allConduits] = carry("GULTPR", "FNP", "g");
+    EXPECT_LT(conduits, allConduits);
 }
 
 // An address lies at one piece of the street, a building stands on one of the new parcels.
