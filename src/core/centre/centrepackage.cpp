@@ -147,6 +147,18 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
     return error;
 }
 
+// Plain vertices have no record there: they went along with their lines.
+void MarkHandedIn(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
+{
+    for (const OBJHANDLE object : objects) {
+        qv::MarkAfter(database, object, qv::StageEvent::HandedIn);
+        for (const VERTSTC& vertex : database.GetObjectByHandle(object)->Parts().Vertices())
+            if (const MapObject* point = database.GetVertexPoint(vertex);
+                point && point->IsVertexPoint() && point->flags.HasAny(AnyChange))
+                qv::MarkAfter(database, point->handle, qv::StageEvent::HandedIn);
+    }
+}
+
 } // namespace
 
 std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
@@ -164,8 +176,10 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
     std::vector<OBJHANDLE> present;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         // What was made and removed here never existed for the centre.
-        if (!object.code->settings.rights.Has(CodeRight::Further1) || !object.flags.HasAny(wanted) ||
-            (object.flags.Has(ObjectFlag::Entered) && !object.active))
+        const bool isOfThisJob =
+            object.flags.Has(ObjectFlag::Entered) || database.GetObjectRights(object).Has(CodeRight::Erase);
+        if (object.IsVertexPoint() || !object.code->settings.rights.Has(CodeRight::Further1) ||
+            !object.flags.HasAny(wanted) || (isOfThisJob && !object.active))
             return;
         (object.flags.HasAny(changeOfData) ? changes.objects : changes.onlyRedrawn).push_back(object.handle);
         if (object.active)
@@ -214,8 +228,7 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
         if (!error.IsError())
             error = AddPart(database, part, options, folder, archive, host);
     if (!error.IsError() && IsBoundToJob(database.GetJob()))
-        for (const OBJHANDLE object : objects)
-            MarkAfter(database, object, StageEvent::HandedIn);
+        MarkHandedIn(database, objects);
     SafeFile target(options.folder / name); // an older archive stays until this one is complete
     if (!error.IsError())
         error = target.Open();

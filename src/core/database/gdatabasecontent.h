@@ -129,13 +129,19 @@ struct CGDatabase::Content
     // Brings the partners' lists from the object's old relations to its new ones; true when there was a difference.
     bool UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before, const std::vector<OBJRELSTC>& after);
 
+    // The centre never had it.
+    bool IsOfThisJob(const MapObject& object) const;
+    CodeRights HeldRights(const MapObject& object) const;
     void SetActive(OBJHANDLE handle, bool active);
+    void RestoreVertex(OBJHANDLE vertex);
     std::size_t CountUsers(const MapObject& point, bool withOriginals) const;
     bool EraseIfUnused(OBJHANDLE vertexPoint);
     void MarkErased(OBJHANDLE handle);
     // The live points behind the vertices of an object and of its original version.
     std::vector<OBJHANDLE> PointsOf(const MapObject& object) const;
+    std::vector<OBJHANDLE> CollectTogether(std::vector<OBJHANDLE> open) const;
     void PutBackOriginal(OBJHANDLE handle);
+    void DropLostRelations(OBJHANDLE handle);
     void JoinVertices(OBJHANDLE vertex);
     // The live object needs its hidden copy no more.
     void DropOriginal(OBJHANDLE original, OBJHANDLE live);

@@ -1,5 +1,6 @@
 // Removing objects, which the centre hears of, taking that back, and erasing what it never knew.
 #include "core/coretext.h"
+#include "core/database/exportmarks.h"
 #include "core/database/faults.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
@@ -35,12 +36,39 @@ CQvError CGDatabase::RemoveObject(OBJHANDLE handle)
     return {};
 }
 
+// Of a plain vertex nobody hears: one that is there again, and where it was, has no change to tell of.
+void CGDatabase::Content::RestoreVertex(OBJHANDLE vertex)
+{
+    MapObject point = *store.Find(vertex);
+    if (!point.IsVertexPoint() || !point.IsLive() || point.active)
+        return;
+    point.active = true;
+    const MapObject* original = store.Find(point.original);
+    const OBJHANDLE same = original && !IsMoved(original->position, point.position) ? original->handle : OBJHANDLE();
+    if (same) {
+        point.original = {};
+        point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
+    }
+    store.Replace(std::move(point));
+    if (same)
+        DropOriginal(same, vertex);
+    JoinVertices(vertex); // others may have been drawn there meanwhile
+}
+
 CQvError CGDatabase::RestoreObject(OBJHANDLE handle)
 {
-    if (!content_->FindLive(handle))
+    const MapObject* object = content_->FindLive(handle);
+    if (!object)
         return CQvError(qv::CoreText(6063)).SetErrFileAndLine();
     Operation operation = content_->Begin();
-    content_->SetActive(handle, true);
+    if (object->IsVertexPoint()) {
+        content_->RestoreVertex(handle);
+    } else {
+        // They went with it, and it could not be handed in without them.
+        for (const OBJHANDLE point : content_->PointsOf(*object))
+            content_->RestoreVertex(point);
+        content_->SetActive(handle, true);
+    }
     operation.Commit();
     return {};
 }

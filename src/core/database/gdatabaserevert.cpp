@@ -2,10 +2,11 @@
 // points; each object gets the content of its original back and keeps its handle.
 #include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/objectset.h"
+#include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
@@ -32,31 +33,38 @@ bool HasSameLabels(const MapObject& a, const MapObject& b)
 
 } // namespace
 
-std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
+// In one walk for all of them: in a precinct with new coordinates each one leads to all others.
+std::vector<OBJHANDLE> CGDatabase::Content::CollectTogether(std::vector<OBJHANDLE> open) const
 {
-    const qv::ObjectStore& store = content_->store;
-    std::set<OBJHANDLE> found;
-    std::vector<OBJHANDLE> open{handle};
+    qv::ObjectSet known;
+    std::vector<OBJHANDLE> found;
     while (!open.empty()) {
-        const MapObject* object = content_->FindLive(open.back());
+        const MapObject* object = FindLive(open.back());
         open.pop_back();
-        if (!object || !object->original || !found.insert(object->handle).second)
+        if (!object || !object->original || !known.Insert(object->handle))
             continue;
+        found.push_back(object->handle);
         const MapObject& original = *store.Find(object->original);
         if (object->Kind() == ObjectKind::Point && IsMoved(object->position, original.position)) {
             const std::vector<OBJHANDLE> users = store.UsersOfPoint(object->handle.Index());
             open.insert(open.end(), users.begin(), users.end());
         }
         for (const VERTSTC& vertex : original.Parts().Vertices()) {
-            const MapObject* point = GetVertexPoint(vertex);
-            const MapObject* live = point ? GetLiveVersion(*point) : nullptr;
+            const MapObject* point = owner.GetVertexPoint(vertex);
+            const MapObject* live = point ? owner.GetLiveVersion(*point) : nullptr;
             const MapObject* before = live ? store.Find(live->original) : nullptr;
             const bool wasRemoved = before && before->active && !live->active;
             if (before && (wasRemoved || (before == point && IsMoved(live->position, before->position))))
                 open.push_back(live->handle);
         }
     }
-    return {found.begin(), found.end()};
+    std::ranges::sort(found);
+    return found;
+}
+
+std::vector<OBJHANDLE> CGDatabase::CollectRevertSet(OBJHANDLE handle) const
+{
+    return content_->CollectTogether({handle});
 }
 
 void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
@@ -70,7 +78,9 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
         exported |= ObjectFlag::GraphicExported;
     restored.handle = handle;
     restored.original = {};
-    restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange | qv::AnyExportedChange);
+    // What was imported here had its mark before it was edited, and the centre still has to hear of it.
+    const ObjectFlags imported = restored.flags & ObjectFlag::Changed;
+    restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange | qv::AnyExportedChange) | imported;
     if (!restored.Parts().attributes.empty())
         SetFieldText(owner, restored, "_version_number", changed.ValueOf("_version_number"));
     restored.EditVertices([this](VERTSTC& vertex) {
@@ -94,6 +104,23 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     SetNow(again, "_modification_date");
     again.flags = Settled(again.flags | exported | ObjectFlag::Changed);
     store.Replace(std::move(again));
+}
+
+// The partner may have got a code here that has no place for what the centre has tied.
+void CGDatabase::Content::DropLostRelations(OBJHANDLE handle)
+{
+    const std::vector<OBJRELSTC> relations = store.Find(handle)->Parts().relations;
+    for (const OBJRELSTC& entry : relations) {
+        const CODESTC& own = *store.Find(handle)->code;
+        const MapObject& partner = *store.Find(entry.other);
+        const MapObject* before = store.Find(partner.original);
+        if (!before || before->code == partner.code ||
+            (entry.otherIsFirst ? codeRegister->IsRelationAllowed(*partner.code, own, *entry.relation)
+                                : codeRegister->IsRelationAllowed(own, *partner.code, *entry.relation)))
+            continue;
+        EditPartner(handle, entry, false);
+        EditPartner(entry.other, {entry.relation, handle, !entry.otherIsFirst}, false);
+    }
 }
 
 void CGDatabase::Content::DropOriginal(OBJHANDLE original, OBJHANDLE live)
@@ -136,13 +163,7 @@ void CGDatabase::Content::JoinVertices(OBJHANDLE vertex)
 
 CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
 {
-    std::vector<OBJHANDLE> all;
-    for (const OBJHANDLE handle : objects) {
-        const std::vector<OBJHANDLE> together = CollectRevertSet(handle);
-        all.insert(all.end(), together.begin(), together.end());
-    }
-    std::ranges::sort(all);
-    all.erase(std::ranges::unique(all).begin(), all.end());
+    const std::vector<OBJHANDLE> all = content_->CollectTogether({objects.begin(), objects.end()});
     if (all.empty())
         return CQvError("Obiekt nie ma zmian, które można wycofać."_pl);
     for (const OBJHANDLE handle : all)
@@ -162,6 +183,9 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     // Table order puts points before the lines and areas that stand on them.
     for (const OBJHANDLE handle : all)
         content_->PutBackOriginal(handle);
+    // Only now all have the codes that they are going to keep.
+    for (const OBJHANDLE handle : all)
+        content_->DropLostRelations(handle);
     // What was drawn here on a moved point has nothing to go back to, and follows the point.
     for (const OBJHANDLE point : moved)
         content_->RefreshUsers(*GetObjectByHandle(point), all);

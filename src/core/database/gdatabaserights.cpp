@@ -13,20 +13,38 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
     if (!object.code)
         return {};
     const CodeRights own = object.code->settings.rights;
+    const CodeRights rights = object.flags.Has(ObjectFlag::Entered)
+                                  ? (own & CodeRight::Insert) | CodeRight::Edit | CodeRight::Remove
+                                  : own & (CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
     // What the centre has, or is about to accept, can be removed, but never erased: it would come back with the next
     // update.
-    if (object.flags.Has(ObjectFlag::Entered)) {
-        const bool isHandedIn = object.flags.HasAny(qv::AnyExportedChange) && !IsRejected(GetJob());
-        return (own & CodeRight::Insert) | CodeRight::Edit | CodeRight::Remove |
-               (isHandedIn || object.flags.Has(ObjectFlag::Accepted) || object.original ? CodeRights()
-                                                                                        : CodeRight::Erase);
-    }
-    return own & (CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
+    const bool isHandedIn = object.flags.HasAny(qv::AnyExportedChange) && !IsRejected(GetJob());
+    return content_->IsOfThisJob(object) && !isHandedIn ? rights | CodeRight::Erase : rights;
+}
+
+// Entered here, or imported with an identifier of its own: then it was marked from the beginning, and what it can go
+// back to was, too. The centre's versions have no marks.
+bool CGDatabase::Content::IsOfThisJob(const MapObject& object) const
+{
+    if (object.flags.Has(ObjectFlag::Accepted))
+        return false;
+    const MapObject* before = store.Find(object.original);
+    if (object.flags.Has(ObjectFlag::Entered))
+        return !before;
+    constexpr ObjectFlags ofImport = ObjectFlag::Changed | ObjectFlag::ChangedExported;
+    return (before ? before : &object)->flags.HasAny(ofImport);
+}
+
+// Of a removed object it can only be decided that it was never there.
+CodeRights CGDatabase::Content::HeldRights(const MapObject& object) const
+{
+    const CodeRights rights = object.IsLive() ? owner.GetObjectRights(object) : CodeRights();
+    return object.active ? rights : rights & CodeRight::Erase;
 }
 
 bool CGDatabase::HasRights(const MapObject& object, CodeRights rights) const
 {
-    return rights.IsEmpty() || (object.active && GetObjectRights(object).Has(rights));
+    return rights.IsEmpty() || content_->HeldRights(object).Has(rights);
 }
 
 std::string CGDatabase::GetObjectName(const MapObject& object) const
@@ -47,7 +65,7 @@ CQvError CGDatabase::CheckObjectRights(const MapObject& object, CodeRights right
         state = std::string(" ") + qv::CoreText(1297);
 
     const std::string codeName = object.code ? object.code->name : std::string();
-    const CodeRights held = object.IsLive() && object.active ? GetObjectRights(object) : CodeRights();
+    const CodeRights held = content_->HeldRights(object);
     std::string message;
     for (const auto& [right, text] : {std::pair(CodeRight::Insert, 1356),
                                       {CodeRight::Edit, 1357},
@@ -110,7 +128,7 @@ CQvError CGDatabase::CheckRestoreObject(const MapObject& object) const
     constexpr ObjectFlags ofSurveyor = ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported;
     if (!object.active && !object.flags.HasAny(ofSurveyor)) // the centre removed it
         return Refusal(6064, object);
-    const bool isWhole = std::ranges::all_of(object.Parts().visible, [this](const VERTSTC& vertex) {
+    const bool isWhole = std::ranges::all_of(object.Parts().Vertices(), [this](const VERTSTC& vertex) {
         const MapObject* point = GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point));
         return point && (point->IsVertexPoint() || (point->IsLive() && point->active));
     });

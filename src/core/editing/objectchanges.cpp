@@ -1,5 +1,8 @@
 #include "core/editing/objectchanges.h"
 
+#include "core/attributes/attributes.h"
+#include "core/database/objectset.h"
+
 #include <algorithm>
 #include <unordered_set>
 
@@ -38,6 +41,24 @@ std::vector<OBJHANDLE> qv::DownToPoints(std::vector<OBJHANDLE> objects)
     return objects;
 }
 
+std::vector<OBJHANDLE> qv::CollectToRevert(const CGDatabase& database, std::span<const OBJHANDLE> objects)
+{
+    constexpr ObjectFlags ofObject = ObjectFlag::Changed | ObjectFlag::ChangedExported | ObjectFlag::Graphic |
+                                     ObjectFlag::GraphicExported; // not of its partners
+    ObjectSet known;
+    std::vector<OBJHANDLE> together;
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object || !object->flags.HasAny(ofObject) || known.Contains(handle))
+            continue; // whatever goes back with a known one is known
+        for (const OBJHANDLE one : database.CollectRevertSet(handle))
+            if (known.Insert(one))
+                together.push_back(one);
+    }
+    std::ranges::sort(together);
+    return together;
+}
+
 qv::ObjectChange qv::RevertEach(CGDatabase& database)
 {
     return [&database, reverted = std::unordered_set<OBJHANDLE>()](const MapObject& object) mutable {
@@ -54,4 +75,22 @@ CQvError qv::RestoreRemoved(CGDatabase& database, const MapObject& object)
 {
     const CQvError refusal = database.CheckRestoreObject(object);
     return refusal.IsError() ? refusal : database.RestoreObject(object.handle);
+}
+
+CQvError qv::GiveUpChanges(CGDatabase& database, const MapObject& object)
+{
+    const OBJHANDLE handle = object.handle;
+    const bool comesAnyway = object.flags.Has(ObjectFlag::Accepted);
+    CGDatabase::Transaction together(database);
+    database.SetKnownRelations(handle, database.GetKnownRelations(object), object.Parts().relations);
+    database.SettleMarks(handle, {});
+    MapObject counted = *database.GetLiveObject(handle);
+    // The centre sends whatever has another number there. A code may count no changes; then its objects always come.
+    if (!comesAnyway && SetAttrValue(database, counted, "_counter", "0") == SetResult::Stored) {
+        const CGDatabase::Untracked noChange(database);
+        if (CQvError error = database.CommitObjectChange(std::move(counted)); error.IsError())
+            return error;
+    }
+    together.Commit();
+    return {};
 }

@@ -20,8 +20,14 @@ std::vector<OBJHANDLE> ChangeObjects(CGDatabase& database, const std::vector<OBJ
 std::vector<OBJHANDLE> FromPointsUp(std::vector<OBJHANDLE> objects);
 std::vector<OBJHANDLE> DownToPoints(std::vector<OBJHANDLE> objects);
 
+// Everything that goes back when the changes of these objects are taken back, in table order. What was handed in comes
+// back, too, as a change for the next package.
+std::vector<OBJHANDLE> CollectToRevert(const CGDatabase& database, std::span<const OBJHANDLE> objects);
 // Takes the changes of objects back; what went back together with another one does so only once.
 ObjectChange RevertEach(CGDatabase& database);
+
+// What was changed of an object of the centre counts no more: its next update brings the centre's version in its place.
+CQvError GiveUpChanges(CGDatabase& database, const MapObject& object);
 
 // Only removed objects can be restored.
 CQvError RestoreRemoved(CGDatabase& database, const MapObject& object);

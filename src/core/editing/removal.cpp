@@ -31,7 +31,7 @@ CQvError qv::TakeOut(CGDatabase& database, OBJHANDLE handle, Removal how, bool w
         return error;
     for (const OBJHANDLE point : points)
         if (const MapObject* there = database.GetLiveObject(point);
-            there && there->active && !CheckRemoval(database, *there, how).IsError())
+            there && !CheckRemoval(database, *there, how).IsError())
             if (CQvError error = takeOut(point); error.IsError())
                 return error;
     transaction.Commit();

@@ -59,6 +59,7 @@ POLE=_version_number,6,1,8,0,0,Version
 POLE=_number,10,1,2,0,0,Number
 POLE=BLP,30,1,256,0,0,Accuracy
 KOD=101,STONE,Stone,1,0,,255,0,0
+KOD=102,BOLT,Bolt,1,0,,255,0,0
 GRUPA=Parcels,PARCELS,Parcels
 POLE=_code,1,2,8,0,0,Kod
 POLE=_identifier,2,1,8,0,0,Id

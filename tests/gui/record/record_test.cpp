@@ -88,7 +88,7 @@ TEST_F(Record, LooksAndActsAsItsModeRightsAndObjectSay)
     const OBJHANDLE removed = database().AddObject(NewPoint({5701010, 6498000}, "101"));
     ASSERT_FALSE(database().RemoveObject(removed).IsError());
     for (const OBJHANDLE object : {point, removed}) // one's own objects may always be changed
-        database().SetObjectFlags(object, ObjectFlag::Entered, {});
+        database().SetObjectFlags(object, ObjectFlag::Entered | AnyChange, {});
     CodeSettings& rights = *program.Document().Register().GetSettings(Get(point).code);
     for (const qv::RecordModeRow& mode : qv::RecordModes) {
         if (mode.IsNew() || mode.PicksObjects())

@@ -38,6 +38,18 @@ Objects Without(Objects objects, const Objects& others)
     return objects;
 }
 
+constexpr QStringView aboutMovedPoints =
+    u"Razem z przesuniętym punktem wracają wszystkie zmiany obiektów, które na nim stoją, także ich dane. Samo "
+    "przesunięcie cofniesz w karcie punktu: „Zmiany”, „Wycofaj zmiany geometrii”.";
+
+bool IsMovedCorner(const CGDatabase& database, OBJHANDLE handle)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
+    return original && object->Kind() == ObjectKind::Point && object->position != original->position &&
+           !database.FindObjectsOnPoint(handle).empty();
+}
+
 CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)
 {
     CGDescError::Findings findings;
@@ -181,19 +193,14 @@ void CGMultiEditObj::Restore()
 
 void CGMultiEditObj::Revert()
 {
-    if (!MayGoOn(u"Zmiany wybranych obiektów (%1) zostaną wycofane."_s.arg(selected_.size())))
-        return;
     CGDatabase& database = document_.Database();
+    const bool takesOthersAlong =
+        std::ranges::any_of(selected_, [&](OBJHANDLE object) { return IsMovedCorner(database, object); });
+    if (!MayGoOn(u"Zmiany wybranych obiektów (%1) zostaną wycofane."_s.arg(selected_.size()) +
+                 (takesOthersAlong ? u"\n\n"_s + aboutMovedPoints.toString() : QString())))
+        return;
     Objects together;
-    qv::RunBeside([&] {
-        for (const OBJHANDLE handle : selected_)
-            if (database.GetLiveObject(handle)->flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic)) {
-                const Objects more = database.CollectRevertSet(handle);
-                together.insert(together.end(), more.begin(), more.end());
-            }
-        std::ranges::sort(together);
-        together.erase(std::ranges::unique(together).begin(), together.end());
-    });
+    qv::RunBeside([&] { together = qv::CollectToRevert(database, selected_); });
     if (!Without(together, selected_).empty()) {
         SelectMoreToRevert(together);
         return;

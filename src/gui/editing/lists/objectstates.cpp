@@ -1,6 +1,5 @@
 #include "gui/editing/lists/objectstates.h"
 
-#include "core/attributes/attributes.h"
 #include "core/centre/jobstaterules.h"
 #include "core/database/jobbinding.h"
 #include "core/editing/objectchanges.h"
@@ -16,19 +15,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 using Objects = std::vector<OBJHANDLE>;
-
-CQvError MarkUnchanged(CGDatabase& database, const MapObject& object)
-{
-    if (!object.flags.Has(ObjectFlag::Entered))
-        database.SetObjectFlags(object.handle, AnyChange, {});
-    if (object.flags.Has(ObjectFlag::Accepted))
-        return {};
-    MapObject counted = object;
-    if (SetAttrValue(database, counted, "_counter", "0") == SetResult::Refused)
-        return {}; // its code counts no changes
-    const CGDatabase::Untracked noChange(database);
-    return database.CommitObjectChange(std::move(counted));
-}
 
 CQvError AddToStage(CGDatabase& database, const MapObject& object)
 {
@@ -49,6 +35,26 @@ Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
     return qv::ChangeWithProgress(
         u"Zmiana obiektów"_s, database, qv::FromPointsUp(std::move(objects)),
         [&](const MapObject& object) { return change(database, object); }, qv::ShowRefusals());
+}
+
+// New objects have no other version that could take their place.
+bool HasChangesToGiveUp(const CGDatabase& database, OBJHANDLE handle)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    return object && !object->flags.Has(ObjectFlag::Entered) &&
+           !database.GetObjectRights(*object).Has(CodeRight::Erase) &&
+           object->flags.HasAny(AnyChange | qv::AnyExportedChange);
+}
+
+void MarkUnchanged(CGDatabase& database, Objects objects)
+{
+    std::erase_if(objects, [&](OBJHANDLE object) { return !HasChangesToGiveUp(database, object); });
+    if (objects.empty())
+        QvMessageBox(u"Wśród wybranych obiektów nie ma zmienionych obiektów ośrodka."_s, {.icon = QvIcon::Information});
+    else if (QvAskYesNo(u"Zmiany wybranych obiektów (%1) przepadną. Najbliższa aktualizacja mapy przywróci ich wersje "
+                        "z ośrodka.\nKontynuować?"_s.arg(objects.size()),
+                        QvButton::No))
+        ChangeAll(database, std::move(objects), qv::GiveUpChanges);
 }
 
 void RestoreAll(qv::Workplace& place, Objects objects)
@@ -83,20 +89,24 @@ void RegisterStages(qv::Workplace& place)
     CommandTable& commands = place.Commands();
     const auto isRejected = [&place] { return IsRejected(place.Database().GetJob()); };
     const auto isBound = [&place] { return IsBoundToJob(place.Database().GetJob()); };
-    const auto set = [&](Command command, const QString& title, Change change, std::function<bool()> isEnabled) {
-        const auto choose = [&place, title, change](RunningToken running) {
+    using ForAll = std::function<void(CGDatabase&, const Objects&)>;
+    const auto set = [&](Command command, const QString& title, ForAll change, std::function<bool()> isEnabled) {
+        const auto choose = [&place, title, change = std::move(change)](RunningToken running) {
             SelectObjectsFor(place, std::move(running),
                              {.title = title, .chosen = [&place, change](const Objects& objects) {
-                                  ChangeAll(place.Database(), objects, change);
+                                  change(place.Database(), objects);
                               }});
         };
         commands.SetHandler(command, {choose, std::move(isEnabled)});
     };
+    const auto each = [](Change change) {
+        return [change](CGDatabase& database, const Objects& objects) { ChangeAll(database, objects, change); };
+    };
     set(Command::MarkUnchanged, u"Wybrane obiekty oznacz jako niezmodyfikowane"_s, MarkUnchanged, isBound);
     set(Command::AddToStage, u"Wybrane obiekty dodaj do zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
-        AddToStage, isRejected);
+        each(AddToStage), isRejected);
     set(Command::DropFromStage, u"Wybrane obiekty wyłącz ze zbioru obiektów poprawianego etapu pracy geodezyjnej"_s,
-        DropFromStage, isRejected);
+        each(DropFromStage), isRejected);
     commands.SetHandler(Command::CorrectStage,
                         {[&place] {
                              CGDatabase& database = place.Database();
