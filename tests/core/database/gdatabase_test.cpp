@@ -1,3 +1,4 @@
+#include "core/database/exportmarks.h"
 #include "databasefixture.h"
 
 #include <gmock/gmock.h>
@@ -207,6 +208,22 @@ TEST_F(DatabaseTest, ANewObjectCanGoBackToWhatTheCentreAccepted)
     ASSERT_FALSE(database.RevertObjects({&stone, 1}).IsError());
     EXPECT_EQ(Get(stone).position, (CQvPoint2{2, 2}));
     EXPECT_EQ(database.CountChangedObjects(), 0u);
+}
+
+// Else it would go into every later package.
+TEST_F(DatabaseTest, ARelationThatTheCentreAcceptedIsNoChangeAnyMore)
+{
+    const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {1, 1}), "S");
+    const OBJHANDLE deed = AddDownloaded(MapObject(Code("DEED")), "D");
+    MapObject tied = Get(deed);
+    tied.EditParts().relations.push_back({codes->GetRelation("Deeds"), stone, false});
+    ASSERT_FALSE(database.CommitObjectChange(std::move(tied)).IsError());
+    for (const auto& [changed, exported] : qv::ExportMarks)
+        database.SetAllObjectsFlags(changed, exported);
+    database.AcceptExported();
+    EXPECT_EQ(database.GetKnownRelations(Get(deed)), Get(deed).Parts().relations);
+    EXPECT_EQ(database.GetKnownRelations(Get(stone)), Get(stone).Parts().relations);
+    EXPECT_EQ(Get(stone).Parts().relations.size(), 1U);
 }
 
 TEST_F(DatabaseTest, PlainPointsGoWhenNothingStandsOnThem)

@@ -97,6 +97,26 @@ TEST_F(DatabaseTest, MeasuresFollowTheGeometry)
     EXPECT_EQ(Get(parcel).ValueOf("_area"), Get(parcel).ValueOf("_geodesy_area"));
 }
 
+// An import of a village takes another road into the job than a single object.
+TEST_F(DatabaseTest, ThousandsOfNewObjectsAreMeasuredInTheSystemOfTheJob)
+{
+    JobData job;
+    job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+    database.SetJob(job);
+    constexpr int many = 10'100;
+    std::vector<MapObject> objects;
+    for (int i = 0; i < many; ++i)
+        objects.emplace_back(Code("CORNER"), CQvPoint2{5'700'000. + 100 * (i / 2), 6'500'000. + 100 * (i % 2)});
+    const auto corner = [](std::uint32_t index) { return OBJHANDLE(ObjectKind::Point, index); };
+    const MapObject parcel = Shape("PARCEL", {corner(0), corner(1), corner(3), corner(2), corner(0)});
+    objects.push_back(parcel);
+    ASSERT_TRUE(database.AddObjects(std::move(objects), [] { return true; }));
+    const MapObject& among = Get({ObjectKind::Area, 0});
+    const MapObject& alone = Get(database.AddObject(parcel));
+    EXPECT_NE(among.ValueOf("_area"), among.ValueOf("_geodesy_area"));
+    EXPECT_EQ(among.ValueOf("_geodesy_area"), alone.ValueOf("_geodesy_area"));
+}
+
 TEST(Points, KnowTheirBaseCadastralSheet)
 {
     const auto codes = LoadSmallRegister(R"([TABLICE]

@@ -1,4 +1,5 @@
 #include "core/fieldbook/merging.h"
+#include "core/fieldbook/places.h"
 #include "core/fieldbook/tacheometry.h"
 
 #include <gmock/gmock.h>
@@ -229,6 +230,27 @@ TEST(Merging, JoinsPiecesAndKeepsSecondSightings)
     ASSERT_THAT(merged, SizeIs(4));
     EXPECT_EQ(merged[1].direction, "210");
     EXPECT_EQ(merged[1].x, "1") << "coordinates are the same for every sighting";
+}
+
+// Some recorders write the angles of a sighting first and its length on a later line.
+TEST(Merging, ALengthKeepsItsKind)
+{
+    REGISTERDATA_STC angle = Point("1", "20", ""), length = Point("1", "", "50");
+    angle.distKind = RegisterDistance::None;
+    length.distKind = RegisterDistance::Slope;
+    const qv::Observations merged = qv::MergeRecords({Station("S", "0", "0"), angle, length});
+    ASSERT_THAT(merged, SizeIs(2));
+    EXPECT_EQ(merged[1].dist, "50");
+    EXPECT_EQ(merged[1].distKind, RegisterDistance::Slope);
+}
+
+TEST(Places, AHeightOfTheSecondRecordCountsToo)
+{
+    const std::vector<qv::PointPlace> places{{"100", "200", ""}, {"100.01", "200", "181.9"}};
+    const auto common = qv::CommonPlace(places);
+    ASSERT_TRUE(common);
+    EXPECT_EQ(common->x, "100");
+    EXPECT_EQ(common->h, "181.9");
 }
 
 // The last sight before a move goes to the next station, and numbers of details come again elsewhere.

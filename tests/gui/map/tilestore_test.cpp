@@ -93,3 +93,40 @@ TEST(TileStore, APlaceSeenBeforeIsThereAtOnce)
     EXPECT_TRUE(tiles.IsSharp(here));
     EXPECT_EQ(PaintOf(tiles, here), before);
 }
+
+namespace {
+
+// Changes while its tiles are being drawn.
+class RestlessMap : public SampleMap
+{
+public:
+    std::vector<DrawnObject> Query(const CQvRect& window) const override
+    {
+        if (change)
+            QMetaObject::invokeMethod(qApp, std::exchange(change, {}), Qt::QueuedConnection);
+        return SampleMap::Query(window);
+    }
+    mutable std::function<void()> change;
+};
+
+} // namespace
+
+TEST(TileStore, WhatChangesWhileItIsDrawnIsDrawnAgain)
+{
+    RestlessMap map;
+    map.Add(ObjectKind::Line, 1, List({Line({At(10, 10), At(90, 90)}, Colour::FromRgb(200, 0, 0))}));
+    TileStore tiles;
+    tiles.SetSource(&map);
+    const auto style = std::make_shared<MapStyle>(PlainStyle());
+    tiles.SetStyle(style);
+    map.change = [&] {
+        map.Add(ObjectKind::Line, 2, List({Line({At(10, 90), At(90, 10)}, Colour::FromRgb(0, 0, 200))}));
+        tiles.Invalidate(map.GetWholeExtent());
+    };
+    constexpr double scale = 2;
+    const PixelWindow window{scale, std::llround(corner.y * scale), std::llround(-corner.x * scale), 200, 200};
+    ShowUntilSharp(tiles, window);
+    ASSERT_EQ(map.objects.size(), 2U);
+    const QImage now = Draw({map.objects, {}, {}}, *style, {corner, scale}, {200, 200});
+    EXPECT_EQ(DifferentPixels(now, PaintOf(tiles, window)), 0);
+}

@@ -163,6 +163,20 @@ TEST_F(PrintedMap, IsAPictureOfThreeHundredDots)
                 HasSubstr("rozmiar"));
 }
 
+TEST_F(PrintedMap, HasColoursOnlyWhenTheyAreWanted)
+{
+    for (const bool blackAndWhite : {true, false}) {
+        const auto [image, error] = qv::DrawMapSheet(
+            place.View(), {.area = area, .metresPerMillimetre = 2, .blackAndWhite = blackAndWhite}, host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        int coloured = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                coloured += QColor(image.pixel(x, y)).saturation() > 30;
+        EXPECT_EQ(coloured > 0, !blackAndWhite) << coloured;
+    }
+}
+
 // It comes in strips, and nobody must see where they meet.
 TEST_F(PrintedMap, IsTheSamePictureInAFile)
 {
