@@ -4,9 +4,12 @@
 #include "qvcommon/geometry/intersection.h"
 #include "qvcommon/geometry/vectors.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
+
+constexpr int smallestSheet = 7; // 128 m; one at 1:500 has 250 m by 400 m
 
 bool IsAt(const CQvPoint2& a, const CQvPoint2& b, double tolerance)
 {
@@ -26,15 +29,14 @@ bool BeginsContour(const QvPoints3& line, std::size_t vertex, ObjectKind kind)
 class CrossingFinder
 {
 public:
-    CrossingFinder(const CGDatabase& database, const MapObject& object, double tolerance)
-        : database_(database), object_(object), tolerance_(tolerance),
+    CrossingFinder(const CGDatabase& database, const MapObject& object, const qv::SheetFrames& frames)
+        : database_(database), object_(object), frames_(frames), tolerance_(frames.Tolerance()),
           line_(VerticesToPolyline(database, object.DrawnVertices(), object.Kind(), qv::Degree))
     {
     }
 
-    std::vector<qv::FrameCrossing> Find(const std::vector<qv::SheetOutline>& sheets)
+    std::vector<qv::FrameCrossing> Find()
     {
-        const std::vector<Frame> frames = FramesNear(sheets);
         std::size_t start = 0;
         for (std::size_t end = 1; end < line_.size(); ++end) {
             if (BeginsContour(line_, end, object_.Kind())) {
@@ -44,38 +46,13 @@ public:
             CQvRect box;
             box.Include(line_[end - 1]);
             box.Include(line_[end]);
-            for (const Frame& frame : frames)
-                if (frame.extent.Overlaps(box))
-                    MeetSheet(*frame.sheet, start, end);
+            for (const qv::SheetOutline* sheet : frames_.FindNear(box))
+                MeetSheet(*sheet, start, end);
         }
         return std::move(found_);
     }
 
 private:
-    struct Frame
-    {
-        const qv::SheetOutline* sheet;
-        CQvRect extent;
-    };
-
-    // Most objects lie on one of many sheets.
-    std::vector<Frame> FramesNear(const std::vector<qv::SheetOutline>& sheets) const
-    {
-        CQvRect box;
-        for (const CQvPoint3& point : line_)
-            box.Include(point);
-        std::vector<Frame> frames;
-        for (const qv::SheetOutline& sheet : sheets) {
-            CQvRect extent;
-            for (const CQvPoint2& corner : sheet.corners)
-                extent.Include(corner);
-            extent = extent.Enlarged(tolerance_);
-            if (extent.Overlaps(box))
-                frames.push_back({&sheet, extent});
-        }
-        return frames;
-    }
-
     void MeetSheet(const qv::SheetOutline& sheet, std::size_t start, std::size_t end)
     {
         for (std::size_t corner = 0; corner < 4; ++corner) {
@@ -116,6 +93,7 @@ private:
 
     const CGDatabase& database_;
     const MapObject& object_;
+    const qv::SheetFrames& frames_;
     double tolerance_;
     QvPoints3 line_;
     std::vector<qv::FrameCrossing> found_;
@@ -132,8 +110,37 @@ qv::Result<qv::SheetOutline> qv::GetSheetOutline(const CQvUcs& ucs, const std::s
         name, {corners.value.upperLeft, corners.value.upperRight, corners.value.lowerRight, corners.value.lowerLeft}};
 }
 
-std::vector<qv::FrameCrossing> qv::FindFrameCrossings(const CGDatabase& database, const MapObject& object,
-                                                      const std::vector<SheetOutline>& sheets, double tolerance)
+qv::SheetFrames::SheetFrames(std::vector<SheetOutline> sheets, double tolerance)
+    : sheets_(std::move(sheets)), tolerance_(tolerance), grid_(smallestSheet, false)
 {
-    return CrossingFinder(database, object, tolerance).Find(sheets);
+    grid_.Build(sheets_.size(), [this](std::uint32_t sheet) { return ExtentOf(sheet); });
+}
+
+CQvRect qv::SheetFrames::ExtentOf(std::size_t sheet) const
+{
+    CQvRect extent;
+    for (const CQvPoint2& corner : sheets_[sheet].corners)
+        extent.Include(corner);
+    return extent.Enlarged(tolerance_);
+}
+
+std::vector<const qv::SheetOutline*> qv::SheetFrames::FindNear(const CQvRect& window) const
+{
+    std::vector<const SheetOutline*> found;
+    const auto meet = [&](std::size_t sheet) {
+        if (ExtentOf(sheet).Overlaps(window))
+            found.push_back(&sheets_[sheet]);
+    };
+    if (!grid_.ForEachNear(window, meet))
+        for (std::size_t sheet = 0; sheet < sheets_.size(); ++sheet)
+            meet(sheet);
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    return found;
+}
+
+std::vector<qv::FrameCrossing> qv::FindFrameCrossings(const CGDatabase& database, const MapObject& object,
+                                                      const SheetFrames& frames)
+{
+    return CrossingFinder(database, object, frames).Find();
 }

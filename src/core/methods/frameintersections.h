@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/database/spatialgrid.h"
 #include "qvcommon/ucs/qvucs.h"
 
 #include <array>
@@ -19,6 +20,25 @@ struct SheetOutline
 // Fails when the system has no such sheet.
 Result<SheetOutline> GetSheetOutline(const CQvUcs& ucs, const std::string& name);
 
+// The frames that objects may cross. A county has thousands of them, and most objects lie on one.
+class SheetFrames
+{
+public:
+    // Frames and objects meet when they come as close to each other as `tolerance`.
+    SheetFrames(std::vector<SheetOutline> sheets, double tolerance);
+
+    double Tolerance() const { return tolerance_; }
+    // In the order in which they were given.
+    std::vector<const SheetOutline*> FindNear(const CQvRect& window) const;
+
+private:
+    CQvRect ExtentOf(std::size_t sheet) const;
+
+    std::vector<SheetOutline> sheets_;
+    double tolerance_;
+    SpatialGrid grid_;
+};
+
 struct FrameCrossing
 {
     CQvPoint2 place;
@@ -32,6 +52,6 @@ struct FrameCrossing
 
 // In the order of the object's segments. A vertex on the frame counts once.
 std::vector<FrameCrossing> FindFrameCrossings(const CGDatabase& database, const MapObject& object,
-                                              const std::vector<SheetOutline>& sheets, double tolerance);
+                                              const SheetFrames& frames);
 
 } // namespace qv
