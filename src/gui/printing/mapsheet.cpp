@@ -59,10 +59,13 @@ struct Paper
     bool isOverview = false;
 };
 
-// Nobody could read a label on it.
+// Nobody could read a label on it. Eyes are no better at the fine dots of a printer than at those of a screen.
 bool IsOverview(const CTesseraView& view, const Paper& paper)
 {
-    return view.GetSource() && IsOverview(view.GetStyle(), paper.scale, view.GetSource()->GetTallestLabel());
+    constexpr double dotsInMillimetreOfScreen = 96 / millimetresInInch;
+    MapStyle style = view.GetStyle();
+    style.pixelRatio = paper.dotsInMillimetre / dotsInMillimetreOfScreen;
+    return view.GetSource() && IsOverview(style, paper.scale, view.GetSource()->GetTallestLabel());
 }
 
 // The part of the paper that lies `top` dots below its upper edge and is as high as `height`. The painter's origin is
@@ -221,7 +224,12 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
         return CQvError::Cancelled();
     }
     PaintStamp(painter, size, sheet.stamp);
-    painter.end();
+    // Packs and writes the whole document.
+    RunAside([&painter] { painter.end(); },
+             [&host] {
+                 (void)host.Progress(100); // it is too late to stop
+                 return true;
+             });
     return printer.printerState() == QPrinter::Error ? PrinterNotReady() : CQvError();
 }
 
