@@ -37,7 +37,7 @@ RasterPicture::RasterPicture(std::string packed, std::uint32_t unpackedSize)
 
 Result<RasterImage> RasterPicture::GetImage() const
 {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard unpacking(unpacking_);
     if (!image_.IsNull())
         return image_;
     try {
@@ -51,7 +51,7 @@ Result<RasterImage> RasterPicture::GetImage() const
 
 const std::string& RasterPicture::GetPacked() const
 {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard packing(packing_);
     if (packed_.empty()) {
         CQvZipBuffer packed;
         // Deflating into memory fails only for want of it.
@@ -64,7 +64,6 @@ const std::string& RasterPicture::GetPacked() const
 
 std::uint32_t RasterPicture::GetUnpackedSize() const
 {
-    const std::lock_guard lock(mutex_);
     return unpackedSize_ ? unpackedSize_ : static_cast<std::uint32_t>(DibSize(image_));
 }
 

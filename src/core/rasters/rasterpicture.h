@@ -22,12 +22,14 @@ public:
 
     // Unpacks at the first call. Fails for what is damaged or too large, without taking memory for it.
     Result<RasterImage> GetImage() const;
-    // Packs at the first call.
+    // Packs at the first call. Throws when there is no memory for that.
     const std::string& GetPacked() const;
     std::uint32_t GetUnpackedSize() const;
 
 private:
-    mutable std::mutex mutex_;
+    // Two locks, since the map goes on drawing a picture that is being packed. Only one form is made later: the one
+    // that was given never changes.
+    mutable std::mutex packing_, unpacking_;
     mutable std::string packed_;
     mutable RasterImage image_;
     std::uint32_t unpackedSize_ = 0;

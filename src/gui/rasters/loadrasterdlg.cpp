@@ -10,15 +10,17 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvimage/data/editing.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QThreadPool>
 #include <QToolButton>
 
 #include <cmath>
+#include <new>
 
 using namespace Qt::StringLiterals;
 
@@ -60,6 +62,17 @@ const std::vector<QvFileType>& OpenedTypes()
         {u"Plik TIFF"_s, u"tif *.tiff"_s},
     };
     return types;
+}
+
+// The next saving would wait for it.
+void PackAhead(std::shared_ptr<const qv::RasterPicture> picture)
+{
+    QThreadPool::globalInstance()->start([picture = std::move(picture)] {
+        try {
+            (void)picture->GetPacked();
+        } catch (const std::bad_alloc&) { // the saving tells it
+        }
+    });
 }
 
 qv::Colour Inverse(qv::Colour colour)
@@ -276,10 +289,7 @@ void CLoadRasterDlg::Choose()
     const auto file = QvOpenFile(question);
     if (!file)
         return;
-    auto loaded = [&] {
-        const CQvWaitCursor wait;
-        return qv::LoadRasterFile(*file, scale_);
-    }();
+    auto loaded = qv::Beside([&] { return qv::LoadRasterFile(*file, scale_); });
     if (loaded.IsError()) {
         DisplayError(CQvError("Błąd wczytywania pliku rastra!"_pl, loaded.error.GetMessageExt()));
         choose_->setFocus();
@@ -445,9 +455,8 @@ CQvError CLoadRasterDlg::Apply()
 {
     if (CQvError error = CheckFields(); error.IsError())
         return error;
-    const CQvWaitCursor wait;
     RASTERSTC changed = raster_;
-    ChangePicture(changed);
+    qv::RunBeside([&] { ChangePicture(changed); });
     if (!changed.fitted)
         ChangePlace(changed);
     changed.name = description_;
@@ -463,6 +472,7 @@ CQvError CLoadRasterDlg::Apply()
         changed.previous = old.previous;
         old = changed;
     });
+    PackAhead(changed.picture);
     orientation_ = {};
     Take(changed);
     SetChanged(false);

@@ -261,7 +261,9 @@ qv::Result<qv::FilePieces> JobPacker::Pack(const std::vector<const MapObject*>& 
         return CQvError(qv::Format("Tekst roboty jest za długi dla formatu PQF:\n'%s'"_pl, texts_.tooLong), {},
                         qv::ErrorDamaged)
             .SetErrFileAndLine();
-    auto packedRasters = qv::PackRasters(rasters_);
+    qv::Result packedRasters = std::string();
+    if (!qv::RunAside([&] { packedRasters = qv::PackRasters(rasters_); }, [&host] { return host.Progress(0); }))
+        return qv::StoppedByUser();
     if (packedRasters.IsError())
         return packedRasters.error;
     if (!isDrawingValid_)
