@@ -2,6 +2,7 @@
 
 #include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/qvdialog.h"
+#include "qvcontrols/kit/keysunderway.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/lists/celleditor.h"
 
@@ -86,8 +87,12 @@ public:
             if (qobject_cast<QDialog*>(receiver)) {
                 ++qv::Program().openedWindows;
                 if (!event->spontaneous())
-                    receiver->setProperty(waitsForKeyboard, true);
+                    Opened(static_cast<QDialog*>(receiver));
             }
+            return false;
+        case QEvent::WindowActivate:
+            if (const auto* widget = qobject_cast<const QWidget*>(receiver); widget && widget->isWindow())
+                underWay_.KeyboardCame();
             return false;
         case QEvent::FocusIn:
             SelectFirstValue(qobject_cast<QWidget*>(receiver));
@@ -124,6 +129,13 @@ private:
         if (qv::CellEditor::FinishFocused() && window->GetOk()->isEnabled())
             Press(*window->GetOk());
         return true;
+    }
+
+    void Opened(QDialog* window)
+    {
+        window->setProperty(waitsForKeyboard, true);
+        if (!window->testAttribute(Qt::WA_ShowWithoutActivating))
+            underWay_.WaitFor(window);
     }
 
     // Not all windows have the keyboard as soon as they are there: the desktop gives it to them when it gets to it.
@@ -188,6 +200,7 @@ private:
     }
 
     std::map<int, int> openedBefore_; // by the depth of event loops
+    qv::KeysUnderWay underWay_;
 };
 
 } // namespace

@@ -9,6 +9,7 @@
 //   value that is being typed, except those of "Anuluj"; what is typed next replaces it.
 // - What is typed first into a window that has just opened replaces the value in its first field, and so it does behind
 //   the letter of a label and behind an Enter that computed something.
+// - What is typed while a window opens waits for it.
 // - A letter with the Alt key is none of a text, also when no button has it.
 // - A field that only shows is no stop on the way of the Tab key; a click still gets at its text.
 #pragma once

@@ -172,6 +172,7 @@ void CQvDialog::FitIntoScreen()
         buttons->setContentsMargins(margins);
         wanted.rheight() += buttons->sizeHint().height();
     }
+    rows->activate(); // the least size was that of all controls
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     resize((wanted + QSize(2, 2) * scrollBar).boundedTo(space));
 }
