@@ -1,5 +1,5 @@
 // A test program finds the sources and the program's data from whatever folder it was started, by ctest or by hand, and
-// opens no windows unless it is told to.
+// opens no windows unless it is told to. The screen that it has instead is that of a laptop.
 #include <QByteArray>
 
 #include <filesystem>
@@ -7,7 +7,8 @@
 namespace {
 
 [[maybe_unused]] const bool isSet = [] {
-    for (const auto& [name, usual] : {std::pair("QV_SOURCE_DIR", QV_SOURCES), {"QT_QPA_PLATFORM", "offscreen"}})
+    for (const auto& [name, usual] : {std::pair("QV_SOURCE_DIR", QV_SOURCES),
+                                      {"QT_QPA_PLATFORM", "offscreen:configfile=" QV_SOURCES "/tests/screen.json"}})
         if (!qEnvironmentVariableIsSet(name))
             qputenv(name, usual);
     std::filesystem::current_path(QV_PROGRAMS);

@@ -62,8 +62,12 @@ void qv::KeysUnderWay::HandOn()
 {
     const auto* desktop = qApp->nativeInterface<QNativeInterface::QX11Application>();
     const QWindow* const window = QGuiApplication::focusWindow();
-    if (held_.empty() || IsWaiting() || next_.isActive() || !desktop || !window)
+    if (held_.empty() || IsWaiting() || next_.isActive())
         return;
+    if (!window && longest_.isActive()) // the one before has closed, the next one is not there yet
+        return next_.start();
+    if (!window || !desktop)
+        return held_.clear();
     for (bool isPressed = false; !held_.empty() && !(isPressed && IsPress(held_.front().data())); held_.pop_front()) {
         Key key = held_.front();
         isPressed = isPressed || IsPress(key.data());
@@ -87,6 +91,8 @@ bool qv::KeysUnderWay::nativeEventFilter(const QByteArray& kind, void* message, 
             next_.start();
         return false;
     }
+    if (held_.empty())
+        longest_.start();
     std::memcpy(held_.emplace_back().data(), message, sizeof(Key));
     return true;
 }

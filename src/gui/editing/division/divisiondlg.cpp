@@ -140,7 +140,8 @@ void DivisionDlg::TellNeighbours(const MapObject& divided, const std::vector<Map
         const int decimals = Document().GetSettings().coordinateDecimals;
         for (const CQvPoint2& place : std::span(bare).first(std::min(bare.size(), mostNamed)))
             text += ToQt(qv::Format("\nX %.*lf  Y %.*lf", decimals, place.x, decimals, place.y));
-        text += AndMore(bare.size());
+        text += AndMore(bare.size()) +
+                u"\nPunkty graniczne wprowadza się przed podziałem, a w podziale wskazuje sposobem „Punkt”."_s;
     }
     QvMessageBox(text, {.title = windowTitle(), .icon = QvIcon::Information, .parent = this});
 }

@@ -26,6 +26,7 @@ CGDescError::CGDescError(QWidget* opener)
     setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list that it explains
     text_ = Make<QPlainTextEdit>("text");
     text_->setReadOnly(true);
+    text_->setPlaceholderText(u"Obiekt nie ma błędów."_s);
     qv::Form(this).Row(text_);
     resize(420, 180);
 }
@@ -48,7 +49,7 @@ void CGDescError::Follow(const Findings& findings)
     QStringList texts;
     for (const CQvError& finding : findings)
         texts += TextOf(finding);
-    open_->text_->setPlainText(texts.isEmpty() ? u"Obiekt nie ma błędów."_s : texts.join(u"\n\n"_s));
+    open_->text_->setPlainText(texts.join(u"\n\n"_s));
 }
 
 void CGDescError::CloseOpen()

@@ -29,6 +29,7 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     step_ = Make<QSpinBox>("step");
     count_ = Make<QLabel>("found");
     count_->setWordWrap(true);
+    count_->setMinimumHeight(3 * fontMetrics().lineSpacing()); // says why none is found
     code_ = show("code");
     code_->setMinimumWidth(260);
     x_ = show("x");
