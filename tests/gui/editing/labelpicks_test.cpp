@@ -25,6 +25,7 @@ protected:
         place = Kept().at(0).position;
         program.Frame().resize(900, 700);
         program.Frame().show();
+        QCoreApplication::processEvents(); // toolbars find their places, and the map its size
         program.View().ZoomToRect({place.x - 20, place.y - 20, place.x + 20, place.y + 20});
     }
     ~Labels() override { qv::Program().answerBoxes = {}; }
