@@ -64,7 +64,8 @@ void PaperPages::Draw(QPainter& painter, int page) const
     }
     painter.translate(0, -part.top());
     QAbstractTextDocumentLayout::PaintContext context;
-    context.clip = part;
+    // The layout rounds: what begins on the next page would be drawn here, too, and be found twice in a PDF file.
+    context.clip = part.adjusted(0, 1, 0, -1);
     context.palette = report_.palette();
     painter.setClipRect(part);
     document_.documentLayout()->draw(&painter, context);

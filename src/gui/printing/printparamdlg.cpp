@@ -406,7 +406,7 @@ bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
     bool isPrinted = false;
     const auto print = [&](QPrinter& printer) {
         choice.page = printer.pageLayout();
-        if (!isPreview && !qv::FitsOnPage(choice.page, sheet) &&
+        if (!qv::IsPreview(printer) && !qv::FitsOnPage(choice.page, sheet) &&
             !QvAskYesNo(
                 u"Strona %1 jest za mała: zmieści się na niej tylko lewa dolna część obszaru. Wydrukować?"_s.arg(
                     NameOf(choice.page))))

@@ -2,6 +2,7 @@
 
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/kit/busy.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/printing/wholepdf.h"
@@ -10,17 +11,22 @@
 #include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
+#include <QPrintPreviewWidget>
 #include <QPrinter>
 #include <QScreen>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-// The pages of a preview are pictures.
-bool IsPreview(const QPrinter& printer)
+// For a size that does not stand in its list the dialog takes the first one there, unless the user looked at the list.
+void KeepPaper(const QPrintDialog& dialog, const QPageLayout& wanted, QPrinter& printer)
 {
-    return printer.paintEngine()->type() == QPaintEngine::Picture;
+    const auto properties = dialog.findChildren<QDialog*>();
+    if (!properties.empty() && std::ranges::none_of(properties, &QDialog::result))
+        printer.setPageLayout(wanted);
 }
 
 // False: the user stopped it.
@@ -32,6 +38,12 @@ bool RunPrint(QWidget* parent, QPrinter& printer, const qv::PrintPages& print)
 }
 
 } // namespace
+
+// The pages of a preview are pictures.
+bool qv::IsPreview(const QPrinter& printer)
+{
+    return printer.paintEngine()->type() == QPaintEngine::Picture;
+}
 
 CQvError qv::PrinterNotReady()
 {
@@ -69,10 +81,14 @@ void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& p
     QPrintDialog dialog(&printer, ParentFor(parent));
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, options.hasSelection);
+    const QPageLayout wanted = printer.pageLayout();
     if (dialog.exec() != QDialog::Accepted)
         return;
-    // Otherwise the closed dialog stands there until the first page is done.
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    KeepPaper(dialog, wanted, printer);
+    {
+        const Busy drawing; // otherwise the closed dialog stands there until the first page is done
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
     RunPrint(parent, printer, print);
 }
 
@@ -85,10 +101,21 @@ void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintP
         options.prepare(printer);
     QPrintPreviewDialog dialog(&printer, ParentFor(parent));
     dialog.setWindowTitle(u"Podgląd wydruku"_s);
+    auto* const preview = dialog.findChild<QPrintPreviewWidget*>();
+    QPageLayout shown = printer.pageLayout();
     QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, &dialog, [&](QPrinter* pages) {
+        if (!IsPreview(*pages)) {
+            if (const auto* asked = dialog.findChild<QPrintDialog*>())
+                KeepPaper(*asked, shown, *pages);
+            RunPrint(&dialog, *pages, print);
+            return;
+        }
+        shown = pages->pageLayout();
+        preview->setUpdatesEnabled(false); // its old pages are gone, and events run while there are no new ones
         // Without its pages there is nothing to look at. The dialog is still making them now.
-        if (const bool isPreview = IsPreview(*pages); !RunPrint(&dialog, *pages, print) && isPreview)
+        if (!RunPrint(&dialog, *pages, print))
             QMetaObject::invokeMethod(&dialog, &QDialog::reject, Qt::QueuedConnection);
+        preview->setUpdatesEnabled(true);
     });
     const QSize titleAndFrame(20, 60);
     dialog.resize(QSize(900, 1000).boundedTo(dialog.screen()->availableSize() - titleAndFrame));

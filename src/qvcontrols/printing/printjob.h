@@ -25,6 +25,9 @@ void Print(QWidget* parent, const QString& documentName, const PrintPages& print
 void PreviewPrint(QWidget* parent, const QString& documentName, const PrintPages& print,
                   const PrintOptions& options = {});
 
+// Only to be looked at; the user may still go on to a printer.
+bool IsPreview(const QPrinter& printer);
+
 // Without any dialog. A printer that writes a PDF file puts it in its place only when it is whole; until then, and
 // after a failure, the file there stays.
 CQvError PrintWhole(QPrinter& printer, const PrintPages& print);

@@ -3,8 +3,12 @@
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/printing/tableprinting.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QFile>
+#include <QLineEdit>
+#include <QPainter>
+#include <QPrintDialog>
 #include <QPrintPreviewWidget>
 #include <QPrinter>
 #include <QProcess>
@@ -147,6 +151,40 @@ TEST(ListPrinting, APdfFileIsReplacedOnlyByAWholeOne)
     }
 }
 #endif
+
+// The print dialog has a list of sizes, and does not know others.
+TEST(PrintJob, GoesToPaperOfAnOwnSizeAlsoFromThePreview)
+{
+    const QTemporaryDir folder;
+    std::vector<QPageLayout> papers;
+    const QPageLayout strip(QPageSize(QSizeF(297, 1000), QPageSize::Millimeter), QPageLayout::Landscape,
+                            QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter);
+    QTimer user;
+    user.callOnTimeout([&] {
+        QWidget* window = QApplication::activeModalWidget();
+        if (auto* dialog = qobject_cast<QPrintDialog*>(window)) {
+            dialog->findChild<QLineEdit*>(u"filename"_s)->setText(folder.filePath(u"mapa%1.pdf"_s.arg(papers.size())));
+            dialog->accept();
+        } else if (auto* preview = window ? window->findChild<QPrintPreviewWidget*>() : nullptr;
+                   preview && preview->pageCount() > 0) {
+            const QString print = QCoreApplication::translate("QPrintPreviewDialog", "Print");
+            for (QAction* action : window->findChildren<QAction*>())
+                if (action->text() == print)
+                    QMetaObject::invokeMethod(action, &QAction::trigger, Qt::QueuedConnection);
+        }
+    });
+    user.start(20);
+    const auto draw = [&](QPrinter& printer) {
+        if (!qv::IsPreview(printer))
+            papers.push_back(printer.pageLayout());
+        QPainter(&printer).drawText(100, 100, u"Mapa"_s);
+        return CQvError();
+    };
+    const qv::PrintOptions options{.prepare = [&](QPrinter& printer) { printer.setPageLayout(strip); }};
+    qv::Print(nullptr, u"Mapa"_s, draw, options);
+    qv::PreviewPrint(nullptr, u"Mapa"_s, draw, options);
+    EXPECT_THAT(papers, ElementsAre(strip, strip));
+}
 
 TEST(ListPrinting, PreviewShowsThePages)
 {

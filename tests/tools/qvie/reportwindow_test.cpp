@@ -8,6 +8,7 @@
 
 #include <QClipboard>
 #include <QPrinter>
+#include <QProcess>
 #include <QTextTable>
 
 #include <gmock/gmock.h>
@@ -110,6 +111,28 @@ TEST_F(ReportViewer, LongListsLookLikeShortOnes)
         return page.viewport()->grab(QRect(0, 0, 780, 500)).toImage();
     };
     EXPECT_EQ(pictureOf(100), pictureOf(1000));
+}
+
+// Whoever searches the file, or copies from it, must not find a row on two pages.
+TEST_F(ReportViewer, PrintsEachRowOfALongListOnce)
+{
+    constexpr int rows = 2000;
+    CQvReport report("Wykaz");
+    report.Table();
+    report.Row(CQvReport::HeaderGrey);
+    report.Cell("Nr");
+    for (int i = 1; i <= rows; ++i) {
+        report.Row();
+        report.Cell(std::to_string(i) + "/7");
+    }
+    ASSERT_FALSE(report.GetResult(Path("lista.html")).IsError());
+    ReportPage page;
+    ASSERT_FALSE(page.Load(Path("lista.html")).IsError());
+    Print(page, qv::PathToQt(Path("lista.pdf")));
+    QProcess reader;
+    reader.start(u"pdftotext"_s, {qv::PathToQt(Path("lista.pdf")), u"-"_s});
+    ASSERT_TRUE(reader.waitForFinished()) << "pdftotext is missing";
+    EXPECT_EQ(reader.readAllStandardOutput().count("/7"), rows);
 }
 
 TEST_F(ReportViewer, WideTablesTakeTheLongSideOfThePaper)
