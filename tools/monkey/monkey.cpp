@@ -1,5 +1,6 @@
 #include "monkey.h"
 
+#include "core/database/geometry.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/kit/busy.h"
 
@@ -118,6 +119,9 @@ void Monkey::Act()
             Press(program_.Frame(), Qt::Key_Escape);
         return;
     }
+    const qv::VIEW_COMMAND* asked = program_.View().Commands().Top();
+    if (asked && qv::Includes(qv::ViewModes::Picks, asked->mode) && Chance(70))
+        return AnswerPick();
     QWidgetList windows = QApplication::topLevelWidgets();
     windows.removeIf([this](const QWidget* window) {
         return !window->isVisible() || !window->windowHandle() || window == &program_.Frame() ||
@@ -264,6 +268,46 @@ void Monkey::UseMap()
         const CQvRect extent = program_.Database().GetExtent(*object);
         view.ZoomToRect({extent.minX - 5, extent.minY - 5, extent.maxX + 5, extent.maxY + 5});
     }
+}
+
+// Corners of the map, and places between two: there most commands have something to do.
+std::optional<CQvPoint2> Monkey::AnyPlace()
+{
+    const MapObject* object = AnyObject();
+    const QvPoints3 line = object ? GetObjectPolyline(program_.Database(), *object) : QvPoints3();
+    if (line.empty())
+        return std::nullopt;
+    const std::size_t corner = std::size_t(Number(int(line.size())));
+    const CQvPoint2 from = line[corner], to = line[(corner + 1) % line.size()];
+    return Chance(60) ? from : CQvPoint2((from.x + to.x) / 2, (from.y + to.y) / 2);
+}
+
+void Monkey::AnswerPick()
+{
+    CTesseraView& view = program_.View();
+    const std::optional<CQvPoint2> place = AnyPlace();
+    if (!place)
+        return UseMap();
+    if (const auto* window = program_.Frame().findChild<QDialog*>(u"typePoint"_s); window && window->isVisible())
+        return TypePoint(*window, *place);
+    if (Chance(15)) {
+        Tell(u"points are typed or clicked"_s);
+        return program_.Commands().Run(Chance(60) ? Command::EnterXY : Command::PickXY);
+    }
+    if (const CQvRect window = view.GetWindow(); Chance(20) || !window.Contains(*place)) {
+        const double reach = 5 + Number(100);
+        view.ZoomToRect({place->x - reach, place->y - reach, place->x + reach, place->y + reach});
+    }
+    Tell(u"answer %1 %2"_s.arg(place->x, 0, 'f', 2).arg(place->y, 0, 'f', 2));
+    Click(view, view.MapToScreen(*place));
+}
+
+void Monkey::TypePoint(const QWidget& window, const CQvPoint2& place)
+{
+    Tell(u"type %1 %2"_s.arg(place.x, 0, 'f', 2).arg(place.y, 0, 'f', 2));
+    for (const auto& [name, value] : {std::pair(u"x"_s, place.x), std::pair(u"y"_s, place.y)})
+        window.findChild<QLineEdit*>(name)->setText(QString::number(value, 'f', 2));
+    Click(*window.findChild<QPushButton*>(u"ok"_s), {5, 5});
 }
 
 void Monkey::Drag(const QWidget& control)

@@ -1,10 +1,12 @@
-// A user without any sense: runs commands, clicks, types and erases at random. The same seed does the same again, as
+// A user without any sense: runs commands, clicks, types and erases at random. Only what a command asks on the map he
+// mostly answers, or none would come to its end. The same seed does the same again, as
 // far as the worker threads let it.
 #pragma once
 
 #include "gui/program/tesseraapp.h"
 #include "silencewatch.h"
 
+#include <optional>
 #include <random>
 
 class QFileDialog;
@@ -28,6 +30,9 @@ private:
     void UseWindow(QWidget& window);
     void UseControl(QWidget& control);
     void UseMap();
+    void AnswerPick();
+    void TypePoint(const QWidget& window, const CQvPoint2& place);
+    std::optional<CQvPoint2> AnyPlace();
     void Drag(const QWidget& control);
     void Turn(const QWidget& control);
     void Paste(const QWidget& control);
