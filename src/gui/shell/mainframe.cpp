@@ -3,6 +3,7 @@
 #include "gui/shell/settingssection.h"
 #include "qvcommon/files/settings.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QFileInfo>
 #include <QMenu>
@@ -10,6 +11,7 @@
 #include <QStatusBar>
 #include <QToolBar>
 #include <QToolButton>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -49,6 +51,15 @@ CMainFrame::CMainFrame()
     UpdateRecentJobs();
     connect(&running_, &CommandCount::changed, this, &CMainFrame::UpdateRecentJobs);
     AddToolbarMenu();
+    menuBar()->installEventFilter(this);
+    for (const QAction* action :
+         menuBar()->actions()) // the bar itself keeps the keyboard, and letters are commands there
+        connect(action->menu(), &QMenu::aboutToHide, this, &CMainFrame::GiveBackKeyboard, Qt::QueuedConnection);
+    connect(menuBar(), &QMenuBar::triggered, this, [this] { leftForMenu_.clear(); });
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] {
+        if (QWidget* active = QApplication::activeWindow(); active && active != this)
+            typedInto_ = active;
+    });
     commands_.SetHandler(Command::Exit, {.run = [this] { close(); }});
     connect(&autoSaveTimer_, &QTimer::timeout, this, &CMainFrame::autoSaveDue);
     RestoreLayout();
@@ -93,9 +104,36 @@ QMenu* CMainFrame::createPopupMenu()
     return menu;
 }
 
+bool CMainFrame::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        sinceActive_.start();
+    return QMainWindow::event(event);
+}
+
+// Who looks into a menu while he types in a tool window, and leaves it again, types on there.
+void CMainFrame::GiveBackKeyboard()
+{
+    if (QApplication::activePopupWidget() || QApplication::activeModalWidget())
+        return; // the next menu, or what was chosen in this one
+    if (menuBar()->hasFocus())
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent escape(type, Qt::Key_Escape, {});
+            QCoreApplication::sendEvent(menuBar(), &escape);
+        }
+    if (const QPointer<QWidget> window = std::exchange(leftForMenu_, nullptr); window && window->isVisible())
+        window->activateWindow();
+}
+
 // Qt shows the menu of the bars neither over a disabled button nor over the status bar.
 bool CMainFrame::eventFilter(QObject* receiver, QEvent* event)
 {
+    if (receiver == menuBar()) {
+        constexpr int oneClick = 300; // milliseconds; the desktop brings this window to the front first
+        if (event->type() == QEvent::MouseButtonPress && !QApplication::activePopupWidget())
+            leftForMenu_ = !isActiveWindow() || sinceActive_.elapsed() < oneClick ? typedInto_ : nullptr;
+        return QMainWindow::eventFilter(receiver, event);
+    }
     if (event->type() != QEvent::ContextMenu)
         return QMainWindow::eventFilter(receiver, event);
     QMenu* menu = createPopupMenu();

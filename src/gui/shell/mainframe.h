@@ -4,7 +4,9 @@
 #include "gui/shell/commandtable.h"
 #include "gui/shell/statuspanes.h"
 
+#include <QElapsedTimer>
 #include <QMainWindow>
+#include <QPointer>
 #include <QTimer>
 
 #include <functional>
@@ -39,10 +41,12 @@ protected:
     void closeEvent(QCloseEvent* event) override;
     QMenu* createPopupMenu() override;
     bool eventFilter(QObject* receiver, QEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     void CreateToolbars();
     void AddToolbarMenu();
+    void GiveBackKeyboard();
     void UpdateRecentJobs();
     void RestoreLayout();
     void KeepLayout() const;
@@ -56,4 +60,7 @@ private:
     QMenu* recentJobs_;
     QAction* statusLine_; // shows and hides the status bar
     QTimer autoSaveTimer_;
+    QElapsedTimer sinceActive_;
+    QPointer<QWidget> typedInto_; // the window that had the keyboard last, if not this one
+    QPointer<QWidget> leftForMenu_;
 };

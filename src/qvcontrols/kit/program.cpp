@@ -5,6 +5,9 @@
 #include <QLibraryInfo>
 #include <QLocale>
 #include <QTranslator>
+#include <QWindow>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -15,8 +18,32 @@ class ProgramHolder : public QObject
     Q_OBJECT
 
 public:
-    using QObject::QObject;
+    explicit ProgramHolder(QObject* parent) : QObject(parent)
+    {
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, &ProgramHolder::NoteActive);
+    }
+
+    // When a message was answered, the desktop takes a moment until it gives the keyboard back.
+    QWidget* LastActive() const
+    {
+        const auto there = std::ranges::find_if(
+            lastActive_, [](const QPointer<QWidget>& window) { return window && window->isVisible(); });
+        return there == lastActive_.end() ? nullptr : there->data();
+    }
+
     qv::ProgramData data;
+
+private:
+    void NoteActive()
+    {
+        QWidget* window = QApplication::activeWindow();
+        if (window)
+            lastActive_.clear();
+        for (; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
+            lastActive_.emplace_back(window);
+    }
+
+    std::vector<QPointer<QWidget>> lastActive_; // each was opened from the next one
 };
 
 // What the translation that comes with Qt calls oddly, or leaves in English.
@@ -40,14 +67,17 @@ public:
     }
 };
 
+ProgramHolder& Holder()
+{
+    auto* holder = qApp->findChild<ProgramHolder*>(QString(), Qt::FindDirectChildrenOnly);
+    return holder ? *holder : *new ProgramHolder(qApp);
+}
+
 } // namespace
 
 qv::ProgramData& qv::Program()
 {
-    auto* holder = qApp->findChild<ProgramHolder*>(QString(), Qt::FindDirectChildrenOnly);
-    if (!holder)
-        holder = new ProgramHolder(qApp);
-    return holder->data;
+    return Holder().data;
 }
 
 QWidget* qv::ParentFor(QWidget* given)
@@ -60,7 +90,8 @@ QWidget* qv::ParentFor(QWidget* given)
     // One that was just closed takes its children with it.
     if (QWidget* active = QApplication::activeWindow(); active && active->isVisible())
         return active;
-    return Program().mainWindow;
+    QWidget* last = Holder().LastActive();
+    return last ? last : Program().mainWindow.data();
 }
 
 bool qv::InstallPolishTexts()
