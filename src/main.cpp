@@ -2,6 +2,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/keyrules.h"
+#include "qvcontrols/kit/mainloop.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 
@@ -30,5 +31,5 @@ int main(int argc, char** argv)
         const QStringList arguments = QApplication::arguments();
         program.Start(arguments.size() > 1 ? qv::PathFromQt(arguments[1]) : std::filesystem::path());
     });
-    return QApplication::exec();
+    return qv::RunProgram();
 }

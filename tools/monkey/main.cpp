@@ -3,6 +3,7 @@
 #include "monkey.h"
 #include "qvcommon/files/paths.h"
 #include "qvcontrols/keyrules.h"
+#include "qvcontrols/kit/mainloop.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
 
@@ -66,7 +67,7 @@ int main(int count, char** arguments)
         Monkey monkey(program, files, seed);
         std::printf("seed %u\n", seed);
         monkey.Begin(steps, qv::PathFromQt(files + u'/' + QFileInfo(given[3]).fileName()));
-        QApplication::exec();
+        qv::RunProgram();
         steps = monkey.StepsLeft();
     }
     for (const QString& scheme : {u"file"_s, u"http"_s, u"https"_s})

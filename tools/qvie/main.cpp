@@ -4,6 +4,7 @@
 #include "qvcommon/report/reportfolder.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/keyrules.h"
+#include "qvcontrols/kit/mainloop.h"
 #include "qvcontrols/kit/open.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/kit/programstyle.h"
@@ -74,7 +75,7 @@ int main(int argc, char** argv)
         if (error.IsError())
             DisplayError(error);
         else
-            result = QApplication::exec();
+            result = qv::RunProgram();
     }
     if (arguments.removeAtEnd)
         (void)qv::RemoveReport(arguments.file); // the next report clears away what is left

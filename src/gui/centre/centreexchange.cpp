@@ -78,7 +78,8 @@ qv::CentreExchange::CentreExchange(Workplace& place, std::unique_ptr<CentreServi
         question_.reset();
         postponed_.clear();
         asked_.clear();
-        delete commandsInTheWay_;
+        if (commandsInTheWay_)
+            commandsInTheWay_->reject();
         EndWait();
     });
     connect(&document, &CTesseraDoc::jobFileUsed, this, &CentreExchange::JobOpened, Qt::QueuedConnection);
@@ -137,7 +138,7 @@ void qv::CentreExchange::EndWait()
     place_.Frame().SetActivity({});
     if (const QPointer window = std::exchange(wait_, nullptr)) {
         window->disconnect(this);
-        window->close();
+        window->reject();
     }
     place_.Commands().StatesMayHaveChanged();
 }
@@ -235,7 +236,7 @@ void qv::CentreExchange::WhenFree(std::function<void()> then)
 
 void qv::CentreExchange::TryPostponed()
 {
-    if (Busy::Active() || QApplication::activeModalWidget() || OtherCommands() > 0)
+    if (!IsAtRest() || OtherCommands() > 0)
         return;
     free_.stop();
     while (!postponed_.empty()) {
@@ -286,7 +287,8 @@ void qv::CentreExchange::OfferChanges(const MapUpdateOutcome& outcome, bool isFo
         commandsInTheWay_->show();
     }
     WhenFree([=, this] {
-        delete commandsInTheWay_;
+        if (commandsInTheWay_)
+            commandsInTheWay_->reject();
         TakeChanges(outcome, isForExport);
     });
 }

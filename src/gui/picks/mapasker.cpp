@@ -321,7 +321,7 @@ qv::Suspended::~Suspended()
 {
     // A window that goes together with its question is no dialog any more, but the pointer still holds.
     for (auto hidden = hidden_.rbegin(); hidden != hidden_.rend(); ++hidden)
-        if (qobject_cast<QDialog*>(hidden->window)) {
+        if (const auto* dialog = qobject_cast<CQvDialog*>(hidden->window); dialog && !dialog->IsLeaving()) {
             hidden->window->restoreGeometry(hidden->placement);
             hidden->window->show();
         }

@@ -26,7 +26,7 @@ public:
     void Close()
     {
         if (window_)
-            window_->close();
+            window_->reject();
         window_.clear();
     }
 

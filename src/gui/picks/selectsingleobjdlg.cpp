@@ -91,7 +91,7 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
             CRecordMoreDlg::Show(document_, object->handle, this);
     });
     connect(show_, &QPushButton::clicked, this, &CGSelectSingleObjDlg::ShowOnMap);
-    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QWidget::close);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QDialog::reject);
 }
 
 const MapObject* CGSelectSingleObjDlg::Selected() const

@@ -180,5 +180,6 @@ void CQvDisplayRasDlg::Start(const std::filesystem::path& file, const QString& t
 
 void CQvDisplayRasDlg::Stop()
 {
-    delete open;
+    if (open)
+        open->reject();
 }

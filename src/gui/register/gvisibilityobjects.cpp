@@ -120,7 +120,7 @@ void CGVisibilityObjects::Connect()
     connect(labels_, &QCheckBox::clicked, this, [this] { Toggle(&CodeSettings::descriptionsVisible); });
     connect(colour_, &QPushButton::clicked, this, &CGVisibilityObjects::ChooseColour);
     connect(changeName_, &QPushButton::clicked, this, &CGVisibilityObjects::ChangeName);
-    connect(&document_, &CTesseraDoc::aboutToReplaceJob, this, &QWidget::close);
+    connect(&document_, &CTesseraDoc::aboutToReplaceJob, this, &QDialog::reject);
     connect(&document_, &CTesseraDoc::presentationChanged, this, [this] {
         if (register_ != &document_.Register())
             Restart();

@@ -137,7 +137,8 @@ CQvError CAccountParamDlg::Apply()
         QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię! (%1)\n"
                      "Proszę uruchomić analizę obiektów."_s.arg(input.faulty.size()),
                      {.icon = QvIcon::Warning});
-    qv::OpenModeless<CAccountResultDlg>(nullptr, Place(), std::move(*settled), rules, unit_,
+    qv::OpenModeless<CAccountResultDlg>(std::make_shared<RunningCommand>(Place().Running(), Command::SettleAreas),
+                                        Place(), std::move(*settled), rules, unit_,
                                         "Rozliczanie obiektów o kodach: "_pl + names);
     return {};
 }

@@ -88,6 +88,7 @@ void OpenPage(const std::filesystem::path& page)
     if (!browser)
         browser = MakeHelpWindow(parent);
     ShowPage(*browser, page);
+    browser->window()->show();
     browser->window()->raise();
     browser->window()->activateWindow();
 }

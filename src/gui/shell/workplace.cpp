@@ -1,8 +1,7 @@
 #include "gui/shell/workplace.h"
 
 #include "gui/shell/dialoghost.h"
-
-#include <QDialog>
+#include "qvcontrols/dialogs/modeless.h"
 
 namespace {
 
@@ -24,10 +23,7 @@ qv::Workplace::Workplace(CTesseraDoc::Questions questions)
 // Tool windows, and what they ask on the map, end while the map and the job that they work with are still there.
 qv::Workplace::~Workplace()
 {
-    // Each stands behind the one that opened it, which may hear of its end.
-    const auto windows = frame_.findChildren<QDialog*>();
-    for (const QPointer<QDialog>& window : QList<QPointer<QDialog>>(windows.rbegin(), windows.rend()))
-        delete window;
+    DeleteDialogsOf(frame_);
     view_->Commands().End(ViewModes::All);
 }
 

@@ -13,6 +13,10 @@ namespace qv {
 // A dialog that was moved once opens where it was.
 void PlaceBesideCentre(QWidget& window);
 
+// Deletes the dialogs that were opened from a window, and those that were opened from them. Each is hidden while it is
+// still whole, since a field that loses the keyboard tells its window. Nobody may be in the middle of an answer.
+void DeleteDialogsOf(const QWidget& window);
+
 // Opens a window that deletes itself when closed. `held` is let go together with the window: the guard, say, that
 // counts it as a running command.
 template <std::derived_from<QWidget> Window, typename... Arguments>

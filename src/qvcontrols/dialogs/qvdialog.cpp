@@ -3,6 +3,7 @@
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/dialogs/taborder.h"
 #include "qvcontrols/kit/busy.h"
@@ -14,6 +15,7 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QScrollArea>
 #include <QStyle>
@@ -29,7 +31,7 @@
 namespace {
 
 constexpr std::string_view placementSection = "Okna";
-constexpr int pauseBetweenLooks = 50; // milliseconds
+constexpr int pauseBetweenLooks = 10; // milliseconds
 const QString scrolledContent = QStringLiteral("scrolledContent");
 
 // A size that suited small letters does not suit large ones.
@@ -193,6 +195,12 @@ void CQvDialog::KeepPlacement() const
     qv::Settings().SetBytes(placementSection, PlacementName(*this), std::as_bytes(std::span(placement)));
 }
 
+void CQvDialog::done(int result)
+{
+    const QScopedValueRollback<QPointer<QWidget>> closing(qv::Program().closing, this);
+    QDialog::done(result);
+}
+
 void CQvDialog::accept()
 {
     if (!fields_.Store())
@@ -234,26 +242,28 @@ QPushButton* CQvDialog::MakeCancel(const QString& text)
     return button;
 }
 
-// A question that somebody still has to answer returns into this window, so it must not go before. An update from the
-// centre, say, closes a tool window whatever it is doing.
+// Whatever is asked or done, here or in another window, may return into this one: a typed point, say, goes to steps
+// that ask the next question before the window in which it was typed has ended its answer.
 void CQvDialog::DeleteWhenAnswered()
 {
-    const auto dialogs = findChildren<QDialog*>();
-    const bool asks =
-        std::ranges::any_of(dialogs, [](const QDialog* one) { return one->isVisible() && one->isModal(); });
-    if (asks || qv::Busy::Active())
-        return QTimer::singleShot(pauseBetweenLooks, this, &CQvDialog::DeleteWhenAnswered);
-    // What was opened from here goes first, for this window may hear of it.
-    const QList<QPointer<QDialog>> opened(dialogs.rbegin(), dialogs.rend());
-    for (const QPointer<QDialog>& one : opened)
-        delete one;
-    delete this;
+    isLeaving_ = !isVisible();
+    if (!isLeaving_) { // help that was closed while a question stood open is wanted once more
+        connect(this, &QDialog::finished, this, &CQvDialog::DeleteWhenAnswered,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    } else if (!qv::IsAtRest()) {
+        QTimer::singleShot(pauseBetweenLooks, this, &CQvDialog::DeleteWhenAnswered);
+    } else {
+        qv::DeleteDialogsOf(*this);
+        delete this;
+    }
 }
 
 bool CQvDialog::event(QEvent* event)
 {
     if (event->type() == QEvent::DeferredDelete) {
-        DeleteWhenAnswered();
+        hide();
+        if (!isLeaving_)
+            DeleteWhenAnswered();
         return true;
     }
     if (event->type() == QEvent::EnterWhatsThisMode) {

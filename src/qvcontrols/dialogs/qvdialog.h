@@ -25,11 +25,15 @@ public:
     void SetHelpPage(int page) { helpPage_ = page; }
     int GetHelpPage() const { return helpPage_; }
 
+    // It was closed for good, and is deleted as soon as nobody has to answer.
+    bool IsLeaving() const { return isLeaving_; }
+
     // What Ctrl+Enter presses, wherever the keyboard is. None without MakeOk.
     QPushButton* GetOk() const { return ok_; }
 
     int exec() override;
     void setVisible(bool visible) override;
+    void done(int result) override;
 
 public slots:
     // Reads the bound fields, then calls Apply; the dialog stays open when either finds a fault.
@@ -71,4 +75,5 @@ private:
     QPushButton* ok_ = nullptr;
     qv::Binder fields_;
     int helpPage_ = 0;
+    bool isLeaving_ = false;
 };

@@ -1,6 +1,7 @@
 #include "qvcontrols/kit/busy.h"
 
 #include "qvcommon/base/parallel.h"
+#include "qvcontrols/kit/mainloop.h"
 #include "qvcontrols/kit/program.h"
 
 #include <QApplication>
@@ -42,7 +43,9 @@ bool IsInput(QEvent::Type type)
 
 } // namespace
 
-qv::Busy::Busy(QWidget* progress) : progress_(progress), modalBefore_(QApplication::activeModalWidget())
+qv::Busy::Busy(QWidget* progress)
+    : progress_(progress), modalBefore_(QApplication::activeModalWidget()),
+      isClicking_(QApplication::mouseButtons() != Qt::NoButton)
 {
     Program().busy.push_back(this);
     if (!progress)
@@ -56,6 +59,8 @@ qv::Busy::~Busy()
     // What was clicked during the last moments must not take effect after the work.
     QApplication::processEvents();
     std::erase(Program().busy, this);
+    if (released_)
+        QCoreApplication::postEvent(released_, release_.release());
 }
 
 bool qv::Busy::Active()
@@ -90,11 +95,25 @@ bool qv::Busy::eventFilter(QObject* receiver, QEvent* event)
     // Work inside of other work has a progress window of its own.
     if (!IsInput(event->type()) || Program().busy.back() != this || MayReact(receiver))
         return false;
+    if (const QWidget* closing = Program().closing;
+        event->type() == QEvent::Close && closing && (receiver == closing || receiver == closing->windowHandle()))
+        return false;
     if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
         stop_ = true;
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(isClicking_, false)) {
+        released_ = receiver;
+        release_.reset(event->clone());
+    }
     // An accepted ShortcutOverride keeps menu shortcuts from firing; a closing window must stay.
     event->setAccepted(event->type() != QEvent::Close);
     return true;
+}
+
+bool qv::IsAtRest()
+{
+    // A question that was just answered is no longer to be seen, but whoever asked still waits in its loop.
+    return !Busy::Active() && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() &&
+           !IsInnerLoop();
 }
 
 void qv::RunBeside(const std::function<void()>& work)

@@ -1,6 +1,6 @@
 // Long work on the window's thread. While a Busy lives, windows repaint but take no clicks and keys, so that nothing
-// else starts in the middle of the work; Esc asks it to stop. Timers and answers of workers still arrive:
-// whoever changes data then asks Busy::Active first.
+// else starts in the middle of the work; a click that began before it ends after it. Esc asks it to stop. Timers and
+// answers of workers still arrive: whoever changes data then asks Busy::Active first.
 //
 //     qv::Busy busy;
 //     for (const auto& object : objects) {
@@ -16,6 +16,7 @@
 #include <QWidget>
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <type_traits>
 #include <utility>
@@ -47,9 +48,15 @@ private:
     QPointer<QWidget> progress_;
     QPointer<QWidget> modalBefore_;
     QElapsedTimer sinceEvents_;
+    bool isClicking_; // a button was pressed before the work, which a field that was left has begun, say
+    std::unique_ptr<QEvent> release_;
+    QPointer<QObject> released_;
     std::optional<CQvWaitCursor> waitCursor_;
     bool stop_ = false;
 };
+
+// Nobody has to answer and nothing works: no function of any window waits for an event loop to return to it.
+bool IsAtRest();
 
 // Calls work that only reads, and whose length nobody knows, on another thread. The windows stay alive meanwhile.
 void RunBeside(const std::function<void()>& work);

@@ -38,6 +38,8 @@ struct ProgramData
 
     // The work that runs now, the innermost last.
     std::vector<const Busy*> busy;
+    // The dialog that the program itself closes just now; a user could not while work runs.
+    QPointer<QWidget> closing;
 };
 
 ProgramData& Program();

@@ -2,6 +2,11 @@
 #include "divisionfixture.h"
 #include "gui/editing/division/divideobjectdlg.h"
 
+#include <QLineEdit>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
 namespace {
 
 class Division : public DivisionTest
@@ -39,6 +44,40 @@ TEST_F(Division, LeavesNothingBehindWhenItIsGivenUp)
     EXPECT_EQ(CountPoints(), points);
     EXPECT_EQ(CountParcels(), parcels);
     EXPECT_TRUE(database().GetLiveObject(parcel)->active);
+}
+
+// The end of the line brings questions before the window in which it was typed has ended its answer.
+TEST_F(Division, AsksOnWhenTheLineWasTyped)
+{
+    qv::Program().answerBoxes = {}; // real ones, with event loops of their own
+    QPointer<QDialog> window;
+    const auto type = [&](double north, double east) {
+        ASSERT_TRUE(QTest::qWaitFor([&] {
+            window = program.Frame().findChild<QDialog*>(u"typePoint"_s);
+            return window && window->isVisible();
+        }));
+        window->findChild<QLineEdit*>(u"x"_s)->setText(QString::number(origin.x + north, 'f', 2));
+        window->findChild<QLineEdit*>(u"y"_s)->setText(QString::number(origin.y + east, 'f', 2));
+        window->accept();
+    };
+    int questions = 0;
+    QTimer surveyor;
+    surveyor.callOnTimeout([&] {
+        if (auto* question = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            ++questions;
+            EXPECT_TRUE(window);
+            question->done(int(QvButton::No));
+        }
+    });
+    surveyor.start(100);
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    program.Frame().Commands().Run(Command::EnterXY);
+    type(0, 20);
+    type(40, 20);
+    EXPECT_EQ(questions, 2);
+    EXPECT_TRUE(Record());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
 }
 
 TEST_F(Division, EndsWithTheObject)

@@ -176,6 +176,17 @@ TEST_F(PrintDialog, ClosesWithTheJob)
     EXPECT_FALSE(dialog);
 }
 
+// A field that loses the keyboard tells its window, which must still be whole then.
+TEST_F(PrintDialog, IsWholeWhenTheProgramEndsInTheMiddleOfTyping)
+{
+    QApplication::setActiveWindow(dialog);
+    Edit(u"width"_s).setFocus();
+    ASSERT_TRUE(Edit(u"width"_s).hasFocus());
+    QObject::connect(&Edit(u"width"_s), &QLineEdit::editingFinished, [window = QPointer<QDialog>(dialog)] {
+        EXPECT_TRUE(qobject_cast<CPrintParamDlg*>(window));
+    });
+}
+
 TEST_F(PrintDialog, LooksRight)
 {
     EXPECT_THAT(qv::test::CheckLook(u"wydruk"_s, [&] { return std::make_unique<CPrintParamDlg>(program); }), IsEmpty());

@@ -103,5 +103,7 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     from->clear();
     QTest::keyClicks(from, u"0,0001"_s);
     EXPECT_GT(list->GetRowCount(), 0);
-    window->reject();
+    // It belongs to this job, and goes with it though everything else is quiet while the next one is read.
+    EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    EXPECT_FALSE(window->isVisible());
 }

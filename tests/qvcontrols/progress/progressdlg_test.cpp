@@ -1,4 +1,6 @@
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/dialogs/qvdialog.h"
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/progress/progressdlg.h"
 #include "qvcontrols/progress/workwindow.h"
@@ -123,6 +125,38 @@ TEST_F(BusyTest, NothingElseStartsDuringTheWork)
     QApplication::setActiveWindow(&window);
     Type(Qt::Key_S, Qt::ControlModifier);
     EXPECT_EQ(saved, 2);
+}
+
+// A field that is left by a click on a button may begin work before the mouse is released.
+TEST_F(BusyTest, AClickThatBeganBeforeTheWorkEndsAfterIt)
+{
+    QWindow* handle = window.windowHandle();
+    const QPoint middle = button.mapTo(&window, button.rect().center());
+    QTest::mousePress(handle, Qt::LeftButton, {}, middle);
+    {
+        const qv::Busy work;
+        const qv::Busy innerWork;
+        QTest::mouseRelease(handle, Qt::LeftButton, {}, middle);
+        EXPECT_EQ(clicked, 0);
+    }
+    QApplication::processEvents();
+    EXPECT_EQ(clicked, 1);
+}
+
+// What the program itself closes goes: windows of a job that another one replaces, say.
+TEST_F(BusyTest, ToolWindowsCloseWhenTheProgramWantsIt)
+{
+    const QPointer<CQvDialog> tool = qv::OpenModeless<CQvDialog>(nullptr, "tool", u"Okno"_s, &window);
+    {
+        const qv::Busy work;
+        tool->close(); // as by a click
+        EXPECT_TRUE(tool->isVisible());
+        tool->reject();
+        EXPECT_FALSE(tool->isVisible());
+        QTest::qWait(50);
+        EXPECT_TRUE(tool);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !tool; }));
 }
 
 TEST_F(BusyTest, WorkMayGoOnAfterAQuestion)

@@ -55,5 +55,5 @@ void CGDescError::Follow(const Findings& findings)
 void CGDescError::CloseOpen()
 {
     if (open_)
-        open_->close();
+        open_->reject();
 }

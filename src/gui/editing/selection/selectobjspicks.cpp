@@ -25,7 +25,7 @@ void CSelectObjsDlg::PickObjects(bool adds)
                             .owner = {this, [=, this](const qv::ViewClick& click) { TakeClick(click, adds, prompt); },
                                       [this] {
                                           if (chooser_)
-                                              chooser_->close();
+                                              chooser_->reject();
                                           show();
                                       }},
                             .way = way});

@@ -83,7 +83,7 @@ CRecordMoreDlg::CRecordMoreDlg(CTesseraDoc& document, QWidget* opener)
     values_ = Make<ValueList>("values");
     form.Row(values_);
     resize(460, 420);
-    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QWidget::close);
+    connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QDialog::reject);
     connect(&document, &CTesseraDoc::objectsChanged, this, &CRecordMoreDlg::ShowObject);
 }
 
