@@ -1,6 +1,10 @@
 #include "core/checks/duplicates.h"
 
+#include "core/attributes/parcelidentifier.h"
+#include "core/checks/precincts.h"
 #include "core/coretext.h"
+#include "core/register/codes.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
@@ -23,10 +27,27 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
     for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == "NRI")) {
         const MapObject* other = database.GetObjectByHandle(handle);
         // The index takes small and capital letters as one.
-        if (counts(handle) && other->ValueOf(field) == number)
+        if (counts(handle) && other->ValueOf(field) == number && qv::MayShareNumbers(database, object, *other))
             found.push_back(other);
     }
     return found;
+}
+
+// A parcel that already has the identifier. Buildings may name the parcel on which they stand: there it is no number
+// of their own.
+const MapObject* FindSameParcel(const CGDatabase& database, const MapObject& object, const Counts& counts)
+{
+    const FIELDDEFSTC* field = FindParcelIdentifierField(*object.code);
+    const std::string_view identifier = field ? object.ValueOf(field->name) : std::string_view();
+    if (identifier.empty())
+        return nullptr;
+    const std::string_view number = identifier.substr(identifier.rfind('.') + 1);
+    for (const OBJHANDLE handle : database.FindByNumber(*object.code, number)) {
+        const MapObject* other = database.GetObjectByHandle(handle);
+        if (counts(handle) && other->ValueOf(field->name) == identifier && MakeParcelIdentifier(*other) == identifier)
+            return other;
+    }
+    return nullptr;
 }
 
 template <typename Wanted>
@@ -55,6 +76,11 @@ bool HasSameVertices(const MapObject& a, const MapObject& b)
     return isSame(a.Parts().visible, b.Parts().visible) && isSame(a.Parts().primary, b.Parts().primary);
 }
 
+bool HaveSameNumbers(const MapObject& a, const MapObject& b)
+{
+    return a.ValueOf("_number") == b.ValueOf("_number") && a.ValueOf("NRI") == b.ValueOf("NRI");
+}
+
 const MapObject* FindTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
 {
     if (line.Parts().visible.empty())
@@ -71,8 +97,7 @@ const MapObject* FindTwinLine(const CGDatabase& database, const MapObject& line,
 const MapObject* FindTwinArea(std::span<const MapObject* const> namesakes, const MapObject& area)
 {
     const auto twin = std::ranges::find_if(namesakes, [&](const MapObject* other) {
-        return other->ValueOf("_number") == area.ValueOf("_number") && other->ValueOf("NRI") == area.ValueOf("NRI") &&
-               HasSameVertices(area, *other);
+        return HaveSameNumbers(*other, area) && HasSameVertices(area, *other);
     });
     return twin == namesakes.end() ? nullptr : *twin;
 }
@@ -83,12 +108,12 @@ class Findings
 public:
     explicit Findings(const CGDatabase& database) : database_(database) {}
 
-    void Add(Duplicate kind, int text, const MapObject* other)
+    void Add(Duplicate kind, std::string_view text, const MapObject* other)
     {
         if (!other)
             return;
         found_.kinds |= kind;
-        message_ += (message_.empty() ? "" : "\n") + std::string(qv::CoreText(text));
+        message_ += (message_.empty() ? "" : "\n") + std::string(text);
         if (std::exchange(named_, other) == other)
             return;
         const CQvRect extent = database_.GetExtent(*other);
@@ -113,7 +138,8 @@ private:
 
 } // namespace
 
-FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object, const Counts& isOther)
+FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObject& object, const Counts& isOther,
+                                      const MapObject* before)
 {
     const Counts counts = [&](OBJHANDLE other) { return other != object.handle && (!isOther || isOther(other)); };
     const ObjectKind kind = object.Kind();
@@ -121,22 +147,35 @@ FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObjec
         return {};
     const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number", counts);
     const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI", counts);
-    const auto firstOf = [](const std::vector<const MapObject*>& objects) {
-        return objects.empty() ? nullptr : objects.front();
+    const auto hadSame = [&](const MapObject& other, std::string_view field) {
+        return before && before->code == object.code && before->ValueOf(field) == other.ValueOf(field);
+    };
+    const auto firstNew = [&](std::span<const MapObject* const> objects, std::string_view field) {
+        const auto found = std::ranges::find_if(objects, [&](const MapObject* one) {
+            return !hadSame(*one, field) || !qv::MayShareNumbers(database, *before, *one);
+        });
+        return found == objects.end() ? nullptr : *found;
     };
     Findings found(database);
-    found.Add(Duplicate::Number, 1181, firstOf(byNumber));
-    found.Add(Duplicate::PreviousNumber, 1182, firstOf(byPrevious));
-    if (kind == ObjectKind::Point)
-        found.Add(Duplicate::Position, 1183, FindPointNear(database, object.position, [&](const MapObject& point) {
+    found.Add(Duplicate::Number, qv::CoreText(1181), firstNew(byNumber, "_number"));
+    found.Add(Duplicate::PreviousNumber, qv::CoreText(1182), firstNew(byPrevious, "NRI"));
+    if (const MapObject* parcel = FindSameParcel(database, object, counts);
+        parcel && !hadSame(*parcel, FindParcelIdentifierField(*object.code)->name))
+        found.Add(Duplicate::Identifier, "Istnieje już działka o tym identyfikatorze."_pl, parcel);
+    const bool hasMoved = !before || before->position != object.position || before->code != object.code;
+    if (kind == ObjectKind::Point && hasMoved)
+        found.Add(Duplicate::Position, qv::CoreText(1183),
+                  FindPointNear(database, object.position, [&](const MapObject& point) {
                       return counts(point.handle) && ShareTheirPlaces(*point.code, *object.code);
                   }));
+    if (before && HasSameVertices(*before, object) && HaveSameNumbers(*before, object))
+        return found.Take();
     const bool hasNumber = !object.ValueOf("_number").empty() || !object.ValueOf("NRI").empty();
     if (kind == ObjectKind::Line && hasNumber)
-        found.Add(Duplicate::Shape, 1184, FindTwinLine(database, object, counts));
+        found.Add(Duplicate::Shape, qv::CoreText(1184), FindTwinLine(database, object, counts));
     if (kind == ObjectKind::Area) {
         const MapObject* twin = FindTwinArea(byNumber, object);
-        found.Add(Duplicate::Shape, 1184, twin ? twin : FindTwinArea(byPrevious, object));
+        found.Add(Duplicate::Shape, qv::CoreText(1184), twin ? twin : FindTwinArea(byPrevious, object));
     }
     return found.Take();
 }

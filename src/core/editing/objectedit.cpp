@@ -220,8 +220,9 @@ bool qv::ObjectEdit::IsReplaced(OBJHANDLE object) const
 std::vector<qv::EditFinding> qv::ObjectEdit::Check() const
 {
     std::vector<EditFinding> findings;
+    const auto isThere = [this](OBJHANDLE other) { return !IsReplaced(other); };
     if (const CQvError twice =
-            CheckObjectDuplicates(database_, copy_, [this](OBJHANDLE other) { return !IsReplaced(other); }).error;
+            CheckObjectDuplicates(database_, copy_, isThere, start_.handle ? &start_ : nullptr).error;
         twice.IsError())
         findings.push_back({EditFinding::Of::Duplicates, twice});
     std::vector<OBJHANDLE> replaced;

@@ -4,6 +4,7 @@
 #include "../register/smallregister.h"
 #include "core/checks/objectanalysis.h"
 #include "core/register/offices.h"
+#include "qvcommon/text/codepage.h"
 
 #include <sstream>
 
@@ -106,6 +107,9 @@ GRUPA=Parcels,PARCELS,Parcels
 POLE=_code,1,2,8,0,0,Kod
 POLE=_number,5,1,2,0,0,Number
 POLE=NRI,6,1,0,0,0,Previous number
+POLE=IDD,7,1,0,0,0,Identifier,1
+POLE=_s.Jednostka_ewidencyjna.n,8,1,0,0,0,Unit
+POLE=_s.Obręb.n,9,1,0,0,0,Precinct
 NAZWA=_number
 KOD=301,GESDZI,Parcel,4,0,,255,0,2060,,100,101,102
 GRUPA=Documents,DOCUMENTS,Documents
@@ -117,7 +121,7 @@ OBIEKTY2=PARCELS
 RELACJA=Plans,Deed,Subject,,17
 OBIEKTY1=DEED
 OBIEKTY2=PARCELS
-)";
+)"_pl;
         return LoadSmallRegister(Text);
     }
 

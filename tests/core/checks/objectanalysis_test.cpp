@@ -1,4 +1,5 @@
 #include "analysisfixture.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/checks/duplicates.h"
 #include "core/checks/modification.h"
 #include "qvcommon/text/codepage.h"
@@ -149,6 +150,42 @@ TEST_F(ObjectAnalysisTest, DuplicatesAreFoundByNumberPlaceAndShape)
     EXPECT_EQ(kindsOf(pipe), Duplicate::Shape);
     pipe.EditParts().primary = Vertices("3,3 4,5");
     EXPECT_TRUE(kindsOf(pipe).IsEmpty()) << "another one, drawn at the same place";
+}
+
+// Every village has its parcel 115 and its boundary point 302.
+TEST_F(ObjectAnalysisTest, ANumberIsTakenOnlyWithinItsPrecinct)
+{
+    const auto parcelOf = [&](const char* precinct, const char* number, const char* outline) {
+        MapObject parcel = Make(Code("GESDZI"), outline);
+        Set(parcel, "_number", number);
+        Set(parcel, "_s.Jednostka_ewidencyjna.n", "120401_2");
+        Set(parcel, "_s.Obręb.n"_pl, precinct);
+        Set(parcel, "IDD", MakeParcelIdentifier(parcel));
+        return parcel;
+    };
+    const auto kindsOf = [&](const MapObject& object, const MapObject* before = nullptr) {
+        return CheckObjectDuplicates(database, object, {}, before).kinds;
+    };
+    database.AddObject(parcelOf("0001", "115", square));
+    EXPECT_TRUE(kindsOf(parcelOf("0002", "115", "0,7000> 0,7009 9,7009 9,7000 0,7000")).IsEmpty());
+    database.AddObject(parcelOf("0002", "115", "0,7000> 0,7009 9,7009 9,7000 0,7000"));
+    MapObject second = parcelOf("0001", "115", "20,0> 20,9 29,9 29,0 20,0");
+    EXPECT_EQ(kindsOf(second), Duplicate::Number | Duplicate::Identifier);
+
+    // Who changes something else in a double of the centre has read of it once.
+    second = Get(database.AddObject(second));
+    const MapObject before = second;
+    Set(second, "NRI", "7");
+    EXPECT_TRUE(kindsOf(second, &before).IsEmpty());
+    Set(second, "_number", "116");
+    EXPECT_TRUE(kindsOf(second, &before).IsEmpty());
+    Set(second, "IDD", "120401_2.0002.115");
+    EXPECT_EQ(kindsOf(second, &before), Duplicate::Identifier);
+
+    // Points say nothing of their precinct: the parcels do.
+    AddPoint("GEPPGD", Place(0, 0), "302");
+    EXPECT_TRUE(kindsOf(MapObject(Get(AddPoint("GEPPGD", Place(0, 7000), "302")))).IsEmpty());
+    EXPECT_EQ(kindsOf(MapObject(Get(AddPoint("GEPPGD", Place(4, 4), "302")))), Duplicate::Number);
 }
 
 TEST_F(ObjectAnalysisTest, APointMovesOnlyWhereItsLinesAndAreasStaySound)

@@ -32,7 +32,7 @@ qv::NumberQuestion::NumberQuestion(const CGDatabase& database, QWidget* parent) 
 
 CQvError qv::NumberQuestion::Ask(const MapObject& changed)
 {
-    const auto [kinds, twice] = CheckObjectDuplicates(database_, changed);
+    const auto [kinds, twice] = CheckObjectDuplicates(database_, changed, {}, database_.GetLiveObject(changed.handle));
     if (!kinds.Has(Duplicate::Number))
         return {};
     if (!forAll_)
