@@ -1,69 +1,31 @@
 #include "core/fieldbook/completion.h"
 
-#include "core/attributes/attributes.h"
+#include "core/fieldbook/agreement.h"
+#include "core/fieldbook/mappoints.h"
 #include "core/fieldbook/orientation.h"
-#include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
-#include "core/selection/numberedpoints.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
 
 namespace {
 
-// A county has many points of each number, from boundary marks to manholes. Known ones are those of the code that the
-// recorder gives, without a code those of the control network.
-enum class MapPoints
-{
-    Known,
-    Others
-};
+using qv::MapPoint;
+using qv::PointPlace;
 
-bool IsControlPoint(const CODESTC& code)
+std::vector<PointPlace> PlacesOf(const std::vector<MapPoint>& points)
 {
-    constexpr std::string_view controlNetwork = "OSNOWA";
-    return code.table && code.table->identifier == controlNetwork;
-}
-
-std::vector<OBJHANDLE> FindPoints(const CGDatabase& database, const REGISTERDATA_STC& record, MapPoints points)
-{
-    const CGCodeRegister& codes = database.GetRegister();
-    std::vector<OBJHANDLE> found;
-    const auto search = [&](const CODESTC& code, qv::NumberField field) {
-        if (code.type == CodeType::Point)
-            std::ranges::copy(qv::FindPointsByNumber(database, code, record.number, field), std::back_inserter(found));
-    };
-    using enum qv::NumberField;
-    const qv::NumberField usual = codes.GetHeatPipeMode() == 1 ? Previous : Own;
-    const CODESTC* given = codes.GetCodeByName(record.code, CodeRight::Insert);
-    if (points == MapPoints::Known) {
-        for (const auto& code : codes.GetCodes())
-            if (record.code.empty() ? IsControlPoint(*code) : code.get() == given)
-                search(*code, usual);
-        return found;
-    }
-    // Field books store the number of a point that gets its own one later in the other field.
-    for (const qv::NumberField field : {usual, usual == Own ? Previous : Own})
-        for (const auto& code : codes.GetCodes())
-            if (found.empty() || field == usual)
-                if (record.code.empty() || code.get() == given)
-                    search(*code, field);
-    return found;
-}
-
-std::vector<qv::PointPlace> PlacesOnMap(const CGDatabase& database, const REGISTERDATA_STC& record, MapPoints points)
-{
-    std::vector<qv::PointPlace> places;
-    for (const OBJHANDLE handle : FindPoints(database, record, points)) {
-        const MapObject& point = *database.GetLiveObject(handle);
-        qv::PointPlace place{ObjGetAttrValue(point, "_X").value_or(""), ObjGetAttrValue(point, "_Y").value_or(""),
-                             ObjGetAttrValue(point, "_H").value_or("")};
-        if (qv::NumberIn(place.x) && qv::NumberIn(place.y))
-            places.push_back(std::move(place));
-    }
+    std::vector<PointPlace> places;
+    std::ranges::transform(points, std::back_inserter(places), &MapPoint::place);
     return places;
+}
+
+CQvPoint2 PositionOf(const PointPlace& place)
+{
+    return {*qv::NumberIn(place.x), *qv::NumberIn(place.y)};
 }
 
 // Places that were taken over from observations or from the instrument are looked for again: they may have changed, or
@@ -100,52 +62,126 @@ bool IsNextStation(const qv::Observations& records, std::size_t sighting)
            std::any_of(place, records.end(), [&](const auto& other) { return isStation(other) && isIt(other); });
 }
 
+// Fills the records one after another.
+class CoordinateCompletion
+{
+public:
+    CoordinateCompletion(const CGDatabase& database, qv::Observations& records)
+        : map_(database), records_(records), listed_(records)
+    {
+    }
+
+    qv::Completion Run()
+    {
+        for (std::size_t i = 0; i < records_.size(); ++i)
+            if (LacksKnownPlace(records_[i]))
+                Complete(i);
+        return std::move(result_);
+    }
+
+private:
+    struct Candidates
+    {
+        std::vector<PointPlace> places;
+        bool isOnMap = false;
+    };
+
+    Candidates Find(std::size_t i) const
+    {
+        using enum qv::ListedPlaces::Source;
+        const REGISTERDATA_STC& record = records_[i];
+        Candidates found{PlacesOf(map_.Find(record)), true};
+        const std::vector<PointPlace> listed = found.places.empty() ? listed_.Find(i) : listed_.Find(i, Known);
+        // In a commune several points have the number; the book itself may tell which it means.
+        if (found.places.empty() || (!qv::CommonPlace(found.places) && qv::CommonPlace(listed)))
+            found = {listed, false};
+        else
+            std::ranges::copy(listed, std::back_inserter(found.places));
+        if (!found.places.empty())
+            return found;
+        found.places = PlacesOf(map_.FindRenamed(record));
+        if (found.places.empty() && record.code.empty() && !map_.HasControlNetwork())
+            found.places = FindConfirmed(i);
+        found.isOnMap = !listed_.IsObserved(i); // else the computation knows better
+        if (!found.isOnMap && !qv::CommonPlace(found.places))
+            found.places.clear();
+        return found;
+    }
+
+    void Complete(std::size_t i)
+    {
+        REGISTERDATA_STC& record = records_[i];
+        const Candidates found = Find(i);
+        const PointPlace before{record.x, record.y};
+        if (record.computed || record.recorded)
+            qv::ForgetPlace(record);
+        if (const std::optional<PointPlace> place = qv::CommonPlace(found.places)) {
+            result_.completed += place->x != before.x || place->y != before.y;
+            qv::TakePlace(record, *place);
+            record.computed = !found.isOnMap;
+            std::vector<PointPlace> measured = listed_.Find(i, qv::ListedPlaces::Source::Computed);
+            measured.push_back(*place);
+            if (found.isOnMap && !qv::CommonPlace(measured))
+                result_.elsewhere.push_back(i);
+        } else if (found.places.empty() && listed_.IsObserved(i)) {
+            record.computed = true;
+            result_.awaited.push_back(i);
+        } else if (found.places.empty() && IsNextStation(records_, i)) {
+            record.kind = RegisterKind::Measured;
+        } else {
+            result_.missing.push_back(i);
+            if (!found.places.empty())
+                result_.ambiguous.push_back(i);
+            else
+                NameNamesakes(i);
+        }
+    }
+
+    void NameNamesakes(std::size_t i)
+    {
+        std::set<std::string> codes;
+        for (const MapPoint& point : map_.FindNamesakes(records_[i]))
+            codes.insert(point.code->name);
+        std::string names;
+        for (const std::string& code : codes)
+            names += (names.empty() ? "" : ", ") + code;
+        if (!names.empty())
+            result_.namesakes.push_back({i, std::move(names)});
+    }
+
+    // Every place that the point may have. Points of any code count.
+    std::vector<CQvPoint2> PossiblePlaces(std::size_t i) const
+    {
+        if (const auto known = qv::PlaceOf(records_[i]); known && !LacksKnownPlace(records_[i]))
+            return {*known};
+        std::vector<CQvPoint2> places;
+        for (const MapPoint& point : map_.FindNamesakes(records_[i]))
+            places.push_back(PositionOf(point.place));
+        return places;
+    }
+
+    std::vector<PointPlace> FindConfirmed(std::size_t i) const
+    {
+        std::vector<PointPlace> places = PlacesOf(map_.FindNamesakes(records_[i]));
+        std::erase_if(places, [&](const PointPlace& place) {
+            return !qv::AgreesWithLengths(records_, i, PositionOf(place),
+                                          [this](std::size_t other) { return PossiblePlaces(other); });
+        });
+        return places;
+    }
+
+    const qv::MapPoints map_;
+    qv::Observations& records_;
+    const qv::ListedPlaces listed_;
+    qv::Completion result_;
+};
+
 } // namespace
 
 qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations& records)
 {
-    using enum ListedPlaces::Source;
     ForgetForeignPlaces(database.GetJob().ucs, records);
-    const ListedPlaces listed(records);
-    Completion result;
-    for (std::size_t i = 0; i < records.size(); ++i) {
-        REGISTERDATA_STC& record = records[i];
-        if (!LacksKnownPlace(record))
-            continue;
-        std::vector<PointPlace> places = PlacesOnMap(database, record, MapPoints::Known);
-        bool isOnMap = !places.empty();
-        std::ranges::copy(isOnMap ? listed.Find(i, Known) : listed.Find(i), std::back_inserter(places));
-        if (places.empty()) {
-            places = PlacesOnMap(database, record, MapPoints::Others);
-            isOnMap = !listed.IsObserved(i); // else the computation knows better
-            if (!isOnMap && !CommonPlace(places))
-                places.clear();
-        }
-        const PointPlace before{record.x, record.y};
-        if (record.computed || record.recorded)
-            ForgetPlace(record);
-        if (const std::optional<PointPlace> place = CommonPlace(places)) {
-            result.completed += place->x != before.x || place->y != before.y;
-            TakePlace(record, *place);
-            record.computed = !isOnMap;
-            std::vector<PointPlace> measured = listed.Find(i, Computed);
-            measured.push_back(*place);
-            if (isOnMap && !CommonPlace(measured))
-                result.elsewhere.push_back(i);
-            continue;
-        }
-        if (places.empty() && listed.IsObserved(i)) {
-            record.computed = true;
-            result.awaited.push_back(i);
-            continue;
-        }
-        if (places.empty() && IsNextStation(records, i)) {
-            record.kind = RegisterKind::Measured;
-            continue;
-        }
-        result.missing.push_back(i);
-        if (!places.empty())
-            result.ambiguous.push_back(i);
-    }
+    Completion result = CoordinateCompletion(database, records).Run();
+    result.differences = FindMapDifferences(database, records);
     return result;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/fieldbook/mapdifferences.h"
 #include "core/fieldbook/observation.h"
 
 namespace qv {
@@ -12,12 +13,20 @@ struct Completion
     std::vector<std::size_t> awaited;   // not known, but measured from other stations: the computation finds them
     std::vector<std::size_t> missing;   // records that still lack coordinates
     std::vector<std::size_t> ambiguous; // those of them whose number stands for several places
+    // Those of them whose number only points of other codes have: which ones.
+    struct Namesakes
+    {
+        std::size_t record;
+        std::string codes;
+    };
+    std::vector<Namesakes> namesakes;
     // Records that took the map's place, though a computed point of the same number lies elsewhere.
     std::vector<std::size_t> elsewhere;
+    std::vector<MapDifference> differences; // coordinates that stay, though the map has others
 };
 
 // From the map, else from another record of the same point. Recorders know many stations and reference points only by
-// their number: that is enough where it stands for a single place.
+// their number: that is enough for a control point, where it stands for a single place.
 Completion CompleteCoordinates(const CGDatabase& database, Observations& records);
 
 } // namespace qv

@@ -5,6 +5,7 @@
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,21 +20,30 @@ using Messages = std::vector<std::string>;
 class KnownPoints
 {
 public:
-    explicit KnownPoints(const qv::Observations& records)
+    explicit KnownPoints(const qv::Observations& records) : records_(records)
     {
-        for (const REGISTERDATA_STC& record : records)
-            if (qv::IsKnownPoint(record) && !record.computed && !record.number.empty() && qv::HasCoordinates(record))
-                points_.emplace(qv::PointKey(record.code, record.number), &record);
+        for (std::size_t i = 0; i < records.size(); ++i)
+            if (const REGISTERDATA_STC& record = records[i];
+                qv::IsKnownPoint(record) && !record.computed && !record.number.empty() && qv::HasCoordinates(record))
+                points_.emplace(qv::PointKey({}, record.number), i);
     }
 
-    // Null when no known point has the number.
-    const REGISTERDATA_STC* FindNearest(const REGISTERDATA_STC& measured) const
+    // Null when no known point has the number. Recorders give a code to the sighting of the next station, but none to
+    // the station itself.
+    const REGISTERDATA_STC* FindNearest(std::size_t measured) const
     {
-        const auto distance = [&](const auto& point) { return DistanceOf(measured, *point.second); };
-        const auto [first, last] = points_.equal_range(qv::PointKey(measured.code, measured.number));
-        const auto nearest =
-            std::min_element(first, last, [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
-        return nearest == last ? nullptr : nearest->second;
+        const REGISTERDATA_STC& point = records_[measured];
+        const REGISTERDATA_STC* nearest = nullptr;
+        const auto [first, last] = points_.equal_range(qv::PointKey({}, point.number));
+        for (auto known = first; known != last; ++known) {
+            const REGISTERDATA_STC& other = records_[known->second];
+            const bool isNextStation =
+                other.kind == RegisterKind::Station && other.code.empty() && known->second > measured;
+            if ((qv::IsSamePoint(point, other) || isNextStation) &&
+                (!nearest || DistanceOf(point, other) < DistanceOf(point, *nearest)))
+                nearest = &other;
+        }
+        return nearest;
     }
 
     static double DistanceOf(const REGISTERDATA_STC& a, const REGISTERDATA_STC& b)
@@ -42,7 +52,8 @@ public:
     }
 
 private:
-    std::unordered_multimap<std::string, const REGISTERDATA_STC*> points_;
+    const qv::Observations& records_;
+    std::unordered_multimap<std::string, std::size_t> points_;
 };
 
 // Somebody sighted a known point once more, or gave its number to another one.
@@ -50,14 +61,15 @@ void CompareWithKnownPoints(const qv::Observations& records, Messages& messages)
 {
     const KnownPoints known(records);
     const REGISTERDATA_STC* station = nullptr;
-    for (const REGISTERDATA_STC& record : records) {
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        const REGISTERDATA_STC& record = records[i];
         if (record.kind == RegisterKind::Station)
             station = &record;
         // Nobody sights the point that he stands on.
         if (record.kind != RegisterKind::Measured || !record.computed || !qv::HasCoordinates(record) ||
             (station && qv::IsSamePoint(record, *station)))
             continue;
-        const REGISTERDATA_STC* point = known.FindNearest(record);
+        const REGISTERDATA_STC* point = known.FindNearest(i);
         if (!point)
             continue;
         const double distance = KnownPoints::DistanceOf(record, *point);
@@ -89,6 +101,42 @@ void CompareNewStations(const qv::Observations& records, Messages& messages)
     }
 }
 
+// Some instruments repeat the first station's coordinates at the next ones. A reference point in the same place shows
+// no direction.
+void CompareStations(const qv::Observations& records, Messages& messages)
+{
+    std::vector<const REGISTERDATA_STC*> stations;
+    const auto isThere = [](const REGISTERDATA_STC& record) {
+        return [&record](const REGISTERDATA_STC* other) {
+            return !qv::EqualNoCase(other->number, record.number) && qv::PlaceOf(*other) == qv::PlaceOf(record);
+        };
+    };
+    const auto tell = [&](const char* text, const REGISTERDATA_STC& a, const REGISTERDATA_STC& b) {
+        std::string message = qv::Format(text, a.number, b.number);
+        if (std::ranges::find(messages, message) == messages.end())
+            messages.push_back(std::move(message));
+    };
+    for (const REGISTERDATA_STC& record : records) {
+        if (!qv::IsKnownPoint(record) || !qv::HasCoordinates(record))
+            continue;
+        if (record.kind == RegisterKind::Station) {
+            if (const auto same = std::ranges::find_if(stations, isThere(record)); same != stations.end())
+                tell("Stanowisko '%s' ma te same współrzędne co stanowisko '%s'."_pl, record, **same);
+            stations.push_back(&record);
+        } else if (!stations.empty() && qv::PlaceOf(*stations.back()) == qv::PlaceOf(record)) {
+            tell("Punkt nawiązania '%s' ma te same współrzędne co stanowisko '%s': nie daje kierunku."_pl, record,
+                 *stations.back());
+        }
+    }
+}
+
+void CountWithoutKind(const qv::Observations& records, Messages& messages)
+{
+    const auto count = std::ranges::count(records, RegisterKind::Empty, &REGISTERDATA_STC::kind);
+    if (count > 0)
+        messages.push_back(qv::Format("Wiersze, w których nie wybrano obiektu: %i. Nie obliczono ich."_pl, count));
+}
+
 // Who knows no height at all wants none.
 void CountMissingHeights(const qv::Observations& records, Messages& messages)
 {
@@ -109,6 +157,8 @@ std::vector<std::string> qv::FindContradictions(const Observations& records)
     Messages messages;
     CompareWithKnownPoints(records, messages);
     CompareNewStations(records, messages);
+    CompareStations(records, messages);
+    CountWithoutKind(records, messages);
     CountMissingHeights(records, messages);
     return messages;
 }

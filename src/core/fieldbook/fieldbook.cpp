@@ -6,9 +6,11 @@
 #include "core/fieldbook/zenithangles.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/utf8.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -56,6 +58,28 @@ void TellMeasuredFromComputed(qv::Observations& records)
             record.dist.clear();
         if (record.kind == RegisterKind::Measured && !record.direction.empty())
             record.recorded = qv::HasCoordinates(record);
+    }
+}
+
+// Some instruments repeat the first station's coordinates at all others. A station that was sighted from an earlier one
+// has a place of its own: the other one only holds as long as nobody looks for it.
+void DoubtRepeatedPlaces(qv::Observations& records)
+{
+    std::vector<const REGISTERDATA_STC*> stations;
+    std::unordered_set<std::string> sighted;
+    for (REGISTERDATA_STC& record : records) {
+        const std::string number = qv::ToUpper(record.number);
+        if (record.kind != RegisterKind::Station) {
+            if (!record.direction.empty())
+                sighted.insert(number);
+            continue;
+        }
+        const auto isRepeated = [&](const REGISTERDATA_STC* other) {
+            return other->x == record.x && other->y == record.y && !qv::EqualNoCase(other->number, record.number);
+        };
+        record.recorded |=
+            qv::HasCoordinates(record) && sighted.contains(number) && std::ranges::any_of(stations, isRepeated);
+        stations.push_back(&record);
     }
 }
 
@@ -116,6 +140,7 @@ qv::Result<qv::FieldBook> qv::ReadFieldBook(const FieldBookFormat& format, std::
     if (book.IsError())
         return book;
     TellMeasuredFromComputed(book.value.records);
+    DoubtRepeatedPlaces(book.value.records);
     RecogniseZenithAngles(book.value.records);
     if (format.mayExchangeAxes)
         OrderAxes(book.value.records, ucs);

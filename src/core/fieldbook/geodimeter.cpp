@@ -6,6 +6,7 @@
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
+#include <bitset>
 
 namespace {
 
@@ -74,9 +75,39 @@ private:
         case Units:
             return value.empty() || SetUnits(value);
         default:
+            if (!BelongsToHeading(label))
+                return false;
             isPending_ |= SetValue(label, value);
             return label < LabelCount; // those not used here are still labels; 0 is a remark
         }
+    }
+
+    // The same label again, or a sighting below a station: the heading of another point was lost in the transfer, and
+    // all that follows is that point's.
+    bool BelongsToHeading(int label)
+    {
+        constexpr int sightings[] = {Direction, ZenithAngle, SlopeLength, HorizontalLength};
+        constexpr int others[] = {Code,
+                                  TargetHeight,
+                                  HeightDifference,
+                                  ReferenceDirection,
+                                  OtherZenithAngle,
+                                  OtherDirection,
+                                  OtherHorizontalLength,
+                                  OtherHeightDifference,
+                                  X,
+                                  Y,
+                                  H,
+                                  OtherX,
+                                  OtherY,
+                                  OtherH};
+        const bool isSighting = std::ranges::count(sightings, label) > 0;
+        if (!isSighting && std::ranges::count(others, label) == 0)
+            return true;
+        isHeadingLost_ |=
+            told_[static_cast<std::size_t>(label)] || (isSighting && record_.kind == RegisterKind::Station);
+        told_.set(static_cast<std::size_t>(label));
+        return !isHeadingLost_;
     }
 
     bool StartPoint(RegisterKind kind, std::string_view number)
@@ -89,6 +120,8 @@ private:
         if (kind == RegisterKind::Station)
             instrHeight_.clear();
         record_ = {.kind = kind, .number = qv::PointNumber(number)};
+        told_.reset();
+        isHeadingLost_ = false;
         // A station counts without any data, too: the points behind it were observed from there.
         isPending_ = kind == RegisterKind::Station;
         return true;
@@ -198,7 +231,9 @@ private:
     }
 
     REGISTERDATA_STC record_;
-    bool isPending_ = false; // the record holds data
+    bool isPending_ = false;       // the record holds data
+    std::bitset<LabelCount> told_; // the labels of the record
+    bool isHeadingLost_ = false;
     std::optional<std::size_t> station_;
     std::string instrHeight_; // typed behind the station
     double lengthFactor_ = 1;

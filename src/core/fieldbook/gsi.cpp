@@ -73,18 +73,69 @@ private:
         const std::size_t wordLength = isLong ? 23 : 15;
         line.remove_prefix(isLong ? 1 : 0);
         bool isWhole = false; // up to the last word
+        bool lacksHeight = false;
         contents_ = {};
         while (!line.empty()) {
             const std::size_t end = std::min(line.find(' '), line.size());
-            const std::optional<Word> word = ToWord(line.substr(0, end), wordLength);
+            const std::string_view text = line.substr(0, end);
+            const std::optional<Word> word = ToWord(text, wordLength);
             isWhole = word.has_value();
             if (word)
                 SetValue(record, *word);
+            else if (ForgetHeight(text))
+                lacksHeight = true;
+            else if (IsMaimedValue(text))
+                return false;
             line.remove_prefix(std::min(end + 1, line.size()));
         }
         if (isWhole)
             AddPoint(std::move(record));
-        return isWhole;
+        return isWhole && !lacksHeight;
+    }
+
+    // A value of another length was changed with an editor: nobody can say which of its digits is missing.
+    static bool IsMaimedValue(std::string_view text)
+    {
+        constexpr std::size_t signAt = 6;
+        return text.size() > signAt && (text[signAt] == '+' || text[signAt] == '-') &&
+               IsDigitsOnly(text.substr(0, 2)) && IsMeasured(static_cast<Told>(qv::LeadingInteger(text.substr(0, 2))));
+    }
+
+    // The former one does not hold any more.
+    bool ForgetHeight(std::string_view maimed)
+    {
+        if (!IsMaimedValue(maimed))
+            return false;
+        const auto told = static_cast<Told>(qv::LeadingInteger(maimed.substr(0, 2)));
+        if (told == Told::TargetHeight)
+            targetHeight_.clear();
+        else if (told == Told::InstrumentHeight)
+            instrHeight_.clear();
+        else
+            return false;
+        return true;
+    }
+
+    static bool IsMeasured(Told told)
+    {
+        switch (told) {
+        case Told::Direction:
+        case Told::VerticalAngle:
+        case Told::SlopeLength:
+        case Told::HorizontalLength:
+        case Told::HeightDifference:
+        case Told::X:
+        case Told::Y:
+        case Told::H:
+        case Told::StationX:
+        case Told::StationY:
+        case Told::StationH:
+        case Told::TargetHeight:
+        case Told::InstrumentHeight:
+            return true;
+        default:
+            return false;
+        }
     }
 
     void AddPoint(REGISTERDATA_STC record)
@@ -93,6 +144,11 @@ private:
         const bool isBareStation = contents_.isInstrumentHeight && !record.number.empty();
         record.code = qv::PointCode(record.code);
         SetDistance(record);
+        if (contents_.isSighting && qv::NumberIn(record.x) == 0 && qv::NumberIn(record.y) == 0) {
+            // Without a length the instrument knows no place, and writes zeros.
+            contents_.isPlace = false;
+            record.x = record.y = record.h = {};
+        }
         if (contents_.isStation || (isBareStation && !contents_.isSighting && !contents_.isPlace)) {
             AddStation(std::move(record));
             return;

@@ -106,14 +106,28 @@ private:
         } else {
             return false;
         }
+        EndHeading();
         named_ = records_.size();
         records_.push_back(std::move(record));
         return true;
     }
 
+    // Some instruments repeat the heading of a sighting above the place that they computed from it.
+    void EndHeading()
+    {
+        heading_ = {};
+        if (records_.empty() || named_ + 1 != records_.size() || records_.back().kind == RegisterKind::Station)
+            return;
+        REGISTERDATA_STC place = std::move(records_.back());
+        records_.pop_back(); // TakeOwnPlace compares with the last one
+        if (!TakeOwnPlace(place))
+            records_.push_back(std::move(place));
+    }
+
     // A resection names the station behind the points that it was computed from; its place is before them.
     void AddStation(REGISTERDATA_STC station)
     {
+        EndHeading();
         named_ = records_.size();
         if (const auto oldest = std::exchange(resection_, std::nullopt)) {
             const auto observations = std::span(records_).subspan(behindStation_);
@@ -125,7 +139,7 @@ private:
 
     bool AddObservation(std::string_view keyword, const Fields& fields)
     {
-        if (records_.empty() || fields.count < 2)
+        if (records_.empty() || fields.count < 2 || !BelongsToHeading(keyword, fields))
             return false;
         REGISTERDATA_STC& named = records_[named_];
         const auto& [first, second, third] = fields.texts;
@@ -135,15 +149,19 @@ private:
             named.vert = Angle(second);
         };
         if (keyword == "HV") {
-            setAngles();
+            if (named.dist.empty())
+                setAngles();
         } else if (fields.count < 3) {
             return false;
         } else if (keyword == "XYZ") {
+            // Before the sighting stands what was known of the point, behind it what the instrument computed.
+            const bool isComputed = !named.dist.empty();
+            if (isComputed && !named.x.empty())
+                return true;
             named.x = Length(first);
             named.y = Length(second);
             named.h = Length(third);
-            // Before the sighting stands what was known of the point, behind it what the instrument computed.
-            named.recorded = !named.dist.empty();
+            named.recorded = isComputed;
         } else if (keyword == "SD") {
             setAngles();
             named.distKind = RegisterDistance::Slope;
@@ -164,6 +182,28 @@ private:
         return true;
     }
 
+    // The same line again, a sighting below a station or another direction: the heading of another point was lost in
+    // the transfer, and all that follows is that point's.
+    bool BelongsToHeading(std::string_view keyword, const Fields& fields)
+    {
+        constexpr double twoPointings = 0.1; // at one target, grads
+        const REGISTERDATA_STC& named = records_[named_];
+        const bool isSighting = keyword == "HV" || keyword == "SD" || keyword == "HD";
+        std::string line(keyword);
+        if (keyword == "XYZ" && !named.dist.empty())
+            line += " computed";
+        heading_.isLost |= std::ranges::count(heading_.lines, line) > 0;
+        if (isSighting) {
+            const auto direction = qv::NumberIn(Angle(fields.texts[0]));
+            const double turned = direction.value_or(0) - heading_.direction.value_or(direction.value_or(0));
+            heading_.isLost |= named.kind == RegisterKind::Station ||
+                               std::abs(std::remainder(turned, qv::CircleInGrads)) > twoPointings;
+            heading_.direction = direction;
+        }
+        heading_.lines.push_back(std::move(line));
+        return !heading_.isLost;
+    }
+
     // From the axis of the telescope to the reflector: not yet the height difference of the points, whose heights of
     // instrument and reflector may still be put right. So it stays what it was measured as, an angle.
     static void SetRise(REGISTERDATA_STC& record, const std::string& rise)
@@ -178,6 +218,7 @@ private:
 
     void End() override
     {
+        EndHeading();
         qv::RecogniseZenithAngles(records_);
         for (const Offset& offset : offsets_)
             MoveSideways(records_[offset.record], offset.right);
@@ -202,7 +243,13 @@ private:
 
     char lengthUnit_ = 'M';
     char angleUnit_ = 'G';
-    std::size_t named_ = 0;                // the record that the following lines speak of
+    std::size_t named_ = 0; // the record that the following lines speak of
+    struct
+    {
+        std::vector<std::string> lines;
+        std::optional<double> direction;
+        bool isLost = false; // the lines speak of another point
+    } heading_;
     std::size_t behindStation_ = 0;        // the first observation of the last one
     std::optional<std::size_t> resection_; // its first sighting
     std::vector<Offset> offsets_;

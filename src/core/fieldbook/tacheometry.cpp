@@ -139,6 +139,7 @@ public:
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
         std::ranges::move(qv::FindContradictions(records_), std::back_inserter(result_.messages));
+        std::ranges::for_each(result_.messages, DropEmptyNames);
         for (const Setup& setup : SetupsOf(records_))
             if (unoriented == qv::InstrumentPlaces::Forget || HasReference(Observed(setup)))
                 for (REGISTERDATA_STC& record : Observed(setup))
@@ -156,6 +157,14 @@ private:
     std::span<REGISTERDATA_STC> Observed(const Setup& setup)
     {
         return std::span(records_).subspan(setup.begin, setup.end - setup.begin);
+    }
+
+    // Recorders know many points by their number alone.
+    static void DropEmptyNames(std::string& message)
+    {
+        constexpr std::string_view empty = "'' ";
+        for (std::size_t at = message.find(empty); at != message.npos; at = message.find(empty, at))
+            message.erase(at, empty.size());
     }
 
     void ForgetResults()

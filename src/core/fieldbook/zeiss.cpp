@@ -59,6 +59,8 @@ struct Layout
     // of both a line has shows in the last column of the right-aligned number.
     Marking rightAligned;
     Columns freeMarking; // where the surveyor may put both as he likes
+    // Some instruments write the code right behind the number, without a gap.
+    Marking adjacent;
     std::array<ValueColumns, 3> values;
     bool hasStations; // the surveyor marks them by '#' before the code
 };
@@ -70,6 +72,7 @@ constexpr Layout m5{118,
                     {{22, 12}, {35, 5}},
                     {{37, 12}, {32, 5}},
                     {22, 27},
+                    {{29, 12}, {41, 5}},
                     {{{{50, 2}, {52, 15}, {67, 5}}, {{73, 2}, {75, 15}, {90, 5}}, {{96, 2}, {98, 15}, {113, 5}}}},
                     true};
 // Its lines have 79 or 81 columns: the third value then begins one column earlier.
@@ -80,6 +83,7 @@ constexpr Layout rec500{81,
                         {{9, 12}, {22, 5}},
                         {{16, 12}, {28, 5}},
                         {},
+                        {},
                         {{{{37, 2}, {39, 12}, {}}, {{52, 2}, {54, 13}, {}}, {{67, 3}, {70, 11}, {}}}},
                         true};
 constexpr Layout r5{87,
@@ -89,6 +93,7 @@ constexpr Layout r5{87,
                     {{23, 4}, {20, 3}},
                     {{23, 4}, {20, 3}},
                     {},
+                    {},
                     {{{{28, 2}, {30, 12}, {42, 5}}, {{48, 2}, {50, 12}, {62, 5}}, {{68, 2}, {70, 12}, {82, 5}}}},
                     false};
 constexpr Layout r4{78,
@@ -97,6 +102,7 @@ constexpr Layout r4{78,
                     "KR",
                     {{14, 4}, {11, 3}},
                     {{14, 4}, {11, 3}},
+                    {},
                     {},
                     {{{{19, 2}, {21, 12}, {33, 5}}, {{39, 2}, {41, 12}, {53, 5}}, {{59, 2}, {61, 12}, {73, 5}}}},
                     false};
@@ -159,10 +165,22 @@ private:
         return number.In(line).back() != ' ';
     }
 
+    bool IsAdjacent(std::string_view line) const
+    {
+        const auto& [number, code] = layout_.adjacent;
+        const std::string_view digits = number.Of(line);
+        return !digits.empty() && IsDigitsOnly(digits) && number.In(line).back() != ' ' && !code.Of(line).empty() &&
+               layout_.freeMarking.Of(line) == StrTrim(line.substr(number.first - 1, number.count + code.count));
+    }
+
     MarkingText FindMarking(std::string_view line) const
     {
-        const Marking& marking = IsRightAligned(line) ? layout_.rightAligned : layout_.marking;
+        const Marking& marking = IsRightAligned(line) ? layout_.rightAligned
+                                 : IsAdjacent(line)   ? layout_.adjacent
+                                                      : layout_.marking;
         const MarkingText found{marking.number.Of(line), marking.code.Of(line), marking.code.In(line).front() != ' '};
+        if (&marking == &layout_.adjacent)
+            return found;
         const std::string_view free = layout_.freeMarking.Of(line);
         const auto countSigns = [](std::string_view text) { return text.size() - std::ranges::count(text, ' '); };
         const bool isAll = countSigns(free) == countSigns(found.number) + countSigns(found.code);

@@ -81,23 +81,55 @@ std::string Names(const qv::Observations& records, const std::vector<std::size_t
     return named.size() > mostNames ? names + ", ..." : names;
 }
 
+std::string PlaceText(std::string_view x, std::string_view y, std::string_view h)
+{
+    const auto text = [](std::string_view value) { return qv::FormatFixed(*qv::NumberIn(value), 2); };
+    return "X = " + text(x) + ", Y = " + text(y) + (qv::NumberIn(h) ? ", H = " + text(h) : std::string());
+}
+
+// Typed coordinates stay, but nobody else would find an error in them.
+std::string Differences(const qv::Observations& records, const std::vector<qv::MapDifference>& differences)
+{
+    constexpr std::size_t mostNames = 8;
+    if (differences.empty())
+        return {};
+    std::string told = qv::Format("Współrzędne na liście są inne niż na mapie: %i.\n"_pl, differences.size());
+    for (const auto& [record, onMap, distance] : differences | std::views::take(mostNames)) {
+        const REGISTERDATA_STC& point = records[record];
+        told += qv::Format("%s: %s\n     na mapie: %s (%.2lf m dalej)\n"_pl, Names(records, {record}),
+                           PlaceText(point.x, point.y, point.h), PlaceText(onMap.x, onMap.y, onMap.h), distance);
+    }
+    return told + (differences.size() > mostNames ? "...\n\n" : "\n");
+}
+
 // What the user has to know of the known points; empty when all went well.
 std::string Troubles(const qv::Observations& records, const qv::Completion& result)
 {
     std::vector<std::size_t> unknown;
     std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
-    std::string told;
+    std::erase_if(unknown, [&](std::size_t record) {
+        return std::ranges::count(result.namesakes, record, &qv::Completion::Namesakes::record) > 0;
+    });
+    std::string told = Differences(records, result.differences);
     if (!unknown.empty())
         told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody.\n\n"_pl,
                            unknown.size(), Names(records, unknown));
+    if (!result.namesakes.empty()) {
+        told +=
+            qv::Format("Numery, które na mapie mają tylko punkty o innych kodach: %i.\n"_pl, result.namesakes.size());
+        for (const auto& [record, codes] : result.namesakes)
+            told += Names(records, {record}) + " (" + codes + ")\n";
+        told += "Jeżeli to ten punkt, podaj jego kod.\n\n"_pl;
+    }
     if (!result.ambiguous.empty())
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
                            "współrzędne.\n\n"_pl,
                            result.ambiguous.size(), Names(records, result.ambiguous));
     if (!result.awaited.empty())
-        told += qv::Format("Nie ma na mapie, ale zmierzono z innych stanowisk: %i.\n%s\nIch miejsca znajdzie przycisk "
-                           "'Oblicz'.\n\n"_pl,
-                           result.awaited.size(), Names(records, result.awaited));
+        told +=
+            qv::Format("Punkty, których nie ma na mapie, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "
+                       "znajdzie przycisk 'Oblicz'.\n\n"_pl,
+                       result.awaited.size(), Names(records, result.awaited));
     if (!result.elsewhere.empty())
         told += qv::Format("Wzięto z mapy, choć pod tym samym numerem pomierzono punkt w innym miejscu: %i.\n%s\n\n"_pl,
                            result.elsewhere.size(), Names(records, result.elsewhere));
@@ -370,7 +402,8 @@ void CGReadRegisterFile::Compute()
                                           ? SelectedRecords()
                                           : std::vector<int>(result.withoutLength.begin(), result.withoutLength.end());
     ListChanged(selected, false);
-    const std::string told = Troubles(records_, result, isReady);
+    const std::string told = Differences(records_, qv::FindMapDifferences(document_.Database(), records_)) +
+                             Troubles(records_, result, isReady);
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
     ListChanged(selected, isReady);
@@ -394,7 +427,7 @@ void CGReadRegisterFile::CompleteCoordinates()
     const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
     if (result.completed > 0 || !result.awaited.empty() || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
-    const bool isSound = result.missing.empty() && result.elsewhere.empty();
+    const bool isSound = result.missing.empty() && result.elsewhere.empty() && result.differences.empty();
     if (const std::string told = Troubles(records_, result); !told.empty())
         QvMessageBox(told, {.icon = isSound ? QvIcon::Information : QvIcon::Warning, .parent = this});
     else if (result.completed == 0)

@@ -94,6 +94,8 @@ TEST_F(NumbersOfPoints, LeadBackToThem)
     EXPECT_EQ(database.GetObjectByHandle(found[0])->ValueOf("_s.Arkusz_ewidencyjny.n"), "7");
     records = {{.kind = RegisterKind::Station, .number = "B77"}};
     records[0].x = records[0].y = "0"; // the instrument worked in a system of its own
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).namesakes, SizeIs(1)) << "a mark, but is it this one?";
+    records[0].code = code.name;
     EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
     EXPECT_EQ(records[0].x, "5700001");
 

@@ -58,7 +58,7 @@ TEST(Tacheometry, PointsOfBadStationsAreNotComputedAndOldResultsGo)
 {
     const qv::Observations measured{
         Station("S", "0", "0"), Reference("A", "100", "0", "0"), Reference("B", "0", "100", "100.01"),
-        Point("1", "50", "10"), Station("T", "0", "0"),          Reference("A", "100", "0", "0"),
+        Point("1", "50", "10"), Station("S", "0", "0"),          Reference("A", "100", "0", "0"),
         Point("2", "50", "10")};
     qv::Observations records = measured;
     EXPECT_EQ(qv::ComputeTacheometry(records, {}, 0.01).stationsOverLimit, 0u);

@@ -94,6 +94,13 @@ public:
     void Azimuths() { Open(Command::AzimuthDistanceAngle, "azimuths"); }
     void FieldBook()
     {
+        // Stations that have no code are control points.
+        const CODESTC& control = *program.Document().Register().GetCodeByName("OSPPOM");
+        for (const auto& [north, number] : {std::pair(5705020, "9003"), {5704980, "9004"}}) {
+            MapObject point(control, {static_cast<double>(north), 6495030});
+            SetAttrValue(program.Database(), point, "_number", number);
+            program.Database().AddObject(point);
+        }
         Later([this] { program.Commands().Run(Command::FieldBook); });
     }
     void FixedPoints() { OpenNetwork(0); }
