@@ -146,7 +146,7 @@ TEST_F(RecordVertices, MayBeNamed)
         for (const int number : code->vertexCodes)
             if (const CODESTC* point = codes.GetCodeByNumber(number);
                 !line && code->type == CodeType::Area && point && point->type == CodeType::Point &&
-                point->settings.nameFormat.GetText() == "_number") {
+                codes.GetCodeFieldDef("_number", point)) {
                 line = code.get();
                 member = point;
             }
