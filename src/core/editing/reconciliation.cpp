@@ -159,10 +159,11 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
     return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
 }
 
-} // namespace
-
-bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const MapObject& original)
+// Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
+bool ProposeVersions(const CGDatabase& database, qv::VersionMerge& merge, const MapObject& original,
+                     const qv::MeetingRule& rule)
 {
+    using qv::MeetingRule;
     const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
     const auto ofSurveyor = qv::CompareAttributes(database, original, current),
                ofCentre = qv::CompareAttributes(database, original, received);
@@ -170,7 +171,6 @@ bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const 
     const bool ownShape = !HasSameShape(database, original, current),
                theirShape = !HasSameShape(database, original, received, Rounding);
     bool ownData = ownCode, theirData = theirCode;
-    const MeetingRule& rule = RuleFor(StandingOf(database, current, &original));
     const auto isProposed = [&](bool isOwn, bool isTheirs) {
         return isOwn ? !isTheirs || rule.isYounger : isTheirs && rule.countsFrom == MeetingRule::From::Received;
     };
@@ -199,6 +199,8 @@ bool qv::ProposeVersions(const CGDatabase& database, VersionMerge& merge, const 
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
 }
 
+} // namespace
+
 qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received,
                                     const MergeChooser& choose)
 {
@@ -222,7 +224,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         VersionMerge merge(database, stored, received); // holds the points that its result needs
         const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
         const bool countsFromNothing = rule.countsFrom == MeetingRule::From::Nothing;
-        const bool isChangedByBoth = !countsFromNothing && ProposeVersions(database, merge, *original);
+        const bool isChangedByBoth = !countsFromNothing && ProposeVersions(database, merge, *original, rule);
         const bool asksForAll = rule.isAsked == MeetingRule::Asked::ForAnyDifference;
         if (countsFromNothing && rule.isYounger)
             ProposeOwnWork(merge);
@@ -251,6 +253,33 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
     if (!there)
         there = database.FindByIdentifier(identifier);
     return there ? there->handle : OBJHANDLE();
+}
+
+CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
+                      const std::function<CQvError(MapObject)>& store)
+{
+    const MapObject current = *database.GetLiveObject(stored);
+    StayOnVertices(database, theirs.object, current);
+    const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::Relations);
+    const MapObject* original = database.GetLiveObject(current.original);
+    if (theirs.isOlder && original && HasSameData(database, *original, current))
+        return {}; // the surveyor has taken it back
+    VersionMerge merge(database, stored, received); // holds the points that its result needs
+    const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
+                           MeetingRule::Asked::ForWhatBothChanged};
+    const bool isQuestion =
+        theirs.before ? ProposeVersions(database, merge, *theirs.before, rule) : merge.HasDifferences();
+    // The surveyor removed it, and the other one has worked on it since.
+    const bool isAliveAgain = received.active && !current.active;
+    if ((isQuestion || isAliveAgain) && !theirs.isOlder && !choose(merge))
+        return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
+    MapObject result = WithOwnDrawing(merge.Build(), received, theirs.before ? *theirs.before : MapObject(), current);
+    if (!merge.Takes(Version::Received) && HasSameDrawing(result, current))
+        return {};
+    // It tells what the centre has, and that is no matter between the two.
+    for (const std::string_view field : {"_counter", "_version_number"})
+        static_cast<void>(SetAttrValue(database, result, field, current.ValueOf(field)));
+    return store(std::move(result));
 }
 
 void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)

@@ -18,8 +18,18 @@ namespace qv {
 // marks stay as they were until these are settled, too.
 Result<OBJHANDLE> Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received, const MergeChooser& choose);
 
-// Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
-bool ProposeVersions(const CGDatabase& database, VersionMerge& merge, const MapObject& original);
+// What another surveyor of the same job made of an object.
+struct ColleaguesVersion
+{
+    MapObject object;
+    const MapObject* before = nullptr; // what both began with; none where nobody can tell
+    // He changed it before the surveyor did: where both changed the same, the surveyor's stays.
+    bool isOlder = false;
+};
+// Puts both works together. `store` gets the result, which may stand on points that go after this; it is not called
+// when the job has all of it already.
+CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
+                  const std::function<CQvError(MapObject)>& store);
 
 // For objects whose original version is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);

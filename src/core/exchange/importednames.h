@@ -9,8 +9,8 @@ namespace qv {
 struct KnownObject
 {
     OBJHANDLE handle;
-    bool isUnchanged = false; // the job's own version was not older
-    bool isNewer = false;
+    bool isUnchanged = false; // the job had all of it
+    bool isNewer = false;     // the job's own version
 };
 
 // The names belong to the file and must outlive this.

@@ -15,12 +15,13 @@ struct ExchangeFormat
     // Names decide which points serve as vertices: an unnamed vertex never takes a point object.
     bool trustsNames = false;
     bool hasRelations = false;
-    bool holdsAllPlaces = false;   // of labels and symbols, in every scale
-    bool holdsRepetitions = false; // of values, and the reasons for having none
+    bool hasRelationsTwice = false; // at both of their objects
+    bool holdsAllPlaces = false;    // of labels and symbols, in every scale
+    bool holdsRepetitions = false;  // of values, and the reasons for having none
 };
 inline constexpr ExchangeFormat BatchFormat;
 inline constexpr ExchangeFormat StqFormat{.hasRelations = true, .holdsRepetitions = true};
-inline constexpr ExchangeFormat PqvFormat{true, true, true, true};
+inline constexpr ExchangeFormat PqvFormat{true, true, true, true, true};
 
 enum class ImportRoad : std::uint8_t
 {

@@ -1,7 +1,9 @@
 // The three roads on which an object of a file meets the one that the job has already:
-//   plain       the newer one of the two counts
-//   colleague   what both surveyors changed is put together, and the surveyor is asked where they differ
-//   centre      the surveyor's work stays, everything else is as the centre says, see reconciliation.h
+//   plain       somebody else's data: what he changed since the centre's last version is put together with what the
+//               surveyor changed. Where there is no such version, the newer one of the two counts
+//   colleague   the same, but his package tells what he began with, and what in it is the centre's
+//   centre      the surveyor's work stays, everything else is as the centre says
+// See reconciliation.h for what "together" means.
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
 #include "core/editing/drawingchanges.h"
@@ -13,6 +15,7 @@
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 #include <array>
@@ -84,9 +87,35 @@ std::strong_ordering CompareDates(const MapObject& imported, const MapObject& st
     return imported.ValueOf(field) <=> stored.ValueOf(field);
 }
 
+// Nothing where one of them has none.
+std::optional<std::strong_ordering> CompareVersions(const MapObject& received, const MapObject& stored)
+{
+    for (const std::string_view field : {"_version_number", "_counter"}) {
+        const auto theirs = qv::ParseInteger(received.ValueOf(field)), ours = qv::ParseInteger(stored.ValueOf(field));
+        if (!theirs || !ours)
+            return {};
+        if (*theirs != *ours)
+            return *theirs <=> *ours;
+    }
+    return std::strong_ordering::equal;
+}
+
+// Since it was entered.
+bool IsUntouched(const MapObject& object)
+{
+    return object.ValueOf("_creation_date") == object.ValueOf("_modification_date");
+}
+
 bool IsReason(const qv::ImportedRelation& relation)
 {
     return relation.nilReason != NILREASON::None;
+}
+
+bool HasReason(const MapObject& object, const qv::ImportedRelation& missing)
+{
+    return std::ranges::any_of(object.Parts().nilReasons, [&](const NILREASONSTC& entry) {
+        return entry.relation && entry.relation->name == missing.name && entry.reason == missing.nilReason;
+    });
 }
 
 // Other objects have no part in the reasons for missing relations, so these come with the object's own data.
@@ -114,20 +143,32 @@ bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stor
 {
     if (IsUpdate())
         return IsVersionOf(received, stored);
-    // When the surveyor changed the object tells nothing of the centre's versions.
-    const MapObject* original =
-        RoadOf(received) == ImportRoad::Centre ? database_.GetLiveObject(stored.original) : nullptr;
-    return CompareDates(received, original ? *original : stored) <= 0;
+    const MapObject* original = database_.GetLiveObject(stored.original);
+    if (RoadOf(received) == ImportRoad::Centre) {
+        // When the surveyor changed the object tells nothing of the centre's versions.
+        const auto versions = CompareVersions(received, stored);
+        return (versions ? *versions : CompareDates(received, original ? *original : stored)) <= 0;
+    }
+    if (const auto dates = CompareDates(received, stored); dates >= 0 || policy_.road == ImportRoad::NewJob)
+        return dates <= 0;
+    // It may hold work that is missing here, although the job's version is younger.
+    return !received.flags.HasAny(ofSurveyor) &&
+           (original ? CompareDates(received, *original) <= 0 : !stored.flags.Has(ObjectFlag::Entered));
 }
 
 void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imported)
 {
-    const bool isOlder = CompareDates(imported.object, stored) < 0;
-    if (!known_.Add(imported.name, {stored.handle, true, isOlder}))
+    const auto dates = CompareDates(imported.object, stored);
+    if (!known_.Add(imported.name, {stored.handle, true, dates < 0}))
         return; // it came with this file
     ++alreadyThere_;
-    if (isOlder && !IsUpdate() && imported.object.flags.HasAny(ofSurveyor))
-        older_.push_back(std::move(imported));
+    // Whoever ties another object to this one leaves its date as it is, and only one of the two may tell.
+    const bool mayBeTied = policy_.format.hasRelations && !policy_.format.hasRelationsTwice &&
+                           policy_.road == ImportRoad::Plain &&
+                           (!imported.relations.empty() || !stored.Parts().relations.empty());
+    if (mayBeTied)
+        openRelations_.push_back({stored.handle, dates < 0 ? TiedBy::OlderColleague : TiedBy::Colleague, false,
+                                  std::move(imported.relations)});
 }
 
 CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, bool isLast)
@@ -147,19 +188,13 @@ CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& impor
     }
     if (CQvError error = Prepare(imported); error.IsError())
         return Reject(imported, error);
-    if (!MeetsWork(stored))
+    if (policy_.road == ImportRoad::NewJob)
         return StoreOver(stored, imported);
-    return RoadOf(imported.object) == ImportRoad::Centre ? StoreNewerVersion(stored, imported)
-                                                         : StoreOfColleague(stored, imported);
+    return RoadOf(imported.object) == ImportRoad::Centre ? MeetCentre(stored, imported)
+                                                         : MeetColleague(stored, imported);
 }
 
-bool qv::ImportSession::MeetsWork(const MapObject& stored) const
-{
-    return IsUpdate() || (policy_.road == ImportRoad::Colleague &&
-                          (stored.original || stored.flags.HasAny(AnyChange | AnyExportedChange)));
-}
-
-CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedObject& imported)
+CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& imported)
 {
     if (CQvError refused = CheckRight(stored, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
         refused.IsError())
@@ -191,23 +226,64 @@ CQvError qv::ImportSession::StoreNewerVersion(const MapObject& stored, ImportedO
         changed_.push_back(there.value);
     if (isHandedIn && givesUp)
         chosenAgain_.push_back(there.value);
-    (IsUpdate() ? openRelations_ : metRelations_).push_back({there.value, true, std::move(imported.relations)});
+    openRelations_.push_back({there.value, TiedBy::Centre, true, std::move(imported.relations)});
     return {};
 }
 
-CQvError qv::ImportSession::StoreOfColleague(const MapObject& stored, ImportedObject& imported)
+// The centre's version that a colleague began with, when that is older than the one that the job has.
+std::optional<MapObject> qv::ImportSession::FormerVersion(const MapObject& received, const MapObject& stored)
+{
+    const auto before = formerVersions_.find(received.ValueOf("_identifier"));
+    if (before == formerVersions_.end() || CompareVersions(received, stored).value_or(std::strong_ordering::less) >= 0)
+        return {};
+    ImportedObject former = originals_[before->second];
+    if (ResolveVertices(former).IsError())
+        return {};
+    return std::move(former.object);
+}
+
+CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
 {
     const MapObject current = stored;
     const MapObject* original = database_.GetLiveObject(current.original);
-    const MapObject received = CopyObjectParts(database_, std::move(imported.object), current, ObjectPart::Relations);
-    VersionMerge merge(database_, current.handle, received); // holds the points that its result needs
-    if ((original ? ProposeVersions(database_, merge, *original) : merge.HasDifferences()) &&
-        !host_.ChooseVersions(merge))
-        return StoppedByUser();
-    imported.object = WithOwnDrawing(merge.Build(), received, original ? *original : MapObject(), current);
-    imported.object.flags = received.flags;
-    withOriginals_.push_back(current.handle);
-    return StoreOver(stored, imported);
+    const MapObject known = original ? *original : current;
+    KeepHiddenNumbers(imported.object, known);
+    KeepWhatFormatLacks(imported.object, current);
+
+    // Nobody knows what both began with where the surveyor has entered the object himself.
+    const bool hasBase = original || !current.flags.Has(ObjectFlag::Entered);
+    const bool isOlder = CompareDates(imported.object, current) < 0;
+    if (!hasBase && isOlder) {
+        if (!IsUntouched(imported.object)) // else it is what he has changed since
+            older_.push_back(imported);
+        KeepStored(current, std::move(imported));
+        return {};
+    }
+    const std::vector<OBJHANDLE> points = madePoints_;
+    const std::optional<MapObject> former = FormerVersion(imported.object, current);
+    const std::vector<OBJHANDLE> formerPoints = std::exchange(madePoints_, points);
+    const bool hasOwnWork = original || (!hasBase && !IsUntouched(current));
+    if (!hasOwnWork && !isOlder && !former)
+        return StoreOver(current, imported);
+    if (isOlder)
+        older_.push_back(imported);
+    bool isStored = false;
+    ColleaguesVersion theirs{imported.object, former ? &*former : hasBase ? &known : nullptr, isOlder};
+    CQvError error = JoinWork(
+        database_, current.handle, std::move(theirs),
+        [this](VersionMerge& merge) { return host_.ChooseVersions(merge); },
+        [&](MapObject joined) {
+            isStored = true;
+            imported.object = std::move(joined);
+            return StoreOver(*database_.GetLiveObject(current.handle), imported);
+        });
+    for (const OBJHANDLE point : formerPoints)
+        database_.EraseUnusedVertexPoint(point);
+    if (error.IsError() || isStored)
+        return error;
+    openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations});
+    KeepStored(current, std::move(imported));
+    return {};
 }
 
 std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject& object,
@@ -216,7 +292,8 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
     // The file says nothing of these.
     std::vector<OBJRELSTC> received = database_.GetKnownRelations(object);
     const auto isReplaced = [&](const OBJRELSTC& entry) {
-        return IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name) : LeadsToSource(entry);
+        return IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name)
+                          : LeadsToSource(entry) && (policy_.format.hasRelationsTwice || !entry.otherIsFirst);
     };
     std::erase_if(received, isReplaced);
     for (const ImportedRelation& wanted : relations)
@@ -226,31 +303,50 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
     return received;
 }
 
-CQvError qv::ImportSession::ReconcileRelations(const std::vector<OpenRelations>& all)
+// An old version tells of the ties to objects that the file has brought now.
+std::vector<OBJRELSTC> qv::ImportSession::WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                                          const std::vector<ImportedRelation>& told) const
 {
-    return ForEachOpenRelations(all, [this](const OpenRelations& open, const MapObject& stored) -> CQvError {
-        std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
-        std::vector<OBJRELSTC> received = FindReceivedRelations(stored, open.relations);
-        MapObject object = stored;
-        std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
-        std::erase_if(relations, [&](const OBJRELSTC& tie) {
-            if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(database_, stored, tie))
-                return false;
-            log_.Add(Format("Ośrodek powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
-                            stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier"),
-                            tie.relation->name));
-            return true;
-        });
-        bool isChanged = relations != object.Parts().relations;
-        if (isChanged)
-            object.EditParts().relations = std::move(relations);
-        for (const ImportedRelation& missing : open.relations)
-            if (IsReason(missing))
-                isChanged |= SetNilReason(database_, object, missing.name, missing.nilReason) != SetResult::Refused;
-        if (isChanged)
-            if (CQvError error = database_.CommitObjectChange(std::move(object)); error.IsError())
-                return error;
-        database_.SetKnownRelations(open.owner, std::move(known), std::move(received));
-        return {};
+    for (const ImportedRelation& wanted : told)
+        if (const KnownObject* other = known_.Find(wanted.other); other && !other->isUnchanged)
+            if (const auto entry = FindRelation(object, wanted); entry && !Has(relations, *entry))
+                relations.push_back(*entry);
+    return relations;
+}
+
+// What the surveyor tied or untied stays so.
+CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const MapObject& stored)
+{
+    const bool isOfCentre = open.by == TiedBy::Centre;
+    std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
+    std::vector<OBJRELSTC> received = open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
+                                                                        : FindReceivedRelations(stored, open.relations);
+    MapObject object = stored;
+    std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
+    std::erase_if(relations, [&](const OBJRELSTC& tie) {
+        if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(database_, stored, tie))
+            return false;
+        log_.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
+                        isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", stored.code->name,
+                        database_.GetObjectName(stored), stored.ValueOf("_identifier"), tie.relation->name));
+        return true;
     });
+    const PartList<OBJRELSTC> now = object.Parts().relations;
+    bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
+    if (isChanged)
+        object.EditParts().relations = std::move(relations);
+    for (const ImportedRelation& missing : open.relations)
+        if (IsReason(missing) && !HasReason(object, missing))
+            isChanged |= SetNilReason(database_, object, missing.name, missing.nilReason) != SetResult::Refused;
+    std::optional<CGDatabase::Untracked> fromCentre;
+    if (isOfCentre)
+        fromCentre.emplace(database_);
+    if (isChanged)
+        if (CQvError error = database_.CommitObjectChange(std::move(object), ChangeDate::AsGiven); error.IsError())
+            return error;
+    if (isOfCentre)
+        database_.SetKnownRelations(open.owner, std::move(known), std::move(received));
+    else if (isChanged)
+        joined_.push_back(open.owner);
+    return {};
 }

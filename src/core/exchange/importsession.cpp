@@ -5,6 +5,7 @@
 #include "core/database/positioncheck.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
+#include "core/editing/reconciliation.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/olderwork.h"
@@ -34,7 +35,8 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
       target_(database, !policy_.TakesAsItIs()), twins_(target_),
       now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
 {
-    if (policy_.TakesAsItIs())
+    // What a colleague changed is a change here, too.
+    if (policy_.TakesAsItIs() && policy_.road != ImportRoad::Colleague)
         untracked_.emplace(database_);
 }
 
@@ -91,6 +93,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     if (imported.error.IsError())
         return Reject(imported, imported.error);
     if (imported.object.flags.Has(ObjectFlag::Original)) {
+        formerVersions_.emplace(imported.object.ValueOf("_identifier"), originals_.size());
         originals_.push_back(std::move(imported));
         return {};
     }
@@ -179,7 +182,8 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         twins_.Note(*target_.GetLiveObject(handle));
     known_.Set(imported.name, {handle});
     if ((isReplacement && policy_.format.hasRelations) || !imported.relations.empty())
-        openRelations_.push_back({handle, isReplacement, std::move(imported.relations)});
+        openRelations_.push_back(
+            {handle, IsUpdate() ? TiedBy::Centre : TiedBy::File, isReplacement, std::move(imported.relations)});
     return {};
 }
 
@@ -207,14 +211,13 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         return refused.SetErrFileAndLine();
     const KnownObject* known = known_.Find(imported.name);
     const bool isCounted = known && !known->isUnchanged;
-    KeepHiddenNumbers(next, stored);
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
-    if (policy_.road == ImportRoad::Colleague)
-        next.flags |= stored.flags & (AnyChange | ObjectFlag::Entered);
-    KeepWhatFormatLacks(next, stored);
+    next.flags = stored.flags;
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
 
+    // Else all of it is a change.
+    const bool isAtCentre = stored.original || !stored.flags.Has(ObjectFlag::Changed);
     const OBJHANDLE handle = next.handle = stored.handle;
     if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
@@ -222,8 +225,11 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
     known_.Set(imported.name, {handle});
+    if (isAtCentre)
+        joined_.push_back(handle);
     if (policy_.format.hasRelations)
-        openRelations_.push_back({handle, true, std::move(imported.relations)});
+        openRelations_.push_back({handle, policy_.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague, true,
+                                  std::move(imported.relations)});
     return {};
 }
 
@@ -341,23 +347,6 @@ bool qv::ImportSession::GoesOn(std::size_t done, std::size_t all)
            host_.Progress(100.0 * static_cast<double>(done) / static_cast<double>(all));
 }
 
-CQvError qv::ImportSession::ForEachOpenRelations(
-    const std::vector<OpenRelations>& relations,
-    const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle)
-{
-    for (std::size_t i = 0; i < relations.size(); ++i) {
-        if (!GoesOn(i, relations.size()))
-            return StoppedByUser();
-        const OpenRelations& open = relations[i];
-        const MapObject* stored = target_.GetLiveObject(open.owner);
-        if (!stored)
-            continue;
-        if (CQvError error = settle(open, *stored); error.IsError())
-            return error.SetErrFileAndLine();
-    }
-    return {};
-}
-
 CQvError qv::ImportSession::TakeWaiting()
 {
     isPartInJob_ = true;
@@ -370,33 +359,47 @@ CQvError qv::ImportSession::TakeWaiting()
     return target_.TakeWaiting(complete, host_);
 }
 
+CQvError qv::ImportSession::TieAsInFile(const OpenRelations& open, std::vector<OBJHANDLE>& untouched)
+{
+    // The objects of the file carry their marks already; an original version made now would hold half of them.
+    const CGDatabase::Untracked marked(database_);
+    return target_.ChangeRelations(open.owner, [&](MapObject& object) {
+        std::vector<OBJRELSTC> before;
+        if (open.isReplaced) {
+            before = object.Parts().relations;
+            std::erase_if(object.EditParts().relations,
+                          [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
+        }
+        const std::vector<OBJHANDLE> partners = AddRelations(object, open.relations);
+        if (object.Parts().relations != before) // else they only came back
+            untouched.insert(untouched.end(), partners.begin(), partners.end());
+    });
+}
+
 CQvError qv::ImportSession::TieRelations()
 {
     std::vector<OBJHANDLE> partners; // that the file did not change itself
-    CQvError error = ForEachOpenRelations(openRelations_, [&](const OpenRelations& open, const MapObject&) {
-        return target_.ChangeRelations(open.owner, [&](MapObject& object) {
-            std::vector<OBJRELSTC> before;
-            if (open.isReplaced) {
-                before = object.Parts().relations;
-                std::erase_if(object.EditParts().relations,
-                              [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
-            }
-            const std::vector<OBJHANDLE> untouched = AddRelations(object, open.relations);
-            if (object.Parts().relations != before) // else they only came back
-                partners.insert(partners.end(), untouched.begin(), untouched.end());
-        });
-    });
-    if (error.IsError())
-        return error;
+    for (std::size_t i = 0; i < openRelations_.size(); ++i) {
+        if (!GoesOn(i, openRelations_.size()))
+            return StoppedByUser();
+        const OpenRelations& open = openRelations_[i];
+        const MapObject* stored = target_.GetLiveObject(open.owner);
+        if (!stored)
+            continue;
+        CQvError error = open.by == TiedBy::File ? TieAsInFile(open, partners) : ReconcileRelations(open, *stored);
+        if (error.IsError())
+            return error.SetErrFileAndLine();
+    }
     // The indexes of the job need the memory.
     openRelations_ = std::vector<OpenRelations>();
     if (originals_.empty())
         known_ = {};
-    error = TakeWaiting();
-    if (error.IsError() || policy_.TakesAsItIs())
+    if (CQvError error = TakeWaiting(); error.IsError() || untracked_)
         return error;
     for (const OBJHANDLE partner : partners)
         database_.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
+    if (!partners.empty())
+        database_.FindKnownRelations();
     return {};
 }
 
@@ -433,10 +436,13 @@ CQvError qv::ImportSession::StoreOriginals()
 {
     const auto isWanted = [this](const ImportedObject& original) {
         const std::string_view identifier = original.object.ValueOf("_identifier");
-        // What an older version was made from says nothing of the newer one that the job kept.
+        if (database_.FindByIdentifier(identifier, true))
+            return false;
+        // What an older version was made from says nothing of the newer one that the job kept, nor does it of one that
+        // the centre has accepted since.
         const KnownObject* live = known_.Find(identifier);
-        const bool isOutdated = live && live->isNewer;
-        return !isOutdated && !database_.FindByIdentifier(identifier, true);
+        return !live || !live->isUnchanged ||
+               (!live->isNewer && database_.GetLiveObject(live->handle)->flags.HasAny(AnyChange | AnyExportedChange));
     };
     const auto store = [&](ImportedObject& original) {
         if (!isWanted(original))
@@ -509,17 +515,17 @@ CQvError qv::ImportSession::Finish()
     if (IsUpdate() || isPartInJob_)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
-    // The objects of the file carry their marks already; an original version made now would hold half of them.
-    const CGDatabase::Untracked relations(database_);
-    if (CQvError error = ReconcileRelations(metRelations_); error.IsError())
+    if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
-    if (CQvError error = IsUpdate() ? ReconcileRelations(openRelations_) : TieRelations(); error.IsError())
-        return error.SetErrFileAndLine();
+    const CGDatabase::Untracked marked(database_);
     TellOlderWork();
     if (CQvError error = StoreOriginals(); error.IsError())
         return error;
     if (policy_.TakesAsItIs() && !IsUpdate())
         database_.FindKnownRelations();
+    for (const OBJHANDLE object : joined_)
+        MarkWhatDiffers(database_, object);
+    database_.LinkMovedVertices(joined_);
     target_.Commit();
     return {};
 }

@@ -15,9 +15,9 @@
 #include "core/exchange/readinglog.h"
 
 #include <cstddef>
-#include <functional>
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace qv {
@@ -85,9 +85,18 @@ public:
     const std::vector<OBJHANDLE>& ChosenAgain() const { return chosenAgain_; }
 
 private:
+    enum class TiedBy
+    {
+        File, // the object is new: it has what the file says
+        Colleague,
+        OlderColleague, // the job's version is younger
+        Centre
+    };
+
     struct OpenRelations
     {
         OBJHANDLE owner;
+        TiedBy by = TiedBy::File;
         bool isReplaced = false; // it still has the relations of the version that it replaced
         std::vector<ImportedRelation> relations;
     };
@@ -133,10 +142,7 @@ private:
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
     // Asked at each object, it tells the host of some. False when the user wants to stop.
     bool GoesOn(std::size_t done, std::size_t all);
-    // Each object with relations to settle, once all objects are there; an error ends it.
-    CQvError
-    ForEachOpenRelations(const std::vector<OpenRelations>& relations,
-                         const std::function<CQvError(const OpenRelations& open, const MapObject& stored)>& settle);
+    CQvError TieAsInFile(const OpenRelations& open, std::vector<OBJHANDLE>& untouched);
     CQvError TieRelations();
     // What other surveyors did to objects that were edited later here.
     void TellOlderWork();
@@ -148,14 +154,14 @@ private:
     ImportRoad RoadOf(const MapObject& object) const;
     bool IsKnown(const MapObject& received, const MapObject& stored) const;
     void KeepStored(const MapObject& stored, ImportedObject&& imported);
-    // The surveyor's work on the stored object stays when the file's version comes.
-    bool MeetsWork(const MapObject& stored) const;
-    CQvError StoreNewerVersion(const MapObject& stored, ImportedObject& imported);
-    // Another surveyor changed the object, too, and the centre knows of neither.
-    CQvError StoreOfColleague(const MapObject& stored, ImportedObject& imported);
+    std::optional<MapObject> FormerVersion(const MapObject& received, const MapObject& stored);
+    CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
+    CQvError MeetCentre(const MapObject& stored, ImportedObject& imported);
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
-    CQvError ReconcileRelations(const std::vector<OpenRelations>& relations);
+    std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                           const std::vector<ImportedRelation>& told) const;
+    CQvError ReconcileRelations(const OpenRelations& open, const MapObject& stored);
 
     CGDatabase& database_;
     ImportPolicy policy_;
@@ -167,11 +173,12 @@ private:
     PooledText now_;
     ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
-    std::vector<OpenRelations> metRelations_; // of objects where the centre's version met the surveyor's
-    std::vector<ImportedObject> originals_;   // their relations lead to objects that may come later
-    std::vector<ImportedObject> older_;       // of colleagues, where the job has a newer version
+    std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
+    std::unordered_map<std::string_view, std::size_t> formerVersions_; // these, by identifier
+    std::vector<ImportedObject> older_; // of colleagues, where the job has a newer version
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
+    std::vector<OBJHANDLE> joined_; // a colleague's work came to them
     // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.
     std::vector<OBJHANDLE> withOriginals_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored

@@ -78,6 +78,9 @@ OBJHANDLE qv::ImportTarget::FindVertexPoint(const MapObject& wanted) const
 qv::ImportTarget::Added qv::ImportTarget::AddObject(MapObject object, AddMode mode)
 {
     if (!waiting_) {
+        std::optional<CGDatabase::Untracked> marked;
+        if (!tracksChanges_)
+            marked.emplace(database_);
         const std::size_t pointsBefore = database_.TableSize(ObjectKind::Point);
         const OBJHANDLE handle = database_.AddObject(std::move(object), mode);
         return {handle, handle.Kind() != ObjectKind::Point || handle.Index() >= pointsBefore};

@@ -1,6 +1,7 @@
 // Which point objects the vertices of a file mean.
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
+#include "core/database/exportmarks.h"
 #include "core/exchange/importsession.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
@@ -106,7 +107,8 @@ qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVe
                          std::abs(point->position.y - vertex.position.y) <= sameNamedPoint &&
                          HasHeight(*point, vertex.height, sameNamedPoint);
     // The surveyor may have moved it, which is no matter of the lines on it.
-    if (!isThere && !MeetsWork(*point))
+    const bool mayBeMoved = point->original || point->flags.HasAny(AnyChange | AnyExportedChange);
+    if (!isThere && !IsUpdate() && (policy_.road == ImportRoad::NewJob || !mayBeMoved))
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
 }

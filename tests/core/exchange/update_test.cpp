@@ -225,13 +225,17 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
     const auto report = qv::ImportFile(database, folder / "package.pqv", user);
     ASSERT_FALSE(report.IsError()) << user.told;
     EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
-    ASSERT_EQ(report.value.olderWork.size(), 2U) << user.told;
-    EXPECT_THAT(report.value.olderWork[0], HasSubstr("„8”"_pl));
-    EXPECT_THAT(report.value.olderWork[1], testing::EndsWith(": położenie"_pl));
-    EXPECT_THAT(user.told, HasSubstr(report.value.olderWork[1]));
+    ASSERT_EQ(report.value.olderWork.size(), 1U) << user.told;
+    EXPECT_THAT(report.value.olderWork[0], testing::EndsWith("„8”"_pl));
+    EXPECT_THAT(user.told, HasSubstr(report.value.olderWork[0]));
+    // Each changed something else there.
+    EXPECT_EQ(Find("PL.B")->ValueOf("_number"), "6");
+    EXPECT_EQ(Find("PL.B")->position.x, 5700005 + 'B');
+    EXPECT_EQ(Find("PL.C")->position.x, 5700002 + 'C');
     std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
-    EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), HasSubstr("(PL.B)"), testing::Not(HasSubstr("(PL.C)"))));
+    EXPECT_THAT(
+        log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)")), testing::Not(HasSubstr("(PL.C)"))));
 }
 
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)

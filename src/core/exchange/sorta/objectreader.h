@@ -18,6 +18,7 @@ struct ObjectLines
     std::size_t line = 0;     // of the head, counted from 1
     bool isPointLike = false; // it needs no other object
     bool isInJob = false;
+    bool isOriginal = false;
 };
 // `text` begins behind the line that opens the section of the objects.
 std::vector<ObjectLines> SplitObjects(std::string_view text, std::size_t firstLine);

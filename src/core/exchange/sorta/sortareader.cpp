@@ -16,6 +16,7 @@
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/tokenizer.h"
 
@@ -112,18 +113,23 @@ std::string_view ScaleNameOf(const qv::SortaHeader& header, const CGDatabase& da
 }
 
 // Points go first, so that lines find them wherever they stand in the file. Of both, those go first that the job has
-// already: each one that changes there ends the waiting of the new ones before it.
+// already: each one that changes there ends the waiting of the new ones before it. What a colleague changed is measured
+// against the versions that he began with, so these go before all.
 std::vector<qv::ObjectLines> FindObjects(const SortaFile& file, const CGDatabase& database)
 {
     std::vector<qv::ObjectLines> objects = qv::SplitObjects(file.header.objects, file.header.objectsLine);
     constexpr std::size_t blockSize = 4096;
-    constexpr int nameField = 4;
+    constexpr int nameField = 4, flagsField = 7;
     qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
-        for (qv::ObjectLines& object : std::span(objects).subspan(begin, end - begin))
+        for (qv::ObjectLines& object : std::span(objects).subspan(begin, end - begin)) {
             object.isInJob = database.FindByIdentifier(GetNumWord(object.text, nameField, ',')) != nullptr;
+            const auto flags = static_cast<std::uint32_t>(qv::LeadingInteger(GetNumWord(object.text, flagsField, ',')));
+            object.isOriginal = file.kind == qv::SortaKind::Pqv && qv::FlagsFromSorta(flags).Has(ObjectFlag::Original);
+        }
     });
     std::ranges::stable_partition(objects, &qv::ObjectLines::isInJob);
     std::ranges::stable_partition(objects, &qv::ObjectLines::isPointLike);
+    std::ranges::stable_partition(objects, &qv::ObjectLines::isOriginal);
     return objects;
 }
 
