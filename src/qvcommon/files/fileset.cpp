@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view asideName = ".zestaw-";
-constexpr std::string_view noteName = "~stan"; // no file of a set is called so
+constexpr std::string_view noteName = "~stan";
 
 // Another one after every replacement.
 std::string StateOf(const fs::path& file)
@@ -27,13 +27,20 @@ std::string StateOf(const fs::path& file)
                             std::to_string(fs::file_size(file, isNotThere));
 }
 
+// A folder of that name may come from a stranger's archive. What it holds must not take the place of a job.
+bool MayBelong(const fs::path& file)
+{
+    const QString name = qv::PathToQt(file.filename());
+    return name.endsWith(u".def", Qt::CaseInsensitive) || name.endsWith(u".ini", Qt::CaseInsensitive);
+}
+
 // Also goes on where another program stopped.
 CQvError PutInPlace(const fs::path& aside, const fs::path& folder)
 {
     CQvError first;
     for (const fs::path& file : QvFilesNameInPath(aside)) {
         std::error_code error;
-        if (file.filename() != noteName)
+        if (MayBelong(file))
             fs::rename(file, folder / file.filename(), error);
         if (error && error != std::errc::no_such_file_or_directory && !first.IsError())
             first = qv::FileError(3213, folder / file.filename(), error);

@@ -44,6 +44,35 @@ void GiveRightsOf([[maybe_unused]] const fs::path& model, [[maybe_unused]] int f
 #endif
 }
 
+// Most disks take no longer name. What would be too much is left out before the ending, at the border of a letter;
+// `room` stays free for what somebody else appends.
+fs::path WithEnding(const fs::path& file, std::u8string_view ending, std::size_t room = 0)
+{
+    constexpr std::size_t longest = 255;
+    std::u8string name = file.filename().u8string();
+    if (std::size_t size = longest - ending.size() - room; name.size() > size) {
+        while (size > 0 && (name[size] & 0xC0) == 0x80)
+            --size;
+        name.resize(size);
+    }
+    return file.parent_path() / name.append(ending);
+}
+
+// The new content grows under a name that is seven letters longer. Where there is no room for these, it does so under
+// another one.
+fs::path NameWhileWritten(const fs::path& target)
+{
+    constexpr std::size_t addedLetters = 7;
+    fs::path name = WithEnding(target, {}, addedLetters);
+    std::error_code error;
+    for (char8_t number = u8'0'; name != target && number <= u8'9'; ++number) {
+        name = WithEnding(target, std::u8string{u8'~', number}, addedLetters);
+        if (!fs::exists(name, error))
+            break;
+    }
+    return name;
+}
+
 // The backup appears whole or not at all; until then the one before it stays.
 std::error_code KeepAsBak(const fs::path& target)
 {
@@ -51,8 +80,8 @@ std::error_code KeepAsBak(const fs::path& target)
     const fs::path old = fs::canonical(target, error);
     if (error)
         return error == std::errc::no_such_file_or_directory ? std::error_code() : error;
-    const fs::path backup = fs::path(target) += ".bak";
-    const fs::path unfinished = fs::path(target) += ".bak~";
+    const fs::path backup = WithEnding(target, u8".bak");
+    const fs::path unfinished = WithEnding(target, u8".bak~");
     fs::remove(unfinished, error);
     // The target is replaced, never written into, so a second name for the old file is as good as a copy.
     fs::create_hard_link(old, unfinished, error);
@@ -88,7 +117,8 @@ namespace qv {
 struct SafeFile::State
 {
     State(fs::path path, Backup wanted)
-        : target(std::move(path)), backup(wanted), rightsOf(target), file(PathToQt(target))
+        : target(std::move(path)), backup(wanted), rightsOf(target), written(NameWhileWritten(target)),
+          file(PathToQt(written))
     {
     }
 
@@ -101,6 +131,7 @@ struct SafeFile::State
     fs::path target;
     Backup backup;
     fs::path rightsOf;
+    fs::path written; // as a rule the target
     QSaveFile file;
     CQvError failure; // the first one; what comes later is only its consequence
 };
@@ -146,7 +177,7 @@ void SafeFile::Seek(std::uint64_t position)
 
 CQvError SafeFile::Prepare()
 {
-    auto& [target, backup, rightsOf, file, failure] = *state_;
+    auto& [target, backup, rightsOf, written, file, failure] = *state_;
     if (!file.isOpen() || !file.flush() || !ReachedTheDisk(file.handle()))
         state_->NoteFailure();
     return CQvError(failure).SetErrFileAndLine();
@@ -159,7 +190,7 @@ HeldFile SafeFile::Hold() const
 
 CQvError SafeFile::Commit()
 {
-    auto& [target, backup, rightsOf, file, failure] = *state_;
+    auto& [target, backup, rightsOf, written, file, failure] = *state_;
     static_cast<void>(Prepare()); // notes its failure
     if (!failure.IsError() && backup == Backup::KeepOldAsBak)
         if (const std::error_code error = KeepAsBak(target))
@@ -168,6 +199,12 @@ CQvError SafeFile::Commit()
         file.cancelWriting();
     if (file.isOpen() && !(file.commit() && DidFolderReachTheDisk(target)))
         state_->NoteFailure();
+    if (std::error_code error; !failure.IsError() && written != target) {
+        fs::rename(written, target, error);
+        if (error || !DidFolderReachTheDisk(target))
+            failure = FileError(3213, target, error);
+        fs::remove(written, error); // of a failure
+    }
     return CQvError(failure).SetErrFileAndLine();
 }
 

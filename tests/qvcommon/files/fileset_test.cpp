@@ -47,6 +47,16 @@ TEST_F(SetOfFiles, IsThereWholeOrNotAtAll)
     }
 }
 
+TEST_F(SetOfFiles, FromAStrangerReplacesNoJob)
+{
+    Put("job.pqf", "mine");
+    std::filesystem::create_directory(Path(".zestaw-0"));
+    Put(".zestaw-0/job.pqf", "his");
+    Put(".zestaw-0/~stan", "another.pqf\nchanged\n");
+    qv::FinishFileSets(folder_);
+    EXPECT_EQ(ContentOf(Path("job.pqf")), "mine");
+}
+
 TEST_F(SetOfFiles, OfARunningProgramIsLeftToIt)
 {
     Put("Lines.def", "old");

@@ -49,6 +49,20 @@ TEST_F(SafeFileTest, EachFileHasItsOwnBackup)
     EXPECT_EQ(ContentOf(Path("a.pqv.bak")), "other");
 }
 
+TEST_F(SafeFileTest, NamesMayBeAsLongAsTheDiskTakes)
+{
+    for (const std::size_t length : {244, 251, 255}) {
+        SCOPED_TRACE(length);
+        const std::string name = std::string(length - 4, 'p') + ".pqf";
+        for (const char* content : {"first", "second"})
+            ASSERT_FALSE(qv::WriteWholeFile(Path(name), content, qv::Backup::KeepOldAsBak).IsError());
+        EXPECT_EQ(ContentOf(Path(name)), "second");
+        EXPECT_EQ(ContentOf(Path((name + ".bak").substr(0, std::min<std::size_t>(length, 251)) + ".bak")), "first");
+        for (const auto& file : std::filesystem::directory_iterator(folder_))
+            std::filesystem::remove(file);
+    }
+}
+
 TEST_F(SafeFileTest, ALinkStaysALinkAndItsOldContentIsBackedUp)
 {
     Put("real.pqf", "old");
