@@ -2,6 +2,7 @@
 
 #include "core/database/gdatabasecontent.h"
 #include "core/database/scalenames.h"
+#include "core/database/takenback.h"
 #include "core/register/coderegister.h"
 
 #include <algorithm>
@@ -20,6 +21,7 @@ CGDatabase::Transaction::~Transaction()
     if (committed_)
         return;
     Content& content = *database_.content_;
+    ++database_.GetDerived<qv::TakenBackChanges>().count;
     content.store.TakeBackFrame();
     Content::Level level = std::move(content.levels.back());
     content.levels.pop_back();

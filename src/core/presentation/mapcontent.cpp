@@ -1,5 +1,6 @@
 #include "core/presentation/mapcontent.h"
 
+#include "core/database/takenback.h"
 #include "core/presentation/drawkeys.h"
 #include "core/presentation/itemextent.h"
 #include "core/presentation/objectdrawing.h"
@@ -56,6 +57,7 @@ struct MapContent::Content
     ObjectLists lists{look, squares};
     std::vector<std::shared_ptr<const OverviewPart>> parts; // by square; null: to be packed
     bool isProvisional = false;                             // what is known was found while a change was open
+    std::size_t takenBack = 0;                              // how many changes were by then
     DrawingContent drawing;
     std::atomic<double> widestOwnPen = 0;
     std::optional<CQvRect> whole; // of everything, until something changes
@@ -109,8 +111,8 @@ void MapContent::Content::ForgetPlaces()
 
 bool MapContent::Content::IsFilled()
 {
-    // An open change may be taken back, and nobody tells of that.
-    if (isProvisional && !database.IsInTransaction())
+    // An open change may be taken back, and the next one begun, and nobody tells of that.
+    if (isProvisional && (!database.IsInTransaction() || database.GetDerived<TakenBackChanges>().count != takenBack))
         ForgetPlaces();
     return squares.IsFilled();
 }
@@ -119,7 +121,10 @@ bool MapContent::Content::Fill(const ProgressFunction& goesOn)
 {
     if (IsFilled())
         return true;
-    isProvisional = isProvisional || database.IsInTransaction();
+    if (!isProvisional) {
+        isProvisional = database.IsInTransaction();
+        takenBack = database.GetDerived<TakenBackChanges>().count;
+    }
     if (!squares.Fill(
             database, [this](const MapObject& object) { return ReachOf(object); }, goesOn))
         return false;

@@ -1,6 +1,7 @@
 #include "presentationfixture.h"
 
 #include <gmock/gmock.h>
+#include <optional>
 
 using namespace qv;
 using testing::ElementsAre;
@@ -178,11 +179,13 @@ TEST_F(PresentationTest, WhatIsTakenBackLeavesNothingOnTheMap)
     const OBJHANDLE corner = Add("GEPPGD", "0,0");
     const MapContent content(database, measure);
     const CQvRect everywhere{-100, -100, 1000, 1000};
-    {
-        const CGDatabase::Transaction transaction(database);
-        const OBJHANDLE second = Add("GEPPGD", "500,0");
-        EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner, second));
-    }
+    std::optional<CGDatabase::Transaction> change(std::in_place, database);
+    const OBJHANDLE second = Add("GEPPGD", "500,0");
+    EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner, second));
+    change.reset();
+    change.emplace(database); // somebody stopped an import and goes on with another one
+    EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner));
+    change.reset();
     EXPECT_THAT(ObjectsIn(content, everywhere), ElementsAre(corner));
 }
 
