@@ -9,6 +9,7 @@
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
+#include "qvcommon/base/startaside.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
@@ -138,7 +139,7 @@ CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::Packag
     if (error.IsError())
         return error;
     // A county's list of objects takes as long to digest as to pack.
-    std::future<std::string> digest = std::async(std::launch::async, CQvMD5::MD5File, data);
+    std::future<std::string> digest = qv::StartAside([&data] { return CQvMD5::MD5File(data); });
     error = qv::WaitForDisk(host, 100, [&] { return archive.AddFile(qv::TextFromPath(data.filename()), data); });
     if (!error.IsError())
         error = WriteControlFile(control, digest.get(), options.time.ToText());

@@ -2,6 +2,7 @@
 
 #include "core/database/arcextent.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/base/startaside.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -570,10 +571,10 @@ void ObjectStore::BuildIndexes()
 {
     // Side by side, so that none waits while another one takes memory or joins what its threads found.
     std::vector<std::future<void>> work;
-    work.push_back(std::async(std::launch::async, [this] { BuildLists(); }));
-    work.push_back(std::async(std::launch::async, [this] { BuildPointUse(); }));
+    work.push_back(StartAside([this] { BuildLists(); }));
+    work.push_back(StartAside([this] { BuildPointUse(); }));
     for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
-        work.push_back(std::async(std::launch::async, [this, kind] { BuildGrid(kind); }));
+        work.push_back(StartAside([this, kind] { BuildGrid(kind); }));
     for (std::future<void>& task : work)
         task.get();
 }

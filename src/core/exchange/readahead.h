@@ -4,6 +4,7 @@
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/base/startaside.h"
 
 #include <algorithm>
 #include <chrono>
@@ -40,7 +41,9 @@ CQvError ReadInPortions(std::size_t count, OperationHost& host, Read read, Take 
         while (ahead.valid() && ahead.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready);
         portion = ahead.valid() ? ahead.get() : readPortion(start, {});
         if (start + portionSize < count)
-            ahead = std::async(std::launch::async, readPortion, start + portionSize, std::move(taken));
+            ahead = StartAside([&readPortion, next = start + portionSize, room = std::move(taken)]() mutable {
+                return readPortion(next, std::move(room));
+            });
         for (std::size_t i = 0; i < portion.size(); ++i) {
             if (CQvError error = take(portion[i]); error.IsError())
                 return error;

@@ -1,5 +1,7 @@
 #include "qvcommon/base/parallel.h"
 
+#include "qvcommon/base/startaside.h"
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -27,11 +29,15 @@ bool qv::ForBlocks(std::size_t count, std::size_t blockSize, const std::function
     const std::size_t blocks = (count + blockSize - 1) / blockSize;
     const std::size_t helpers = std::min(blocks, processors);
     std::vector<std::jthread> threads;
-    for (std::size_t i = 1; i < helpers; ++i)
-        threads.emplace_back([&] {
-            while (takeBlock()) {
-            }
-        });
+    const auto help = [&] {
+        while (takeBlock()) {
+        }
+    };
+    try {
+        for (std::size_t i = 1; i < helpers; ++i)
+            threads.emplace_back(help);
+    } catch (const std::system_error&) { // it goes on with those that there are
+    }
     // Only the caller's thread reports: a progress bar belongs to it.
     while (takeBlock())
         if (progress && !progress(std::min(100., 100. * static_cast<double>(next) / static_cast<double>(count))))
@@ -47,7 +53,7 @@ void qv::ReserveThreadMemory(std::size_t bytes)
 
 bool qv::RunAside(const std::function<void()>& work, const std::function<bool()>& goesOn)
 {
-    std::future<void> end = std::async(std::launch::async, work);
+    std::future<void> end = StartAside(work);
     bool isWanted = true;
     while (end.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
         isWanted = goesOn() && isWanted;

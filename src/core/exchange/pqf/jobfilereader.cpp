@@ -14,6 +14,7 @@
 #include "core/operationhost.h"
 #include "core/register/offices.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/base/startaside.h"
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -261,7 +262,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     std::vector<MapObject>& objects = objects_;
     constexpr std::size_t blockSize = qv::RecordFinder::BlockSize;
     qv::RecordFinder records(At(header_.objects), header_.objects.count, header_.version);
-    std::future<void> search = std::async(std::launch::async, [&records] { records.Run(); });
+    std::future<void> search = qv::StartAside([&records] { records.Run(); });
     objects.resize(records.Most());
     std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
     std::vector<qv::LostValues> lost(errors.size());

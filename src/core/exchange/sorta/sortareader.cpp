@@ -13,6 +13,7 @@
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "core/register/offices.h"
+#include "qvcommon/base/startaside.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
@@ -70,7 +71,7 @@ CQvError ReadFile(SortaFile& file, const std::filesystem::path& path)
 {
     if (CQvError error = file.text.Read(path); error.IsError())
         return error.SetErrFileAndLine();
-    file.isWhole = std::async(std::launch::async, HasValidChecksum, file.text.View());
+    file.isWhole = qv::StartAside([text = file.text.View()] { return HasValidChecksum(text); });
     file.isSealed = file.kind == qv::SortaKind::Pqv && file.isWhole.get();
     return {};
 }
