@@ -78,6 +78,8 @@ qv::PointAsk CDivideObjectDlg::NextPoint() const
     qv::PointAsk ask{.prompt = u"Wskaż kolejne punkty podziału struktury:"_s};
     ask.filter.codes = code.vertexCodes;
     ask.takesPlaces = rules.takesVertexPoints;
+    if (ask.takesPlaces)
+        ask.way = way_;
     if (const QvPoints2 line = division_->GetLine(); !line.empty())
         ask.from = line.back();
     return ask;
@@ -88,7 +90,7 @@ CQvPoint2 CDivideObjectDlg::OnBoundary(const qv::PickedPoint& point) const
 {
     const CQvPoint2 place = point.Place(Database());
     const CTesseraView& view = Place().View();
-    if (point.Handle() || *view.GetPickWays().points != qv::ViewMode::PickObject)
+    if (point.Handle() || *way_ != qv::ViewMode::PickObject)
         return place;
     const CQvRect reach = view.GetPickRect(place);
     for (const bool isForCorners : {true, false}) {

@@ -34,6 +34,8 @@ private:
     void PartBegins(std::size_t part, std::size_t count) override;
 
     std::optional<qv::ObjectDivision> division_;
+    // Where free places were pointed at last, no click would meet the boundary.
+    const qv::PickWay way_ = qv::BeginningWith(qv::ViewMode::PickObject);
     qv::MapMarks shape_;
     QLabel* instruction_;
 };
