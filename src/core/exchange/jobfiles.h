@@ -29,6 +29,7 @@ struct CodeSetWish
 {
     std::filesystem::path registerFile;
     int officeIndex = 0;
+    std::string officeName = {}; // as the file has it, also when no such centre is installed
 };
 using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
 

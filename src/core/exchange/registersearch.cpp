@@ -1,5 +1,6 @@
 #include "core/exchange/registersearch.h"
 
+#include "core/register/offices.h"
 #include "qvcommon/files/paths.h"
 
 namespace {
@@ -49,17 +50,18 @@ std::filesystem::path FindInstalled(std::string_view named)
 } // namespace
 
 std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile, std::string_view named,
-                                                int officeIndex, const CodeSetChooser& chooseCodeSet)
+                                                std::string_view officeName, const CodeSetChooser& chooseCodeSet)
 {
     const std::filesystem::path folder = dataFile.parent_path();
-    CodeSetWish wish{FindWithoutCase(folder / registerName), officeIndex};
+    CodeSetWish wish{FindWithoutCase(folder / registerName), FindOfficeIndex(officeName), std::string(officeName)};
+    const bool needsOffice = officeName.empty() && GetOffices().size() > 1;
     if (!IsFile(wish.registerFile))
         wish.registerFile = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : ResolvePath(named, folder);
     if (!IsFile(wish.registerFile))
         wish.registerFile = FindInstalled(named);
     if (!IsFile(wish.registerFile))
         wish.registerFile.clear();
-    if (!wish.registerFile.empty() && officeIndex != 0 && MayUseUnseen(wish.registerFile, dataFile))
+    if (!wish.registerFile.empty() && !needsOffice && MayUseUnseen(wish.registerFile, dataFile))
         return wish;
     return chooseCodeSet ? chooseCodeSet(wish) : std::nullopt;
 }

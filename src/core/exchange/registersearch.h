@@ -10,10 +10,10 @@
 namespace qv {
 
 // `named` is the path that the file itself gives. The user is asked when there is no register, when the file names
-// no documentation centre, and when it names a register from outside the program's data and its own folder. Nothing:
-// the user gave up.
-std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::string_view named, int officeIndex,
-                                        const CodeSetChooser& chooseCodeSet);
+// no documentation centre although some are installed, and when it names a register from outside the program's data and
+// its own folder. Nothing: the user gave up.
+std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::string_view named,
+                                        std::string_view officeName, const CodeSetChooser& chooseCodeSet);
 
 // How a data file names the register: not at all when it lies beside the file, and an installed one in a way that holds
 // wherever the program is installed and the file is copied to.

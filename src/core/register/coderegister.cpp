@@ -1,5 +1,6 @@
 #include "core/register/coderegister.h"
 
+#include "core/register/offices.h"
 #include "core/register/registercontent.h"
 #include "qvcommon/text/codepage.h"
 
@@ -57,6 +58,10 @@ int CGCodeRegister::GetVersion() const
 int CGCodeRegister::GetOffice() const
 {
     return content_->office;
+}
+const std::string& CGCodeRegister::GetOfficeName() const
+{
+    return content_->office != 0 ? qv::GetOffice(content_->office).name : content_->officeName;
 }
 void CGCodeRegister::SetOffice(int officeIndex)
 {

@@ -41,6 +41,7 @@ public:
         int officeIndex = 0;           // the documentation centre, 0 for none
         std::string configurationName; // visibility settings; empty: those of the job
         std::filesystem::path jobFile;
+        std::string officeName = {}; // of a centre that has no index here
     };
 
     // The name of the settings that belong to the open job.
@@ -64,7 +65,9 @@ public:
     const std::string& GetSystemText() const;
     int GetVersion() const; // 1 to 9, 255 unknown
     int GetOffice() const;
-    void SetOffice(int officeIndex);
+    // Every centre has a name, also one that is not installed here and counts as none. Empty: the job names none.
+    const std::string& GetOfficeName() const;
+    void SetOffice(int officeIndex); // 0 keeps the name
 
     std::span<const std::unique_ptr<CODESTC>> GetCodes() const;
     std::span<const std::unique_ptr<TABLESTC>> GetTables() const; // the table of all groups stands last

@@ -24,6 +24,7 @@ struct CGCodeRegister::Content
     std::filesystem::path registerFile;
     std::string configurationName = CGCodeRegister::CurrentJobConfiguration();
     int office = 0;
+    std::string officeName; // counts without an office
 
     std::vector<const CODESTC*> recentCodes;
     CodeTypes shownTypes = CodeTypes::FromBits(0xFF);

@@ -125,6 +125,7 @@ qv::Result<std::unique_ptr<CGCodeRegister>> CGCodeRegister::Load(const fs::path&
     Content& content = *loaded->content_;
     content.registerFile = registerFile;
     content.office = options.officeIndex;
+    content.officeName = options.officeName;
     if (CQvError error = content.ReadFiles(registerFile, host); error.IsError())
         return error.SetErrFileAndLine();
     const fs::path symbols = qv::FindWithoutCase(registerFile.parent_path() / commonSymbolsFile);

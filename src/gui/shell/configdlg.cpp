@@ -96,10 +96,16 @@ void CConfigDlg::AddFoundation(qv::Form& form)
 
     office_ = Make<CQvComboBox>("office");
     qv::FillOfficeCombo(*office_);
+    const std::string& named = document_.Register().GetOfficeName();
     const int office = document_.Register().GetOffice();
+    const bool isUnlisted = office == 0 && !named.empty();
+    if (isUnlisted)
+        office_->setItemText(0, ToQt(named));
     const auto last =
         qv::Settings().GetNumber(qv::SettingsSection, officeSetting); // most surveyors work for one centre
-    office_->setCurrentIndex(std::max(0, office_->findData(office != 0 || !last ? office : static_cast<int>(*last))));
+    office_->setCurrentIndex(
+        std::max(0, office_->findData(!named.empty() || !last ? office : static_cast<int>(*last))));
+    needsOffice_ = !isUnlisted && office_->count() > 1;
     form.Row(u"&Praca dla ODGiK:"_s, office_);
 
     system_ = Make<CQvComboBox>("system");
@@ -113,7 +119,7 @@ void CConfigDlg::ShowFoundation(qv::Form& form)
     const CGCodeRegister& codes = document_.Register();
     const std::string codeSet = qv::GetCodeSetName(codes.GetRegisterFile(), document_.GetPath());
     form.Row(u"Zestaw kodów:"_s, Make<QLabel>("codeSetText", ToQt(codeSet)));
-    form.Row(u"Praca dla ODGiK:"_s, Make<QLabel>("officeText", ToQt(qv::GetOffice(codes.GetOffice()).name)));
+    form.Row(u"Praca dla ODGiK:"_s, Make<QLabel>("officeText", ToQt(codes.GetOfficeName())));
     form.Row(u"Układ współrzędnych:"_s, Make<QLabel>("systemText", ToQt(document_.Database().GetJob().ucs.GetName())));
 }
 
@@ -121,7 +127,7 @@ void CConfigDlg::OfficeChosen()
 {
     const int office = office_->currentData().toInt();
     system_->clear();
-    if (office == 0)
+    if (office == 0 && needsOffice_)
         return;
     qv::FillUcsCombo(*system_, office);
     if (system_->count() == 1)
@@ -359,7 +365,7 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
     if (codeSet_->currentText().isEmpty())
         return qv::MissingField(codeSet_, "Zestaw kodów"_pl);
     const int office = office_->currentData().toInt();
-    if (office == 0)
+    if (office == 0 && needsOffice_)
         return qv::MissingField(office_, "Praca dla ODGiK");
     const std::optional<CQvUcs> ucs = GetAllowedUcs(FromQt(system_->currentText()), office);
     if (!ucs)
@@ -370,7 +376,8 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
         qv::LeadTo(codeSet_);
         return error;
     }
-    qv::Settings().SetNumber(qv::SettingsSection, officeSetting, office);
+    if (office != 0)
+        qv::Settings().SetNumber(qv::SettingsSection, officeSetting, office);
     return Foundation{*ucs, office, std::move(codeRegister)};
 }
 
@@ -384,7 +391,10 @@ qv::Result<std::unique_ptr<CGCodeRegister>> CConfigDlg::LoadRegister(int officeI
     const CQvWaitCursor waitCursor;
     qv::DialogHost host(u"Wczytywanie zestawu kodów"_s);
     return CGCodeRegister::Load(qv::GetCodeSetIniPath(codeSet),
-                                {.officeIndex = officeIndex, .jobFile = document_.GetPath()}, host);
+                                {.officeIndex = officeIndex,
+                                 .jobFile = document_.GetPath(),
+                                 .officeName = document_.Register().GetOfficeName()},
+                                host);
 }
 
 // The steps that can fail come first, and each of them leaves the job as it was.

@@ -70,6 +70,7 @@ private:
 
     QComboBox* codeSet_ = nullptr;
     QComboBox* office_ = nullptr;
+    bool needsOffice_ = true; // not where none is installed, nor for a job that names another one
     QComboBox* system_ = nullptr;
     QComboBox* scale_ = nullptr;
     QLabel* font_ = nullptr;

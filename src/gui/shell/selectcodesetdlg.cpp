@@ -81,8 +81,8 @@ void qv::FillCodeSetCombo(QComboBox& combo)
 
 void qv::FillOfficeCombo(QComboBox& combo)
 {
-    combo.addItem(u"<< wybierz miasto lub powiat >>"_s, 0);
     const auto offices = GetOffices();
+    combo.addItem(offices.size() > 1 ? u"<< wybierz miasto lub powiat >>"_s : u"Brak ośrodków w pliku Biura.ini"_s, 0);
     for (std::size_t i = 1; i < offices.size(); ++i)
         if (!offices[i].name.empty())
             combo.addItem(ToQt(offices[i].name), static_cast<int>(i));
@@ -91,15 +91,16 @@ void qv::FillOfficeCombo(QComboBox& combo)
 CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
     : CGDialog(WindowNumber::SelectCodeSet, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish))
 {
-    const bool isSetKnown = !wish_.registerFile.empty(), isOfficeKnown = wish_.officeIndex != 0;
+    const bool isSetKnown = !wish_.registerFile.empty(), isOfficeKnown = !wish_.officeName.empty();
+    const bool asksForOffice = !isOfficeKnown && qv::GetOffices().size() > 1;
     qv::Form form(this);
     // With nothing to choose, the question is whether to trust the file.
-    if (isSetKnown && isOfficeKnown)
+    if (isSetKnown && !asksForOffice)
         form.Text(u"Plik wskazuje zestaw kodów spoza folderu programu. Czy go użyć?"_s);
     codeSet_ =
         AddRow(form, u"&Zestaw kodów:"_s, "codeSet", isSetKnown ? DescribeRegister(wish_.registerFile) : QString());
-    office_ = AddRow(form, u"&Praca dla ODGiK:"_s, "office",
-                     isOfficeKnown ? ToQt(qv::GetOffice(wish_.officeIndex).name) : QString());
+    if (isOfficeKnown || asksForOffice)
+        office_ = AddRow(form, u"&Praca dla ODGiK:"_s, "office", ToQt(wish_.officeName));
     if (codeSet_)
         qv::FillCodeSetCombo(*codeSet_);
     if (office_)
@@ -122,11 +123,11 @@ CQvError CSelectCodeSetDlg::Apply()
 {
     if (wish_.registerFile.empty() && codeSet_->currentText().isEmpty())
         return qv::MissingField(codeSet_, "Zestaw kodów"_pl);
-    if (wish_.officeIndex == 0 && office_->currentData().toInt() == 0)
+    if (office_ && office_->currentData().toInt() == 0)
         return qv::MissingField(office_, "Praca dla ODGiK");
     if (wish_.registerFile.empty())
         wish_.registerFile = qv::GetCodeSetIniPath(FromQt(codeSet_->currentText()));
-    if (wish_.officeIndex == 0)
+    if (office_)
         wish_.officeIndex = office_->currentData().toInt();
     return {};
 }

@@ -247,7 +247,7 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
     const auto codeSet = [&](const qv::CodeSetWish& wish) {
         return file == path || path.empty() || !wish.registerFile.empty()
                    ? questions_.codeSet(wish)
-                   : qv::FindRegister(path, {}, wish.officeIndex, questions_.codeSet);
+                   : qv::FindRegister(path, {}, wish.officeName, questions_.codeSet);
     };
     qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), codeSet, *host);
     if (job.database) {

@@ -479,3 +479,31 @@ TEST_F(JobFileTest, APartOfTheJobStandsOnItsOwn)
         });
     }
 }
+
+// Most centres are in nobody's list; their jobs need no other centre, and no other may get their files.
+TEST_F(JobFileTest, AJobKeepsTheNameOfACentreThatIsNotInstalled)
+{
+    constexpr const char* centre = "Powiat żabiogórski"_pl;
+    auto loaded = CGCodeRegister::Load(codes->GetRegisterFile(), {.officeName = centre}, host);
+    ASSERT_FALSE(loaded.value->SetMapScale(2, 1.8).IsError());
+    CGDatabase job(*loaded.value);
+    JobData data;
+    data.ucs = *GetAllowedUcs("2000_24", 0);
+    job.SetJob(data);
+    job.AddVertexPoint({5700000, 8500000});
+    for (const char* name : {"job.pqf", "job.pqv"}) {
+        SCOPED_TRACE(name);
+        ASSERT_FALSE(qv::SaveJobFile(job, folder / name, {}, host).IsError());
+        const qv::OpenedJob opened = qv::OpenJobFile(
+            folder / name, {},
+            [](const qv::CodeSetWish&) -> std::optional<qv::CodeSetWish> {
+                ADD_FAILURE() << "nothing is unknown";
+                return {};
+            },
+            host);
+        ASSERT_TRUE(opened.complete) << opened.error.GetMessageExt();
+        EXPECT_EQ(opened.codeRegister->GetOfficeName(), centre);
+        EXPECT_EQ(opened.codeRegister->GetOffice(), 0);
+        EXPECT_EQ(opened.database->GetJob().ucs.GetName(), "2000_24");
+    }
+}

@@ -1,4 +1,5 @@
 #include "core/exchange/registersearch.h"
+#include "core/register/offices.h"
 #include "qvcommon/files/paths.h"
 
 #include <QTemporaryDir>
@@ -16,26 +17,30 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         std::ofstream(place / "QvOrvex.ini") << "[TABLICE]\n";
     const std::filesystem::path installed = qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini";
 
+    const std::string listed = qv::GetOffice(1).name, unlisted = "Powiat spoza listy";
     const struct
     {
         std::string named;
-        int office;
+        std::string office;
         bool asks;
         std::filesystem::path found;
     } cases[] = {
-        {qv::TextFromPath(installed), 1, false, installed},
-        {qv::TextFromPath(installed), 0, true, installed},
-        {qv::TextFromPath(folder / "Kody/QvOrvex.ini"), 1, false, folder / "Kody/QvOrvex.ini"},
-        {qv::TextFromPath(other / "QvOrvex.ini"), 1, true, other / "QvOrvex.ini"},
-        {qv::TextFromPath(folder / "Kody/../.." / other.filename() / "QvOrvex.ini"), 1, true, other / "QvOrvex.ini"},
-        {"/" + qv::TextFromPath(other / "QvOrvex.ini"), 1, true, {}},
-        {"\\\\serwer\\kody\\QvOrvex.ini", 1, true, {}},
-        {"/dev/null", 1, true, {}},
+        {qv::TextFromPath(installed), listed, false, installed},
+        {qv::TextFromPath(installed), "", true, installed},
+        {qv::TextFromPath(installed), unlisted, false, installed},
+        {qv::TextFromPath(other / "QvOrvex.ini"), unlisted, true, other / "QvOrvex.ini"},
+        {qv::TextFromPath(folder / "Kody/QvOrvex.ini"), listed, false, folder / "Kody/QvOrvex.ini"},
+        {qv::TextFromPath(other / "QvOrvex.ini"), listed, true, other / "QvOrvex.ini"},
+        {qv::TextFromPath(folder / "Kody/../.." / other.filename() / "QvOrvex.ini"), listed, true,
+         other / "QvOrvex.ini"},
+        {"/" + qv::TextFromPath(other / "QvOrvex.ini"), listed, true, {}},
+        {"\\\\serwer\\kody\\QvOrvex.ini", listed, true, {}},
+        {"/dev/null", listed, true, {}},
         // Of a job that was copied from beside the program, or made on another computer.
-        {"../System_cfg/Demo/QvOrvex.ini", 1, false, installed},
-        {"C:\\PLANORIS\\System_cfg\\Demo\\QvOrvex.ini", 1, false, installed},
-        {"Demo/../QvOrvex.ini", 1, true, {}},
-        {"", 1, true, {}},
+        {"../System_cfg/Demo/QvOrvex.ini", listed, false, installed},
+        {"C:\\PLANORIS\\System_cfg\\Demo\\QvOrvex.ini", listed, false, installed},
+        {"Demo/../QvOrvex.ini", listed, true, {}},
+        {"", listed, true, {}},
     };
     for (const auto& [named, office, asks, found] : cases) {
         SCOPED_TRACE(named);
@@ -46,6 +51,8 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         });
         ASSERT_TRUE(wish);
         EXPECT_EQ(asked, asks);
+        EXPECT_EQ(wish->officeIndex, office == listed ? 1 : 0);
+        EXPECT_EQ(wish->officeName, office);
         EXPECT_EQ(wish->registerFile.empty(), found.empty());
         EXPECT_TRUE(found.empty() || std::filesystem::equivalent(wish->registerFile, found));
     }

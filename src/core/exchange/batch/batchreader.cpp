@@ -222,7 +222,7 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
     std::string text;
     if (CQvError error = ReadText(path, text); error.IsError())
         return fail(std::move(error));
-    const auto wish = FindRegister(path, {}, 0, chooseCodeSet);
+    const auto wish = FindRegister(path, {}, {}, chooseCodeSet);
     if (!wish)
         return fail(StoppedByUser());
     auto codes = CGCodeRegister::Load(wish->registerFile, {wish->officeIndex, {}, path}, host);

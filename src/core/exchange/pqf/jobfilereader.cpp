@@ -162,10 +162,11 @@ void JobFileReader::CheckTables()
 CQvError JobFileReader::LoadRegister(const qv::JobTexts& texts, const DatabaseSettings& settings,
                                      const qv::CodeSetChooser& chooseCodeSet, int mapScale)
 {
-    const auto wish = qv::FindRegister(path_, texts.registerFile, qv::FindOfficeIndex(texts.office), chooseCodeSet);
+    const auto wish = qv::FindRegister(path_, texts.registerFile, texts.office, chooseCodeSet);
     if (!wish)
         return qv::StoppedByUser();
-    auto loaded = CGCodeRegister::Load(wish->registerFile, {wish->officeIndex, texts.configuration, path_}, host_);
+    auto loaded = CGCodeRegister::Load(wish->registerFile,
+                                       {wish->officeIndex, texts.configuration, path_, wish->officeName}, host_);
     if (loaded.IsError())
         return loaded.error.SetErrFileAndLine();
     job_.codeRegister = std::move(loaded.value);
@@ -190,7 +191,7 @@ CQvUcs JobFileReader::FindUcs()
     if (!ucs) {
         std::string message("Błędny lub nieobsługiwany układ współrzędnych!"_pl);
         // The user has just chosen the centre, perhaps not the one that the job is from.
-        if (!CQvUcs::GetQvUcs(header_.ucs).IsError())
+        if (office != 0 && !CQvUcs::GetQvUcs(header_.ucs).IsError())
             message += qv::Format("\nRobota jest w układzie '%s', którego nie używa ośrodek '%s'."_pl, header_.ucs,
                                   qv::GetOffice(office).name);
         Keep(CQvError(message, {}, qv::ErrorCoordinateSystem).SetErrFileAndLine());

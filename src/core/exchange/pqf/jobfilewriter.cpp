@@ -61,8 +61,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.optionLines = job.optionLines;
     texts.correctsStage = job.correctsStage;
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
-    if (codeRegister.GetOffice() != 0)
-        texts.office = qv::GetOffice(codeRegister.GetOffice()).name;
+    texts.office = codeRegister.GetOfficeName();
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())
         texts.configuration = codeRegister.GetConfigurationName();
     return texts;

@@ -239,8 +239,8 @@ void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, con
 {
     if (const std::string file = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), target); !file.empty())
         writer.Text(qv::SortaKey::RegisterFile, file);
-    if (codeRegister.GetOffice() != 0)
-        writer.Text(qv::SortaKey::Office, qv::GetOffice(codeRegister.GetOffice()).name);
+    if (!codeRegister.GetOfficeName().empty())
+        writer.Text(qv::SortaKey::Office, codeRegister.GetOfficeName());
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())
         writer.Text(qv::SortaKey::Configuration, codeRegister.GetConfigurationName());
 }

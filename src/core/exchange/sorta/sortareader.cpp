@@ -221,12 +221,13 @@ qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(const SortaFile& file, 
     const qv::SortaHeader& header = file.header;
     // Plain files say nothing of a register, whatever stands in them.
     const auto value = [&](std::string_view key) { return file.isSealed ? header.Value(key) : std::string_view(); };
-    const auto wish = qv::FindRegister(path, value(qv::SortaKey::RegisterFile),
-                                       qv::FindOfficeIndex(value(qv::SortaKey::Office)), chooseCodeSet);
+    const auto wish =
+        qv::FindRegister(path, value(qv::SortaKey::RegisterFile), value(qv::SortaKey::Office), chooseCodeSet);
     if (!wish)
         return qv::StoppedByUser();
-    return CGCodeRegister::Load(wish->registerFile,
-                                {wish->officeIndex, std::string(value(qv::SortaKey::Configuration)), path}, host);
+    return CGCodeRegister::Load(
+        wish->registerFile,
+        {wish->officeIndex, std::string(value(qv::SortaKey::Configuration)), path, wish->officeName}, host);
 }
 
 JobData JobOfHeader(const SortaFile& file, int registerVersion)
