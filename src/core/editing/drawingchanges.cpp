@@ -1,6 +1,8 @@
 #include "core/editing/drawingchanges.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <tuple>
 
 namespace {
@@ -14,15 +16,27 @@ auto KeyOf(const SYMBPLACESTC& place)
     return std::tuple(place.scaleName.View(), place.key, place.kind == SYMBPLACESTC::Kind::Hidden);
 }
 
+// Files hold angles in grads, with six decimals.
+bool IsSameAngle(double a, double b)
+{
+    constexpr double smallest = 2e-8;
+    return a == b || std::abs(std::remainder(a - b, 2 * std::numbers::pi)) <= smallest;
+}
+
 bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
 {
     return a.alignment == b.alignment && a.heightFactor == b.heightFactor && a.position == b.position &&
-           a.angle == b.angle && a.leader == b.leader && a.flags == b.flags;
+           IsSameAngle(a.angle, b.angle) && a.leader == b.leader && a.flags == b.flags;
+}
+bool IsSameParameter(double a, double b)
+{
+    constexpr double smallest = 2e-8; // one of them is an angle
+    return a == b || std::abs(a - b) <= smallest;
 }
 bool IsSame(const SYMBPLACESTC& a, const SYMBPLACESTC& b)
 {
-    return a.kind == b.kind && a.position == b.position && std::ranges::equal(a.parameters, b.parameters) &&
-           a.flags == b.flags;
+    return a.kind == b.kind && a.position == b.position &&
+           std::ranges::equal(a.parameters, b.parameters, IsSameParameter) && a.flags == b.flags;
 }
 
 bool IsOwnDrawing(const DESCPLACESTC&)

@@ -30,10 +30,7 @@ bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b, double tolerance)
 
 bool IsSamePoint(const MapObject& a, const MapObject& b, double tolerance)
 {
-    const std::string_view one = a.ValueOf("_H"), other = b.ValueOf("_H");
-    const bool hasHeights = !one.empty() && !other.empty();
-    return a.code->type == b.code->type && IsSamePlace(a.position, b.position, tolerance) &&
-           (one == other || (hasHeights && std::abs(qv::LeadingReal(one) - qv::LeadingReal(other)) <= tolerance));
+    return a.code->type == b.code->type && IsSamePlace(a.position, b.position, tolerance);
 }
 
 // A point with a record of its own is the same wherever it lies: its place is its own affair.
@@ -134,7 +131,7 @@ bool Names(const std::vector<AttributeDifference>& differences, const AttributeD
 bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0)
 {
     return a.code == b.code && HasSameShape(database, a, b, tolerance) &&
-           qv::CompareAttributes(database, a, b).empty() && ReasonsOf(a) == ReasonsOf(b);
+           qv::CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
 }
 
 // The centre sends a new object back as it was handed in: what differs was changed here since then. What he has no
@@ -166,7 +163,7 @@ bool ProposeVersions(const CGDatabase& database, qv::VersionMerge& merge, const 
     using qv::MeetingRule;
     const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
     const auto ofSurveyor = qv::CompareAttributes(database, original, current),
-               ofCentre = qv::CompareAttributes(database, original, received);
+               ofCentre = qv::CompareAttributes(database, original, received, Rounding);
     const bool ownCode = original.code != current.code, theirCode = original.code != received.code;
     const bool ownShape = !HasSameShape(database, original, current),
                theirShape = !HasSameShape(database, original, received, Rounding);
@@ -263,7 +260,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::Relations);
     const MapObject* original = database.GetLiveObject(current.original);
     if (theirs.isOlder && original && HasSameData(database, *original, current))
-        return {}; // the surveyor has taken it back
+        return {};                                  // the surveyor has taken it back
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
                            MeetingRule::Asked::ForWhatBothChanged};

@@ -3,15 +3,19 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/units.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <tuple>
 
 namespace qv {
 
 namespace {
+
+constexpr std::string_view heightField = "_H";
 
 // One field, or one occurrence of a group of fields, in one version.
 struct Entry
@@ -20,14 +24,29 @@ struct Entry
     int order = 0;
     AttributeDifference::Side side;
     std::string content; // what is compared
+    std::string value;   // of the last field
 };
 
 bool IsCompared(const FIELDDEFSTC& field)
 {
-    static constexpr std::array<std::string_view, 4> otherwiseShown = {"_code", "_X", "_Y", "_H"};
+    static constexpr std::array<std::string_view, 3> otherwiseShown = {"_code", "_X", "_Y"};
     if (std::ranges::any_of(otherwiseShown, [&](std::string_view name) { return EqualNoCase(field.name, name); }))
         return false;
-    return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || EqualNoCase(field.name, "_status");
+    return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || EqualNoCase(field.name, "_status") ||
+           EqualNoCase(field.name, heightField);
+}
+
+// Some programs write 181.9 and others 181.90.
+std::string ComparedText(const FIELDDEFSTC& field, const std::string& value)
+{
+    const std::optional<double> number = field.type == FieldType::Real ? ParseReal(value) : std::nullopt;
+    return number ? FormatGeneral(*number) : value;
+}
+
+bool IsSameHeight(const Entry& a, const Entry& b, double tolerance)
+{
+    const std::optional<double> one = ParseReal(a.value), other = ParseReal(b.value);
+    return a.place.field == heightField && one && other && std::abs(*one - *other) <= tolerance;
 }
 
 class EntryCollector
@@ -72,13 +91,16 @@ private:
         Entry entry{{first.name, first.group.empty() ? first.label : first.group, first.group, occurrence, {}, {}},
                     std::ranges::min(members, {}, &FIELDDEFSTC::order)->order,
                     {true, false, {}},
+                    {},
                     {}};
         for (const FIELDDEFSTC* member : members) {
             const std::string value = ObjGetAttrValue(object_, member->name, occurrence).value_or("");
             const NILREASON reason =
                 value.empty() ? ObjGetNilReason(object_, member->name, occurrence) : NILREASON::None;
-            entry.content += value + '\n' + static_cast<char>('0' + static_cast<int>(reason)) + '\n';
+            entry.content +=
+                ComparedText(*member, value) + '\n' + static_cast<char>('0' + static_cast<int>(reason)) + '\n';
             entry.side.hasValue |= !value.empty() || reason != NILREASON::None;
+            entry.value = value;
             const std::string text = TextOf(*member, occurrence);
             if (!text.empty())
                 entry.side.text += (entry.side.text.empty() ? "" : ", ") + text;
@@ -136,18 +158,23 @@ bool AttributeDifference::IsStatus() const
     return EqualNoCase(field, "_status");
 }
 
+bool AttributeDifference::IsHeight() const
+{
+    return EqualNoCase(field, heightField);
+}
+
 HowMany RelationDifference::Multiplicity() const
 {
     return relation.otherIsFirst ? relation.relation->SecondSide() : relation.relation->FirstSide();
 }
 
 std::vector<AttributeDifference> CompareAttributes(const CGDatabase& database, const MapObject& current,
-                                                   const MapObject& received)
+                                                   const MapObject& received, double heightTolerance)
 {
     std::vector<Entry> theirs = EntryCollector(database, received).Take();
     std::vector<Row> rows;
     for (Entry& ours : EntryCollector(database, current).Take()) {
-        Row row{std::move(ours.place), ours.order, false};
+        Row row{ours.place, ours.order, false};
         row.difference.current = std::move(ours.side);
         const auto other =
             std::ranges::find_if(theirs, [&](const Entry& entry) { return IsSamePlace(entry.place, row.difference); });
@@ -155,6 +182,7 @@ std::vector<AttributeDifference> CompareAttributes(const CGDatabase& database, c
             // The words of a group count in any case of letters.
             row.isEqual = row.difference.group.empty() ? other->content == ours.content
                                                        : EqualNoCase(other->content, ours.content);
+            row.isEqual |= IsSameHeight(*other, ours, heightTolerance);
             row.difference.received = std::move(other->side);
             theirs.erase(other);
         }
@@ -228,7 +256,7 @@ bool HaveEqualGeometry(const MapObject& current, const MapObject& received)
     if (current.code->type != received.code->type)
         return false;
     if (current.Kind() == ObjectKind::Point)
-        return current.position == received.position && current.ValueOf("_H") == received.ValueOf("_H");
+        return current.position == received.position;
     return current.Parts().visible == received.Parts().visible && current.Parts().primary == received.Parts().primary;
 }
 

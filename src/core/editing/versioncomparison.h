@@ -38,6 +38,7 @@ struct AttributeDifference
     const Side& Of(Version version) const { return version == Version::Current ? current : received; }
     Side& Of(Version version) { return version == Version::Current ? current : received; }
     bool IsStatus() const;
+    bool IsHeight() const;
 };
 
 struct RelationDifference
@@ -53,13 +54,14 @@ struct RelationDifference
     HowMany Multiplicity() const;
 };
 
-// Fields in the order of the register. A group that differs in one occurrence is listed with all of them.
+// Fields in the order of the register, heights of points among them. A group that differs in one occurrence is listed
+// with all of them.
 std::vector<AttributeDifference> CompareAttributes(const CGDatabase& database, const MapObject& current,
-                                                   const MapObject& received);
+                                                   const MapObject& received, double heightTolerance = 0);
 // By the name of the relation, those of the current version first.
 std::vector<RelationDifference> CompareRelations(const CGDatabase& database, const MapObject& current,
                                                  const MapObject& received);
-// The same place and height, or the same points with the same marks.
+// The same place, or the same points with the same marks.
 bool HaveEqualGeometry(const MapObject& current, const MapObject& received);
 
 } // namespace qv

@@ -168,7 +168,8 @@ MapObject VersionMerge::Build()
         merged = WithChosenGeometry(std::move(merged));
     for (std::size_t i = 0; i < attributes_.size(); ++i) {
         const auto side = TakenFrom(i);
-        if (attributes_[i].occurrence == 0 && side && *side != code_)
+        // The height of a point came with its place.
+        if (attributes_[i].occurrence == 0 && side && (*side != code_ || attributes_[i].IsHeight()))
             CopyAttribute(merged, attributes_[i], *side);
     }
     CopyRelations(merged);

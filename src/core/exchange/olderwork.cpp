@@ -50,9 +50,8 @@ struct Content
 
     bool HasPlaceOf(const Content& other) const
     {
-        return shape == other.shape && (object.Kind() != ObjectKind::Point ||
-                                        (Corner{{}, object.position} == Corner{{}, other.object.position} &&
-                                         object.ValueOf("_H") == other.object.ValueOf("_H")));
+        return shape == other.shape &&
+               (object.Kind() != ObjectKind::Point || Corner{{}, object.position} == Corner{{}, other.object.position});
     }
 
     const MapObject& object;

@@ -438,6 +438,20 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
     }
 }
 
+TEST_F(UpdateImport, ALevelledPointKeepsItsHeightWhereTheCentreMovesIt)
+{
+    AddFromCentre(database, "S", "1", 5700700, "GUPKST");
+    MapObject levelled = *Find("PL.S");
+    Set(levelled, "_H", "181.9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(levelled)).IsError());
+    AddFromCentre(centre, "S", "2", 5700700.2, "GUPKST");
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.S")->position.x, 5700700.2);
+    EXPECT_EQ(Find("PL.S")->ValueOf("_H"), "181.9");
+    EXPECT_TRUE(Find("PL.S")->flags.Has(ObjectFlag::Changed));
+}
+
 // He handed in a label, took it back while he waited, and changed the number, too.
 TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
 {
