@@ -137,6 +137,23 @@ void CountWithoutKind(const qv::Observations& records, Messages& messages)
         messages.push_back(qv::Format("Wiersze, w których nie wybrano obiektu: %i. Nie obliczono ich."_pl, count));
 }
 
+// Mostly the backsight, which nobody has called a reference point yet.
+void NameSightingsWithoutLength(const qv::Observations& records, Messages& messages)
+{
+    constexpr std::size_t mostNames = 10;
+    std::string names;
+    std::size_t count = 0;
+    for (const REGISTERDATA_STC& record : records)
+        if (record.kind == RegisterKind::Measured && qv::NumberIn(record.direction) && record.dist.empty() &&
+            !qv::HasCoordinates(record) && ++count <= mostNames)
+            names += (count > 1 ? ", " : "") + record.number;
+    if (count > 0)
+        messages.push_back(
+            qv::Format("Celowe bez odległości: %i (%s). Jeżeli to punkty nawiązania, wybierz dla nich ten "
+                       "obiekt przyciskiem 'Zmień'."_pl,
+                       count, names + (count > mostNames ? ", ..." : "")));
+}
+
 // Who knows no height at all wants none.
 void CountMissingHeights(const qv::Observations& records, Messages& messages)
 {
@@ -159,6 +176,7 @@ std::vector<std::string> qv::FindContradictions(const Observations& records)
     CompareNewStations(records, messages);
     CompareStations(records, messages);
     CountWithoutKind(records, messages);
+    NameSightingsWithoutLength(records, messages);
     CountMissingHeights(records, messages);
     return messages;
 }

@@ -45,12 +45,13 @@ bool HasOwnText(std::string_view format)
     return false;
 }
 
-// Most points are named by one of their numbers, which the database finds at once.
+// Most points are named by one of their numbers, which the database finds at once. What those without any are called
+// is no number: heights, kinds of trees.
 bool IsNamedByNumber(const CQvDescriptionFormat& format)
 {
     constexpr std::string_view own = "0a1", previous = "0b2"; // no computation leaves them as they are
     return !HasOwnText(format.GetText()) && NumbersOnly(own, previous).IsNamedByNumber(format) &&
-           NumbersOnly(own, {}).IsNamedByNumber(format) && NumbersOnly({}, previous).IsNamedByNumber(format);
+           NumbersOnly(own, {}).IsNamedByNumber(format);
 }
 
 std::vector<OBJHANDLE> MayBeNamed(const CGDatabase& database, const CODESTC& code, std::string_view name)

@@ -99,6 +99,8 @@ TEST_F(KnownPointsOfFiles, TypedOnesThatTheMapKnowsOtherwiseAreNamed)
                   GsiSight("1", "10000000", "00050000"));
     ASSERT_THAT(records, SizeIs(3));
     EXPECT_EQ(records[1].x, "") << "zeros are missing values";
+    Compute();
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("bez odległości: 1 (1001)"_pl)));
     records[1].kind = RegisterKind::Reference;
     Compute();
     ASSERT_THAT(completion.differences, SizeIs(1));
