@@ -65,12 +65,15 @@ void CGDatabase::Content::EditPartner(OBJHANDLE partner, const OBJRELSTC& entry,
 
 bool CGDatabase::Content::HasFormerRelations(const MapObject& object) const
 {
-    if (object.original || (object.flags & ChangedByPartner) != ObjectFlag::RelationChanged)
+    if ((object.flags & ChangedByPartner) != ObjectFlag::RelationChanged)
         return false;
-    const auto before = relationsBefore.find(object.handle);
+    const auto known = relationsBefore.find(object.handle);
+    if (!object.original && known == relationsBefore.end())
+        return false;
+    const PartList<OBJRELSTC> before =
+        object.original ? store.Find(object.original)->Parts().relations : PartList<OBJRELSTC>(known->second);
     const PartList<OBJRELSTC> now = object.Parts().relations;
-    return before != relationsBefore.end() && before->second.size() == now.size() &&
-           SortedByLink(before->second) == SortedByLink(now);
+    return before.size() == now.size() && SortedByLink(before) == SortedByLink(now);
 }
 
 bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJRELSTC>& before,

@@ -128,6 +128,22 @@ TEST_F(ObjectChanges, ATieThatTheNewCodeOfAPartnerCannotHaveStaysAway)
     EXPECT_EQ(Get(tied).flags, ObjectFlags());
 }
 
+TEST_F(ObjectChanges, ATieThatIsBackLeavesNoMarkThoughAPointWasMovedMeanwhile)
+{
+    const OBJHANDLE fence = AddDownloaded(Shape("FENCE", {stones[0], stones[1]}), "5");
+    MapObject deed(Code("DEED"));
+    deed.EditParts().relations.push_back({codes->GetRelation("Deeds"), fence, false});
+    const OBJHANDLE tied = AddDownloaded(deed, "6");
+    MapObject untied = Get(tied);
+    untied.EditParts().relations.clear();
+    ASSERT_FALSE(database.CommitObjectChange(untied).IsError());
+    ASSERT_FALSE(database.MovePoint(stones[0], {-5, 0}).IsError());
+    ASSERT_FALSE(database.MovePoint(stones[0], {0, 0}).IsError());
+    ASSERT_TRUE(Get(fence).original);
+    ASSERT_FALSE(database.RevertObjects({&tied, 1}).IsError());
+    EXPECT_EQ(Get(fence).flags, ObjectFlags());
+}
+
 TEST_F(ObjectChanges, GivenUpTheyLeaveTheObjectToTheCentre)
 {
     ASSERT_FALSE(database.MovePoint(stones[0], {-5, 0}).IsError());
