@@ -59,7 +59,15 @@ CQvError CentreJob::Store(const CentreMap& map) const
 
 CQvError CentreJob::SetState(int state, const std::string& message) const
 {
-    QJsonObject fields{{u"code"_s, 0}, {u"stage"_s, 1}, {u"state"_s, state}};
+    // What follows an accepted stage is the next one.
+    std::string before;
+    static_cast<void>(qv::ReadWholeFile(folder_ / "state.json", before)); // there is none at first
+    const QJsonObject last = QJsonDocument::fromJson(QByteArray::fromStdString(before)).object();
+    const bool isNext = last["state"_L1].toInt() == VerificationPassed && state != VerificationPassed;
+    QJsonObject fields{{u"code"_s, 0},
+                       {u"stage"_s, last["stage"_L1].toInt(1) + (isNext ? 1 : 0)},
+                       {u"state"_s, state},
+                       {u"decided"_s, QString::fromStdString(CQvDateTime::GetCurrentDateTime())}};
     if (!message.empty())
         fields["message"_L1] = QString::fromStdString(message);
     return qv::WriteWholeFile(folder_ / "state.json", QJsonDocument(fields).toJson().toStdString());

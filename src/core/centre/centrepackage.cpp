@@ -6,6 +6,7 @@
 #include "core/database/objectset.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/jobfiles.h"
+#include "core/exchange/packageties.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -110,11 +111,24 @@ CQvError WriteControlFile(const std::filesystem::path& control, const std::strin
     return qv::WriteWholeFile(control, time + '\n' + digest + CQvMD5::MD5String(time) + '\n');
 }
 
-// The parts of a package are no news of their own.
+// The parts of a package are no news of their own, but what the centre would not get whole is.
 class PartHost : public qv::SilentHost
 {
 public:
     explicit PartHost(qv::OperationHost& host) : host_(host) {}
+    void Log(std::string_view line) override { warnings_.emplace_back(line); }
+    bool AcceptsWarnings() const
+    {
+        constexpr std::size_t mostShown = 10;
+        if (warnings_.empty())
+            return true;
+        std::string question =
+            qv::Format("Wartości, których ośrodek może nie otrzymać w całości (%i):"_pl, warnings_.size());
+        for (std::size_t i = 0; i < std::min(mostShown, warnings_.size()); ++i)
+            question += "\n" + warnings_[i];
+        question += std::string(warnings_.size() > mostShown ? "\n..." : "") + "\n\nCzy eksportować mimo to?";
+        return host_.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes;
+    }
     void BeginStep(std::string_view title) override { host_.BeginStep(title); }
     bool Progress(double percent) override { return host_.Progress(percent); }
     qv::Answer Ask(std::string_view question, qv::Choices choices, qv::Answer defaultAnswer) override
@@ -124,18 +138,24 @@ public:
 
 private:
     qv::OperationHost& host_;
+    std::vector<std::string> warnings_;
 };
 
 // One database with its control file, added to the archive.
-CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::PackageOptions& options,
-                 const std::filesystem::path& folder, CQvZip& archive, qv::OperationHost& host)
+CQvError AddPart(CGDatabase& database, const PackagePart& part, const qv::ObjectSet& package,
+                 const qv::PackageOptions& options, const std::filesystem::path& folder, CQvZip& archive,
+                 qv::OperationHost& host)
 {
-    PartHost quiet(host);
     std::filesystem::path data = folder / options.name, control = data;
     data += std::string(part.suffix) + ".pqv";
     control += std::string(part.suffix) + ".txt";
-    CQvError error =
-        SaveJobFile(database, data, {.keepBackup = false, .isForCentre = true, .selection = part.objects}, quiet);
+    CQvError error = SaveJobFile(database, data,
+                                 {.keepBackup = false,
+                                  .fullPrecision = options.fullPrecision,
+                                  .isForCentre = true,
+                                  .package = &package,
+                                  .selection = part.objects},
+                                 host);
     if (error.IsError())
         return error;
     // A county's list of objects takes as long to digest as to pack.
@@ -160,6 +180,39 @@ void MarkHandedIn(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
     }
 }
 
+// Its partners stay here as well, or are gone again: for the centre it is as it was.
+bool IsTiedAsBefore(const CGDatabase& database, const MapObject& object, const qv::ObjectSet& package)
+{
+    const auto sorted = [](std::vector<OBJRELSTC> relations) {
+        std::ranges::sort(relations, {}, [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); });
+        return relations;
+    };
+    const std::vector<OBJRELSTC> known = sorted(database.GetKnownRelations(object)),
+                                 now = sorted(object.Parts().relations);
+    std::vector<OBJRELSTC> written = now;
+    std::erase_if(written, [&](const OBJRELSTC& entry) {
+        const MapObject* partner = database.GetLiveObject(entry.other);
+        return !partner || !CanBeTiedInPackage(database, *partner, package);
+    });
+    return known != now && known == written;
+}
+
+// Who was only tied to others stays at home when nothing of that reaches the centre.
+void LeaveAtHome(const CGDatabase& database, qv::ChangesForCentre& changes)
+{
+    constexpr ObjectFlags ofData = ObjectFlag::Changed | ObjectFlag::ChangedExported,
+                          ofDrawing = ObjectFlag::Graphic | ObjectFlag::GraphicExported;
+    const qv::ObjectSet package(changes.Joined());
+    std::erase_if(changes.objects, [&](OBJHANDLE handle) {
+        const MapObject& object = *database.GetLiveObject(handle);
+        if (object.flags.HasAny(ofData) || !IsTiedAsBefore(database, object, package))
+            return false;
+        if (object.flags.HasAny(ofDrawing))
+            changes.onlyRedrawn.push_back(handle);
+        return true;
+    });
+}
+
 } // namespace
 
 std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
@@ -174,7 +227,6 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
 {
     const ObjectFlags wanted = MarksOfPackage(IsRejected(database.GetJob()));
     ChangesForCentre changes;
-    std::vector<OBJHANDLE> present;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         // What was made and removed here never existed for the centre.
         const bool isOfThisJob =
@@ -183,18 +235,16 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
             !object.flags.HasAny(wanted) || (isOfThisJob && !object.active))
             return;
         (object.flags.HasAny(changeOfData) ? changes.objects : changes.onlyRedrawn).push_back(object.handle);
-        if (object.active)
-            present.push_back(object.handle);
     });
-    const std::size_t chosen = changes.objects.size();
     AddChangedPoints(database, changes.objects);
-    std::copy_if(changes.objects.begin() + static_cast<std::ptrdiff_t>(chosen), changes.objects.end(),
-                 std::back_inserter(present), [&](OBJHANDLE point) { return database.GetLiveObject(point)->active; });
+    LeaveAtHome(database, changes);
     const bool isPortal = database.GetRegister().GetOffice() == PortalOffice;
     if (changes.IsEmpty())
         return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,
                                isPortal ? "PRX" : "ODGiK"))
             .SetErrFileAndLine();
+    std::vector<OBJHANDLE> present = changes.Joined();
+    std::erase_if(present, [&](OBJHANDLE object) { return !database.GetLiveObject(object)->active; });
     const auto faulty = AnalyseObjects(database, present, ObjectDefinition, progress);
     if (!faulty)
         return CQvError::Cancelled();
@@ -225,9 +275,15 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
     CQvZip archive;
     CQvError error = archive.Create(folder / name);
     const std::vector<PackagePart> parts = Distribute(database, objects, options.isSplit);
+    ObjectSet package;
+    for (const PackagePart& part : parts)
+        package.Insert(part.objects);
+    PartHost quiet(host);
     for (const PackagePart& part : parts)
         if (!error.IsError())
-            error = AddPart(database, part, options, folder, archive, host);
+            error = AddPart(database, part, package, options, folder, archive, quiet);
+    if (!error.IsError() && !quiet.AcceptsWarnings())
+        return CQvError::Cancelled();
     if (!error.IsError() && IsBoundToJob(database.GetJob()))
         MarkHandedIn(database, objects);
     SafeFile target(options.folder / name); // an older archive stays until this one is complete

@@ -32,6 +32,7 @@ struct PackageOptions
     std::filesystem::path name; // of the job, without an ending
     CQvDateTime time;           // becomes the time of submission
     bool isSplit = false;       // one file for each database of the centre
+    bool fullPrecision = true;  // of coordinates
 };
 
 // The archive stands complete in the folder, or everything is as it was: files, the job's time of submission and the

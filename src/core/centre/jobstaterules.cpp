@@ -53,21 +53,30 @@ bool qv::IsRejected(const CentreState& state)
     return ::IsRejected(state.stage, state.state);
 }
 
+qv::CentreState qv::LastState(const JobData& job)
+{
+    return {job.stage, job.state, job.lastDecision};
+}
+
 qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& reported, const CQvDateTime& submission,
                                    const CQvDateTime& now)
 {
+    const bool isOtherState = reported.stage != known.stage || reported.state != known.state;
+    const bool isRejectedAgain =
+        IsRejected(reported) && !reported.decision.empty() && reported.decision != known.decision;
+    const bool isNew = isOtherState || isRejectedAgain;
     StateReaction reaction;
+    reaction.isNews = isNew;
     reaction.endsCorrection = !IsRejected(reported);
     if (known.state == JobState::Unknown)
         return reaction;
-    const bool isNew = reported != known;
     const int state = reported.state;
     if (state == VerificationPassed || state == ControlPassed)
         reaction.takesExported = reaction.endsSubmission = isNew;
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;
         reaction.endsSubmission = isNew;
-        reaction.returnsAccepted = isNew && reported.stage == known.stage;
+        reaction.returnsAccepted = isOtherState && reported.stage == known.stage;
     } else if (state == JobState::InVerification || state == JobState::InControl)
         reaction.endsSubmission = true;
     if (!submission.IsNull() && !reaction.endsSubmission) {
@@ -115,9 +124,13 @@ void qv::ApplyState(CGDatabase& database, const CentreState& reported, const Sta
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
     // A job that was only looked at must not ask to be saved.
-    if (endsSubmission || reported != CentreState{job.stage, job.state}) {
+    const std::string decision = !IsRejected(reported)       ? std::string()
+                                 : reported.decision.empty() ? job.lastDecision
+                                                             : reported.decision;
+    if (endsSubmission || LastState(job) != CentreState{reported.stage, reported.state, decision}) {
         job.stage = reported.stage;
         job.state = reported.state;
+        job.lastDecision = decision;
         if (endsSubmission)
             job.lastSubmission.SetNull();
         database.SetJob(std::move(job));

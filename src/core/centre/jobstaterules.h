@@ -14,6 +14,9 @@ struct CentreState
 {
     int stage = -1; // none
     int state = 0;  // see JobState
+    // The time of a rejection, or else a digest of its reason. Until the centre has registered the corrected package it
+    // repeats the old rejection; another one has the same numbers.
+    std::string decision = {};
 
     friend bool operator==(const CentreState&, const CentreState&) = default;
 };
@@ -21,10 +24,12 @@ struct CentreState
 // For the user; empty for a state that the centre does not have.
 const char* GetKergStateName(int state);
 bool IsRejected(const CentreState& state);
+CentreState LastState(const JobData& job);
 
 // What a report of the centre leads to, in the order of the fields.
 struct StateReaction
 {
+    bool isNews = false;
     bool takesExported = false;     // exported objects count as accepted from now on
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it

@@ -35,8 +35,13 @@ int FindWrongNumber(HowMany wanted, std::ptrdiff_t count)
     return wanted == HowMany::AtLeastOne && count < 1 ? 1342 : 0;
 }
 
-int CheckNumber(const MapObject& object, const RELATIONSTC& relation)
+// An object keeps its relations with removed ones, in case that they come back.
+int CheckNumber(const CGDatabase& database, const MapObject& object, const RELATIONSTC& relation)
 {
+    const auto isPresent = [&](const OBJRELSTC& entry) {
+        const MapObject* partner = database.GetLiveObject(entry.other);
+        return entry.relation == &relation && partner && partner->active;
+    };
     const auto holds = [&](const std::vector<const CODESTC*>& codes) {
         return std::ranges::find(codes, object.code) != codes.end();
     };
@@ -44,7 +49,7 @@ int CheckNumber(const MapObject& object, const RELATIONSTC& relation)
     if ((isFirst && relation.Has(RELATIONSTC::Flag::FirstExempt)) ||
         (isSecond && relation.Has(RELATIONSTC::Flag::SecondExempt)))
         return 0;
-    const std::ptrdiff_t count = std::ranges::count(object.Parts().relations, &relation, &OBJRELSTC::relation) +
+    const std::ptrdiff_t count = std::ranges::count_if(object.Parts().relations, isPresent) +
                                  std::ranges::count(object.Parts().nilReasons, &relation, &NILREASONSTC::relation);
     const int text = isFirst ? FindWrongNumber(relation.FirstSide(), count) : 0;
     return text == 0 && isSecond ? FindWrongNumber(relation.SecondSide(), count) : text;
@@ -64,7 +69,7 @@ AnalysisFinding CheckObjectRelations(const CGDatabase& database, const MapObject
         return {};
     std::string texts;
     for (const RELATIONSTC* relation : codes.GetCodeRelations(*object.code, CGCodeRegister::Side::Either))
-        if (const int text = CheckNumber(object, *relation))
+        if (const int text = CheckNumber(database, object, *relation))
             texts += (texts.empty() ? "" : "\n") + qv::Format(qv::CoreText(text), relation->name);
     return {texts.empty() ? CQvError() : CQvError::Warning(texts, {}, qv::faults::WrongNumberOfRelations)};
 }

@@ -23,6 +23,12 @@ inline constexpr std::array ExportMarks = {ExportMark{ObjectFlag::Changed, Objec
 inline constexpr ObjectFlags AnyExportedChange =
     ObjectFlag::ChangedExported | ObjectFlag::RelationChangedExported | ObjectFlag::GraphicExported;
 
+// The centre has it, or will have it with the package that it accepted.
+constexpr bool IsKnownToCentre(ObjectFlags marks)
+{
+    return !marks.Has(ObjectFlag::Entered) || marks.Has(ObjectFlag::Accepted);
+}
+
 // The next package takes what is changed or handed in, since nobody has accepted that. While a rejected stage is being
 // corrected it takes only what is handed in: that is the stage.
 constexpr ObjectFlags MarksOfPackage(bool isCorrection)

@@ -1,6 +1,7 @@
 #include "core/database/jobbinding.h"
 
 #include "core/register/coderegister.h"
+#include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -41,15 +42,31 @@ bool IsRejected(const JobData& job)
     return IsRejected(job.stage, job.state);
 }
 
+CQvError CheckSystemOfCentre(const JobData& job)
+{
+    if (!IsBoundToJob(job) || job.centreSystem.empty())
+        return {};
+    return CQvError(qv::Format("Robota jest w układzie współrzędnych '%s', a mapa ośrodka w układzie '%s'.\n"
+                               "Eksport i aktualizacja są możliwe po powrocie do układu ośrodka."_pl,
+                               job.ucs.GetName(), job.centreSystem));
+}
+
 CQvError CanAutoUpdate(const JobData& job)
 {
     if (!IsBoundToJob(job))
         return CQvError("Automatyczna aktualizacja jest niedostępna."_pl);
+    if (CQvError elsewhere = CheckSystemOfCentre(job); elsewhere.IsError())
+        return elsewhere;
     if (job.state == JobState::Closed)
         return CQvError(qv::Format("Automatyczna aktualizacja jest niedostępna!\nPraca geodezyjna o identyfikatorze "
                                    "'%s' została zakończona w ODGiK."_pl,
                                    job.jobIdentifier));
     return {};
+}
+
+std::string UsualPrintStamp(int officeIndex)
+{
+    return officeIndex == qv::PortalOffice ? "Wydruk próbny"_pl : "";
 }
 
 bool IsPossibleTime(const CQvDateTime& time)

@@ -19,6 +19,7 @@ struct JobState
         InVerification = 3,
         ControlFailed = 5,
         InControl = 6,
+        NothingHandedIn = 7,
         Closed = 8
     };
 };
@@ -28,8 +29,14 @@ bool IsBoundToJob(const JobData& job);
 // The centre found faults in the last stage, which the surveyor now corrects.
 bool IsRejected(int stage, int state);
 bool IsRejected(const JobData& job);
+// The job was carried into another coordinate system: what it has must not get onto the centre's map, nor the other
+// way.
+CQvError CheckSystemOfCentre(const JobData& job);
 // An error that says why the centre's changes cannot be taken over automatically.
 CQvError CanAutoUpdate(const JobData& job);
+
+// What every print of a job of the office says, unless the centre gave the job a text of its own.
+std::string UsualPrintStamp(int officeIndex);
 
 // False for a time far ahead, which a centre gives only by mistake. Nothing is older than such a time, so whoever
 // trusted it would refuse every later update.

@@ -28,7 +28,8 @@ struct JobView
 struct JobData
 {
     CQvUcs ucs;
-    int mapScale = 2; // scale bit: 1 = 1:250, 2 = 1:500, 4 = 1:1000, 8 = 1:2000, 16 = 1:5000, 32 = 1:10000
+    std::string centreSystem; // the centre's coordinate system, while the job is in another one
+    int mapScale = 2;         // scale bit: 1 = 1:250, 2 = 1:500, 4 = 1:1000, 8 = 1:2000, 16 = 1:5000, 32 = 1:10000
 
     std::string cadastralUnit;
     std::string cadastralPrecinct;
@@ -39,7 +40,8 @@ struct JobData
     int materialCode = 0;
     int stage = -1;
     int state = 0;
-    CQvDateTime lastExport; // issued by the centre
+    std::string lastDecision; // see CentreState
+    CQvDateTime lastExport;   // issued by the centre
     CQvDateTime lastUpdate;
     CQvDateTime lastSubmission; // the twelve-hour rule counts from here
     bool takesUpdates = false;

@@ -2,7 +2,11 @@
 
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
+#include "core/database/exportmarks.h"
+#include "core/database/faults.h"
+#include "core/editing/objectedit.h"
 #include "core/editing/objectparts.h"
+#include "core/editing/removal.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 
@@ -139,6 +143,29 @@ qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, c
         return failure.SetErrFileAndLine();
     transaction.Commit();
     return object;
+}
+
+CQvError StoreWithNewCode(CGDatabase& database, OBJHANDLE handle, MapObject changed)
+{
+    const MapObject* stored = database.GetLiveObject(handle);
+    if (!stored)
+        return qv::ErasedObject();
+    const auto isHandedIn = [](const CODESTC& code) { return code.settings.rights.Has(CodeRight::Further1); };
+    const bool isOfThisJob =
+        !qv::IsKnownToCentre(stored->flags) || database.GetObjectRights(*stored).Has(CodeRight::Erase);
+    if (isOfThisJob || !isHandedIn(*stored->code) || isHandedIn(*changed.code))
+        return qv::StoreChanged(database, std::move(changed));
+    for (const char* field : {"_identifier", "_version_number", "_counter", "_creation_date", "_modification_date"})
+        RemoveAttrValue(changed, field);
+    changed.flags = {};
+    changed.EditParts().relations.clear();
+    CGDatabase::Transaction together(database);
+    if (CQvError refused = qv::TakeOut(database, handle, qv::Removal::Remove); refused.IsError())
+        return refused;
+    if (!database.AddObject(std::move(changed)))
+        return CQvError(qv::CoreText(6050)).SetErrFileAndLine();
+    together.Commit();
+    return {};
 }
 
 std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHANDLE> objects, const CODESTC& newCode)

@@ -17,6 +17,10 @@ using ObjectCheck = std::function<CQvError(const MapObject& object)>;
 qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, const CODESTC& newCode,
                                        const ObjectCheck& check);
 
+// The centre hears nothing of some codes, such as notes. An object of its map that gets one is removed there, and what
+// it became belongs to this job alone.
+CQvError StoreWithNewCode(CGDatabase& database, OBJHANDLE stored, MapObject changed);
+
 // "Floors (12), Use (3)": values of the objects, by their fields, for which the new code has no place. What the program
 // keeps itself does not count.
 std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHANDLE> objects, const CODESTC& newCode);

@@ -76,8 +76,9 @@ struct PointColumns
 struct SaveOptions
 {
     bool keepBackup = true;
-    bool fullPrecision = true; // of coordinates in exchange files
-    bool isForCentre = false;  // the file is part of what the documentation centre gets
+    bool fullPrecision = true;          // of coordinates in exchange files
+    bool isForCentre = false;           // the file is part of what the documentation centre gets
+    const ObjectSet* package = nullptr; // all of that; none: the selection
     // The objects are analysed first, and with faults the user decides whether to go on.
     bool checksObjects = false;
     // Faulty objects that he has decided about; only others raise the question again. Gets those of this time, too.

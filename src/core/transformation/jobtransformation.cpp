@@ -2,7 +2,9 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
+#include "core/database/jobbinding.h"
 #include "core/database/positioncheck.h"
+#include "core/editing/reconciliation.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/geometry/angles.h"
@@ -269,6 +271,38 @@ CQvError CheckRights(const CGDatabase& database)
     return refusal;
 }
 
+// Every object counts as changed after a way to another system. Back in the centre's, only what differs from its
+// version is; what the way itself has left behind does not count.
+void SettleAtHome(CGDatabase& database, std::string_view leftSystem, const qv::ProgressFunction& progress)
+{
+    std::vector<OBJHANDLE> changed;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.original)
+            changed.push_back(object.handle);
+    });
+    CGDatabase::Transaction together(database);
+    const CGDatabase::Untracked noChange(database);
+    for (std::size_t i = 0; i < changed.size(); ++i) {
+        MapObject object = *database.GetLiveObject(changed[i]);
+        const MapObject& original = *database.GetObjectByHandle(object.original);
+        std::vector<std::string_view> fields;
+        if (qv::EqualNoCase(object.ValueOf("_aux_coord_syst_ID"), leftSystem))
+            fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
+        if (CountsJobs(database) && object.Kind() >= ObjectKind::Line)
+            fields.insert(fields.end(), {"KRG.n", "KRG.d"});
+        bool isLeftBehind = false;
+        for (const std::string_view field : fields)
+            if (const std::string before(original.ValueOf(field)); before != object.ValueOf(field))
+                isLeftBehind |= SetAttrValue(database, object, field, before) != SetResult::Refused;
+        if (isLeftBehind)
+            static_cast<void>(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven)); // it is there
+        qv::MarkWhatDiffers(database, changed[i]);
+        if (constexpr std::size_t betweenReports = 1000; progress && i % betweenReports == 0)
+            static_cast<void>(progress(100.0 * static_cast<double>(i) / static_cast<double>(changed.size())));
+    }
+    together.Commit();
+}
+
 CQvError CannotMove(const CGDatabase& database, std::span<const OBJHANDLE> refused)
 {
     constexpr std::size_t most = 20;
@@ -285,6 +319,12 @@ CQvError CannotMove(const CGDatabase& database, std::span<const OBJHANDLE> refus
 
 } // namespace
 
+std::string qv::OtherSystemOfCentre(const JobData& job, std::string_view target)
+{
+    const std::string centre = job.centreSystem.empty() ? std::string(job.ucs.GetName()) : job.centreSystem;
+    return !IsBoundToJob(job) || EqualNoCase(centre, target) ? std::string() : centre;
+}
+
 CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,
                              const ProgressFunction& progress)
 {
@@ -292,9 +332,16 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
         return refusal;
     JobData job = database.GetJob();
     const std::string oldSystem(job.ucs.GetName());
+    const bool wasElsewhere = !job.centreSystem.empty();
     job.ucs = change.target;
-    if (!transformation.places)
-        return ShiftHeights(database, std::move(job), transformation.heightShift);
+    job.centreSystem = OtherSystemOfCentre(database.GetJob(), change.target.GetName());
+    const bool isHome = wasElsewhere && job.centreSystem.empty();
+    if (!transformation.places) {
+        CQvError error = ShiftHeights(database, std::move(job), transformation.heightShift);
+        if (!error.IsError() && isHome)
+            SettleAtHome(database, oldSystem, progress);
+        return error;
+    }
     const ObjectMover mover(database, transformation, change, oldSystem);
     const auto windowThread = std::this_thread::get_id();
     const auto count = static_cast<double>(database.CountObjects(OBJSEL::All, true));
@@ -308,7 +355,11 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
     });
     if (isStopped)
         return CQvError::Cancelled();
-    return refused.empty() ? CQvError() : CannotMove(database, refused).SetErrFileAndLine();
+    if (!refused.empty())
+        return CannotMove(database, refused).SetErrFileAndLine();
+    if (isHome)
+        SettleAtHome(database, oldSystem, progress);
+    return {};
 }
 
 qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,

@@ -33,6 +33,9 @@ struct SystemChange
     bool replacesAuxiliary = true; // else the old coordinates are kept only where a point has no auxiliary ones
 };
 
+// The system of the centre that a bound job would leave, or stay away from, with `target`; empty: none.
+std::string OtherSystemOfCentre(const JobData& job, std::string_view target);
+
 // Everything of the objects goes along, their original versions too. Any point that cannot be transformed, or any
 // object that may not be edited, stops it before anything has changed, and so does `progress`.
 CQvError ChangeJobSystem(CGDatabase& database, const JobTransformation& transformation, const SystemChange& change,

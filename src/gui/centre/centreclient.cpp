@@ -2,6 +2,7 @@
 
 #include "core/database/jobbinding.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzipbuffer.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -148,7 +149,10 @@ void qv::CentreClient::AskState(const JobAtCentre& job, std::function<void(const
         reply->deleteLater();
         StateAnswer answer;
         const QJsonObject fields = ReadAnswer(*reply, answer);
-        answer.state = {fields["stage"_L1].toInt(-1), fields["state"_L1].toInt()};
+        answer.state = {fields["stage"_L1].toInt(-1), fields["state"_L1].toInt(),
+                        DateIn(fields["decided"_L1].toString())};
+        if (answer.state.decision.empty() && !answer.message.empty())
+            answer.state.decision = CQvMD5::MD5String(answer.message);
         answered(answer);
     });
 }

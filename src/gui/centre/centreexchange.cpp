@@ -186,6 +186,10 @@ void qv::CentreExchange::BeginUpdate()
         QvMessageBox(u"Przed aktualizacją zapisz robotę: plik z ośrodka powstaje obok niej."_s);
         return;
     }
+    if (const CQvError elsewhere = CheckSystemOfCentre(Job()); elsewhere.IsError()) {
+        QvMessageBox(elsewhere.GetMessage(), {.icon = QvIcon::Information});
+        return;
+    }
     BeginWait();
     RunInBackground(MapUpdate::Way::Whole, Reason::Asked);
 }
@@ -297,14 +301,13 @@ void qv::CentreExchange::OfferChanges(const MapUpdateOutcome& outcome, bool isFo
 
 void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDelivery)
 {
-    const CentreState known{Job().stage, Job().state};
     const StateReaction reaction =
-        ReactToState(known, answer.state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
-    const bool isNews = answer.state != known, asks = reaction.asksForCorrection && isNews;
+        ReactToState(LastState(Job()), answer.state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
+    const bool asks = reaction.asksForCorrection && reaction.isNews;
     const bool corrects = asks && QvAskYesNo(CorrectionQuestionWithReason(answer), QvButton::Yes);
     ApplyState(place_.Database(), answer.state, reaction, corrects);
     place_.Commands().StatesMayHaveChanged();
-    if (isNews && !asks && !answer.message.empty())
+    if (reaction.isNews && !asks && !answer.message.empty())
         QvMessageBox(answer.message, {.icon = QvIcon::Information});
     if (reaction.isUndelivered && tellsLateDelivery)
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});

@@ -109,6 +109,8 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             DisplayError(error);
             co_return;
         }
+    if (Tell(CheckSystemOfCentre(Job())))
+        co_return;
     if (IsBoundToJob(Job())) {
         BeginWait();
         const StateAnswer answer = co_await AskState();
@@ -163,8 +165,12 @@ void qv::CentreExchange::WritePackage(const std::vector<OBJHANDLE>& objects, con
     const CQvDateTime time = CQvDateTime().SetCurrentDateTime();
     CTesseraDoc& document = place_.Document();
     const auto host = place_.MakeHost(u"Eksport dla %1"_s.arg(CentreName()));
-    const auto archive =
-        WriteCentrePackage(place_.Database(), objects, {folder, document.GetPath().stem(), time}, *host);
+    const auto archive = WriteCentrePackage(place_.Database(), objects,
+                                            {.folder = folder,
+                                             .name = document.GetPath().stem(),
+                                             .time = time,
+                                             .fullPrecision = document.GetSettings().fullPrecisionInExports},
+                                            *host);
     if (archive.IsError()) {
         DisplayError(archive.error);
         return;

@@ -119,9 +119,12 @@ void CMapInfoDlg::RefreshCentre()
     const bool isBound = IsBoundToJob(job), isKnown = isBound && job.state != JobState::Unknown;
     const bool wasUpdated = !job.lastUpdate.IsNull() && job.lastUpdate != job.lastExport;
     updated_->setText(!isBound ? QString() : wasUpdated ? ToQt(job.lastUpdate.ToText()) : u"Nie aktualizowano"_s);
-    submitted_->setText(!isBound                      ? QString()
-                        : job.lastSubmission.IsNull() ? u"Nie eksportowano"_s
-                                                      : ToQt(job.lastSubmission.ToText()));
+    // The time goes when the centre has the export; then its state tells more.
+    const bool isUnsent = job.state == JobState::Unknown || job.state == JobState::NothingHandedIn;
+    submitted_->setText(!isBound                       ? QString()
+                        : !job.lastSubmission.IsNull() ? ToQt(job.lastSubmission.ToText())
+                        : isUnsent                     ? u"Nie eksportowano"_s
+                                                       : QString());
     state_->setText(isKnown ? ToQt(qv::GetKergStateName(job.state)) : QString());
     stage_->setText(!isKnown ? QString() : job.stage == -1 ? u"nieetapowany"_s : QString::number(job.stage));
 }

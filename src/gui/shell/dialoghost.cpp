@@ -8,6 +8,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/printing/textdlg.h"
 
+#include <algorithm>
 #include <fstream>
 
 using namespace Qt::StringLiterals;
@@ -41,6 +42,20 @@ std::vector<QvBoxButton> ButtonsOf(qv::Choices choices)
         break;
     }
     return {{QvButton::Yes, u"OK"_s}, QvButton::Cancel};
+}
+
+// Remarks that are no errors say by themselves what happened. The first line of a log names the program, the last one
+// the outcome.
+QString WhatIsNoted(const QString& log)
+{
+    constexpr qsizetype mostRemarks = 5;
+    const QStringList lines = log.split(u'\n', Qt::SkipEmptyParts);
+    const QStringList remarks = lines.mid(1, lines.size() - 2);
+    const bool hasErrors = std::ranges::any_of(remarks, [](const QString& line) { return line.startsWith(u"Błąd"_s); });
+    if (remarks.isEmpty() || hasErrors)
+        return u"Podczas wczytywania pliku wystąpiły błędy."_s;
+    const QString shown = remarks.first(std::min(mostRemarks, remarks.size())).join(u'\n');
+    return remarks.size() > mostRemarks ? shown + u"\n... (razem %1)"_s.arg(remarks.size()) : shown;
 }
 
 } // namespace
@@ -96,20 +111,18 @@ void qv::DialogHost::Log(std::string_view line)
 
 void qv::DialogHost::OfferLog(const std::filesystem::path& log)
 {
-    if (!QvAskYesNo(
-            u"Podczas wczytywania pliku wystąpiły błędy.\nSzczegóły w pliku '%1'.\nCzy pokazać plik logu?"_s.arg(
-                PathToQt(log)),
-            QvButton::Yes))
-        return;
     std::ifstream file(log, std::ios::binary);
     std::string text(mostLogShown + 1, '\0');
     file.read(text.data(), static_cast<std::streamsize>(text.size()));
-    if (file.gcount() == 0) {
+    text.resize(static_cast<std::size_t>(file.gcount()));
+    QString shown = QString::fromStdString(text);
+    if (!QvAskYesNo(u"%1\nSzczegóły w pliku '%2'.\nCzy pokazać plik logu?"_s.arg(WhatIsNoted(shown), PathToQt(log)),
+                    QvButton::Yes))
+        return;
+    if (text.empty()) {
         DisplayError(CQvError("Nie można odczytać pliku:\n"_pl + TextFromPath(log)));
         return;
     }
-    text.resize(static_cast<std::size_t>(file.gcount()));
-    QString shown = QString::fromStdString(text);
     if (text.size() > mostLogShown)
         shown = shown.left(shown.lastIndexOf(u'\n') + 1) + u"...\nDalszy ciąg w pliku '%1'."_s.arg(PathToQt(log));
     QvDisplayTxt(shown, PathToQt(log.filename()), true);

@@ -1,11 +1,11 @@
 #include "gui/shell/tesseradoc.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/database/jobbinding.h"
 #include "core/editing/newobject.h"
 #include "core/exchange/fileformats.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/writecheck.h"
-#include "core/register/offices.h"
 #include "gui/shell/autosaver.h"
 #include "gui/shell/settingssection.h"
 #include "qvcommon/files/errorlog.h"
@@ -460,7 +460,7 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
     register_->SetOffice(officeIndex);
     JobData job = database_->GetJob();
     job.ucs = ucs;
-    job.printStamp = officeIndex == qv::PortalOffice ? "Wydruk próbny"_pl : "";
+    job.printStamp = UsualPrintStamp(officeIndex);
     database_->SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
 }

@@ -58,6 +58,7 @@ private:
     std::string WayWithoutTies() const;
     CQvError Prepare();
     bool Confirm() const;
+    bool LeavesCentre() const; // or stays away from its system
     bool KeepsSizes() const;
     bool StaysInSystem() const;
     bool TakesAuxiliaryAsTheyAre() const;

@@ -109,6 +109,8 @@ bool CCoordinateTrans::Confirm() const
         return false;
     if (wholeJob_->isChecked()) {
         const JobData& job = Database().GetJob();
+        if (!LeavesCentre())
+            return false;
         if (ChosenWay() == Way::Heights && !qv::EqualNoCase(TargetName(), job.ucs.GetName()) &&
             !goesOn(u"Przeliczenie H zmieni wysokości i nazwę układu. Współrzędne X i Y pozostaną bez zmian.\n"
                     "Kontynuować?"_s))
@@ -125,6 +127,18 @@ bool CCoordinateTrans::Confirm() const
     return !storesAuxiliary ||
            goesOn(u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane do "
                   "programu PLANORIS Vedra.\nKontynuować?"_s);
+}
+
+bool CCoordinateTrans::LeavesCentre() const
+{
+    const std::string centre = qv::OtherSystemOfCentre(Database().GetJob(), TargetName());
+    return centre.empty() ||
+           QvMessageBox(
+               u"Ośrodek prowadzi mapę tej roboty w układzie '%1'.\nW układzie '%2' roboty nie można "
+               "eksportować dla ośrodka ani aktualizować, dopóki nie wróci do układu ośrodka.\nKontynuować?"_s.arg(
+                   ToQt(centre), ToQt(TargetName())),
+               {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::No}) ==
+               QvButton::Yes;
 }
 
 // Every system in use keeps lengths to a metre in a kilometre.

@@ -3,7 +3,9 @@
 #include "core/centre/centrepackage.h"
 #include "core/centre/jobstaterules.h"
 #include "core/centre/mapupdate.h"
+#include "core/checks/relationrules.h"
 #include "core/database/jobbinding.h"
+#include "core/editing/codechange.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
 #include "qvcommon/files/safefile.h"
@@ -233,10 +235,16 @@ TEST_F(CentrePackage, OfACorrectedStageHoldsTheChangedPointsUnderItsLines)
     ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
     EXPECT_THAT(changes.value.objects, ElementsAre(sewer, end));
 
+    job.lastDecision = "2026-12-02 08:00:00";
+    job.centreSystem = "1992";
+    database.SetJob(job);
     database.SetExportState(true);
     for (const char* name : {"job.pqf", "job.pqv"}) {
         ASSERT_FALSE(qv::SaveJobFile(database, folder / name, {}, host).IsError());
-        EXPECT_TRUE(Open(folder / name).database->GetExportState()) << name;
+        const JobData read = Open(folder / name).database->GetJob();
+        EXPECT_TRUE(read.correctsStage) << name;
+        EXPECT_EQ(read.lastDecision, job.lastDecision) << name;
+        EXPECT_EQ(read.centreSystem, job.centreSystem) << name;
     }
 }
 
@@ -297,4 +305,79 @@ TEST_F(CentrePackage, HoldsWhatGotOrLostARelation)
     const auto changes = qv::CollectChangesForCentre(database);
     ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
     EXPECT_THAT(changes.value.objects, testing::UnorderedElementsAre(points[0], street));
+}
+
+// Of a relation both ends are in the package or at the centre. The job keeps those with removed objects, which may come
+// back.
+TEST_F(CentrePackage, TiesNothingToWhatIsGoneOrStaysHere)
+{
+    const auto addStreet = [&](const char* identifier, double north) {
+        MapObject street = Shape("GELULI", {AddCorner(north, 6500100), AddCorner(north, 6500200)});
+        if (identifier)
+            Set(street, "_identifier", identifier);
+        return database.AddObject(std::move(street));
+    };
+    const auto tie = [&](OBJHANDLE address, OBJHANDLE street) {
+        MapObject tied = *database.GetLiveObject(address);
+        tied.EditParts().relations.push_back({codes->GetRelation("Adresy przy ulicy"), street, true});
+        ASSERT_FALSE(database.CommitObjectChange(std::move(tied)).IsError());
+    };
+    OBJHANDLE former, quiet;
+    {
+        const CGDatabase::Untracked fromCentre(database);
+        former = addStreet("PL.former", 5700000);
+        quiet = addStreet("PL.quiet", 5700010);
+        tie(points[0], former);
+    }
+    const OBJHANDLE drawn = addStreet(nullptr, 5700020), takenAway = addStreet(nullptr, 5700030);
+    ASSERT_FALSE(database.RemoveObject(former).IsError());
+    tie(points[0], drawn);
+    MapObject given = *database.GetLiveObject(takenAway);
+    given.EditParts().relations.push_back({codes->GetRelation("Adresy przy ulicy"), points[1], false});
+    ASSERT_FALSE(database.CommitObjectChange(std::move(given)).IsError());
+    ASSERT_FALSE(database.RemoveObject(takenAway).IsError());
+
+    EXPECT_THAT(CheckObjectRelations(database, *database.GetLiveObject(points[0])).error.GetMessage(),
+                testing::Not(testing::HasSubstr("Adresy przy ulicy")));
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, testing::UnorderedElementsAre(points[0], former, drawn));
+    const auto archive = WriteCentrePackage(database, changes.value.objects, {folder, "Robota", time}, host);
+    ASSERT_FALSE(archive.IsError()) << archive.error.GetMessage();
+    CQvZip zip;
+    ASSERT_FALSE(zip.Open(archive.value).IsError());
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(zip.UnzipItemIntoFolder(0, folder).value, text).IsError());
+    const std::string identifier(database.GetLiveObject(drawn)->ValueOf("_identifier"));
+    EXPECT_THAT(text, testing::HasSubstr("E," + identifier + ",Adresy przy ulicy"));
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("E,PL.former,")));
+    EXPECT_EQ(database.GetLiveObject(points[0])->Parts().relations.size(), 2U);
+}
+
+TEST_F(CentrePackage, AsksBeforeAValueIsCut)
+{
+    MapObject wordy = *database.GetLiveObject(points[0]);
+    Set(wordy, "_number", std::string(1100, 'x'));
+    ASSERT_FALSE(database.CommitObjectChange(std::move(wordy)).IsError());
+    EXPECT_TRUE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).error.IsCancelled());
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
+    ImpatientHost agrees(1000);
+    EXPECT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, agrees).IsError());
+}
+
+// The centre hears nothing of notes, but it must hear that its own object is gone.
+TEST_F(CentrePackage, TellsTheCentreOfWhatBecameANote)
+{
+    const CODESTC& note = *codes->GetCodeByName("GEPPGO");
+    codes->GetSettings(&note)->rights = CodeRight::Insert | CodeRight::Edit | CodeRight::Remove | CodeRight::Erase;
+    const MapObject& stored = *database.GetLiveObject(points[0]);
+    MapObject changed = stored;
+    changed.code = &note;
+    changed.EditParts().attributes.clear();
+    const CQvPoint2 place = stored.position;
+    ASSERT_FALSE(StoreWithNewCode(database, points[0], changed).IsError());
+    EXPECT_FALSE(database.GetLiveObject(points[0])->active);
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
+    ASSERT_EQ(database.GetObjectsOfCode(note).size(), 1U);
+    EXPECT_EQ(database.GetLiveObject(database.GetObjectsOfCode(note).front())->position, place);
 }

@@ -44,6 +44,11 @@ TEST(JobStateRules, ReactToEveryStateOnce)
         {{1, 7}, {1, 7}, fresh, "corrected"},
         {{1, 7}, {1, 7}, old, "late corrected"},
         {{1, 2}, {1, 2}, old, "asks late"},
+        // While the program was closed the corrected package was rejected, too.
+        {{1, 2, "one reason"}, {1, 2, "another one"}, fresh, "asks answered"},
+        {{1, 2, "one reason"}, {1, 2, "one reason"}, fresh, "asks"}, // it is not registered yet
+        {{1, 2, "one reason"}, {1, 2}, fresh, "asks"},
+        {{1, 1, "one reason"}, {1, 1, "another one"}, fresh, "corrected"},
     };
     for (const auto& one : cases)
         EXPECT_EQ(Told(ReactToState(one.known, one.reported, one.submission, now)), one.reaction)

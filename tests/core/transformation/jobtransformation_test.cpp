@@ -1,6 +1,7 @@
 // A job in another coordinate system.
 #include "../database/databasefixture.h"
 #include "core/attributes/attributes.h"
+#include "core/database/jobbinding.h"
 #include "core/register/offices.h"
 #include "core/transformation/jobtransformation.h"
 #include "qvcommon/geometry/angles.h"
@@ -75,6 +76,28 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
     ASSERT_FALSE(database.RevertObjects(reverted).IsError());
     EXPECT_EQ(Get(area).Parts().descriptionPlacements[0].position, (CQvPoint2{700'050, 500'050}));
     EXPECT_EQ(database.GetVertexPoint(Get(area).Parts().visible[0])->position, (CQvPoint2{700'000, 500'000}));
+}
+
+// Its coordinates would get onto the centre's map.
+TEST_F(JobTransformationTest, AJobOfACentreIsHandedInOnlyInTheCentresSystem)
+{
+    const OBJHANDLE still = AddDownloaded(MapObject(Code("STONE"), {5'700'000, 6'500'000}), "S"),
+                    moved = AddDownloaded(MapObject(Code("STONE"), {5'700'010, 6'500'000}), "M");
+    JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.jobIdentifier, job.materialCode) = std::tuple("https://a.example", "GK.1", 7);
+    database.SetJob(job);
+    ASSERT_FALSE(database.MovePoint(moved, {5'700'011, 6'500'000}).IsError());
+    ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
+    EXPECT_EQ(database.GetJob().centreSystem, "2000_18");
+    EXPECT_TRUE(CanAutoUpdate(database.GetJob()).IsError());
+
+    const qv::JobTransformation back{[](const CQvPoint2& place) -> qv::Result<CQvPoint2> {
+        return CQvPoint2{place.x + 5'000'000, place.y + 6'000'000};
+    }};
+    ASSERT_FALSE(ChangeJobSystem(database, back, {*GetAllowedUcs("2000_18", 0)}).IsError());
+    EXPECT_FALSE(CanAutoUpdate(database.GetJob()).IsError());
+    EXPECT_FALSE(Get(still).flags.HasAny(AnyChange));
+    EXPECT_TRUE(Get(moved).flags.Has(ObjectFlag::Changed));
 }
 
 TEST_F(JobTransformationTest, WhatPointsSomewhereTurnsWithTheMap)

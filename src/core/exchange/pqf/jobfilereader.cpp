@@ -55,6 +55,8 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
 {
     job.rightsLines = texts.rightsLines;
     job.correctsStage = texts.correctsStage;
+    job.lastDecision = texts.lastDecision;
+    job.centreSystem = texts.centreSystem;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));
     for (const CCityStreetsDictionary& city : texts.addresses)
@@ -378,6 +380,8 @@ CQvError JobFileReader::Read(const DatabaseSettings& settings, const qv::CodeSet
     if (CQvError error = LoadRegister(texts, settings, chooseCodeSet, job.mapScale); error.IsError())
         return error;
     job.ucs = FindUcs();
+    if (job.printStamp.empty())
+        job.printStamp = UsualPrintStamp(job_.codeRegister->GetOffice());
     TakeTexts(job, texts, *job_.codeRegister);
     ApplyCodeRights(*job_.codeRegister, job.rightsLines);
 

@@ -60,6 +60,8 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.addresses = job.addresses;
     texts.optionLines = job.optionLines;
     texts.correctsStage = job.correctsStage;
+    texts.lastDecision = job.lastDecision;
+    texts.centreSystem = job.centreSystem;
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     texts.office = codeRegister.GetOfficeName();
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())

@@ -13,6 +13,8 @@ enum class Tag : std::uint8_t
     Office = 8,
     Configuration = 9,
     Correction = 10, // of a rejected stage; any text
+    Decision = 11,
+    CentreSystem = 12,
 };
 
 constexpr std::size_t longestText = 255;
@@ -51,6 +53,12 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::Correction:
         texts.correctsStage = true;
+        break;
+    case Tag::Decision:
+        texts.lastDecision = std::move(text);
+        break;
+    case Tag::CentreSystem:
+        texts.centreSystem = std::move(text);
         break;
     }
 }
@@ -98,5 +106,7 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     add(Tag::Office, texts.office);
     add(Tag::Configuration, texts.configuration);
     add(Tag::Correction, texts.correctsStage ? "1" : "");
+    add(Tag::Decision, texts.lastDecision);
+    add(Tag::CentreSystem, texts.centreSystem);
     return packed;
 }

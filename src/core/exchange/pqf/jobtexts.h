@@ -19,6 +19,8 @@ struct JobTexts
     std::string office;
     std::string configuration; // of visibility
     bool correctsStage = false;
+    std::string lastDecision;
+    std::string centreSystem;
 };
 
 // Unknown records are passed over.

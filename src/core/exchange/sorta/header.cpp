@@ -350,8 +350,11 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     if (job.takesUpdates)
         writer.Text(SortaKey::IsUpdate, "0");
     TransferCentreData(writer, job);
-    if (job.correctsStage && !options.isSelection)
-        writer.Text(SortaKey::CorrectsStage, "1");
+    if (!options.isSelection) {
+        writer.Text(SortaKey::CorrectsStage, job.correctsStage ? "1" : "");
+        writer.Text(SortaKey::LastDecision, job.lastDecision);
+        writer.Text(SortaKey::CentreSystem, job.centreSystem);
+    }
     TransferPlace(writer, job);
     text += OpenSection(configurationsSection) + ConfigurationLines(database);
     if (!job.addresses.empty() && !options.isSelection) {

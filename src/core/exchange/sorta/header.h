@@ -29,7 +29,10 @@ inline constexpr std::string_view IsUpdate = "AktualizacjaRóżnicowa"_pl;
 inline constexpr std::string_view JobNumber = "NumerKERG";
 inline constexpr std::string_view ServiceAddress = "AdresDoAktualizacji";
 inline constexpr std::string_view MaterialCode = "KodMateriału"_pl;
-inline constexpr std::string_view CorrectsStage = "PoprawaEtapu"; // only in whole jobs
+// Only in whole jobs
+inline constexpr std::string_view CorrectsStage = "PoprawaEtapu";
+inline constexpr std::string_view LastDecision = "DecyzjaKERG";
+inline constexpr std::string_view CentreSystem = "UkładOśrodka"_pl;
 } // namespace SortaKey
 
 // Its texts belong to the file.

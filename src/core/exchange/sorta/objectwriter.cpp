@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/packageties.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
@@ -288,7 +289,9 @@ void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writ
         text += '\n';
     };
     for (const OBJRELSTC& entry : parts.relations)
-        if (const MapObject* other = database_.GetLiveObject(entry.other); other && (isExport || !entry.otherIsFirst))
+        if (const MapObject* other = database_.GetLiveObject(entry.other);
+            other && (isExport || !entry.otherIsFirst) &&
+            (!writing_.package || CanBeTiedInPackage(database_, *other, *writing_.package)))
             append(IdentifierOf(*other), entry.relation->name, entry.otherIsFirst);
     for (const NILREASONSTC& nil : parts.nilReasons)
         if (nil.relation)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/database/objectset.h"
 #include "core/exchange/sorta/fieldnames.h"
 #include "core/exchange/sorta/records.h"
 
@@ -12,7 +13,8 @@ namespace qv {
 struct SortaWriting
 {
     SortaKind kind = SortaKind::Stq;
-    bool fullPrecision = true; // else coordinates have the decimals of the settings
+    bool fullPrecision = true;          // else coordinates have the decimals of the settings
+    const ObjectSet* package = nullptr; // for the centre: see CanBeTiedInPackage
 };
 
 // Several threads may write different objects at once.

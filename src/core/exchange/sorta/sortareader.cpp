@@ -245,6 +245,8 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
         return job;
     qv::TakeCentreData(job, header);
     job.correctsStage = header.Number(qv::SortaKey::CorrectsStage, 0) != 0;
+    job.lastDecision = header.Value(qv::SortaKey::LastDecision);
+    job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
     return job;
@@ -408,6 +410,8 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     if (!ucs && !file.header.options.empty())
         return fail(UcsError(file.header));
     data.ucs = ucs.value_or(CQvUcs());
+    if (data.printStamp.empty())
+        data.printStamp = UsualPrintStamp(job.codeRegister->GetOffice());
     if (CQvError error = job.codeRegister->SetMapScale(data.mapScale, settings.pointNameHeight); error.IsError())
         return fail(std::move(error));
 

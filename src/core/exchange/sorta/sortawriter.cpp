@@ -124,7 +124,13 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
         StampSubmission(database);
     file.Write(MakeSortaHeader(database, {kind, options.selection.has_value(), options.isForCentre, path}));
     const FieldNamesOfCodes names(database.GetRegister());
-    const SortaObjectWriter writer(database, names, {kind, options.fullPrecision});
+    ObjectSet alone;
+    const ObjectSet* package = options.package;
+    if (options.isForCentre && options.selection && !package) {
+        alone.Insert(*options.selection);
+        package = &alone;
+    }
+    const SortaObjectWriter writer(database, names, {kind, options.fullPrecision, package});
     const std::vector<const MapObject*> objects = ObjectsToWrite(database, kind, options.selection);
     const auto append = [&writer](std::string& text, const MapObject& object) { return writer.Append(text, object); };
     if (CQvError error = WriteObjects(file, objects, append, host); error.IsError())

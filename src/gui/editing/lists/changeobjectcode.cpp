@@ -32,7 +32,7 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
         return changed.error;
     if (CQvError refused = accepts(changed.value); refused.IsError())
         return refused;
-    CQvError outcome = qv::StoreChanged(database, std::move(changed.value));
+    CQvError outcome = StoreWithNewCode(database, object.handle, std::move(changed.value));
     if (!outcome.IsError())
         transaction.Commit();
     return outcome;
