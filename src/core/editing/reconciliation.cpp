@@ -279,6 +279,12 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     return store(std::move(result));
 }
 
+bool qv::IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
+{
+    return current.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted) &&
+           HasSameData(database, current, received, Rounding) && HasSameDrawing(current, received);
+}
+
 void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
 {
     const MapObject* object = database.GetLiveObject(handle);

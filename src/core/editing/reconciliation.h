@@ -31,6 +31,9 @@ struct ColleaguesVersion
 CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
                   const std::function<CQvError(MapObject)>& store);
 
+// The centre sends back what it was handed, in whole centimetres.
+bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received);
+
 // For objects whose original version is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
 

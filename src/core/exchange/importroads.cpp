@@ -209,22 +209,21 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
                                       : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
                         stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
     const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
-    bool isAsked = false, givesUp = false;
+    const bool isNews = !IsAsHandedIn(database_, stored, imported.object);
+    bool isAsked = false;
     const Result<OBJHANDLE> there =
         Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
-            const bool isChosen = host_.ChooseVersions(merge);
-            givesUp = merge.Takes(Version::Received);
-            return isChosen;
+            return host_.ChooseVersions(merge);
         });
     if (there.IsError())
         return there.error;
     ++loaded_;
     known_.Set(imported.name, {there.value});
     received_.push_back(there.value);
-    if (!isAsked)
+    if (!isAsked && isNews)
         changed_.push_back(there.value);
-    if (isHandedIn && givesUp)
+    if (isHandedIn && isAsked)
         chosenAgain_.push_back(there.value);
     openRelations_.push_back({there.value, TiedBy::Centre, true, std::move(imported.relations)});
     return {};
