@@ -154,11 +154,11 @@ protected:
         QTest::qWait(50);
         return isDone;
     }
-    bool Update() { return Run(Command::UpdateMap, {"Czy wyświetlić listę", "Mapa aktualna"}); }
+    bool Update() { return Run(Command::UpdateMap, {"Gotowe! (wczytano", "Mapa aktualna"}); }
     // The centre's news come first, once.
     bool Export()
     {
-        const std::initializer_list<const char*> ends = {"Czy wyświetlić listę", "Zakończono eksport"};
+        const std::initializer_list<const char*> ends = {"Gotowe! (wczytano", "Zakończono eksport"};
         return Run(Command::ExportForCentre, ends) &&
                (Told("Zakończono eksport") || Run(Command::ExportForCentre, {"Zakończono eksport"}));
     }
@@ -231,7 +231,7 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
         return map.SetValue(moved, "_number", "80") && map.SetValue(disputed, "_number", "81");
     });
     std::filesystem::remove(package);
-    ASSERT_TRUE(Run(Command::UpdateMap, {"Czy wyświetlić listę", "Mapa aktualna"})) << AllTold();
+    ASSERT_TRUE(Run(Command::UpdateMap, {"Gotowe! (wczytano", "Mapa aktualna"})) << AllTold();
     EXPECT_TRUE(Told("Brak szkicu nr 4"));
     Number(added, "6");
     ASSERT_TRUE(Export()) << AllTold();
