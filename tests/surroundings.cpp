@@ -1,5 +1,5 @@
 // A test program finds the sources and the program's data from whatever folder it was started, by ctest or by hand, and
-// opens no windows unless it is told to. The screen that it has instead is that of a laptop.
+// opens no windows unless it is told to. The screen that it has instead is that of an office.
 #include <QByteArray>
 
 #include <filesystem>

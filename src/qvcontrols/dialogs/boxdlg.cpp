@@ -186,7 +186,8 @@ void qv::BoxDlg::keyPressEvent(QKeyEvent* event)
         for (auto* button : findChildren<QPushButton*>())
             if (QKeySequence::mnemonic(button->text()) == QKeySequence(Qt::ALT | Qt::Key(event->key())))
                 return button->click();
-    isTypedOn_ = isTypedOn_ || (!event->text().isEmpty() && event->text().front().isPrint());
+    if (!event->text().isEmpty() && event->text().front().isPrint())
+        typedOn_.start();
     QDialog::keyPressEvent(event);
 }
 
@@ -194,10 +195,11 @@ void qv::BoxDlg::keyPressEvent(QKeyEvent* event)
 bool qv::BoxDlg::eventFilter(QObject* receiver, QEvent* event)
 {
     constexpr int ends[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab, Qt::Key_Space};
-    if (!isTypedOn_ || event->type() != QEvent::KeyPress ||
+    constexpr int pause = 1000; // milliseconds; whoever stops typing has seen it
+    if (!typedOn_.isValid() || typedOn_.hasExpired(pause) || event->type() != QEvent::KeyPress ||
         std::ranges::find(ends, static_cast<const QKeyEvent&>(*event).key()) == std::end(ends))
         return QDialog::eventFilter(receiver, event);
-    isTypedOn_ = false;
+    typedOn_.invalidate();
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <QDialog>
+#include <QElapsedTimer>
 
 #include <functional>
 
@@ -39,7 +40,7 @@ private:
     void Unfold();
 
     QvBoxOptions options_;
-    bool isTypedOn_ = false; // a value that was meant for the window behind
+    QElapsedTimer typedOn_; // since a sign of a value that was meant for the window behind
     QPushButton* more_ = nullptr;
     QGroupBox* explanation_ = nullptr;
 };

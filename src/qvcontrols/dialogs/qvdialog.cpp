@@ -121,8 +121,11 @@ void CQvDialog::setVisible(bool visible)
         }
         FitIntoScreen();
         KeepButtonsBelow();
-        if (!testAttribute(Qt::WA_Resized))
+        if (!testAttribute(Qt::WA_Resized)) {
             adjustSize();
+            if (layout()) // Qt leaves a third of the screen free, also where a window needs it
+                resize(size().expandedTo(layout()->totalSizeHint()));
+        }
         if (const int title = qv::TitleWidth(*this); width() < title)
             resize(title, height());
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
