@@ -158,13 +158,18 @@ void NameSightingsWithoutLength(const qv::Observations& records, Messages& messa
 void CountMissingHeights(const qv::Observations& records, Messages& messages)
 {
     const auto isKnown = [](const REGISTERDATA_STC& r) { return qv::IsKnownPoint(r) && qv::NumberIn(r.h); };
-    const auto lacksHeight = [](const REGISTERDATA_STC& r) {
-        return r.kind == RegisterKind::Measured && r.computed && r.h.empty() && qv::NumberIn(r.vert);
+    if (std::ranges::none_of(records, isKnown))
+        return;
+    const auto tell = [&](bool hasKind, const char* text) {
+        const auto lacksHeight = [hasKind](const REGISTERDATA_STC& r) {
+            return r.kind == RegisterKind::Measured && r.computed && r.h.empty() && qv::NumberIn(r.vert) &&
+                   (r.vertKind != RegisterVertical::None) == hasKind;
+        };
+        if (const auto count = std::ranges::count_if(records, lacksHeight))
+            messages.push_back(qv::Format(text, count));
     };
-    const auto count = std::ranges::count_if(records, lacksHeight);
-    if (count > 0 && std::ranges::any_of(records, isKnown))
-        messages.push_back(qv::Format(
-            "Nie obliczono wysokości punktów: %i. Brakuje wysokości stanowiska, instrumentu lub lustra."_pl, count));
+    tell(false, "Nie obliczono wysokości punktów: %i. Nie podano, czym jest ich 'Wartość' (pole 'Typ danych')."_pl);
+    tell(true, "Nie obliczono wysokości punktów: %i. Brakuje wysokości stanowiska, instrumentu lub lustra."_pl);
 }
 
 } // namespace

@@ -54,7 +54,7 @@ struct REGISTERDATA_STC
     // x, y and h come from the observations; with a known point, from another record of the list.
     bool computed = false;
     bool recorded = false; // the instrument computed x, y and h; they hold as long as nothing better is known
-    bool stored = false;   // is an object of the map
+    bool stored = false;   // the map has the point with this place and height
     std::string code;
     std::string number;
     std::string dist;
@@ -65,7 +65,8 @@ struct REGISTERDATA_STC
     std::string h; // "*": cannot be computed
     std::string targetHeight;
     std::string instrHeight;
-    std::string mpv; // accuracy of a station, deviation of a reference point
+    std::string object; // the identifier of the point of the map that it became, whatever was computed since
+    std::string mpv;    // accuracy of a station, deviation of a reference point
     std::string mp;
 
     friend bool operator==(const REGISTERDATA_STC&, const REGISTERDATA_STC&) = default;

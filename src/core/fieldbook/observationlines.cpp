@@ -19,8 +19,9 @@ void ForEachField(Record& record, Visit visit)
     visit(record.heightSource, RegisterHeight::HAndUpper);
     for (auto* flag : {&record.computed, &record.recorded, &record.stored})
         visit(*flag, true);
-    for (auto* text : {&record.code, &record.number, &record.dist, &record.direction, &record.vert, &record.x,
-                       &record.y, &record.h, &record.targetHeight, &record.instrHeight, &record.mpv, &record.mp})
+    for (auto* text :
+         {&record.code, &record.number, &record.dist, &record.direction, &record.vert, &record.x, &record.y, &record.h,
+          &record.targetHeight, &record.instrHeight, &record.mpv, &record.mp, &record.object})
         visit(*text, std::string());
 }
 
@@ -62,6 +63,7 @@ qv::Observations qv::ReadObservationLines(std::string_view text)
                 field = isWhole ? static_cast<Field>(*number) : Field();
             }
         });
+        record.stored &= !record.object.empty(); // nobody could tell whether this job has it
         if (isWhole)
             records.push_back(std::move(record));
     }

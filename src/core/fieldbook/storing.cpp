@@ -2,7 +2,6 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
-#include "core/checks/duplicates.h"
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
 #include "core/fieldbook/places.h"
@@ -12,7 +11,9 @@
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -56,7 +57,41 @@ public:
         return qv::WithJobData(database_, std::move(object), jobNumber_);
     }
 
+    // Whether the point differs from what it has on the map.
+    bool Renew(MapObject& object, const REGISTERDATA_STC& record) const
+    {
+        constexpr double same = 0.0005; // files round
+        const bool isMoved = GMVectLen(object.position, MeasuredPlace(record)) > same;
+        if (isMoved)
+            object.position = MeasuredPlace(record);
+        const auto before = HeightsOf(object);
+        SetHeight(object, record);
+        return isMoved || HeightsOf(object) != before;
+    }
+
+    // False when the point has all heights that this sighting of it gives.
+    bool AddHeights(MapObject& object, const REGISTERDATA_STC& record) const
+    {
+        MapObject sighted(*object.code);
+        SetHeight(sighted, record);
+        bool isAdded = false;
+        for (const std::string_view field : heightFields)
+            if (object.ValueOf(field).empty() && !sighted.ValueOf(field).empty())
+                isAdded |= Set(object, field, sighted.ValueOf(field));
+        return isAdded;
+    }
+
 private:
+    static constexpr std::array<std::string_view, 3> heightFields{"_H", "RZG", "RZD"};
+
+    static std::array<std::string, 3> HeightsOf(const MapObject& object)
+    {
+        std::array<std::string, 3> heights;
+        std::ranges::transform(heightFields, heights.begin(),
+                               [&](std::string_view field) { return std::string(object.ValueOf(field)); });
+        return heights;
+    }
+
     bool Set(MapObject& object, std::string_view field, std::string_view value) const
     {
         return SetAttrValue(database_, object, field, value) != SetResult::Refused || value.empty();
@@ -80,6 +115,119 @@ private:
 
     const CGDatabase& database_;
     std::string_view jobNumber_;
+};
+
+const MapObject* PointOf(const CGDatabase& database, const REGISTERDATA_STC& record)
+{
+    const MapObject* point = record.object.empty() ? nullptr : database.FindByIdentifier(record.object);
+    return point && point->active ? point : nullptr;
+}
+
+// One storing of a list.
+class FieldBookPoints
+{
+public:
+    FieldBookPoints(CGDatabase& database, qv::Observations& records, const qv::FieldBookStoring& storing)
+        : database_(database), records_(records), storing_(storing), maker_(database, storing.jobNumber)
+    {
+        for (const REGISTERDATA_STC& record : records)
+            if ((record.stored || !record.object.empty()) && qv::HasCoordinates(record))
+                Know(record, PointOf(database, record));
+    }
+
+    qv::StoredFieldBook Run()
+    {
+        CGDatabase::Transaction transaction(database_);
+        for (std::size_t i = 0; i < records_.size(); ++i)
+            if (IsToStore(records_[i]))
+                Store(i);
+        transaction.Commit();
+        return std::move(result_);
+    }
+
+private:
+    struct Known
+    {
+        CQvPoint2 place;
+        OBJHANDLE object;
+    };
+
+    void Know(const REGISTERDATA_STC& record, const MapObject* object)
+    {
+        if (!record.number.empty())
+            points_.try_emplace(qv::PointKey(record.code, record.number),
+                                Known{MeasuredPlace(record), object ? object->handle : OBJHANDLE()});
+    }
+
+    void Store(std::size_t i)
+    {
+        const REGISTERDATA_STC& record = records_[i];
+        if (const MapObject* object = PointOf(database_, record))
+            return Follow(i, *object);
+        if (const auto same = points_.find(qv::PointKey(record.code, record.number)); same != points_.end())
+            return SeeAgain(i, same->second);
+        bool isWhole = true;
+        MapObject object = maker_.Make(record, isWhole);
+        if (storing_.skipSimilar && qv::FindTwin(database_, object) != qv::PointTwin::None)
+            return;
+        if (const CQvError error = CheckObjectCoordinates(database_, object); error.IsError()) {
+            result_.refused.push_back({i, error});
+            return;
+        }
+        const MapObject* stored = database_.GetLiveObject(database_.AddObject(std::move(object)));
+        if (stored)
+            records_[i].object = stored->ValueOf("_identifier");
+        Know(record, stored);
+        Stored(i);
+        if (!isWhole)
+            result_.shortened.push_back(i);
+    }
+
+    void Stored(std::size_t i)
+    {
+        records_[i].stored = true;
+        result_.stored.push_back(i);
+    }
+
+    // What the point was measured from has been corrected since.
+    void Follow(std::size_t i, const MapObject& object)
+    {
+        MapObject moved = object;
+        maker_.Renew(moved, records_[i]);
+        CQvError error = CheckObjectCoordinates(database_, moved);
+        if (!error.IsError())
+            error = database_.CommitObjectChange(std::move(moved));
+        if (error.IsError())
+            result_.refused.push_back({i, error});
+        else
+            Stored(i);
+    }
+
+    void SeeAgain(std::size_t i, const Known& known)
+    {
+        const REGISTERDATA_STC& record = records_[i];
+        if (const double distance = GMVectLen(known.place, MeasuredPlace(record)); distance > qv::SecondSighting) {
+            result_.refused.push_back({i, NumberTaken(distance)});
+            return;
+        }
+        const MapObject* object = database_.GetLiveObject(known.object);
+        if (!object)
+            return;
+        MapObject completed = *object;
+        if (!maker_.AddHeights(completed, record))
+            return;
+        if (const CQvError error = database_.CommitObjectChange(std::move(completed)); error.IsError())
+            result_.refused.push_back({i, error});
+        else
+            result_.completed.push_back(i);
+    }
+
+    CGDatabase& database_;
+    qv::Observations& records_;
+    const qv::FieldBookStoring& storing_;
+    PointMaker maker_;
+    std::unordered_map<std::string, Known> points_; // of this list, with a number
+    qv::StoredFieldBook result_;
 };
 
 } // namespace
@@ -107,49 +255,40 @@ qv::CodeCheck qv::CheckMeasuredCodes(const CGDatabase& database, const Observati
     return check;
 }
 
-std::vector<std::string> qv::FindSimilarPoints(const CGDatabase& database, const Observations& records)
+void qv::RenewStored(const CGDatabase& database, Observations& records)
 {
-    std::vector<std::string> found;
+    const PointMaker maker(database, {});
+    for (REGISTERDATA_STC& record : records) {
+        if (record.object.empty())
+            continue;
+        const MapObject* point = PointOf(database, record);
+        if (!point)
+            record.object.clear();
+        MapObject renewed = point ? *point : MapObject();
+        record.stored = point && HasCoordinates(record) && !maker.Renew(renewed, record);
+    }
+}
+
+qv::TwinPoints qv::FindSimilarPoints(const CGDatabase& database, const Observations& records)
+{
+    std::unordered_set<std::string> own;
     for (const REGISTERDATA_STC& record : records)
-        if (IsToStore(record) && CheckPointExists(database, MeasuredPlace(record)).IsError())
-            found.push_back(record.number.empty() ? record.code : record.number);
-    return found;
+        if (!record.number.empty() && (record.stored || !record.object.empty()))
+            own.insert(PointKey(record.code, record.number));
+    const PointMaker maker(database, {});
+    TwinPoints twins;
+    for (const REGISTERDATA_STC& record : records) {
+        if (!IsToStore(record) || !record.object.empty() || own.contains(PointKey(record.code, record.number)))
+            continue;
+        bool isWhole = true;
+        twins.Add(FindTwin(database, maker.Make(record, isWhole)), record.number.empty() ? record.code : record.number);
+    }
+    return twins;
 }
 
 qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& records,
                                             const FieldBookStoring& storing)
 {
-    StoredFieldBook result;
-    std::unordered_map<std::string, CQvPoint2> points; // stored ones that have a number
-    for (const REGISTERDATA_STC& record : records)
-        if (record.stored && !record.number.empty() && HasCoordinates(record))
-            points.try_emplace(PointKey(record.code, record.number), MeasuredPlace(record));
-    const PointMaker maker(database, storing.jobNumber);
-    CGDatabase::Transaction transaction(database);
-    for (std::size_t i = 0; i < records.size(); ++i) {
-        REGISTERDATA_STC& record = records[i];
-        if (!IsToStore(record) || (storing.skipSimilar && CheckPointExists(database, MeasuredPlace(record)).IsError()))
-            continue;
-        const std::string key = PointKey(record.code, record.number);
-        if (const auto same = points.find(key); same != points.end()) {
-            if (const double distance = GMVectLen(same->second, MeasuredPlace(record)); distance > SecondSighting)
-                result.refused.push_back({i, NumberTaken(distance)});
-            continue;
-        }
-        bool isWhole = true;
-        MapObject object = maker.Make(record, isWhole);
-        if (const CQvError error = CheckObjectCoordinates(database, object); error.IsError()) {
-            result.refused.push_back({i, error});
-            continue;
-        }
-        database.AddObject(std::move(object));
-        record.stored = true;
-        if (!record.number.empty())
-            points.try_emplace(key, MeasuredPlace(record));
-        result.stored.push_back(i);
-        if (!isWhole)
-            result.shortened.push_back(i);
-    }
-    transaction.Commit();
-    return result;
+    RenewStored(database, records);
+    return FieldBookPoints(database, records, storing).Run();
 }

@@ -1,6 +1,7 @@
 // Measured points become objects of the map.
 #pragma once
 
+#include "core/checks/twinpoints.h"
 #include "core/database/gdatabase.h"
 #include "core/fieldbook/observation.h"
 
@@ -15,18 +16,23 @@ struct CodeCheck
 };
 CodeCheck CheckMeasuredCodes(const CGDatabase& database, const Observations& records);
 
-// The numbers of points that would lie where the map has some already.
-std::vector<std::string> FindSimilarPoints(const CGDatabase& database, const Observations& records);
+// Tells anew which records the map has: a computation moves them, and a list that was kept may come to another state of
+// the job.
+void RenewStored(const CGDatabase& database, Observations& records);
+
+// The points to store that the map has already, though not from this list.
+TwinPoints FindSimilarPoints(const CGDatabase& database, const Observations& records);
 
 struct FieldBookStoring
 {
     std::string jobNumber = {};
-    bool skipSimilar = false; // leave out points where an object lies already
+    bool skipSimilar = false; // leave out points that the map has already
 };
 
 struct StoredFieldBook
 {
-    std::vector<std::size_t> stored; // places in the list
+    std::vector<std::size_t> stored;    // places in the list
+    std::vector<std::size_t> completed; // gave a stored point the height that its first sighting did not
     struct Refusal
     {
         std::size_t record;
@@ -36,9 +42,9 @@ struct StoredFieldBook
     std::vector<std::size_t> shortened; // stored without number or height, which the code has no field for
 };
 
-// As one change of the job. Records already marked as stored, and further sightings of a point with a number, are
-// passed over; the stored ones are marked. A number that comes again in another place is refused: it may be a second
-// point.
+// As one change of the job. Records that the map has are passed over, and points that were stored with another place or
+// height follow; the stored ones are marked. A further sighting of a point with a number only adds heights that it
+// lacks. A number that comes again in another place is refused: it may be a second point.
 StoredFieldBook StoreMeasuredPoints(CGDatabase& database, Observations& records, const FieldBookStoring& storing);
 
 } // namespace qv

@@ -19,10 +19,11 @@ struct FieldBookRow
 struct FieldBookRows
 {
     std::vector<FieldBookRow> rows;
-    std::vector<std::string> averaged; // observations that became one, and by how much they differed
+    std::vector<NetworkRemark> averaged; // observations that became one, and by how much they differed
 };
 
-// Values that differ by more than three times their usual mean errors stay apart, each in its own row.
+// Values that differ by more than three times their usual mean errors stay apart, each in its own row. A station that
+// was set up again stands there once, with what was seen from all its setups.
 FieldBookRows RowsOfFieldBook(const Observations& records);
 
 } // namespace qv

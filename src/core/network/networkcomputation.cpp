@@ -117,10 +117,10 @@ NetworkOutcome ComputeApproximateCoordinates(NetworkModel& model, const NetworkT
     PreparedNetwork prepared =
         PrepareObservations(model, NetworkPurpose::Approximation, task.reduction, AskThrough(*task.host));
     if (prepared.fault)
-        return {std::move(prepared.fault)};
+        return {.fault = std::move(prepared.fault), .idle = std::move(prepared.idle)};
     ReportFile report(task, "Współrzędne przybliżone"_pl);
     auto [found, error] = ApproximateCoordinates(prepared.network, report.Listener());
-    NetworkOutcome outcome{{}, std::move(error), std::move(found.assessment), found.isClean};
+    NetworkOutcome outcome{{}, std::move(error), std::move(found.assessment), found.isClean, std::move(prepared.idle)};
     report.Finish(outcome);
     if (outcome.IsDone()) {
         model.SetApproximate(std::span(found.positions).subspan(model.FixedPoints().size()));
@@ -134,11 +134,11 @@ NetworkOutcome ComputeAdjustedCoordinates(NetworkModel& model, const NetworkTask
     PreparedNetwork prepared =
         PrepareObservations(model, NetworkPurpose::Adjustment, task.reduction, AskThrough(*task.host));
     if (prepared.fault)
-        return {std::move(prepared.fault)};
+        return {.fault = std::move(prepared.fault), .idle = std::move(prepared.idle)};
     ReportFile report(task, "Wyrównanie sieci"_pl);
     auto [adjustment, error] = AdjustmentHorizontalNetwork(prepared.network, task.reduction.ucs,
                                                            model.GetDecimals().lengths, report.Listener());
-    NetworkOutcome outcome{{}, std::move(error)};
+    NetworkOutcome outcome{.error = std::move(error), .idle = std::move(prepared.idle)};
     report.Finish(outcome);
     if (!outcome.IsDone())
         return outcome;
@@ -154,6 +154,7 @@ NetworkOutcome ComputeAdjustedCoordinates(NetworkModel& model, const NetworkTask
         model.SetAdjusted(i, result);
     }
     results = ResultsOf(prepared.network, adjustment);
+    results.terrainHeight = task.reduction.terrainHeight;
     if (!isControlled)
         ForgetAccuracy(results);
     model.InputComputed();

@@ -29,6 +29,7 @@ struct NetworkResults
     std::vector<AdjustedRow> azimuths;
     std::vector<AdjustedRow> lengths;
     double unitError = NotSet; // of an observation of weight 1; not set when nothing controls the network
+    double terrainHeight = 0;  // that lengths were reduced with
 };
 
 struct NetworkTask
@@ -45,6 +46,7 @@ struct NetworkOutcome
     CQvError error;                    // of the computation, or a warning beside its results
     std::string assessment;            // of the approximate coordinates, for the user
     bool isClean = false;              // the assessment finds nothing wrong
+    std::vector<IdleValue> idle = {};  // what was typed for nothing
 
     bool IsDone() const { return !fault && !error.IsError(); }
 };

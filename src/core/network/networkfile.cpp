@@ -16,6 +16,7 @@ namespace qv {
 namespace {
 
 constexpr std::string_view withErrors = "_B";
+constexpr std::string_view terrainSection = "WYSOKOŚĆ TERENU"_pl;
 
 template <typename Row>
 std::string_view SectionOf()
@@ -67,6 +68,8 @@ public:
         WriteRows(model_.Rows<ANGLEDATA_STC>());
         WriteRows(model_.Rows<EDGEDATA_STC>());
         WriteRows(model_.FixedPoints());
+        if (model_.TerrainHeight() != 0)
+            text_ += "\n[" + std::string(terrainSection) + "]\n" + FormatGeneral(model_.TerrainHeight()) + '\n';
         return std::move(text_);
     }
 
@@ -162,7 +165,7 @@ public:
 
     NetworkImport Read()
     {
-        const bool isDone = ReadSections<CONSTPNT_STC>(result_.fixedPoints);
+        const bool isDone = ReadTerrainHeight() && ReadSections<CONSTPNT_STC>(result_.fixedPoints);
         if (isDone)
             ReadObservations();
         return std::move(result_);
@@ -211,6 +214,25 @@ private:
     {
         return VisitRows([&](const Section& section, std::string_view line) {
             return section.name != SectionOf<Row>() || TakeRow<Row>(section, line, count);
+        });
+    }
+
+    // One height holds for the whole network.
+    bool ReadTerrainHeight()
+    {
+        return VisitRows([&](const Section& section, std::string_view line) {
+            const double present = model_.TerrainHeight();
+            const auto height = section.name == terrainSection ? ParseReal(line) : std::nullopt;
+            if (!height || *height == present)
+                return true;
+            const ConflictAnswer answer =
+                present == 0 ? ConflictAnswer::Replace
+                             : ask_(Format("Średnia wysokość terenu: %s m, w pliku: %s m.\nCzy przyjąć wysokość z "
+                                           "pliku?"_pl,
+                                           FormatGeneral(present), FormatGeneral(*height)));
+            if (answer == ConflictAnswer::Replace)
+                model_.SetTerrainHeight(*height);
+            return answer != ConflictAnswer::Stop;
         });
     }
 
@@ -295,15 +317,16 @@ std::string WriteNetworkData(const NetworkModel& model, std::string_view title)
 
 std::string KeepNetworkSections(std::string_view text)
 {
-    constexpr std::array sections{&SectionOf<CONSTPNT_STC>, &SectionOf<DIRECTIONDATA_STC>, &SectionOf<SEQUENCEDATA_STC>,
-                                  &SectionOf<ANGLEDATA_STC>, &SectionOf<EDGEDATA_STC>};
+    const std::array sections{SectionOf<CONSTPNT_STC>(),  SectionOf<DIRECTIONDATA_STC>(), SectionOf<SEQUENCEDATA_STC>(),
+                              SectionOf<ANGLEDATA_STC>(), SectionOf<EDGEDATA_STC>(),      terrainSection};
     std::string kept;
     bool isInside = false;
     LineReader lines(text);
     for (std::string_view line; lines.Next(line);) {
         const std::string_view head = Trim(line);
         if (head.starts_with('['))
-            isInside = std::ranges::any_of(sections, [&](auto name) { return head.substr(1).starts_with(name()); });
+            isInside =
+                std::ranges::any_of(sections, [&](std::string_view name) { return head.substr(1).starts_with(name); });
         if (isInside)
             (kept += line) += '\n';
     }

@@ -7,7 +7,8 @@
 //     101,,,,
 //     102,10.5,0.001,150.25,0.01
 //
-// The first row of a section of directions is a station, that of a section of traverses begins a traverse.
+// The first row of a section of directions is a station, that of a section of traverses begins a traverse. The mean
+// height of the terrain has a section of its own, with one number.
 #pragma once
 
 #include "core/network/networkmodel.h"
@@ -22,7 +23,7 @@ namespace qv {
 // The first point number that would be read back as something else; nothing when a file can hold all of them.
 std::optional<std::string> FindUnwritableNumber(const NetworkModel& model);
 
-// `title`: the first line. Computed points are not written.
+// `title`: the first line. Computed points are not written, nor a terrain at sea level.
 std::string WriteNetworkData(const NetworkModel& model, std::string_view title);
 
 enum class ConflictAnswer

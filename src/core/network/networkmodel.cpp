@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <utility>
 
 namespace qv {
 
@@ -290,6 +292,10 @@ void NetworkModel::RenamePoint(std::string_view from, const std::string& to)
         },
         rows_);
     std::apply([](auto&... byPoints) { ((byPoints.isCurrent = false), ...); }, byPoints_);
+    for (NetworkRemark& remark : remarks_)
+        for (std::string* number : {&remark.from, &remark.to})
+            if (*number == from)
+                *number = to;
     if (const auto old = points_.find(std::string(from)); old != points_.end()) {
         const std::size_t uses = old->second.uses;
         points_.erase(old);
@@ -345,6 +351,35 @@ void NetworkModel::DropUnused(std::span<const std::string> numbers)
         return;
     EraseRows(computed_, rows);
     Renumber();
+}
+
+void NetworkModel::AddRemarks(std::span<const NetworkRemark> remarks)
+{
+    remarks_.insert(remarks_.end(), remarks.begin(), remarks.end());
+}
+
+// The report of a network says nothing about the observations of the one before.
+void NetworkModel::DropRemarks()
+{
+    if (remarks_.empty())
+        return;
+    std::set<std::pair<std::string_view, std::string_view>> sights;
+    std::string_view station;
+    for (const DIRECTIONDATA_STC& row : Rows<DIRECTIONDATA_STC>()) {
+        if (row.isFirst)
+            station = row.number;
+        else
+            sights.emplace(station, row.number);
+    }
+    std::erase_if(remarks_, [&](const NetworkRemark& remark) {
+        return !sights.contains({remark.from, remark.to}) && !sights.contains({remark.to, remark.from});
+    });
+}
+
+void NetworkModel::SetTerrainHeight(double height)
+{
+    if (std::exchange(terrainHeight_, height) != height)
+        Changed();
 }
 
 template <typename Row>
@@ -464,6 +499,7 @@ NetworkChange NetworkModel::Change(std::size_t index, Row changed)
     if constexpr (isKnownByPoints<Row>)
         std::get<RowsByPoints<Row>>(byPoints_).isCurrent = false;
     DropUnused(left);
+    DropRemarks();
     Changed();
     return {Outcome::Merged};
 }
@@ -482,6 +518,7 @@ void NetworkModel::Remove(std::span<const std::size_t> indexes)
     if constexpr (isKnownByPoints<Row>)
         std::get<RowsByPoints<Row>>(byPoints_).isCurrent = false;
     DropUnused(left);
+    DropRemarks();
     Changed();
 }
 

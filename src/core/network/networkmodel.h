@@ -113,12 +113,12 @@ public:
         std::get<std::vector<Row>>(rows_)[row].*error = value;
     }
 
-    // What the report is to say about the observations.
-    const std::vector<std::string>& Remarks() const { return remarks_; }
-    void AddRemarks(std::span<const std::string> remarks)
-    {
-        remarks_.insert(remarks_.end(), remarks.begin(), remarks.end());
-    }
+    const std::vector<NetworkRemark>& Remarks() const { return remarks_; }
+    void AddRemarks(std::span<const NetworkRemark> remarks);
+
+    // Mean, above sea level: lengths are reduced with it.
+    double TerrainHeight() const { return terrainHeight_; }
+    void SetTerrainHeight(double height);
 
     // --- Results
     void SetApproximate(std::span<const CQvPoint2> positions);
@@ -127,6 +127,8 @@ public:
     // Since the last computation.
     bool IsInputChanged() const { return isInputChanged_; }
     void InputComputed() { isInputChanged_ = false; }
+    // Something that was read into it is gone.
+    void InputOutdated() { isInputChanged_ = true; }
     // Typing would be lost: not in a file and not stored.
     bool IsInputUnsaved() const { return isInputUnsaved_; }
     void InputSaved() { isInputUnsaved_ = false; }
@@ -153,6 +155,7 @@ private:
     void Use(const std::string& number);
     void Release(const std::string& number);
     void DropUnused(std::span<const std::string> numbers);
+    void DropRemarks();
     template <typename Row>
     NetworkChange CheckRow(Row& row) const;
     template <typename Row>
@@ -172,7 +175,8 @@ private:
                std::vector<EDGEDATA_STC>>
         rows_;
     std::unordered_map<std::string, Point> points_;
-    std::vector<std::string> remarks_;
+    std::vector<NetworkRemark> remarks_;
+    double terrainHeight_ = 0;
     // The rows of angles and sides by their point numbers; made anew after rows went or came in between.
     template <typename Row>
     struct RowsByPoints

@@ -93,19 +93,19 @@ public:
     PreparedNetwork Run()
     {
         if (!TakePoints() || !TakeEdges() || !TakeDirections() || !TakeTraverses() || !TakeAngles())
-            return {{}, std::move(fault_)};
+            return {{}, std::move(fault_), std::move(idle_)};
         Merge(lengths, lengths_);
         Merge(azimuths, azimuths_);
         Merge(angles, angles_);
         if (fault_)
-            return {{}, std::move(fault_)};
+            return {{}, std::move(fault_), std::move(idle_)};
         for (const Observed& one : lengths_)
             result_.distances.push_back({one.points[0], one.points[1], Reduced(one), one.error});
         for (const Observed& one : azimuths_)
             result_.azimuths.push_back({one.points[0], one.points[1], one.value, one.error});
         for (const Observed& one : angles_)
             result_.angles.push_back({one.points[0], one.points[1], one.points[2], one.value, one.error});
-        return {std::move(result_), {}};
+        return {std::move(result_), {}, std::move(idle_)};
     }
 
 private:
@@ -113,6 +113,12 @@ private:
     {
         fault_ = {std::move(message), std::move(rows)};
         return false;
+    }
+
+    void TellIdle(NetworkTable table, std::size_t row, double value, const char* reason)
+    {
+        if (IsSet(value))
+            idle_.push_back({{table, row}, reason});
     }
 
     bool TakePoints()
@@ -230,11 +236,23 @@ private:
         const std::vector<DIRECTIONDATA_STC>& rows = model_.Rows<DIRECTIONDATA_STC>();
         const DIRECTIONDATA_STC* station = nullptr;
         const DIRECTIONDATA_STC* reference = nullptr;
+        bool hasAngle = false;
+        const auto leaveStation = [&] {
+            if (reference && !hasAngle)
+                TellIdle(NetworkTable::Directions, static_cast<std::size_t>(reference - rows.data()), reference->angle,
+                         "jedyny kierunek na stanowisku");
+            reference = nullptr;
+            hasAngle = false;
+        };
         for (std::size_t i = 0; i < rows.size(); ++i) {
             const DIRECTIONDATA_STC& row = rows[i];
+            if (row.isFirst || !station) {
+                const char* reason = row.isFirst ? "wartość w wierszu stanowiska"_pl : "celowa nad stanowiskiem";
+                TellIdle(NetworkTable::Directions, i, std::min(row.angle, row.length), reason);
+            }
             if (row.isFirst) {
+                leaveStation();
                 station = &row;
-                reference = nullptr;
                 continue;
             }
             if (!station)
@@ -255,11 +273,13 @@ private:
                 CheckClosure(rows, static_cast<std::size_t>(reference - rows.data()), i, station->number);
                 continue;
             }
+            hasAngle = true;
             const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
             if (!TakeAngle({NetworkTable::Directions, i}, {reference->number, station->number, row.number},
                            row.angle - reference->angle, error))
                 return false;
         }
+        leaveStation();
         return true;
     }
 
@@ -287,15 +307,23 @@ private:
         if (!model_.Has(NetworkTable::Traverses))
             return true;
         const std::vector<SEQUENCEDATA_STC>& rows = model_.Rows<SEQUENCEDATA_STC>();
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            if (i == 0 || rows[i].isFirst) {
+                TellIdle(NetworkTable::Traverses, i, rows[i].angle, "kąt w pierwszym wierszu ciągu"_pl);
+                TellIdle(NetworkTable::Traverses, i, rows[i].length, "bok w pierwszym wierszu ciągu"_pl);
+            }
         for (std::size_t i = 1; i < rows.size(); ++i) {
             const SEQUENCEDATA_STC& row = rows[i];
             const SEQUENCEDATA_STC& previous = rows[i - 1];
             if (row.isFirst)
                 continue;
+            const bool isLast = i + 1 == rows.size() || rows[i + 1].isFirst;
+            if (isLast)
+                TellIdle(NetworkTable::Traverses, i, row.angle, "kąt w ostatnim wierszu ciągu"_pl);
             if (!TakeLength<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::length, &SEQUENCEDATA_STC::lengthError,
                                               previous.number, row.number))
                 return false;
-            if (i + 1 == rows.size() || rows[i + 1].isFirst || !IsSet(row.angle))
+            if (isLast || !IsSet(row.angle))
                 continue;
             const std::string& next = rows[i + 1].number;
             if (!CompleteError<SEQUENCEDATA_STC>(i, &SEQUENCEDATA_STC::angleError, NoAngleError, UsualAngleError,
@@ -400,6 +428,7 @@ private:
     std::vector<Observed> azimuths_;
     std::vector<Observed> angles_;
     std::optional<NetworkFault> fault_;
+    std::vector<IdleValue> idle_;
     bool acceptsLengths_ = false;
     bool acceptsAzimuths_ = false;
     bool acceptsAngles_ = false;

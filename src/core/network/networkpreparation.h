@@ -39,10 +39,18 @@ struct NetworkReduction
     double terrainHeight = 0; // mean, above sea level
 };
 
+// A typed value that no observation comes from, because of the place of its row.
+struct IdleValue
+{
+    NetworkRow row;
+    const char* reason; // "kąt w ostatnim wierszu ciągu"
+};
+
 struct PreparedNetwork
 {
     QvNetwork network; // fixed points first, then the computed ones, both in their order
     std::optional<NetworkFault> fault;
+    std::vector<IdleValue> idle = {};
 };
 
 // `accept` is asked whether missing mean errors may get their usual values, once for each kind; accepted ones are

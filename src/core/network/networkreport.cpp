@@ -4,6 +4,7 @@
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 
@@ -89,6 +90,7 @@ private:
 
 void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkResults& results)
 {
+    report.PutText(Format("\nŚrednia wysokość terenu: %s m"_pl, FormatGeneral(results.terrainHeight)));
     TablesOfReport writer(report, model);
     writer.Observations("\nKĄTY"_pl, results.angles,
                         {"Nr (L)", "Nr (C)", "Nr (P)", "Kąt[g]"_pl, "mK[g]", "K wyr.[g]", "mK w.[g]", "V[g]", "mV[g]"},
@@ -106,8 +108,8 @@ void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkRe
                   {&RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
     if (!model.Remarks().empty())
         report.PutText("\nUŚREDNIONE OBSERWACJE"_pl);
-    for (const std::string& remark : model.Remarks())
-        report.PutText(remark);
+    for (const NetworkRemark& remark : model.Remarks())
+        report.PutText(remark.text);
     if (const std::string text = LargestErrorText(model); !text.empty())
         report.PutText(text);
 }

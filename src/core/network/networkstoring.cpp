@@ -2,7 +2,6 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
-#include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "core/selection/numberedpoints.h"
@@ -99,6 +98,15 @@ bool IsPointCode(const CGDatabase& database, std::string_view name)
     return code && (code->type == CodeType::Point || code->type == CodeType::Vertex);
 }
 
+TwinPoints FindTwins(const CGDatabase& database, const std::vector<PointToStore>& points)
+{
+    TwinPoints twins;
+    for (const PointToStore& point : points)
+        if (const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert))
+            twins.Add(FindTwin(database, ToObject(database, *code, point, {})), point.number);
+    return twins;
+}
+
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing)
 {
     StoredPoints result;
@@ -109,11 +117,11 @@ StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& 
             result.refused.push_back({point.number, CQvError("Nieprawidłowy kod."_pl, point.code)});
             continue;
         }
-        if (storing.skipSimilar && CheckPointExists(database, point.position).IsError()) {
+        MapObject object = ToObject(database, *code, point, storing.jobNumber);
+        if (storing.skipSimilar && FindTwin(database, object) != PointTwin::None) {
             result.skipped.push_back(point.number);
             continue;
         }
-        MapObject object = ToObject(database, *code, point, storing.jobNumber);
         CQvError error = CheckObjectCoordinates(database, object);
         if (!error.IsError() && !database.AddObject(std::move(object)))
             error = CQvError("Nie można zapisać punktu w bazie."_pl);

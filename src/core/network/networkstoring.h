@@ -1,6 +1,7 @@
 // Points of a network and points of the map.
 #pragma once
 
+#include "core/checks/twinpoints.h"
 #include "core/database/gdatabase.h"
 #include "core/network/observations.h"
 
@@ -41,7 +42,7 @@ struct PointToStore
 struct StoredPoints
 {
     std::vector<std::string> stored;  // their numbers
-    std::vector<std::string> skipped; // an object lies there already
+    std::vector<std::string> skipped; // the job has them already
     struct Refusal
     {
         std::string number;
@@ -53,8 +54,10 @@ struct StoredPoints
 struct PointStoring
 {
     std::string jobNumber;
-    bool skipSimilar = false;
+    bool skipSimilar = false; // leave out those that the job has already
 };
+
+TwinPoints FindTwins(const CGDatabase& database, const std::vector<PointToStore>& points);
 
 // As one change of the job. The accuracy becomes the class "BLP" whose range holds it.
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing);

@@ -92,6 +92,13 @@ struct EDGEDATA_STC
 
 namespace qv {
 
+// What the report is to say about observations that became one.
+struct NetworkRemark
+{
+    std::string from, to; // it holds while a direction or side of this station to this target is entered
+    std::string text;
+};
+
 // The lists of the network, in the order of their tabs.
 enum class NetworkTable
 {

@@ -185,6 +185,7 @@ CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
     list_->SetDecimals(document.GetSettings().coordinateDecimals);
     if (const auto left = typed_.TakeLeft()) {
         records_ = qv::ReadObservationLines(*left);
+        qv::RenewStored(document.Database(), records_);
         isListTyped_ = !records_.empty();
     }
     ListChanged({}, false);
@@ -396,6 +397,7 @@ void CGReadRegisterFile::Compute()
         const CQvWaitCursor wait;
         return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit(), unoriented);
     }();
+    qv::RenewStored(document_.Database(), records_);
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
     // Ready for "Zmień".
     const std::vector<int> selected = result.withoutLength.empty()

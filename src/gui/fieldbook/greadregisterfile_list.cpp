@@ -5,6 +5,8 @@
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
+#include <ranges>
+#include <span>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -53,14 +55,22 @@ void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
         qv::ForgetPlace(record);
 }
 
-// The notebook tells once for all how its distances and heights are meant.
-REGISTERDATA_STC NextAfter(const REGISTERDATA_STC& before)
+// The notebook tells once for all how its distances and heights are meant. Rows without such values do not say it.
+REGISTERDATA_STC NextAfter(std::span<const REGISTERDATA_STC> before)
 {
-    return {.kind = RegisterKind::Measured,
-            .distKind = before.distKind,
-            .vertKind = before.vertKind,
-            .heightSource =
-                before.heightSource == RegisterHeight::None ? RegisterHeight::HAndUpper : before.heightSource};
+    REGISTERDATA_STC next{.kind = RegisterKind::Measured};
+    const auto takeLast = [&](auto field) {
+        const auto isGiven = [&](const REGISTERDATA_STC& record) { return record.*field != REGISTERDATA_STC().*field; };
+        const auto last = std::ranges::find_if(before | std::views::reverse, isGiven);
+        if (last != std::ranges::rend(before))
+            next.*field = (*last).*field;
+    };
+    takeLast(&REGISTERDATA_STC::distKind);
+    takeLast(&REGISTERDATA_STC::vertKind);
+    takeLast(&REGISTERDATA_STC::heightSource);
+    if (next.heightSource == RegisterHeight::None)
+        next.heightSource = RegisterHeight::HAndUpper;
+    return next;
 }
 
 // Without its value the kind would say that one is missing.
@@ -100,17 +110,21 @@ void CGReadRegisterFile::AddRecord()
         ++place;
         isListTyped_ = true;
         ListChanged({static_cast<int>(place)}, false);
-        return NextAfter(entered);
+        return NextAfter(std::span(&entered, 1));
     };
-    CGDataRegister(document_, NextAfter(place > 0 ? records_[place - 1] : REGISTERDATA_STC()), enter, this).exec();
+    CGDataRegister(document_, NextAfter(std::span(records_).first(place)), enter, this).exec();
 }
 
 void CGReadRegisterFile::ChangeRecords()
 {
     list_->setFocus();
     const std::vector<int> selected = SelectedRecords();
-    // Storing passes them over, so that a change would get lost.
-    if (std::ranges::any_of(selected, [&](int i) { return records_[static_cast<std::size_t>(i)].stored; })) {
+    // Storing renews only their places and heights, so that a change would get lost.
+    const auto isOnMap = [&](int i) {
+        const REGISTERDATA_STC& record = records_[static_cast<std::size_t>(i)];
+        return record.stored || !record.object.empty();
+    };
+    if (std::ranges::any_of(selected, isOnMap)) {
         QvMessageBox(u"Zaznaczono punkty zapisane już na mapie.\nTam można je zmienić, na tej liście już nie."_s,
                      {.icon = QvIcon::Information, .parent = this});
         return;

@@ -13,6 +13,7 @@
 #include <QPushButton>
 
 #include <algorithm>
+#include <iterator>
 
 using namespace Qt::StringLiterals;
 
@@ -47,6 +48,7 @@ CQvError CGReadRegisterFile::Apply()
         return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();
     }
     CGDatabase& database = document_.Database();
+    qv::RenewStored(database, records_);
     if (qv::CodeCheck check = qv::CheckMeasuredCodes(database, records_); check.error.IsError()) {
         // Ready for "Zmień".
         ListChanged(std::vector<int>(check.faulty.begin(), check.faulty.end()), true);
@@ -66,9 +68,11 @@ CQvError CGReadRegisterFile::Apply()
     const CQvWaitCursor wait;
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
         database, records_, {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar});
-    Report(result.stored);
+    std::vector<std::size_t> reported;
+    std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
+    Report(reported);
     DisplayError(methods_.Save(), {.parent = this});
-    isListTyped_ = false;
+    isListTyped_ &= !result.refused.empty();
     if (!result.shortened.empty())
         QvMessageBox(
             qv::Format("Punktów zapisanych bez numeru lub wysokości: %i.\nIch kod nie ma pola na tę wartość."_pl,
@@ -89,6 +93,7 @@ QString CGReadRegisterFile::WhatWasStored() const
     return u"Zapisano punktów: %1. Raport: %2"_s.arg(stored).arg(qv::PathToQt(methods_.GetReportPath()));
 }
 
+// Without the points that an earlier storing has reported.
 void CGReadRegisterFile::Report(const std::vector<std::size_t>& stored)
 {
     CQvReport& report = methods_.StartReportEntry();

@@ -1,6 +1,7 @@
-// Computed points on their way into the job may lie where the map has some already: the surveyor decides, and sees
-// which ones are meant.
+// Computed points on their way into the job may be there already: the surveyor decides, and sees which ones are meant.
 #pragma once
+
+#include "core/checks/twinpoints.h"
 
 #include <QString>
 
@@ -16,6 +17,6 @@ namespace qv {
 QString FirstNames(const std::vector<std::string>& names);
 
 // Whether these points shall be stored, too; nothing when he gives up. Without such points nobody is asked.
-std::optional<bool> AskToStoreSimilar(const std::vector<std::string>& similar, QWidget* parent);
+std::optional<bool> AskToStoreSimilar(const TwinPoints& similar, QWidget* parent);
 
 } // namespace qv

@@ -5,6 +5,7 @@
 #include "gui/network/adjustedlist.h"
 #include "gui/network/computedlist.h"
 #include "gui/network/observationlist.h"
+#include "qvcontrols/dialogs/binder.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/dialogs/modeless.h"
 
@@ -65,11 +66,14 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     MakePages();
     LayOut();
     connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
+    connect(&Document(), &CTesseraDoc::objectsChanged, this, &CAdjustmentHorizontalNetworkDlg::FollowMap);
     resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
     if (const auto left = typed_.TakeLeft()) {
         (void)qv::ReadNetworkData(desk_.model, *left, [](const std::string&) { return qv::ConflictAnswer::Keep; });
         for (const Page& page : pages_)
             page.page->ReadTyped(*left);
+        terrainHeight_ = desk_.model.TerrainHeight();
+        Fields().Load();
     }
     Sync();
 }
@@ -189,6 +193,10 @@ void CAdjustmentHorizontalNetworkDlg::LayOut()
     numberChoice_ = MakeNumberChoice();
     auto* height =
         Fields().Real(Make<QLineEdit>("terrainHeight"), terrainHeight_, {.min = -500, .max = 9000, .empty = 0});
+    connect(height, &QLineEdit::editingFinished, this, [this, height] {
+        if (const auto typed = qv::TypedReal(*height)) // the automatic copy has it, too
+            desk_.model.SetTerrainHeight(*typed);
+    });
     auto* fields = new QHBoxLayout;
     const auto addField = [&](const QString& label, QWidget* field) {
         auto* text = new QLabel(label, this);
@@ -301,10 +309,40 @@ void CAdjustmentHorizontalNetworkDlg::Delete()
     CurrentPage().Delete();
 }
 
-// Before anything is done with the network.
-bool CAdjustmentHorizontalNetworkDlg::EnterTyped()
+// All that is typed, before anything is done with the network.
+bool CAdjustmentHorizontalNetworkDlg::TakeInput()
 {
+    if (!Fields().Store())
+        return false;
+    desk_.model.SetTerrainHeight(terrainHeight_);
     return std::ranges::all_of(pages_, [](const Page& page) { return page.page->EnterTyped(); });
+}
+
+// A fixed point that was taken from the map moves with it, unless other coordinates were typed since.
+void CAdjustmentHorizontalNetworkDlg::FollowMap()
+{
+    bool isMoved = false;
+    for (auto next = taken_.begin(); next != taken_.end();) {
+        const auto entry = next++;
+        TakenPoint& taken = entry->second;
+        const auto row = desk_.model.FindFixed(entry->first);
+        CONSTPNT_STC point = row ? desk_.model.FixedPoints()[*row] : CONSTPNT_STC();
+        const MapObject* object = Database().GetLiveObject(taken.object);
+        const bool isOwn = row && point.x == taken.place.x && point.y == taken.place.y;
+        if (!isOwn || !object || !object->active) {
+            if (isOwn)
+                desk_.model.InputOutdated();
+            taken_.erase(entry);
+        } else if (taken.place != object->position) {
+            taken.place = object->position;
+            point.x = taken.place.x;
+            point.y = taken.place.y;
+            static_cast<void>(desk_.model.ChangeFixed(*row, point));
+            isMoved = true;
+        }
+    }
+    if (isMoved)
+        Sync();
 }
 
 void CAdjustmentHorizontalNetworkDlg::accept() {}

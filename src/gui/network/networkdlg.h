@@ -8,6 +8,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <vector>
 
 class AdjustedList;
@@ -66,12 +67,15 @@ private:
     void Change();
     void Delete();
 
-    bool EnterTyped();
+    bool TakeInput();
+    void FollowMap();
     void ComputeApproximate();
     void ComputeAdjusted();
     bool RunApproximate(bool isQuiet);
     qv::NetworkTask MakeTask(qv::OperationHost& host) const;
     bool Tell(const qv::NetworkOutcome& outcome);
+    void TellIdle(const qv::NetworkOutcome& outcome);
+    bool TellMissingPoints();
     void Report();
 
     bool CanSave() const;
@@ -91,6 +95,13 @@ private:
     QLabel* summary_ = nullptr;
     QWidget* numberChoice_ = nullptr;
     QPushButton *new_, *change_, *delete_, *save_;
+    // Where the map had the fixed points that were taken from it, by their numbers.
+    struct TakenPoint
+    {
+        OBJHANDLE object;
+        CQvPoint2 place;
+    };
+    std::map<std::string, TakenPoint> taken_;
     double terrainHeight_ = 0;
     bool areResultsComputed_ = false;
     bool areResultsSaved_ = false;

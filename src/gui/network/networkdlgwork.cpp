@@ -1,5 +1,4 @@
 // What the buttons of the network window do with files, the map and the computations.
-#include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
 #include "core/fieldbook/fieldbook.h"
 #include "core/network/networkimport.h"
@@ -11,10 +10,12 @@
 #include "gui/network/networkdlg.h"
 #include "gui/network/networkreportdlg.h"
 #include "gui/network/networksavedlg.h"
+#include "gui/shell/services/resultinput.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -132,6 +133,8 @@ void CAdjustmentHorizontalNetworkDlg::Load()
     const auto [import, error] = Import(desk_, *file);
     if (!hadTyping)
         desk_.model.InputSaved(); // what stands in a file is not lost with the window
+    terrainHeight_ = desk_.model.TerrainHeight();
+    Fields().Load();
     Sync();
     if (error.IsError()) {
         DisplayError(error, {.parent = this});
@@ -189,6 +192,8 @@ std::vector<OBJHANDLE> CAdjustmentHorizontalNetworkDlg::EnterFixedPoints(const s
             skipped.push_back(handle);
         else if (!qv::EnterRow(desk_.model, *point, qv::AskAboutConflict).IsDone())
             break;
+        else
+            taken_.insert_or_assign(point->number, TakenPoint{handle, object->position});
     }
     Sync();
     return skipped;
@@ -209,6 +214,9 @@ void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
         point.x = place->x;
         point.y = place->y;
         static_cast<void>(desk_.model.ChangeFixed(i, point));
+        for (const OBJHANDLE there : Database().FindPointsNear(*place, 0))
+            if (qv::EqualNoCase(Database().GetLiveObject(there)->code->name, point.code))
+                taken_.insert_or_assign(point.number, TakenPoint{there, *place});
     }
     Sync();
     if (!ambiguous.isEmpty())
@@ -220,7 +228,7 @@ void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 
 qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const
 {
-    return {.reduction = {Database().GetJob().ucs, terrainHeight_},
+    return {.reduction = {Database().GetJob().ucs, desk_.model.TerrainHeight()},
             .title = qv::ProgramTitle(Document().Register().GetOffice()),
             .report = desk_.WorkFolder() / "WYZN_WSP.TXT",
             .host = &host};
@@ -239,20 +247,56 @@ bool CAdjustmentHorizontalNetworkDlg::Tell(const qv::NetworkOutcome& outcome)
     return outcome.IsDone();
 }
 
+void CAdjustmentHorizontalNetworkDlg::TellIdle(const qv::NetworkOutcome& outcome)
+{
+    constexpr std::size_t mostTold = 10;
+    if (outcome.idle.empty())
+        return;
+    QString text = u"Wartości, których obliczenie nie używa: %1."_s.arg(outcome.idle.size());
+    for (const auto& [row, reason] : std::span(outcome.idle).first(std::min(mostTold, outcome.idle.size())))
+        text += u"\n%1, wiersz %2: %3"_s.arg(ToQt(qv::NameOf(row.table))).arg(row.row + 1).arg(ToQt(reason));
+    if (outcome.idle.size() > mostTold)
+        text += u"\n..."_s;
+    QvMessageBox(text, {.icon = QvIcon::Warning, .parent = this});
+}
+
+// True when observations lead to every point.
+bool CAdjustmentHorizontalNetworkDlg::TellMissingPoints()
+{
+    std::vector<std::string> missing;
+    for (const RESULT_STC& point : desk_.model.ComputedPoints())
+        if (!qv::IsSet(point.xApprox))
+            missing.push_back(point.number);
+    if (!missing.empty())
+        QvMessageBox(u"Do tych punktów nie prowadzi dość obserwacji (%1):\n%2\nSprawdź, czy ciąg jest dokończony."_s
+                         .arg(missing.size())
+                         .arg(qv::FirstNames(missing)),
+                     {.icon = QvIcon::Warning, .parent = this});
+    return missing.empty();
+}
+
 bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
 {
+    if (desk_.model.ComputedPoints().empty()) {
+        QvMessageBox(u"Nie ma czego obliczyć: obserwacje nie prowadzą do żadnego nowego punktu."_s,
+                     {.icon = QvIcon::Warning, .parent = this});
+        return false;
+    }
     auto host = Place().MakeHost(u"Współrzędne przybliżone"_s);
     const qv::NetworkOutcome outcome = qv::ComputeApproximateCoordinates(desk_.model, MakeTask(*host));
     host.reset();
+    activateWindow(); // the questions of the computation gave the keyboard to the main window
     if (outcome.IsDone()) {
         areResultsComputed_ = false;
-        desk_.results = {};
+        desk_.results = {.terrainHeight = desk_.model.TerrainHeight()};
         summary_->clear();
         for (AdjustedList* list : adjusted_)
             if (list)
                 list->Fill();
     }
     Sync();
+    if (!isQuiet || !outcome.IsDone())
+        TellIdle(outcome);
     if (!Tell(outcome))
         return false;
     const auto lacksPlace = [](const RESULT_STC& point) { return !qv::IsSet(point.xApprox); };
@@ -263,22 +307,23 @@ bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
     if (!isQuiet || !outcome.isClean)
         QvMessageBox("WSTĘPNA OCENA WYNIKÓW\n"_pl + outcome.assessment,
                      {.icon = outcome.isClean ? QvIcon::Information : QvIcon::Warning, .parent = this});
-    return missing == points.end();
+    return TellMissingPoints();
 }
 
 void CAdjustmentHorizontalNetworkDlg::ComputeApproximate()
 {
-    if (Fields().Store() && EnterTyped())
+    if (TakeInput())
         RunApproximate(false);
 }
 
 void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
 {
-    if (!Fields().Store() || !EnterTyped() || (GetKind() != qv::NetworkKind::Adjustment && !RunApproximate(true)))
+    if (!TakeInput() || (GetKind() != qv::NetworkKind::Adjustment && !RunApproximate(true)))
         return;
     auto host = Place().MakeHost(u"Wyrównanie sieci"_s);
     const qv::NetworkOutcome outcome = qv::ComputeAdjustedCoordinates(desk_.model, MakeTask(*host), desk_.results);
     host.reset();
+    activateWindow(); // the questions of the computation gave the keyboard to the main window
     if (!outcome.fault) { // else the earlier results still stand
         areResultsComputed_ = outcome.IsDone();
         areResultsSaved_ = false;
@@ -295,12 +340,13 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
         ShowRows({{qv::NetworkTable::ComputedPoints, 0}});
     }
     Sync();
+    TellIdle(outcome);
     Tell(outcome);
 }
 
 void CAdjustmentHorizontalNetworkDlg::Report()
 {
-    if (EnterTyped())
+    if (TakeInput())
         CHNetworkReportDlg(desk_, this).exec();
 }
 
@@ -315,7 +361,7 @@ bool CAdjustmentHorizontalNetworkDlg::CanSave() const
 
 void CAdjustmentHorizontalNetworkDlg::Save()
 {
-    if (!EnterTyped())
+    if (!TakeInput())
         return;
     const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
     const bool hasComputed = areResultsComputed_ && !areResultsSaved_;
@@ -329,8 +375,7 @@ void CAdjustmentHorizontalNetworkDlg::Save()
     if (dialog.exec() != QDialog::Accepted)
         return;
     const bool isComputed = dialog.GetChoice() == CHNetworkSave2BaseDlg::Computed;
-    if (isComputed && desk_.model.IsInputChanged() &&
-        !QvAskYesNo(u"Dane wejściowe zostały zmienione. Czy zapisać punkty do bazy?"_s, QvButton::No))
+    if (isComputed && desk_.model.IsInputChanged() && !qv::MayUseOldResult(u"Czy zapisać punkty do bazy?"_s))
         return;
     std::vector<qv::PointToStore> points = PointsToSave(isComputed, dialog.IsOnlySelected());
     if (CheckPoints(points, isComputed) && (!isComputed || AskForFixedError(points)))
@@ -408,11 +453,7 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
-    std::vector<std::string> similar;
-    for (const qv::PointToStore& point : points)
-        if (CheckPointExists(Database(), point.position).IsError())
-            similar.push_back(point.number);
-    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(similar, this);
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::FindTwins(Database(), points), this);
     if (!storesSimilar)
         return;
     const qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar};
@@ -425,7 +466,7 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
 
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
     if (!result.skipped.empty())
-        text += u"\nPominięto, bo leżą tam już punkty: %1."_s.arg(qv::FirstNames(result.skipped));
+        text += u"\nPominięto, bo mapa ma już te punkty: %1."_s.arg(qv::FirstNames(result.skipped));
     if (!result.refused.empty())
         text += u"\n\nNie zapisano:"_s;
     for (const qv::StoredPoints::Refusal& refusal : result.refused)

@@ -4,10 +4,10 @@
 #include "core/register/programtitle.h"
 #include "core/reports/filehead.h"
 #include "gui/shell/services/report.h"
+#include "gui/shell/services/resultinput.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/filedialog.h"
-#include "qvcontrols/dialogs/messagebox.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -88,8 +88,7 @@ CQvError CHNetworkReportDlg::WriteData()
 
 CQvError CHNetworkReportDlg::WriteResults()
 {
-    if (desk_.model.IsInputChanged() &&
-        !QvAskYesNo(u"Dane wejściowe zostały zmienione. Czy zapisać wyniki?"_s, QvButton::No))
+    if (desk_.model.IsInputChanged() && !qv::MayUseOldResult(u"Czy zapisać wyniki?"_s))
         return CQvError::Cancelled();
     const std::filesystem::path& job = desk_.Document().GetPath();
     const auto target = qv::ChooseReportTarget(toFile_ ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,

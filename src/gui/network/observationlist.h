@@ -7,6 +7,8 @@
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
+#include "qvcommon/text/trim.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/lists/emptyhint.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
@@ -40,7 +42,9 @@ public:
     {
         const int count = static_cast<int>(Rows().size()) + 1;
         if (count != GetRowCount()) {
-            const std::vector<int> selected = GetSelected();
+            std::vector<int> selected = GetSelected();
+            // The empty row stays where it is, at the end, however many rows come above it.
+            std::ranges::replace(selected, GetRowCount() - 1, count - 1);
             UpdateVirtualSize(count);
             SetSelected(selected);
         }
@@ -106,9 +110,8 @@ public:
             return false;
         }
         Row row = typed_;
-        // A sight without values shows where the others begin.
         if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            row.isFirst = !qv::IsSet(row.angle) && !qv::IsSet(row.length);
+            row.isFirst = IsFirst(row);
         std::optional<std::size_t> atEnd;
         if (!Enter(row, atEnd)) {
             SelectLast(LastNumber());
@@ -173,6 +176,8 @@ protected:
         if (!edit.IsAccepted())
             return;
         const int dataRow = GetIndex(edit.row);
+        if (IsTypedRow(dataRow) && IsTable(edit.text))
+            return EnterTable(edit.text, edit.column);
         Row row = RowAt(dataRow);
         if (!Take(edit, row))
             return RefuseCell();
@@ -210,6 +215,52 @@ private:
     const Row& RowAt(int dataRow) const
     {
         return IsTypedRow(dataRow) ? typed_ : Rows()[static_cast<std::size_t>(dataRow)];
+    }
+
+    // A sight without values shows where the others begin. In a traverse it may also be the last target: an angle needs
+    // one behind it.
+    bool IsFirst(const Row& row) const
+    {
+        if (qv::IsSet(row.angle) || qv::IsSet(row.length))
+            return false;
+        return !std::is_same_v<Row, SEQUENCEDATA_STC> || Rows().empty() ||
+               (!Rows().back().isFirst && !qv::IsSet(Rows().back().angle));
+    }
+
+    // Cells copied from a spreadsheet: a row of the network for each line.
+    static bool IsTable(const std::string& text) { return text.find_first_of("\t\n") != text.npos; }
+
+    void EnterTable(std::string_view text, int firstColumn)
+    {
+        for (const std::string_view line : SplitAt('\n', text)) {
+            int column = firstColumn;
+            for (const std::string_view cell : SplitAt('\t', line))
+                if (column < GetColumnCount())
+                    SetTyped(FieldAt(column++), qv::Trim(cell));
+            if (!EnterTyped())
+                return; // it stands in the last row, to be corrected
+        }
+    }
+
+    static std::vector<std::string_view> SplitAt(char separator, std::string_view text)
+    {
+        std::vector<std::string_view> parts;
+        while (!text.empty()) {
+            parts.push_back(text.substr(0, text.find(separator)));
+            text.remove_prefix(std::min(text.size(), parts.back().size() + 1));
+        }
+        return parts;
+    }
+
+    void SetTyped(const Field& field, std::string_view cell)
+    {
+        std::string text(cell);
+        if (field.IsText()) {
+            typed_.*field.Text() = IsCode(field) ? qv::ToUpper(text) : text;
+            return;
+        }
+        std::ranges::replace(text, ',', '.');
+        typed_.*field.Value() = qv::ParseReal(text).value_or(qv::NotSet);
     }
 
     bool Take(const CellEdit& edit, Row& row)

@@ -56,7 +56,7 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
     EXPECT_FALSE(records[0].stored);
 
     qv::Observations near{Point("STONE", "3", "5700000", "6500000")};
-    EXPECT_THAT(qv::FindSimilarPoints(database, near), ElementsAre("3"));
+    EXPECT_THAT(qv::FindSimilarPoints(database, near).atPlace, ElementsAre("3"));
     EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
 }
 
@@ -124,6 +124,26 @@ TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)
     EXPECT_EQ(heights(RegisterHeight::Upper, "5700002"), "|101.25|");
     EXPECT_EQ(heights(RegisterHeight::Lower, "5700003"), "||101.25");
     EXPECT_EQ(heights(RegisterHeight::HAndUpper, "5700004"), "101.25|101.25|");
+}
+
+// Cover and bottom are sighted one after the other.
+TEST_F(HeightsOfPipes, ComeTogetherFromTwoSightings)
+{
+    REGISTERDATA_STC cover = Point("USPPRE", "12", "5700001", "6500000"), bottom = cover;
+    cover.h = "101.25";
+    cover.heightSource = RegisterHeight::Upper;
+    bottom.x = "5700001.03";
+    bottom.h = "99.10";
+    bottom.heightSource = RegisterHeight::Lower;
+    qv::Observations records{cover, bottom};
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    EXPECT_THAT(result.stored, ElementsAre(0));
+    EXPECT_THAT(result.completed, ElementsAre(1));
+    const auto objects = database.GetObjectsOfCode(*codes->GetCodeByName("USPPRE"));
+    const MapObject& manhole = *database.GetLiveObject(objects.back());
+    EXPECT_EQ(manhole.ValueOf("RZG"), "101.25");
+    EXPECT_EQ(manhole.ValueOf("RZD"), "99.10");
+    EXPECT_EQ(manhole.position, CQvPoint2(5700001, 6500000));
 }
 
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)

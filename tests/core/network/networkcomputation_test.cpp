@@ -279,7 +279,43 @@ TEST_F(NetworkComputation, FieldBooksGiveOneValueForWhatWasMeasuredAgain)
     EXPECT_NEAR(rows[3].angle, 9.99705, 1e-9) << "sighted once";
     EXPECT_FALSE(qv::IsSet(rows[3].length));
     EXPECT_NEAR(rows[7].angle - rows[6].angle, 1, 1e-9) << "too different for a mean";
-    EXPECT_THAT(model.Remarks(), testing::Contains(HasSubstr("Bok 1 - S: różnica 0.0100 m"_pl)));
+    EXPECT_THAT(model.Remarks(),
+                testing::Contains(testing::Field(&qv::NetworkRemark::text, HasSubstr("Bok 1 - S: różnica 0.0100 m"_pl))));
+}
+
+// In the afternoon the surveyor comes back to S, and to P, which he takes for another point of that number.
+TEST_F(NetworkComputation, SetupsOfOneStationAreJoined)
+{
+    const auto sight = [](const char* number, const char* direction) {
+        return REGISTERDATA_STC{.kind = RegisterKind::Measured, .number = number, .direction = direction};
+    };
+    const auto station = [](const char* number) {
+        return REGISTERDATA_STC{.kind = RegisterKind::Station, .number = number};
+    };
+    const qv::Observations records{
+        station("S"),     sight("1", "0"),  sight("2", "100"),      station("P"),          sight("1", "0"),
+        sight("2", "50"), station("S"),     sight("1", "399.0004"), sight("2", "99.0000"), sight("3", "149.0002"),
+        station("P"),     sight("1", "10"), sight("2", "65")};
+    for (const char* number : {"1", "2", "S", "P"})
+        model.AddFixed({"P", number, number[0] * 10., number[0] * number[0] * 1.});
+    (void)qv::AddFieldBookObservations(model, records, {});
+    const std::vector<DIRECTIONDATA_STC>& rows = model.Rows<DIRECTIONDATA_STC>();
+    ASSERT_EQ(rows.size(), 4U + 5U);
+    EXPECT_EQ(rows[3].number, "3");
+    EXPECT_NEAR(rows[3].angle, 150, 1e-9);
+    EXPECT_NEAR(std::remainder(rows[1].angle, 400), 0.0001, 1e-9);
+    EXPECT_THAT(Prepare().fault->message, HasSubstr("różne wartości kąta"_pl)) << "P is not P";
+}
+
+TEST_F(NetworkComputation, ARemarkGoesWithItsObservations)
+{
+    model.Add(Sight("S"));
+    model.Add(Sight("1", 10));
+    model.AddRemarks(std::vector<qv::NetworkRemark>{{"S", "1", "Kierunek S - 1"}});
+    model.Remove<DIRECTIONDATA_STC>(std::vector<std::size_t>{0, 1});
+    model.Add(Sight("S"));
+    model.Add(Sight("1", 20));
+    EXPECT_TRUE(model.Remarks().empty());
 }
 
 TEST_F(NetworkComputation, WhatNothingControlsIsNotShownAsExact)

@@ -1,0 +1,19 @@
+#include "core/checks/twinpoints.h"
+
+#include "core/checks/duplicates.h"
+
+qv::PointTwin qv::FindTwin(const CGDatabase& database, const MapObject& computed)
+{
+    if (CheckPointExists(database, computed.position).IsError())
+        return PointTwin::AtPlace;
+    const auto sameNumber = Duplicate::Number | Duplicate::PreviousNumber;
+    return CheckObjectDuplicates(database, computed).kinds.HasAny(sameNumber) ? PointTwin::ByNumber : PointTwin::None;
+}
+
+void qv::TwinPoints::Add(PointTwin twin, const std::string& name)
+{
+    if (twin == PointTwin::AtPlace)
+        atPlace.push_back(name);
+    else if (twin == PointTwin::ByNumber)
+        byNumber.push_back(name);
+}
