@@ -75,6 +75,13 @@ CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, canRemove);
     connect(list_, &CQvListCtrlEx::cellEdited, this, &CAzimuthDistanceAngleDlg::Refresh);
     connect(corrects_, &QCheckBox::toggled, this, &CAzimuthDistanceAngleDlg::Refresh);
+    connect(&Document(), &CTesseraDoc::objectsChanged, this, [this] {
+        std::size_t moved = 0;
+        for (CListPoint& row : list_->Rows())
+            moved += row.FollowMap(Database());
+        if (moved > 0)
+            Refresh();
+    });
     for (QComboBox* decimals : {lengthDecimals_, angleDecimals_})
         connect(decimals, &QComboBox::currentIndexChanged, list_, [this] { list_->Refresh(); });
     Refresh();
@@ -141,6 +148,7 @@ qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()
             break;
         CListPoint row;
         row.point = picked->Place(Database());
+        row.object = picked->Handle();
         if (const MapObject* object = picked->Object(Database()); object && !object->IsVertexPoint()) {
             row.code = object->code->name;
             row.name = Database().GetObjectName(*object);
@@ -161,6 +169,7 @@ bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name
     if (name == row.name)
         return false;
     row.name = name;
+    row.object = {};
     const CQvPoint2 before = std::exchange(row.point, {}); // belongs to another name
     // The code of the row tells points of one name apart, unless it was that of the former point.
     if (!Find(row, row.code) && !Find(row, {})) {
@@ -177,6 +186,7 @@ bool CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code
         return false;
     if (!row.code.empty())
         row.point = {}; // of an object with another code
+    row.object = {};
     row.code = typed;
     row.isCodeTyped = !typed.empty();
     Find(row, typed);
@@ -198,6 +208,7 @@ void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& nam
         return;
     list_->Rows()[row].code = object->code->name;
     list_->Rows()[row].point = object->position;
+    list_->Rows()[row].object = point;
     if (names_.IsAsking()) // else the cell is still being left
         GoOnBelow(row);
 }
@@ -215,6 +226,7 @@ bool CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2:
     if (typed == Text(row.point.*coordinate, Decimals()))
         return false;
     row.code.clear();
+    row.object = {};
     row.point.*coordinate = qv::ParseReal(typed).value_or(qv::NotSet);
     return true;
 }

@@ -45,8 +45,12 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
 
 void CGIncisionLinearMethod::LinePicked()
 {
-    length_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
     qv::LeadTo(start_);
+}
+
+void CGIncisionLinearMethod::ShowLine()
+{
+    length_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
 }
 
 qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()
@@ -61,18 +65,12 @@ qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()
         "Wcięcie jest niemożliwe: suma odległości jest mniejsza od długości linii albo ich różnica większa."_pl);
 }
 
-void CGIncisionLinearMethod::ReportLine(CQvReport& report)
+MethodDlg::LineHead CGIncisionLinearMethod::HeadOfLine() const
 {
-    report.PutText("Raport z metody wcięć liniowych"_pl, {.style = CQvReport::Bold});
-    report.Table(CQvReport::TableStyle::Plain);
-    report.Row();
-    report.Cell("Linia pomiarowa:", {.columnSpan = 6});
-    Line().Report(report, {"Punkt początkowy:"_pl, "Punkt końcowy:"_pl});
-    report.Row();
-    report.Cell("Odległość obliczona:"_pl);
-    report.Cell(FromQt(length_->text()), {.across = CQvReport::Right});
-    ReportHead(report,
-               {"Kod", "Nazwa", "Odległość od początku linii"_pl, "Odległość od końca linii"_pl, "Kierunek", "X", "Y"});
+    return {"Raport z metody wcięć liniowych"_pl,
+            {"Punkt początkowy:"_pl, "Punkt końcowy:"_pl},
+            {{"Odległość obliczona:"_pl, length_}},
+            {"Kod", "Nazwa", "Odległość od początku linii"_pl, "Odległość od końca linii"_pl, "Kierunek", "X", "Y"}};
 }
 
 void CGIncisionLinearMethod::ReportMeasures(CQvReport& report)

@@ -13,8 +13,9 @@ public:
 
 protected:
     void LinePicked() override;
+    void ShowLine() override;
     qv::Result<CQvPoint3> Compute() override;
-    void ReportLine(CQvReport& report) override;
+    LineHead HeadOfLine() const override;
     void ReportMeasures(CQvReport& report) override;
 
 private:

@@ -55,7 +55,7 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     inner.Row(u"&Domiar [m]:"_s, side_);
     form.Row(fields);
     for (QLineEdit* reading : {start_, end_})
-        connect(reading, &QLineEdit::textChanged, this, &CGMeasureRectangularMethod::ShowDifference);
+        connect(reading, &QLineEdit::textChanged, this, &CGMeasureRectangularMethod::ShowLine);
     Finish(form, fields, {measure_, side_});
 }
 
@@ -66,7 +66,7 @@ void CGMeasureRectangularMethod::LinePicked()
     qv::LeadTo(end_);
 }
 
-void CGMeasureRectangularMethod::ShowDifference()
+void CGMeasureRectangularMethod::ShowLine()
 {
     const double start = Typed(start_), end = Typed(end_);
     if (!Line().IsComplete() || !qv::IsSet(start) || !qv::IsSet(end))
@@ -90,23 +90,16 @@ qv::Result<CQvPoint3> CGMeasureRectangularMethod::Compute()
     return CQvError("Miary w punkcie początkowym i końcowym są równe."_pl);
 }
 
-void CGMeasureRectangularMethod::ReportLine(CQvReport& report)
+MethodDlg::LineHead CGMeasureRectangularMethod::HeadOfLine() const
 {
-    report.PutText("Raport z metody domiarów prostokątnych"_pl, {.style = CQvReport::Bold});
-    report.Table(CQvReport::TableStyle::Plain);
-    report.Row();
-    report.Cell("Linia pomiarowa:", {.columnSpan = 6});
-    Line().Report(report, {"Punkt początkowy:"_pl, "Punkt końcowy:"_pl});
-    for (const auto& [title, field] : {std::pair("Miara w punkcie początkowym:"_pl, start_),
-                                       {"Miara w punkcie końcowym:"_pl, end_},
-                                       {"Miara obliczona:", computed_},
-                                       {"Odchyłka dopuszczalna:"_pl, permissible_},
-                                       {"Odchyłka otrzymana:"_pl, obtained_}}) {
-        report.Row();
-        report.Cell(title);
-        report.Cell(FromQt(field->text()), {.across = CQvReport::Right});
-    }
-    ReportHead(report, {"Kod", "Nazwa", "Miara po linii", "Domiar", "X", "Y"});
+    return {"Raport z metody domiarów prostokątnych"_pl,
+            {"Punkt początkowy:"_pl, "Punkt końcowy:"_pl},
+            {{"Miara w punkcie początkowym:"_pl, start_},
+             {"Miara w punkcie końcowym:"_pl, end_},
+             {"Miara obliczona:", computed_},
+             {"Odchyłka dopuszczalna:"_pl, permissible_},
+             {"Odchyłka otrzymana:"_pl, obtained_}},
+            {"Kod", "Nazwa", "Miara po linii", "Domiar", "X", "Y"}};
 }
 
 void CGMeasureRectangularMethod::ReportMeasures(CQvReport& report)

@@ -12,13 +12,12 @@ public:
 
 protected:
     void LinePicked() override;
+    void ShowLine() override;
     qv::Result<CQvPoint3> Compute() override;
-    void ReportLine(CQvReport& report) override;
+    LineHead HeadOfLine() const override;
     void ReportMeasures(CQvReport& report) override;
 
 private:
-    void ShowDifference();
-
     double startReading_ = 0, endReading_ = 0, reading_ = 0, offset_ = 0;
     QLineEdit *start_, *end_, *computed_, *permissible_, *obtained_, *measure_, *side_;
 };

@@ -44,6 +44,7 @@ C2PntsListCtrl::C2PntsListCtrl(qv::Workplace& place, const QString& pickText, QW
     rows->addWidget(list_);
     rows->addWidget(pick, 0, Qt::AlignLeft);
     connect(pick, &QPushButton::clicked, this, [this] { StartLinePick(); });
+    connect(&place.Document(), &CTesseraDoc::objectsChanged, this, &C2PntsListCtrl::FollowMap);
 }
 
 CQvPoint3 C2PntsListCtrl::PointOf(const qv::PickedPoint& end) const
@@ -98,11 +99,37 @@ qv::MapSteps C2PntsListCtrl::StartLinePick()
 void C2PntsListCtrl::Take(std::vector<qv::PickedPoint> ends)
 {
     ends_ = std::move(ends);
+    Show();
+    emit linePicked();
+}
+
+void C2PntsListCtrl::Show()
+{
+    shown_ = Places();
     list_->SetRows(ends_);
+    marks_.Clear();
     if (IsComplete())
         marks_.Show(
             {qv::MapMarks::Line({GetFirstPoint(), GetSecondPoint()}, place_.Document().GetSettings().markColour)});
-    emit linePicked();
+}
+
+// Of points that are still there.
+std::vector<CQvPoint3> C2PntsListCtrl::Places() const
+{
+    std::vector<CQvPoint3> places;
+    for (const qv::PickedPoint& end : ends_)
+        if (!end.Handle() || end.Object(place_.Database()))
+            places.push_back(PointOf(end));
+    return places;
+}
+
+void C2PntsListCtrl::FollowMap()
+{
+    const auto isSame = [](const CQvPoint3& a, const CQvPoint3& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
+    if (std::ranges::equal(shown_, Places(), isSame))
+        return;
+    Show();
+    emit lineMoved();
 }
 
 void C2PntsListCtrl::Report(CQvReport& report, std::initializer_list<const char*> titles) const

@@ -26,19 +26,25 @@ public:
     CQvPoint3 GetSecondPoint() const { return PointOf(ends_[1]); }
     double Length() const;        // on the map
     double LengthInField() const; // what a tape should show
+    const qv::PickedPoint& GetFirst() const { return ends_[0]; }
     // Rows with code, name and coordinates, for a report.
     void Report(CQvReport& report, std::initializer_list<const char*> titles) const;
 
 signals:
     void linePicked(); // also when it is gone: the user gave up
+    void lineMoved();  // with its points on the map, or one of them was erased
 
 private:
     CQvPoint3 PointOf(const qv::PickedPoint& end) const; // the height is not set without one
     std::string CodeOf(const qv::PickedPoint& end) const;
     void Take(std::vector<qv::PickedPoint> ends);
+    void Show();
+    void FollowMap();
+    std::vector<CQvPoint3> Places() const;
 
     qv::Workplace& place_;
     std::vector<qv::PickedPoint> ends_;
+    std::vector<CQvPoint3> shown_; // where the ends stood then
     qv::TableList<qv::PickedPoint>* list_;
     qv::MapMarks marks_;
 };

@@ -18,6 +18,10 @@ MethodDlg::MethodDlg(qv::Workplace& place, WindowNumber number, const char* name
       computed_(place.View())
 {
     connect(line_, &C2PntsListCtrl::linePicked, this, &MethodDlg::Follow);
+    connect(line_, &C2PntsListCtrl::lineMoved, this, [this] {
+        if (line_->IsComplete())
+            ShowLine();
+    });
 }
 
 void MethodDlg::Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured)
@@ -36,9 +40,11 @@ void MethodDlg::Follow()
     const bool hasLine = line_->IsComplete();
     fields_->setEnabled(hasLine);
     code_->setEnabled(hasLine);
-    isNewLine_ = true;
-    if (hasLine)
-        LinePicked();
+    reportedLine_.clear();
+    if (!hasLine)
+        return;
+    LinePicked();
+    ShowLine();
 }
 
 void MethodDlg::accept()
@@ -92,8 +98,12 @@ void MethodDlg::Stored(OBJHANDLE stored)
 {
     const MapObject& object = *Database().GetObjectByHandle(stored);
     previous_ = object;
-    if (std::exchange(isNewLine_, false))
-        ReportLine(reports_.StartReportEntry());
+    // Corrected readings hold for the points that follow, not for those above.
+    const LineHead head = HeadOfLine();
+    if (std::string written = WrittenLine(head); written != reportedLine_) {
+        reportedLine_ = std::move(written);
+        ReportLine(head);
+    }
     CQvReport& report = reports_.Report();
     report.Row();
     report.Cell(object.code->name);
@@ -114,10 +124,32 @@ void MethodDlg::ClearMeasured()
         field->clear();
 }
 
-void MethodDlg::ReportHead(CQvReport& report, std::initializer_list<const char*> titles)
+std::string MethodDlg::WrittenLine(const LineHead& head) const
 {
+    std::string written;
+    for (const CQvPoint3& end : {line_->GetFirstPoint(), line_->GetSecondPoint()})
+        for (const double value : {end.x, end.y, end.z})
+            written += qv::FormatGeneral(value) + ' ';
+    for (const auto& [title, field] : head.readings)
+        written += FromQt(field->text()) + '\n';
+    return written;
+}
+
+void MethodDlg::ReportLine(const LineHead& head)
+{
+    CQvReport& report = reports_.StartReportEntry();
+    report.PutText(head.title, {.style = CQvReport::Bold});
+    report.Table(CQvReport::TableStyle::Plain);
+    report.Row();
+    report.Cell("Linia pomiarowa:", {.columnSpan = 6});
+    line_->Report(report, {head.ends[0], head.ends[1]});
+    for (const auto& [title, field] : head.readings) {
+        report.Row();
+        report.Cell(title);
+        report.Cell(FromQt(field->text()), {.across = CQvReport::Right});
+    }
     report.Table();
     report.Row(CQvReport::HeaderGrey);
-    for (const char* title : titles)
+    for (const char* title : head.columns)
         report.Cell(title, {.isHeader = true});
 }

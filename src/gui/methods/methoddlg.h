@@ -7,6 +7,11 @@
 #include "gui/shell/services/methodreport.h"
 #include "qvcommon/base/result.h"
 
+#include <array>
+#include <string>
+#include <utility>
+#include <vector>
+
 class MethodDlg : public MapDialog
 {
     Q_OBJECT
@@ -22,22 +27,32 @@ protected:
     // `measured` to each point is empty for the next one, which begins at the first of them.
     void Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured);
 
-    // A line was picked. The fields get its values.
+    // A line was picked. What is typed for it begins anew.
     virtual void LinePicked() = 0;
+    // Shows what follows from the line, which may have moved on the map.
+    virtual void ShowLine() = 0;
     // From the checked fields. The height is not set when there is none.
     virtual qv::Result<CQvPoint3> Compute() = 0;
-    // What stands once above the points of a line, and the head of their table.
-    virtual void ReportLine(CQvReport& report) = 0;
+    // What stands above the points of a line, once as long as it stays true.
+    struct LineHead
+    {
+        const char* title;
+        std::array<const char*, 2> ends; // how the points of the line are called
+        std::vector<std::pair<const char*, const QLineEdit*>> readings;
+        std::vector<const char*> columns; // of the points below
+    };
+    virtual LineHead HeadOfLine() const = 0;
     // What was measured to the point; code, name and coordinates are written around it.
     virtual void ReportMeasures(CQvReport& report) = 0;
     // The table has a last column for the height.
     virtual bool ReportsHeight() const { return false; }
 
     C2PntsListCtrl& Line() { return *line_; }
-    static void ReportHead(CQvReport& report, std::initializer_list<const char*> titles);
 
 private:
     void Follow();
+    std::string WrittenLine(const LineHead& head) const;
+    void ReportLine(const LineHead& head);
     MapObject NewPoint(const CODESTC& code, const CQvPoint3& point);
     void Stored(OBJHANDLE point);
     void ClearMeasured();
@@ -49,5 +64,5 @@ private:
     MapObject previous_; // the next point takes over what was typed for it
     CGMethodCommon reports_;
     qv::MapMarks computed_;
-    bool isNewLine_ = true;
+    std::string reportedLine_; // none: the next point begins a new entry
 };

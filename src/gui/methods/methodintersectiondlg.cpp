@@ -52,6 +52,15 @@ CMethodIntersectionDlg::CMethodIntersectionDlg(qv::Workplace& place)
         Refresh();
         lines_->setFocus();
     });
+    connect(reference_, &C2PntsListCtrl::lineMoved, this, &CMethodIntersectionDlg::Refresh);
+    connect(&Document(), &CTesseraDoc::objectsChanged, this, [this] {
+        std::size_t moved = 0;
+        for (CLineRec& line : lines_->Rows())
+            for (End* end : {&line.first, &line.second})
+                moved += end->FollowMap(Database());
+        if (moved > 0)
+            Refresh();
+    });
     connect(move_, &QLineEdit::textChanged, this, &CMethodIntersectionDlg::Refresh);
     connect(extends_, &QCheckBox::toggled, this, &CMethodIntersectionDlg::Refresh);
     connect(pick, &QPushButton::clicked, this, [this] { PickLines(); });
@@ -92,6 +101,7 @@ void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::
                                if (typed == shown(value)) // keeps the decimals that are not shown
                                    return false;
                                (line.*end).code.clear();
+                               (line.*end).object = {};
                                value = qv::ParseReal(typed).value_or(qv::NotSet);
                                return true;
                            },
@@ -130,6 +140,7 @@ bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const 
     if (name == typed.name)
         return false;
     typed.name = name;
+    typed.object = {};
     const CQvPoint2 before = std::exchange(typed.point, {}); // belongs to another name
     // The code tells points of one name apart, unless it was that of the former point.
     if (!Find(line, end, typed.code) && !Find(line, end, {})) {
@@ -147,6 +158,7 @@ bool CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const 
         return false;
     if (!typed.code.empty())
         typed.point = {}; // of an object with another code
+    typed.object = {};
     typed.code = capitals;
     typed.isCodeTyped = !capitals.empty();
     Find(line, end, capitals);
@@ -164,6 +176,7 @@ bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std:
         End& found = lines_->Rows()[row].*end;
         found.code = object->code->name;
         found.point = object->position;
+        found.object = point;
         if (names_.IsAsking()) // else the cell is still being left
             GoOnBehind(row, end);
     };
@@ -190,6 +203,7 @@ qv::MapSteps CMethodIntersectionDlg::PickLines()
     const auto end = [this](const qv::PickedPoint& picked) {
         End made;
         made.point = picked.Place(Database());
+        made.object = picked.Handle();
         if (const MapObject* object = picked.Object(Database()); object && !object->IsVertexPoint()) {
             made.code = object->code->name;
             made.name = Database().GetObjectName(*object);

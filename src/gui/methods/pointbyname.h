@@ -14,8 +14,18 @@ struct ListedPoint
     std::string code, name;
     CQvPoint2 point = {};
     bool isCodeTyped = false; // else the code is that of the point found by its name
+    OBJHANDLE object = {};    // that the place was taken from; none when it was typed
 
     bool HasPlace() const { return IsSet(point.x) && IsSet(point.y); }
+    // True when the point has moved on the map since.
+    bool FollowMap(const CGDatabase& database)
+    {
+        const MapObject* taken = database.GetLiveObject(object);
+        if (!taken || point == CQvPoint2(taken->position))
+            return false;
+        point = taken->position;
+        return true;
+    }
 };
 
 // Where Tab leads from one of those cells. A point that is found needs no more; the next one begins with what the user

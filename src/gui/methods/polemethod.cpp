@@ -9,6 +9,8 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 GPoleMethod::GPoleMethod(qv::Workplace& place)
@@ -18,13 +20,13 @@ GPoleMethod::GPoleMethod(qv::Workplace& place)
     form.Row(&Line());
     auto* fields = Make<QWidget>("fields");
     qv::Form inner(fields);
-    const qv::RealRules grads{.decimals = 4}, metres{.decimals = 4};
+    const qv::RealRules grads{.decimals = 4};
     reference_ = Fields().Real(Make<QLineEdit>("referenceDirection"), measured_.referenceDirection, grads);
     computedLength_ = Make<QLineEdit>("computedLength");
     computedLength_->setReadOnly(true);
     inner.Row(u"Kierunek po&czątkowy [g]:"_s, reference_);
     inner.Row(u"Odległość obliczona [m]:"_s, computedLength_);
-    distance_ = Fields().Real(Make<QLineEdit>("distance"), measured_.distance, metres);
+    distance_ = Fields().Real(Make<QLineEdit>("distance"), measured_.distance, {.decimals = 4, .min = 0.001});
     direction_ = Fields().Real(Make<QLineEdit>("direction"), measured_.direction, grads);
     horizontal_ = Make<QRadioButton>("horizontal", u"Zre&dukowana"_s);
     slope_ = Make<QRadioButton>("slope", u"&Niezredukowana"_s);
@@ -88,10 +90,50 @@ void GPoleMethod::FollowChoices()
 
 void GPoleMethod::LinePicked()
 {
+    // The instrument stands as high as before as long as it is not carried away.
+    const qv::PickedPoint& picked = Line().GetFirst();
+    const bool isSame = picked.Handle() ? picked.Handle() == station_.Handle()
+                                        : !station_.Handle() && picked.Place(Database()) == station_.Place(Database());
+    if (!isSame)
+        instrument_->clear();
+    station_ = picked;
     reference_->setText(u"0.0000"_s);
+    qv::LeadTo(reference_);
+}
+
+void GPoleMethod::ShowLine()
+{
     computedLength_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
     FollowChoices();
-    qv::LeadTo(reference_);
+}
+
+// What no instrument shows would give a point all the same, behind the station or high above it.
+CQvError GPoleMethod::CheckSight(const QvPolarMeasurement& measured) const
+{
+    const auto refuse = [](QLineEdit* field, const char* reason) {
+        qv::LeadTo(field);
+        return CQvError(reason);
+    };
+    const bool byAngle = measured.heightFrom == QvPolarMeasurement::HeightFrom::Angle;
+    const double needed = byAngle ? measured.verticalAngle : measured.heightDifference;
+    if (!qv::IsSet(needed)) {
+        if (!IsSlope())
+            return {};
+        return byAngle ? refuse(angle_, "Nie uzupełniono pola 'Kąt'."_pl)
+                       : refuse(difference_, "Nie uzupełniono pola 'Przewyższenie'."_pl);
+    }
+    if (!byAngle)
+        return IsSlope() && std::abs(needed) >= measured.distance
+                   ? refuse(difference_, "Przewyższenie musi być mniejsze od odległości niezredukowanej."_pl)
+                   : CQvError();
+    constexpr double circle = 400, straight = 200, plumb = 0.01; // grads
+    const bool isElevation = measured.angleKind == QvPolarMeasurement::VerticalAngle::Elevation;
+    if (needed > circle || needed < (isElevation ? -circle / 4 : 0))
+        return refuse(angle_, isElevation ? "Kąt pionowy leży między -100 a 400 g."_pl
+                                          : "Kąt zenitalny leży między 0 a 400 g."_pl);
+    const double fromPlumb = std::remainder(isElevation ? needed - circle / 4 : needed, straight);
+    return std::abs(fromPlumb) < plumb ? refuse(angle_, "Celowa pionowa nie wyznacza położenia punktu."_pl)
+                                       : CQvError();
 }
 
 qv::Result<CQvPoint3> GPoleMethod::Compute()
@@ -103,33 +145,21 @@ qv::Result<CQvPoint3> GPoleMethod::Compute()
         measured.instrumentHeight = measured.targetHeight = measured.verticalAngle = qv::NotSet;
     if (!hasHeights || measured.heightFrom == QvPolarMeasurement::HeightFrom::Angle)
         measured.heightDifference = qv::NotSet;
-    const bool byAngle = measured.heightFrom == QvPolarMeasurement::HeightFrom::Angle;
-    if (const double needed = byAngle ? measured.verticalAngle : measured.heightDifference;
-        IsSlope() && !qv::IsSet(needed)) {
-        qv::LeadTo(byAngle ? angle_ : difference_);
-        return CQvError(byAngle ? "Nie uzupełniono pola 'Kąt'."_pl : "Nie uzupełniono pola 'Przewyższenie'."_pl);
-    }
+    if (const CQvError error = CheckSight(measured); error.IsError())
+        return error;
     const auto point = QvPoleMethod(Line().GetFirstPoint(), Line().GetSecondPoint(), measured, Database().GetJob().ucs);
     if (!point)
         return CQvError("Z podanych wartości nie można obliczyć punktu."_pl);
     return *point;
 }
 
-void GPoleMethod::ReportLine(CQvReport& report)
+MethodDlg::LineHead GPoleMethod::HeadOfLine() const
 {
-    report.PutText("Raport z metody biegunowej", {.style = CQvReport::Bold});
-    report.Table(CQvReport::TableStyle::Plain);
-    report.Row();
-    report.Cell("Linia pomiarowa:", {.columnSpan = 6});
-    Line().Report(report, {"Stanowisko:", "Nawiązanie:"_pl});
-    for (const auto& [title, field] :
-         {std::pair("Kierunek początkowy:"_pl, reference_), {"Odległość obliczona:"_pl, computedLength_}}) {
-        report.Row();
-        report.Cell(title);
-        report.Cell(FromQt(field->text()), {.across = CQvReport::Right});
-    }
-    ReportHead(report, {"Kod", "Nazwa", "Odl.", "Typ odl.", "Kierunek", "Wys. instr.", "Wys. lustra", "Kąt"_pl,
-                        "Typ kąta"_pl, "Przewyż."_pl, "X", "Y", "H"});
+    return {"Raport z metody biegunowej",
+            {"Stanowisko:", "Nawiązanie:"_pl},
+            {{"Kierunek początkowy:"_pl, reference_}, {"Odległość obliczona:"_pl, computedLength_}},
+            {"Kod", "Nazwa", "Odl.", "Typ odl.", "Kierunek", "Wys. instr.", "Wys. lustra", "Kąt"_pl, "Typ kąta"_pl,
+             "Przewyż."_pl, "X", "Y", "H"}};
 }
 
 void GPoleMethod::ReportMeasures(CQvReport& report)

@@ -16,8 +16,9 @@ public:
 
 protected:
     void LinePicked() override;
+    void ShowLine() override;
     qv::Result<CQvPoint3> Compute() override;
-    void ReportLine(CQvReport& report) override;
+    LineHead HeadOfLine() const override;
     void ReportMeasures(CQvReport& report) override;
     bool ReportsHeight() const override { return true; }
 
@@ -25,8 +26,10 @@ private:
     QWidget* MakeHeights();
     void FollowChoices();
     bool IsSlope() const;
+    CQvError CheckSight(const QvPolarMeasurement& measured) const;
 
     QvPolarMeasurement measured_;
+    qv::PickedPoint station_; // that the height of the instrument belongs to
     QLineEdit *reference_, *computedLength_, *distance_, *direction_;
     QRadioButton *horizontal_, *slope_;
     QLineEdit *instrument_, *target_, *angle_, *difference_;

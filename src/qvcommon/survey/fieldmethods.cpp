@@ -24,8 +24,7 @@ double HorizontalDistance(const Measured& measured)
         return measured.distance;
     if (measured.heightFrom == Measured::HeightFrom::Difference) {
         const double rise = measured.heightDifference;
-        return std::abs(rise) < measured.distance ? std::sqrt(measured.distance * measured.distance - rise * rise)
-                                                  : measured.distance;
+        return std::sqrt(measured.distance * measured.distance - rise * rise);
     }
     const double angle = UsableAngle(measured.verticalAngle);
     const bool isElevation = measured.angleKind == Measured::VerticalAngle::Elevation;
@@ -64,6 +63,9 @@ std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2&
 {
     if (measured.distanceKind == Measured::Distance::Slope && measured.heightFrom == Measured::HeightFrom::Angle &&
         !qv::IsSet(measured.verticalAngle))
+        return {};
+    if (measured.distanceKind == Measured::Distance::Slope && measured.heightFrom == Measured::HeightFrom::Difference &&
+        std::abs(measured.heightDifference) >= std::abs(measured.distance))
         return {};
     const double azimuth =
         GMVectAngle(station, reference) + GMGrad2Rad(measured.direction) - GMGrad2Rad(measured.referenceDirection);

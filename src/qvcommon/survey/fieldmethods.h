@@ -38,7 +38,7 @@ struct QvPolarMeasurement
 };
 
 // The height is not set when the station or the measurement gives none. Nothing for a slope distance whose vertical
-// angle is missing: ask for it.
+// angle is missing: ask for it. Nothing either for one that is shorter than the height difference.
 std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2& reference,
                                       const QvPolarMeasurement& measured, const CQvUcs& ucs);
 
