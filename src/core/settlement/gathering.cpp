@@ -44,7 +44,27 @@ bool IsFaulty(const CGDatabase& database, const MapObject& object)
     return CheckObjectDefinition(database, object, AnalysisPart::Geometry).error.IsError();
 }
 
+// Parcels that were made here are no former ones; those that were removed still are. An edited one lay where its
+// version from before lies.
+std::vector<OBJHANDLE> FormerParcels(const CGDatabase& database, const CODESTC& code, const CQvRect& around)
+{
+    std::vector<OBJHANDLE> found;
+    for (const OBJHANDLE handle : database.GetObjectsOfCode(code)) {
+        const MapObject& parcel = *database.GetObjectByHandle(handle);
+        if (!parcel.flags.Has(ObjectFlag::Entered) &&
+            database.GetExtent(qv::VersionBefore(database, parcel)).Overlaps(around))
+            found.push_back(handle);
+    }
+    return found;
+}
+
 } // namespace
+
+const MapObject& qv::VersionBefore(const CGDatabase& database, const MapObject& object)
+{
+    const MapObject* before = database.GetObjectByHandle(object.original);
+    return before ? *before : object;
+}
 
 qv::ClassifyingCodes qv::GetClassifyingCodes(const CGCodeRegister& codes, SettlementKind kind)
 {
@@ -85,12 +105,11 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
         return input;
     const std::vector<OBJHANDLE> near = database.FindInExtent(around, OBJSEL::Areas);
     for (std::size_t layer = 0; layer < codes.size(); ++layer) {
-        const bool areOldParcels = codes[layer].code->name == parcelCode;
-        for (const OBJHANDLE handle : near) {
-            const MapObject& object = *database.GetObjectByHandle(handle);
-            // A parcel that was made here is no old one; one that was removed still is.
-            if (object.code != codes[layer].code ||
-                (areOldParcels ? object.flags.Has(ObjectFlag::Entered) : !object.active))
+        const bool areFormer = codes[layer].code->name == parcelCode;
+        for (const OBJHANDLE handle : areFormer ? FormerParcels(database, *codes[layer].code, around) : near) {
+            const MapObject& present = *database.GetObjectByHandle(handle);
+            const MapObject& object = areFormer ? VersionBefore(database, present) : present;
+            if (object.code != codes[layer].code || (!areFormer && !object.active))
                 continue;
             if (IsFaulty(database, object)) {
                 input.faulty.push_back(handle);

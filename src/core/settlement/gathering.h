@@ -35,7 +35,11 @@ struct SettlementInput
     std::size_t withoutKey = 0;    // contours whose description failed
     CQvError keyError;             // the first of these
 };
+// Former parcels count as they were before they were edited here.
 SettlementInput GatherSettlement(const CGDatabase& database, std::span<const OBJHANDLE> parcels,
                                  const std::vector<ClassifyingCode>& codes, int unit);
+
+// As the centre has it, or the object itself when it has no such version.
+const MapObject& VersionBefore(const CGDatabase& database, const MapObject& object);
 
 } // namespace qv

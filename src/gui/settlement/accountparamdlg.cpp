@@ -124,8 +124,11 @@ CQvError CAccountParamDlg::Apply()
         return CQvError::Cancelled();
     }
     std::string names;
-    for (const qv::ClassifyingCode& code : codes.codes)
+    std::vector<const CODESTC*> settledCodes;
+    for (const qv::ClassifyingCode& code : codes.codes) {
         names += ' ' + code.code->name;
+        settledCodes.push_back(code.code);
+    }
     // Contours may lie all around the parcels.
     if (std::ranges::all_of(*settled, [](const qv::SettledParcel& parcel) { return parcel.pieces.empty(); })) {
         show();
@@ -139,7 +142,7 @@ CQvError CAccountParamDlg::Apply()
                      {.icon = QvIcon::Warning});
     qv::OpenModeless<CAccountResultDlg>(std::make_shared<RunningCommand>(Place().Running(), Command::SettleAreas),
                                         Place(), std::move(*settled), rules, unit_,
-                                        "Rozliczanie obiektów o kodach: "_pl + names);
+                                        "Rozliczanie obiektów o kodach: "_pl + names, std::move(settledCodes));
     return {};
 }
 

@@ -6,9 +6,11 @@
 #include "gui/shell/services/recordmoredlg.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -19,12 +21,17 @@
 using namespace Qt::StringLiterals;
 
 CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled,
-                                     const qv::SettlementRules& rules, int unit, std::string title)
+                                     const qv::SettlementRules& rules, int unit, std::string title,
+                                     std::vector<const CODESTC*> codes)
     : MapDialog(place, WindowNumber::AccountResult, "settlementResults",
                 u"Wyniki rozliczania obiektów powierzchniowych"_s),
-      settled_(std::move(settled)), rules_(rules), unit_(unit), title_(std::move(title))
+      settled_(std::move(settled)), rules_(rules), unit_(unit), title_(std::move(title)), codes_(std::move(codes)),
+      input_(place.Document())
 {
     qv::Form form(this);
+    oldMark_ = Make<QLabel>("oldMark", u"Mapa zmieniła się po tym rozliczeniu. Rozlicz obiekty ponownie."_s);
+    oldMark_->hide();
+    form.Row(oldMark_);
     MakeLists(form);
     form.Buttons({MakeCancel(u"&Zamknij"_s)});
     Filter();
@@ -33,6 +40,38 @@ CAccountResultDlg::CAccountResultDlg(qv::Workplace& place, std::vector<qv::Settl
     parcels_->SelectRow(0);
     isSelectedByUser_ = false;
     resize(760, 720);
+    connect(&input_, &qv::ResultInput::becameOld, oldMark_, &QLabel::show);
+    qv::RunBeside([this] { WatchMap(); });
+}
+
+// The parcels, and what lies in them now or later.
+void CAccountResultDlg::WatchMap()
+{
+    for (const qv::SettledParcel& parcel : settled_)
+        settledParcels_.Insert(parcel.parcel.object);
+    std::vector<OBJHANDLE> objects;
+    qv::ObjectSet known;
+    const auto add = [&](OBJHANDLE object) {
+        if (object && known.Insert(object))
+            objects.push_back(object);
+    };
+    for (const qv::SettledParcel& settled : settled_) {
+        add(settled.parcel.object);
+        const MapObject* parcel = Database().GetLiveObject(settled.parcel.object);
+        if (!parcel)
+            continue;
+        for (const OBJHANDLE near : Database().FindInExtent(Database().GetExtent(*parcel), OBJSEL::Areas))
+            if (std::ranges::count(codes_, Database().GetObjectByHandle(near)->code) > 0)
+                add(near);
+    }
+    input_.Computed(objects, [this](const MapObject& object) { return IsInSettled(object); });
+}
+
+bool CAccountResultDlg::IsInSettled(const MapObject& object) const
+{
+    return std::ranges::count(codes_, object.code) > 0 &&
+           std::ranges::any_of(Database().FindInExtent(Database().GetExtent(object), OBJSEL::Areas),
+                               [this](OBJHANDLE area) { return settledParcels_.Contains(area); });
 }
 
 std::string CAccountResultDlg::Area(double area) const

@@ -1,13 +1,16 @@
 // The settled parcels with their parts: looked at in lists and on the map, and written as reports.
 #pragma once
 
+#include "core/database/objectset.h"
 #include "core/settlement/settlement.h"
 #include "gui/picks/mapdialog.h"
+#include "gui/shell/services/resultinput.h"
 #include "qvcommon/report/qvreport.h"
 #include "qvcontrols/lists/tablelist.h"
 
 class QCheckBox;
 class QComboBox;
+class QLabel;
 class QLineEdit;
 class QPushButton;
 class QRadioButton;
@@ -17,9 +20,9 @@ class CAccountResultDlg : public MapDialog
     Q_OBJECT
 
 public:
-    // `title` says what was settled.
+    // `title` says what was settled, `codes` are those of the objects in the parcels.
     CAccountResultDlg(qv::Workplace& place, std::vector<qv::SettledParcel> settled, const qv::SettlementRules& rules,
-                      int unit, std::string title);
+                      int unit, std::string title, std::vector<const CODESTC*> codes = {});
 
 private:
     enum class Shown
@@ -37,6 +40,8 @@ private:
     void MakeFilter(qv::Form& form);
     void MakeButtons(qv::Form& form);
     bool IsShown(const qv::SettledParcel& parcel) const;
+    void WatchMap();
+    bool IsInSettled(const MapObject& object) const;
     void Filter();
     void ShowParts();
     const std::vector<qv::ParcelPart>& PartsOf(const qv::SettledParcel& parcel) const;
@@ -64,6 +69,10 @@ private:
     const qv::SettlementRules rules_;
     const int unit_;
     const std::string title_;
+    const std::vector<const CODESTC*> codes_;
+    qv::ObjectSet settledParcels_;
+    qv::ResultInput input_;
+    QLabel* oldMark_ = nullptr;
     qv::TableList<const qv::SettledParcel*>* parcels_;
     qv::TableList<qv::ParcelPart>* parts_;
     QComboBox* filter_;

@@ -15,6 +15,8 @@
 #include <map>
 #include <set>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr CQvReport::CellForm right{.across = CQvReport::Right};
@@ -30,6 +32,8 @@ void Head(CQvReport& report, std::initializer_list<const char*> titles)
 
 void CAccountResultDlg::Report(Layout layout)
 {
+    if (input_.IsOld() && !qv::MayUseOldResult(u"Czy zapisać wyniki?"_s))
+        return;
     const auto target = qv::ChooseReportTarget(toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
                                                Document().GetPath().parent_path() / "Wykaz", this);
     if (!target)

@@ -62,6 +62,24 @@ TEST_F(Gathering, SettlesNewParcelsAgainstRemovedOnes)
     EXPECT_TRUE(input.faulty.empty());
 }
 
+// 7/1 and 7/2 are joined and divided anew.
+TEST_F(Gathering, FormerParcelsAreThoseOfBefore)
+{
+    const OBJHANDLE first = Add("GESDZI", Corners(0, 0, 100, 50), "PL.1"),
+                    second = Add("GESDZI", Corners(0, 50, 100, 100), "PL.2");
+    MapObject joined = *database.GetLiveObject(first);
+    joined.EditParts().visible = Corners(0, 0, 100, 100);
+    joined.EditParts().primary.clear();
+    ASSERT_FALSE(database.CommitObjectChange(std::move(joined)).IsError());
+    ASSERT_FALSE(database.RemoveObject(second).IsError());
+    const OBJHANDLE made = Add("GESDZI", Corners(0, 30, 100, 100));
+    EXPECT_THAT(Classifying(made, qv::SettlementKind::OldParcels), ElementsAre(first, second));
+    const auto settled = SettleAreas(input.parcels, input.classified, {0, 1, false, QvRoundErrType::BySize});
+    ASSERT_TRUE(settled);
+    ASSERT_EQ(settled->front().pieces.size(), 2U);
+    EXPECT_EQ(settled->front().pieces[0].area + settled->front().pieces[1].area, 7000);
+}
+
 TEST_F(Gathering, LeavesOutTheHolesOfContours)
 {
     std::vector<VERTSTC> contour = Corners(0, 0, 100, 100);
