@@ -27,19 +27,28 @@ namespace {
 constexpr double smallestArea = 0.01;                                     // square metres
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
 
-// On a straight side, and not at one of its ends.
+// On one side or arc of the object, and not at one of its vertices.
 bool RunsPast(const CGDatabase& database, const MapObject& object, const MapObject& point)
 {
     const std::span<const VERTSTC> vertices = object.TopologyVertices();
     const auto placeOf = [&](std::size_t index) { return database.GetVertexPoint(vertices[index])->position; };
-    const auto isThere = [&](std::size_t index) {
-        return CQvPoint3(placeOf(index)).EqualsXY(point.position, qv::SamePlace);
+    constexpr double arcStep = qv::Degree / 10; // its chords stay within the tolerance
+    const auto isVertex = [&](const CQvPoint3& place) { return place.EqualsXY(point.position, qv::SamePlace); };
+    const auto passes = [&](const QvPoints3& side) {
+        for (std::size_t i = 1; i < side.size(); ++i)
+            if (GMCheckPntInLineSect(side[i - 1], side[i], point.position, database.GetSettings().checkPrecision))
+                return true;
+        return false;
     };
     for (std::size_t i = 1; i < vertices.size(); ++i) {
-        const bool isOnArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) ||
-                             (i > 1 && vertices[i - 2].flags.Has(VertexFlag::ArcStart));
-        if (!isOnArc && !vertices[i].flags.HasAny(ContourStart) && !isThere(i - 1) && !isThere(i) &&
-            GMCheckPntInLineSect(placeOf(i - 1), placeOf(i), point.position, database.GetSettings().checkPrecision))
+        if (vertices[i].flags.HasAny(ContourStart))
+            continue;
+        const bool isArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) && i + 1 < vertices.size();
+        QvPoints3 side{CQvPoint3(placeOf(i - 1)), CQvPoint3(placeOf(i))};
+        if (isArc)
+            side.emplace_back(placeOf(++i));
+        if (std::ranges::none_of(side, isVertex) &&
+            passes(isArc ? GMArc2Poly(side[0], side[1], side[2], arcStep) : side))
             return true;
     }
     return false;

@@ -72,7 +72,7 @@ bool MissesBox(const CuttingLine& line, const CQvRect& box)
 
 } // namespace
 
-AreaCutter::AreaCutter(std::span<const CQvPoint3> area)
+AreaCutter::AreaCutter(std::span<const CQvPoint3> area, QvPoints2 kept) : kept_(std::move(kept))
 {
     for (const QvPoints3& envelope : GMStructure2Envelopes(area)) {
         Contour contour;
@@ -318,7 +318,7 @@ public:
         for (std::size_t i = 0; i < crossings.order.size(); ++i)
             rank_[crossings.order[i]] = i;
         for (const Contour& contour : cutter.contours_)
-            arcs_.emplace_back(contour.vertices);
+            arcs_.emplace_back(contour.vertices, cutter.kept_);
     }
 
     QvPoints3 Part(bool isRight, const QvPoints3& outerPiece) const

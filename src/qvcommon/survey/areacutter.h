@@ -26,8 +26,8 @@ struct CuttingLine
 class AreaCutter
 {
 public:
-    // Take coordinates near the origin.
-    explicit AreaCutter(std::span<const CQvPoint3> area);
+    // Take coordinates near the origin. `kept`: see GMDivideArea.
+    explicit AreaCutter(std::span<const CQvPoint3> area, QvPoints2 kept = {});
 
     // Contours that lie in no other one.
     std::size_t CountOuterContours() const;
@@ -94,7 +94,8 @@ private:
     bool LiesIn(const QvPoints3& piece, const Contour& contour) const;
 
     std::vector<Contour> contours_; // the first one is an outer one
-    bool isTurned_ = false;         // the given outer contour ran the other way
+    QvPoints2 kept_;
+    bool isTurned_ = false; // the given outer contour ran the other way
 };
 
 } // namespace qv

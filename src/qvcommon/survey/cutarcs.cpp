@@ -20,7 +20,8 @@ CQvPoint3 WithoutArcMarks(CQvPoint3 point)
 
 } // namespace
 
-CutArcs::CutArcs(const QvPoints3& contour) : contour_(contour), arcOfEdge_(contour.size(), NoArc)
+CutArcs::CutArcs(const QvPoints3& contour, std::span<const CQvPoint2> kept)
+    : contour_(contour), arcOfEdge_(contour.size(), NoArc)
 {
     const auto nextGiven = [&](std::size_t i) {
         do
@@ -37,7 +38,8 @@ CutArcs::CutArcs(const QvPoints3& contour) : contour_(contour), arcOfEdge_(conto
         }
         std::fill(arcOfEdge_.begin() + static_cast<std::ptrdiff_t>(start),
                   arcOfEdge_.begin() + static_cast<std::ptrdiff_t>(end), static_cast<int>(arcs_.size()));
-        arcs_.push_back({contour[start], contour[middle], contour[end]});
+        const auto isMiddle = [&](const CQvPoint2& point) { return contour[middle].EqualsXY(point, SamePlace); };
+        arcs_.push_back({contour[start], contour[middle], contour[end], std::ranges::any_of(kept, isMiddle)});
         start = end;
     }
 }
@@ -73,17 +75,18 @@ void CutArcs::Piece::Add(const CQvPoint3& point, int arc)
 }
 
 // The middle that the arc was given when it lies well inside this part of it, else the one halfway, else one on the
-// circle. Of a part with two of its points close together, the millimetres that files drop would change the radius.
+// circle. Of a part with two of its points close together, the millimetres that files drop would change the radius;
+// only a point that has to stay is worth it.
 CQvPoint3 CutArcs::MiddleOf(const Piece& piece, std::size_t first, std::size_t last) const
 {
     constexpr double nearest = 0.125; // of the chord, to either end
     const Arc& arc = arcs_[static_cast<std::size_t>(piece.arcs[first])];
     const CQvPoint2 &from = piece.points[first], &to = piece.points[last];
-    const bool isWhole = from == arc.start && to == arc.end;
+    const bool stays = arc.isMiddleKept || (from == arc.start && to == arc.end);
     const double least = nearest * GMVectLen(from, to);
     for (std::size_t i = first + 1; i < last; ++i)
         if (piece.points[i].EqualsXY(arc.middle, 0) &&
-            (isWhole || std::min(GMVectLen(from, arc.middle), GMVectLen(arc.middle, to)) > least))
+            (stays || std::min(GMVectLen(from, arc.middle), GMVectLen(arc.middle, to)) > least))
             return piece.points[i];
     if (last - first > 1)
         return piece.points[first + (last - first) / 2];
@@ -91,6 +94,38 @@ CQvPoint3 CutArcs::MiddleOf(const Piece& piece, std::size_t first, std::size_t l
     const auto circle = CircleThrough(arc.start, arc.middle, arc.end);
     return CQvPoint3(circle ? GMPolar(circle->centre, GMVectAngle(circle->centre, chordMiddle), circle->radius)
                             : chordMiddle);
+}
+
+// No chord of this length leaves the arc by more than what surveying can tell.
+bool CutArcs::IsFlat(const Arc& arc, const CQvPoint2& from, const CQvPoint2& to)
+{
+    constexpr double flat = 0.002;
+    const auto circle = CircleThrough(arc.start, arc.middle, arc.end);
+    const double chord = GMVectLen(from, to);
+    return !circle || chord * chord < 8 * circle->radius * flat;
+}
+
+// Behind the start, which stands in the result. A middle that stays although the cut is next to it ends the arc: what
+// is left is a chord.
+void CutArcs::AddArc(const Piece& piece, std::size_t first, std::size_t last, QvPoints3& result) const
+{
+    const Arc& arc = arcs_[static_cast<std::size_t>(piece.arcs[first])];
+    for (std::size_t i = first + 1; arc.isMiddleKept && i < last; ++i) {
+        if (!piece.points[i].EqualsXY(arc.middle, 0))
+            continue;
+        const CQvPoint3 middle = WithoutArcMarks(piece.points[i]);
+        if (IsFlat(arc, piece.points[first], middle)) {
+            result.push_back(middle);
+            return AddArc(piece, i, last, result);
+        }
+        if (IsFlat(arc, middle, piece.points[last])) {
+            AddArc(piece, first, i, result);
+            result.push_back(middle);
+            return;
+        }
+    }
+    result.back().flags.Set(VertexFlag::ArcStart);
+    result.push_back(WithoutArcMarks(MiddleOf(piece, first, last)));
 }
 
 QvPoints3 CutArcs::WithArcs(const Piece& piece) const
@@ -106,10 +141,8 @@ QvPoints3 CutArcs::WithArcs(const Piece& piece) const
             // What is left between the start of an arc and a cut in its first chord is that chord.
             const bool isStub =
                 last - first == 1 && piece.points[first].EqualsXY(arcs_[static_cast<std::size_t>(arc)].start, 0);
-            if (!isStub) {
-                result.back().flags.Set(VertexFlag::ArcStart);
-                result.push_back(WithoutArcMarks(MiddleOf(piece, first, last)));
-            }
+            if (!isStub)
+                AddArc(piece, first, last, result);
         }
         first = last;
     }

@@ -4,6 +4,7 @@
 #include "qvcommon/base/qvpoint.h"
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 namespace qv {
@@ -13,8 +14,8 @@ class CutArcs
 public:
     static constexpr int NoArc = -1;
 
-    // A closed contour as GMArcPoly2Poly makes it.
-    explicit CutArcs(const QvPoints3& contour);
+    // A closed contour as GMArcPoly2Poly makes it. Points of it that are `kept` stay in the pieces.
+    explicit CutArcs(const QvPoints3& contour, std::span<const CQvPoint2> kept = {});
 
     int ArcOfEdge(std::size_t edge) const { return arcOfEdge_[edge]; }
     // Where a line that crosses an edge at `point` meets the arc itself: a part of an arc through a point beside it
@@ -40,9 +41,12 @@ private:
         CQvPoint2 start;
         CQvPoint2 middle;
         CQvPoint2 end;
+        bool isMiddleKept = false;
     };
 
     CQvPoint3 MiddleOf(const Piece& piece, std::size_t first, std::size_t last) const;
+    void AddArc(const Piece& piece, std::size_t first, std::size_t last, QvPoints3& result) const;
+    static bool IsFlat(const Arc& arc, const CQvPoint2& from, const CQvPoint2& to);
 
     const QvPoints3& contour_;
     std::vector<Arc> arcs_;

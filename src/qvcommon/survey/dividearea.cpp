@@ -193,14 +193,16 @@ private:
 } // namespace
 
 qv::Result<QvAreaDivision> GMDivideArea(std::span<const CQvPoint3> outline, const QvDivisionGuide& guide, double area,
-                                        const CQvPoint2& inNewPart)
+                                        const CQvPoint2& inNewPart, std::span<const CQvPoint2> kept)
 {
     if (outline.empty())
         return QvAreaDivision();
     const CQvPoint2 origin = outline.front();
     QvPoints3 local(outline.begin(), outline.end());
     GMNormalizePoly(local, origin);
-    const AreaCutter cutter(local);
+    QvPoints2 localKept(kept.begin(), kept.end());
+    GMNormalizePoly(localKept, origin);
+    const AreaCutter cutter(local, std::move(localKept));
     if (cutter.CountOuterContours() > 1)
         return CQvError(qv::CommonText(textSeparatePieces)).SetErrFileAndLine();
 

@@ -23,6 +23,7 @@ struct QvAreaDivision
 };
 
 // Exact to a thousandth of a square metre. Arcs stay arcs; the parts carry no heights. Not found when no such line
-// exists; an error for an area of several separate pieces.
+// exists; an error for an area of several separate pieces. Of the vertices that only give an arc its form, those that
+// are `kept` stay in the parts.
 qv::Result<QvAreaDivision> GMDivideArea(std::span<const CQvPoint3> outline, const QvDivisionGuide& guide, double area,
-                                        const CQvPoint2& inNewPart);
+                                        const CQvPoint2& inNewPart, std::span<const CQvPoint2> kept = {});

@@ -188,6 +188,24 @@ TEST(DivideArea, IsExactWhereTheCutMeetsAnArcNearItsMiddle)
     }
 }
 
+// However near to it the cut ends.
+TEST(DivideArea, KeepsABoundaryPointInTheMiddleOfAnArc)
+{
+    const QvPoints3 area = Moved({{0, 0}, {100, 0, Flag::ArcStart}, {103, 25}, {100, 50}, {0, 50}, {0, 0}});
+    const QvDivisionGuide guide{Moved(CQvPoint2{0, 0}), Moved(CQvPoint2{100, 1})};
+    const std::vector<CQvPoint2> points{Moved(CQvPoint2{103, 25})};
+    for (const double beyond : {-400.0, -60.0, -2.0, 0.7, 2.0, 60.0, 400.0}) {
+        const double requested = Area(area) / 2 + beyond;
+        const auto division = GMDivideArea(area, guide, requested, Moved(CQvPoint2{0, 0}), points);
+        ASSERT_TRUE(division.value.IsFound());
+        EXPECT_NEAR(Area(division.value.newPart), requested, 0.05) << beyond;
+        const auto has = [&](const QvPoints3& part) {
+            return std::ranges::any_of(part, [&](const CQvPoint3& vertex) { return vertex.EqualsXY(points[0], 1e-6); });
+        };
+        EXPECT_TRUE(has(division.value.newPart) || has(division.value.rest)) << beyond;
+    }
+}
+
 TEST(DivideArea, FindsNothingWhereNothingIs)
 {
     EXPECT_FALSE(GMDivideArea(rectangle, alongShortSide, 6000, Moved(CQvPoint2{1, 1})).value.IsFound());

@@ -339,15 +339,18 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
 qv::Result<QvAreaDivision> CDivideAreaDlg::Divide() const
 {
     QvPoints3 outline;
+    QvPoints2 boundaryPoints;
     for (const VERTSTC& vertex : Area()->TopologyVertices())
         if (const MapObject* point = Database().GetVertexPoint(vertex)) {
             outline.emplace_back(point->position);
             outline.back().flags = vertex.flags;
+            if (!point->IsVertexPoint())
+                boundaryPoints.push_back(point->position);
         }
     QvDivisionGuide guide{Point(guide_.front())->position, {}};
     if (guide_.size() > 1)
         guide.end = Point(guide_.back())->position;
-    auto division = GMDivideArea(outline, guide, *RequestedArea(), Point(vertex_)->position);
+    auto division = GMDivideArea(outline, guide, *RequestedArea(), Point(vertex_)->position, boundaryPoints);
     if (!division.IsError() && !division.value.IsFound())
         return CQvError(
             "Nie wyznaczono obiektów podziału!"_pl,
@@ -457,7 +460,7 @@ qv::MapSteps CDivideAreaDlg::Save()
                     point = Database().AddObject(completed, {.checkPosition = true});
                     return point ? CQvError() : CQvError("Nie można zapisać punktu w tym miejscu."_pl);
                 };
-                const auto completed = co_await Complete(NewPoint(vertex, code, previous), store, true);
+                const auto completed = co_await Complete(NewPoint(vertex, code, previous), store);
                 if (point)
                     newPoints_.push_back(point);
                 if (completed)
@@ -470,7 +473,7 @@ qv::MapSteps CDivideAreaDlg::Save()
             parts.back().push_back({point.Index(), vertex.flags});
         }
     }
-    EnterParts(area_, removes_->isChecked(), std::move(parts));
+    EnterParts(area_, removes_->isChecked(), std::move(parts), Offered::DividedObject);
 }
 
 // The job never keeps a half-divided object; the window stays for another try.

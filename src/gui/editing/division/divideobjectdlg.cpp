@@ -178,7 +178,7 @@ void CDivideObjectDlg::EnterAll(bool removes)
     auto parts = division_->MakeParts(
         [this](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}); });
     if (parts) {
-        EnterParts(division_->GetDivided(), removes, std::move(*parts));
+        EnterParts(division_->GetDivided(), removes, std::move(*parts), Offered::PartBefore);
     } else {
         DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
         reject();

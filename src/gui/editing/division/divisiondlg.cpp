@@ -55,27 +55,25 @@ void DivisionDlg::done(int result)
     MapDialog::done(result);
 }
 
-qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object, Store store, bool offersAuto,
-                                                                OBJHANDLE replaced)
+qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object, Store store, OBJHANDLE replaced)
 {
     using Question = qv::MapQuestion<std::optional<MapObject>>;
-    return Question(
-        [this, object = std::move(object), store = std::move(store), offersAuto, replaced](const Question::Wait& wait) {
-            qv::RecordRequest request{
-                .mode = qv::RecordMode::Complete, .prepared = object, .offersAuto = offersAuto, .opener = this};
-            request.store = [wait, store](const MapObject& completed, bool) {
-                CQvError error = store(completed);
-                if (!error.IsError())
-                    *wait->Given() = completed;
-                return error;
-            };
-            request.replaced = replaced;
-            request.closed = [wait](bool) { wait->End(); };
-            OpenRecord(Place(), std::move(request));
-        });
+    return Question([this, object = std::move(object), store = std::move(store), replaced](const Question::Wait& wait) {
+        qv::RecordRequest request{.mode = qv::RecordMode::Complete, .prepared = object, .opener = this};
+        request.store = [wait, store](const MapObject& completed, bool) {
+            CQvError error = store(completed);
+            if (!error.IsError())
+                *wait->Given() = completed;
+            return error;
+        };
+        request.replaced = replaced;
+        request.closed = [wait](bool) { wait->End(); };
+        OpenRecord(Place(), std::move(request));
+    });
 }
 
-qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> lists)
+qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> lists,
+                                     Offered offered)
 {
     std::vector<MapObject> parts;
     const MapObject whole = *Database().GetLiveObject(divided);
@@ -107,13 +105,14 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
         qv::ShareRelations(Database(), whole, !removes, lists, parts.size(), prepared);
         const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
-        const auto part = co_await Complete(prepared, store, false, removes ? divided : OBJHANDLE());
+        const auto part = co_await Complete(prepared, store, removes ? divided : OBJHANDLE());
         if (!part) {
             GivenUp();
             co_return;
         }
-        source = *part; // what was typed for one part is offered for the next
-        parts.push_back(source);
+        parts.push_back(*part);
+        if (offered == Offered::PartBefore)
+            source = *part;
     }
     PartsStored();
     TellNeighbours(whole, parts);

@@ -22,10 +22,15 @@ protected:
     using Store = std::function<CQvError(const MapObject& object)>;
     // Lets the user complete an object; `store` takes it, or refuses it and keeps the record open. Nothing when the
     // user gave up. The object may be like the one that it replaces.
-    qv::MapQuestion<std::optional<MapObject>> Complete(MapObject object, Store store, bool offersAuto = false,
-                                                       OBJHANDLE replaced = {});
+    qv::MapQuestion<std::optional<MapObject>> Complete(MapObject object, Store store, OBJHANDLE replaced = {});
+    // What the record of a part begins with, beside the first one.
+    enum class Offered
+    {
+        PartBefore,   // what was typed for it
+        DividedObject // what is cut off changes nothing about the rest
+    };
     // With the vertices of each part. Closes the window when the parts are stored.
-    qv::MapSteps EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> parts);
+    qv::MapSteps EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> parts, Offered offered);
 
     // Before the record of a part opens.
     virtual void PartBegins(std::size_t /*part*/, std::size_t /*count*/) {}
