@@ -411,13 +411,13 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
     return offsets;
 }
 
-CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
-                                     const JobTransformation& transformation, std::string_view system, bool replaces,
-                                     const ProgressFunction& progress)
+qv::Result<std::size_t> qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
+                                                    const JobTransformation& transformation, std::string_view system,
+                                                    bool replaces, const ProgressFunction& progress)
 {
     CGDatabase::Transaction transaction(database);
     std::vector<OBJHANDLE> refused;
-    std::size_t withoutFields = 0;
+    std::size_t given = 0, withoutFields = 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
         if (progress && !progress(100.0 * static_cast<double>(i) / static_cast<double>(points.size())))
             return CQvError::Cancelled();
@@ -450,12 +450,14 @@ CQvError qv::SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHA
             StampJobNumber(database, edited);
         if (CQvError error = database.CommitObjectChange(std::move(edited)); error.IsError())
             return error;
+        ++given;
     }
     if (!refused.empty())
         return CannotMove(database, refused).SetErrFileAndLine();
     transaction.Commit();
     if (withoutFields > 0)
-        return CQvError::Warning(
-            Format("Pominięto obiekty, których kody nie mają współrzędnych dodatkowych: %i."_pl, withoutFields));
-    return {};
+        return {given,
+                CQvError::Warning(Format("Pominięto obiekty, których kody nie mają współrzędnych dodatkowych: %i."_pl,
+                                         withoutFields))};
+    return given;
 }

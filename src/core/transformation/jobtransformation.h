@@ -3,6 +3,7 @@
 
 #include "core/database/gdatabase.h"
 #include "qvcommon/base/progress.h"
+#include "qvcommon/base/result.h"
 #include "qvcommon/ucs/hausbrandtfile.h"
 #include "qvcommon/ucs/pointblocks.h"
 
@@ -70,9 +71,9 @@ AuxiliaryOffsets FindAuxiliaryOffsets(const CGDatabase& database, const JobTrans
                                       const CQvUcs& target);
 
 // The points' own coordinates stay. Without `replaces`, a point that has auxiliary coordinates keeps them. Warns of
-// points whose codes have no fields for them.
-CQvError SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
-                                 const JobTransformation& transformation, std::string_view system, bool replaces,
-                                 const ProgressFunction& progress = {});
+// points whose codes have no fields for them, and gives the number of those that got them.
+Result<std::size_t> SetAuxiliaryCoordinates(CGDatabase& database, std::span<const OBJHANDLE> points,
+                                            const JobTransformation& transformation, std::string_view system,
+                                            bool replaces, const ProgressFunction& progress = {});
 
 } // namespace qv

@@ -31,9 +31,9 @@ constexpr double smallestTolerance = 1e-8, largestTolerance = 999'999;
 
 CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::CompareCoordinate, "compareCoordinates", u"Porównaj współrzędne"_s),
-      decimals_(std::max(place.Document().GetSettings().coordinateDecimals, 0))
+      decimals_(std::max(place.Document().GetSettings().coordinateDecimals, 0)), input_(place.Document())
 {
-    tolerance_ = std::pow(10., -decimals_);
+    tolerance_ = searched_ = std::pow(10., -decimals_);
     qv::Form form(this);
     count_ = Make<QLineEdit>("count", u"0"_s);
     count_->setReadOnly(true);
@@ -139,13 +139,20 @@ void CCompareCoordinateDlg::Choose()
 
 void CCompareCoordinateDlg::ToleranceEntered()
 {
-    const double before = tolerance_;
-    if (Fields().Store() && tolerance_ != before)
+    if (Fields().Store())
+        Renew();
+}
+
+void CCompareCoordinateDlg::Renew()
+{
+    if (input_.IsOld() || tolerance_ != searched_)
         Search();
 }
 
 void CCompareCoordinateDlg::Search()
 {
+    input_.Computed(points_);
+    searched_ = tolerance_;
     std::vector<const MapObject*> objects;
     QvPoints2 places;
     for (const OBJHANDLE handle : points_)
@@ -204,6 +211,7 @@ void CCompareCoordinateDlg::Report()
 {
     if (!Fields().Store())
         return;
+    Renew(); // the pairs of what is typed now, and of the points as they stand
     const auto target = qv::ChooseReportTarget(
         toFile_->isChecked() ? qv::ReportOutlet::File : qv::ReportOutlet::Viewer,
         Document().GetPath().parent_path() / qv::PathFromText("Porównanie współrzędnych"_pl), this);

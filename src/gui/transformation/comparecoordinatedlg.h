@@ -3,6 +3,7 @@
 
 #include "core/methods/closepoints.h"
 #include "gui/picks/mapdialog.h"
+#include "gui/shell/services/resultinput.h"
 #include "qvcontrols/lists/tablelist.h"
 
 class QComboBox;
@@ -30,6 +31,7 @@ private:
     void MakeList();
     void Choose();
     void Search();
+    void Renew();
     void ToleranceEntered();
     void Follow();
     std::vector<OBJHANDLE> SelectedObjects() const;
@@ -37,8 +39,9 @@ private:
     void Report();
 
     std::vector<OBJHANDLE> points_;
-    double tolerance_;
+    double tolerance_, searched_; // what is typed, and what the pairs were found with
     int decimals_;
+    qv::ResultInput input_;
 
     QLineEdit* count_ = nullptr;
     QComboBox* precision_ = nullptr;

@@ -65,6 +65,7 @@ private:
     CQvError Transform();
     CQvError ChangeSystem(qv::OperationHost& host);
     std::string ReportHead() const;
+    std::string Purpose() const;
     void WriteReport(const std::string& head) const;
     std::string Settings() const;
     void ReportHausbrandt(CQvReport& report) const;
@@ -74,6 +75,7 @@ private:
     qv::JobTransformation transformation_;
     CQvGlobalTransformation global_;
     std::vector<OBJHANDLE> chosen_;
+    std::size_t given_ = 0; // how many of them got coordinates
     double heightShift_ = qv::NotSet;
     CQvReport::Style reportStyle_ = CQvReport::Style::Html;
     std::filesystem::path reportFile_;

@@ -16,6 +16,9 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <map>
+#include <set>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -302,10 +305,55 @@ bool TiePointPanel::CheckPoints(const std::vector<qv::TiePoint>& points)
     return refuse(u"Żaden z zaznaczonych punktów nie ma współrzędnych w obu układach."_s);
 }
 
+// A point that was read again after it was corrected would count with both its versions.
+bool TiePointPanel::MayCountTwice(const std::vector<qv::TiePoint>& points)
+{
+    std::map<std::string, int> rows;
+    std::set<int> repeated;
+    const auto look = [&](const std::string& key, int row) {
+        const auto [first, isNew] = rows.try_emplace(key, row);
+        if (!isNew)
+            repeated.insert({first->second, row});
+    };
+    const auto place = [](const char* kind, const CQvPoint3& point) {
+        return kind + qv::FormatGeneral(point.x) + ' ' + qv::FormatGeneral(point.y);
+    };
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto row = static_cast<int>(i);
+        const qv::PointData& data = points[i].data;
+        look(place("p", points[i].primary), row);
+        look(place("s", points[i].secondary), row);
+        if (!data.name.empty())
+            look("n" + data.code + '\n' + data.precinct + '\n' + data.name, row);
+    }
+    if (repeated.empty())
+        return true;
+    table_->SetSelected({repeated.begin(), repeated.end()});
+    return QvAskYesNo(
+        u"Punkty łączne powtarzają się: zaznaczone wiersze (%1) mają wspólny numer lub współrzędne w jednym "
+        "z układów.\nKażdy z nich wpłynie na wynik. Obliczyć mimo to?"_s.arg(repeated.size()),
+        QvButton::No);
+}
+
+void TiePointPanel::FollowMap()
+{
+    bool isMoved = false;
+    for (Row& row : table_->Rows()) {
+        const MapObject* object = place_.Database().GetLiveObject(row.point.data.object);
+        if (!object || CQvPoint2(object->position) == CQvPoint2(row.point.primary))
+            continue;
+        row.point.primary = PlaceOf(qv::PickedPoint(*object));
+        isMoved = true;
+    }
+    if (isMoved)
+        Reset();
+}
+
 void TiePointPanel::Compute()
 {
+    FollowMap();
     const std::vector<qv::TiePoint> points = Points();
-    if (!CheckPoints(points))
+    if (!CheckPoints(points) || !MayCountTwice(points))
         return;
     QvPoints2 primary;
     QvPoints2 secondary;

@@ -43,6 +43,8 @@ public:
     bool MayDropPoints() const;
     // After a change of the points from outside.
     void Reset();
+    // Points of the list that were moved on the map since: the result for their former places goes.
+    void FollowMap();
     void SetMethod(Method method, bool useHausbrandt = false);
     const std::optional<Result>& GetResult() const { return result_; }
 
@@ -63,6 +65,7 @@ private:
     void Save();
     void Compute();
     bool CheckPoints(const std::vector<qv::TiePoint>& points);
+    bool MayCountTwice(const std::vector<qv::TiePoint>& points);
 
     qv::Workplace& place_;
     bool hasData_;

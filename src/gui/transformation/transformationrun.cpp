@@ -228,12 +228,16 @@ CQvError CCoordinateTrans::Transform()
     host->BeginStep("Transformacja współrzędnych:"_pl);
     if (wholeJob_->isChecked())
         return ChangeSystem(*host);
-    return SetAuxiliaryCoordinates(Database(), chosen_, transformation_, TargetName(), replacesAuxiliary_->isChecked(),
-                                   [&host](double percent) { return host->Progress(percent); });
+    auto [given, error] =
+        SetAuxiliaryCoordinates(Database(), chosen_, transformation_, TargetName(), replacesAuxiliary_->isChecked(),
+                                [&host](double percent) { return host->Progress(percent); });
+    given_ = given;
+    return error;
 }
 
 CQvError CCoordinateTrans::Apply()
 {
+    ties_->FollowMap();
     if (CQvError error = Check(); error.IsError())
         return error;
     if (CQvError error = Prepare(); error.IsError())
@@ -247,7 +251,7 @@ CQvError CCoordinateTrans::Apply()
     if (outcome.IsWarning())
         DisplayError(outcome);
     // The coordinates are transformed, whatever becomes of the report.
-    WriteReport(header);
+    WriteReport(header + Purpose());
     return {};
 }
 
@@ -271,10 +275,15 @@ std::string CCoordinateTrans::ReportHead() const
         title = qv::Format("Raport z transformacji współrzędnych metodą %s"_pl, FromQt(way_->currentText()));
         break;
     }
-    std::string head = qv::FormatReportHeader(Database(), Document().GetPath(), title);
+    return qv::FormatReportHeader(Database(), Document().GetPath(), title);
+}
+
+// And of what was done with it.
+std::string CCoordinateTrans::Purpose() const
+{
     if (auxiliary_->isChecked())
-        return head + qv::Format("Wyznaczanie współrzędnych dodatkowych dla %i punktów.\n"_pl, chosen_.size());
-    return head + qv::Format("Docelowy układ współrzędnych: '%s'\n"_pl, TargetName()) +
+        return qv::Format("Wyznaczanie współrzędnych dodatkowych dla %i punktów.\n"_pl, given_);
+    return qv::Format("Docelowy układ współrzędnych: '%s'\n"_pl, TargetName()) +
            "Transformacja całego układu współrzędnych.\n"_pl;
 }
 

@@ -324,7 +324,7 @@ TEST_F(Coordinates, PointsWithoutRoomForAnotherSystemAreTold)
     });
     ASSERT_FALSE(points.empty());
     const std::size_t changed = database.CountChangedObjects();
-    const CQvError outcome = qv::SetAuxiliaryCoordinates(database, points, {}, "1992", true);
+    const CQvError outcome = qv::SetAuxiliaryCoordinates(database, points, {}, "1992", true).error;
     EXPECT_TRUE(outcome.IsWarning());
     EXPECT_EQ(database.CountChangedObjects(), changed);
 }
