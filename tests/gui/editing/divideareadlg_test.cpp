@@ -44,6 +44,12 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
     EXPECT_NEAR(Window()->findChild<QLineEdit*>(u"corrected"_s)->text().toDouble(),
                 400 * (whole.value - whole.correction) / whole.value, 0.006);
     Press("ok");
+    const CODESTC& code = *database().GetLiveObject(parcel)->code;
+    const auto text = std::ranges::find_if(code.table->fields, [](const FIELDDEFSTC& one) {
+        return one.type == FieldType::Text && !one.name.starts_with('_') && !one.flags.Has(FieldFlag::NotEditable) &&
+               one.name != "NRI" && one.name != "IDD";
+    });
+    ASSERT_NE(text, code.table->fields.end());
     std::vector<double> sizes;
     for (int i = 0; i < 4; ++i) { // two points, two parts
         CRecordDlg* record = Record();
@@ -55,6 +61,9 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
         } else {
             sizes.push_back(GetObjectArea(database(), record->Edit().Object()).value);
             Number(*record, std::to_string(i));
+            EXPECT_EQ(record->Edit().Object().ValueOf(text->name), "") << "the rest is what the whole was";
+            record->Edit().Change(qv::EditedPart::Values,
+                                  [&](MapObject& part) { SetAttrValue(database(), part, text->name, "new"); });
         }
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
