@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -28,7 +29,10 @@ bool RunAside(const std::function<void()>& work, const std::function<bool()>& go
 template <typename Things>
 void FreeAside(Things things)
 {
-    std::thread([gone = std::make_unique<Things>(std::move(things))]() mutable { gone.reset(); }).detach();
+    try {
+        std::thread([gone = std::make_unique<Things>(std::move(things))]() mutable { gone.reset(); }).detach();
+    } catch (const std::system_error&) { // no further thread: they are gone already
+    }
 }
 
 } // namespace qv
