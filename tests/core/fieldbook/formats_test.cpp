@@ -397,6 +397,13 @@ TEST(PointLists, FieldsKeepTheirPlaces)
     }
 }
 
+TEST(PointLists, ValuesThatTheFormatDoesNotHaveAreCounted)
+{
+    const qv::FieldBook book = Read(6, "12 5000 6000 101,5 GUPGZA\n13;5000;6001;101;\n");
+    EXPECT_THAT(book.records, SizeIs(2));
+    EXPECT_EQ(book.linesCut, 1u);
+}
+
 TEST(PointLists, TheLineInWhichAFileBreaksOffIsNoPoint)
 {
     for (const std::string_view text :
