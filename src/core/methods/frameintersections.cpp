@@ -110,8 +110,8 @@ qv::Result<qv::SheetOutline> qv::GetSheetOutline(const CQvUcs& ucs, const std::s
         name, {corners.value.upperLeft, corners.value.upperRight, corners.value.lowerRight, corners.value.lowerLeft}};
 }
 
-qv::SheetFrames::SheetFrames(std::vector<SheetOutline> sheets, double tolerance)
-    : sheets_(std::move(sheets)), tolerance_(tolerance), grid_(smallestSheet, false)
+qv::SheetFrames::SheetFrames(std::span<const SheetOutline> sheets, double tolerance)
+    : sheets_(sheets), tolerance_(tolerance), grid_(smallestSheet, false)
 {
     grid_.Build(sheets_.size(), [this](std::uint32_t sheet) { return ExtentOf(sheet); });
 }
@@ -143,4 +143,10 @@ std::vector<qv::FrameCrossing> qv::FindFrameCrossings(const CGDatabase& database
                                                       const SheetFrames& frames)
 {
     return CrossingFinder(database, object, frames).Find();
+}
+
+std::vector<qv::FrameCrossing> qv::FindFrameCrossings(const CGDatabase& database, const MapObject& object,
+                                                      const std::vector<SheetOutline>& sheets, double tolerance)
+{
+    return FindFrameCrossings(database, object, SheetFrames(sheets, tolerance));
 }

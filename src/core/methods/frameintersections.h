@@ -6,6 +6,7 @@
 #include "qvcommon/ucs/qvucs.h"
 
 #include <array>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -24,8 +25,8 @@ Result<SheetOutline> GetSheetOutline(const CQvUcs& ucs, const std::string& name)
 class SheetFrames
 {
 public:
-    // Frames and objects meet when they come as close to each other as `tolerance`.
-    SheetFrames(std::vector<SheetOutline> sheets, double tolerance);
+    // Frames and objects meet when they come as close to each other as `tolerance`. The sheets stay the caller's.
+    SheetFrames(std::span<const SheetOutline> sheets, double tolerance);
 
     double Tolerance() const { return tolerance_; }
     // In the order in which they were given.
@@ -34,7 +35,7 @@ public:
 private:
     CQvRect ExtentOf(std::size_t sheet) const;
 
-    std::vector<SheetOutline> sheets_;
+    std::span<const SheetOutline> sheets_;
     double tolerance_;
     SpatialGrid grid_;
 };
@@ -53,5 +54,8 @@ struct FrameCrossing
 // In the order of the object's segments. A vertex on the frame counts once.
 std::vector<FrameCrossing> FindFrameCrossings(const CGDatabase& database, const MapObject& object,
                                               const SheetFrames& frames);
+// For a single object.
+std::vector<FrameCrossing> FindFrameCrossings(const CGDatabase& database, const MapObject& object,
+                                              const std::vector<SheetOutline>& sheets, double tolerance);
 
 } // namespace qv

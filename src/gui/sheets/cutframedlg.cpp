@@ -150,12 +150,12 @@ void CCutFrameDlg::WriteCrossing(CQvReport& report, const qv::FrameCrossing& cro
     report.Cell(corners[crossing.corner], {.across = CQvReport::Centre});
 }
 
-bool CCutFrameDlg::WriteCrossings(CQvReport& report, std::vector<qv::SheetOutline> sheets)
+bool CCutFrameDlg::WriteCrossings(CQvReport& report, const std::vector<qv::SheetOutline>& sheets)
 {
     const std::vector<const MapObject*> objects = qv::Beside([this] { return InOrder(); });
     const auto host = Place().MakeHost(u"Analiza obiektów"_s);
     const double tolerance = std::pow(10., -(Document().GetSettings().coordinateDecimals + 1));
-    const qv::SheetFrames frames(std::move(sheets), tolerance);
+    const qv::SheetFrames frames(sheets, tolerance);
     for (std::size_t i = 0; i < objects.size(); ++i) {
         if (!host->Progress(100. * static_cast<double>(i) / static_cast<double>(objects.size())))
             return false;
@@ -177,7 +177,7 @@ CQvError CCutFrameDlg::Apply()
         qv::LeadTo(findChild<QPushButton*>(u"choose"_s));
         return CQvError("Nie wybrano obiektów!"_pl);
     }
-    qv::Result<std::vector<qv::SheetOutline>> sheets = Sheets();
+    const qv::Result<std::vector<qv::SheetOutline>> sheets = Sheets();
     if (sheets.IsError())
         return sheets.error;
     const auto* title = "Przecięcia z ramką"_pl;
@@ -190,7 +190,7 @@ CQvError CCutFrameDlg::Apply()
                    qv::Format("Skala ramki sekcyjnej: %s\n", CQvScale::GetScaleStr(Scale())));
     report.Table();
     WriteHead(report);
-    if (!WriteCrossings(report, std::move(sheets.value)))
+    if (!WriteCrossings(report, sheets.value))
         report.PutText("Analizę przerwano. Raport nie obejmuje wszystkich wybranych obiektów."_pl);
     qv::FinishReport(report, *target);
     return CQvError::Cancelled(); // the window stays open for the next report

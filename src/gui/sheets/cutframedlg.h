@@ -20,7 +20,7 @@ private:
     qv::Result<std::vector<qv::SheetOutline>> Sheets();
     std::vector<const MapObject*> InOrder() const;
     // False: the user stopped it; the report holds what was found until then.
-    bool WriteCrossings(CQvReport& report, std::vector<qv::SheetOutline> sheets);
+    bool WriteCrossings(CQvReport& report, const std::vector<qv::SheetOutline>& sheets);
     void WriteCrossing(CQvReport& report, const qv::FrameCrossing& crossing) const;
 
     std::vector<OBJHANDLE> objects_;
