@@ -229,6 +229,24 @@ TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
     EXPECT_THAT(areas, testing::UnorderedElementsAre(10000, 5000, 5250));
 }
 
+TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsOnArcsAreFound)
+{
+    const auto area = [&](std::initializer_list<OBJHANDLE> corners) { // the first three hold an arc
+        MapObject made(Code("PARCEL"));
+        for (const OBJHANDLE corner : corners)
+            made.EditParts().visible.push_back({corner.Index(), {}});
+        made.EditParts().visible.front().flags = VertexFlag::OuterContour | VertexFlag::ArcStart;
+        made.EditParts().visible.push_back({corners.begin()->Index(), {}});
+        return database.AddObject(std::move(made));
+    };
+    const OBJHANDLE from = AddCorner(1000, 1000), middle = AddCorner(950, 1050), to = AddCorner(1000, 1100);
+    const OBJHANDLE divided = area({from, middle, to, AddCorner(1100, 1050)});
+    const OBJHANDLE beside = area({from, middle, to, AddCorner(900, 1050)});
+    MapObject part = Get(divided);
+    part.EditParts().visible[1].point = AddCorner(1000 - 30, 1010).Index(); // on the circle about (1000, 1050)
+    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, Get(divided), {part}), ElementsAre(beside));
+}
+
 TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsAreFound)
 {
     const OBJHANDLE above = Begin("PARCEL", "0+ 1 2 3 0").GetDivided();

@@ -421,6 +421,21 @@ TEST_F(NetworkInput, PointsThatAreStoredAgainAreNamedByTheirNumbers)
     EXPECT_THAT(boxes.texts, Contains(HasSubstr("innym miejscu (4):\n3, 4, 5, 6")));
     EXPECT_THAT(PlacesOf("3"), SizeIs(2));
     EXPECT_NEAR(GMVectLen(PlacesOf("3").back(), PlaceOf("3")), 0, 0.02);
+    window.done(QDialog::Rejected);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
+    // The next network takes neither of them, and the right one as soon as it stands alone.
+    auto& next = OpenNetwork();
+    Load(next, qv::Format("[PUNKTY STAŁE]\n%s,3,,\n"_pl, code));
+    boxes.texts.clear();
+    Press(next, "complete");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("w różnych miejscach: 1")));
+    EXPECT_EQ(List(next, "networkRows1").GetDisplayInfo(0, 2).text, "");
+    const std::vector<OBJHANDLE> both =
+        program.Database().FindByNumber(*program.Document().Register().GetCodeByName(code), "3", true);
+    ASSERT_FALSE(program.Database().EraseObject(both.front()).IsError());
+    Press(next, "complete");
+    EXPECT_NEAR(qv::LeadingReal(List(next, "networkRows1").GetDisplayInfo(0, 2).text), PlaceOf("3").x, 0.02);
 }
 
 TEST_F(NetworkInput, AFixedPointThatMovesOnTheMapMakesTheResultOld)
