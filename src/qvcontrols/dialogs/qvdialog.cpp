@@ -53,17 +53,26 @@ QSize RoomFor(const QDialog& dialog)
     return dialog.screen()->availableSize() - FrameAround(dialog);
 }
 
-// Whatever size and place a window chose itself: its buttons are at its lower edge.
-void KeepOnScreen(QDialog& dialog)
+// Whatever size and place a window chose itself: its buttons are at its lower edge. A place that was kept is that of
+// its inside, one that was chosen now that of its frame; taken for each other, the window would go down at each
+// opening.
+void KeepOnScreen(QDialog& dialog, bool wasKept)
 {
     dialog.resize(dialog.size().boundedTo(RoomFor(dialog)));
     if (!dialog.testAttribute(Qt::WA_Moved))
         return;
-    const QRect space = dialog.screen()->availableGeometry();
-    const QPoint last = space.bottomRight() - QRect({}, dialog.size() + FrameAround(dialog)).bottomRight();
-    const QPoint place(std::clamp(dialog.x(), space.left(), std::max(space.left(), last.x())),
-                       std::clamp(dialog.y(), space.top(), std::max(space.top(), last.y())));
-    if (place != dialog.pos())
+    const QSize frame = FrameAround(dialog);
+    const QPoint inside = wasKept ? QPoint(frame.width() / 2, frame.height() - frame.width() / 2) : QPoint();
+    const QRect space = dialog.screen()->availableGeometry().translated(inside);
+    const QPoint last = space.bottomRight() - QRect({}, dialog.size() + frame).bottomRight();
+    const QPoint now = wasKept ? dialog.geometry().topLeft() : dialog.pos();
+    const QPoint place(std::clamp(now.x(), space.left(), std::max(space.left(), last.x())),
+                       std::clamp(now.y(), space.top(), std::max(space.top(), last.y())));
+    if (place == now)
+        return;
+    if (wasKept)
+        dialog.setGeometry({place, dialog.size()});
+    else
         dialog.move(place);
 }
 
@@ -129,9 +138,9 @@ void CQvDialog::setVisible(bool visible)
         if (const int title = qv::TitleWidth(*this); width() < title)
             resize(title, height());
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
-        if (placement)
-            restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()), qsizetype(placement->size())));
-        KeepOnScreen(*this);
+        const bool wasKept = placement && restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()),
+                                                                     qsizetype(placement->size())));
+        KeepOnScreen(*this, wasKept);
     } else if (!visible && isVisible()) {
         KeepPlacement();
     }

@@ -207,6 +207,22 @@ TEST(CQvDialog, ScrollsWhatTheScreenCannotHold)
     EXPECT_FALSE(ok->visibleRegion().isEmpty());
 }
 
+TEST(CQvDialog, OpensEachTimeWhereItStoodAlsoAtTheEdgeOfTheScreen)
+{
+    const auto place = [](const QPoint& moveTo) {
+        CQvDialog dialog("edge", u"Przy krawędzi"_s, nullptr);
+        dialog.show();
+        if (!moveTo.isNull())
+            dialog.move(moveTo);
+        const QPoint inside = dialog.geometry().topLeft();
+        dialog.hide();
+        return inside;
+    };
+    place(QGuiApplication::primaryScreen()->availableGeometry().topRight() + QPoint(-120, 100));
+    const QPoint second = place({});
+    EXPECT_EQ(place({}), second);
+}
+
 TEST(Binder, KeepsWhatAFieldCannotShow)
 {
     CQvDateTime date(2024, 5, 6, 7, 8, 9);
