@@ -113,6 +113,8 @@ private:
             return FindBatchPointAt(session_.Job(), *user.code, *point.code, vertex, user.part->tolerance);
         };
         vertex.known = find();
+        if (!vertex.known)
+            vertex.known = FindMoved(user, point, vertex.position);
         if (vertex.known || point.code->type == CodeType::Vertex)
             return {};
         if (CQvError error = session_.Store(reader_.ReadPoint(owner, point)); error.IsError())
@@ -122,12 +124,29 @@ private:
         return {};
     }
 
-    CQvError FindByNumber(ImportedObject& imported, const BatchObject& user, const BatchPoint& point,
-                          ImportedVertex& vertex)
+    const BatchPointNumbers& Numbers()
     {
         if (!numbers_)
             numbers_.emplace(content_.objects, database_.GetSettings().checkPrecision);
-        auto [own, isAmbiguous] = numbers_->Find(*user.part, point);
+        return *numbers_;
+    }
+
+    // A point of the file that the job has, too, but elsewhere since the surveyor moved it.
+    OBJHANDLE FindMoved(const BatchObject& user, const BatchPoint& point, const CQvPoint2& position)
+    {
+        if (!hadPoints_ || point.code->type == CodeType::Vertex)
+            return {};
+        const auto [own, isAmbiguous] = Numbers().Find(*user.part, point);
+        if (!own || isAmbiguous || own->identifier.empty() || !(own->position == position))
+            return {};
+        const MapObject* there = database_.FindByIdentifier(own->identifier);
+        return there && there->original ? there->handle : OBJHANDLE();
+    }
+
+    CQvError FindByNumber(ImportedObject& imported, const BatchObject& user, const BatchPoint& point,
+                          ImportedVertex& vertex)
+    {
+        auto [own, isAmbiguous] = Numbers().Find(*user.part, point);
         if (own) {
             if (const MapObject* known =
                     own->identifier.empty() ? nullptr : database_.FindByIdentifier(own->identifier)) {
@@ -169,7 +188,8 @@ private:
     OperationHost& host_;
     ReadingLog& log_;
     BatchContent content_;
-    std::optional<BatchPointNumbers> numbers_; // few files ask for them
+    std::optional<BatchPointNumbers> numbers_;                          // few files ask for them
+    const bool hadPoints_ = database_.TableSize(ObjectKind::Point) > 0; // the job, before this file came
     BatchObjectReader reader_;
     ImportSession session_;
     std::size_t pointsOfLines_ = 0; // that are no objects of the file themselves
