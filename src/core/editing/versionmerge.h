@@ -48,6 +48,15 @@ public:
     // Something of the version stays that the other one has otherwise.
     bool Takes(Version version) const;
 
+    // Of all objects that both sides changed, this is the one with this number; 0: nobody counts them.
+    struct Turn
+    {
+        std::size_t number = 0;
+        std::size_t count = 0;
+    };
+    void SetTurn(const Turn& turn) { turn_ = turn; }
+    const Turn& GetTurn() const { return turn_; }
+
     // What would be stored. Vertex points that it needs go with this merge unless it was stored.
     MapObject Build();
     // From then on the received version is the original one: what was changed here counts from it.
@@ -60,6 +69,7 @@ private:
     MapObject WithChosenGeometry(MapObject merged);
 
     CGDatabase& database_;
+    Turn turn_;
     MapObject current_, received_;
     bool hasEqualGeometry_ = false;
     std::vector<AttributeDifference> attributes_;

@@ -132,6 +132,12 @@ void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const
 
 } // namespace
 
+bool qv::HasOwnWork(const MapObject& stored)
+{
+    constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+    return stored.original || stored.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
+}
+
 // A colleague hands on what he got from the centre, too.
 qv::ImportRoad qv::ImportSession::RoadOf(const MapObject& object) const
 {
@@ -210,10 +216,12 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
                         stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
     const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
     const bool isNews = !IsAsHandedIn(database_, stored, imported.object);
+    meetings_.number += HasOwnWork(stored);
     bool isAsked = false;
     const Result<OBJHANDLE> there =
         Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
+            merge.SetTurn(meetings_);
             return host_.ChooseVersions(merge);
         });
     if (there.IsError())

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/importednames.h"
 #include "core/exchange/importpolicy.h"
@@ -55,6 +56,8 @@ struct ImportedObject
     bool isUnwanted = false; // the register leaves such objects out on purpose
 };
 
+// The surveyor changed more of it than others did by tying their objects to it.
+bool HasOwnWork(const MapObject& stored);
 void KeepHiddenNumbers(MapObject& next, const MapObject& stored);
 
 class ImportSession
@@ -65,6 +68,8 @@ public:
     ImportSession& operator=(const ImportSession&) = delete;
 
     void Expect(std::size_t objects);
+    // How many of them the surveyor changed, too, and the centre sends anew.
+    void ExpectMeetings(std::size_t objects) { meetings_.count = objects; }
     // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
     CQvError Store(ImportedObject&& imported) { return Store(std::move(imported), false); }
     // Without this call the database takes everything back.
@@ -184,6 +189,7 @@ private:
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored
     std::optional<bool> makesPoints_;   // the user's answer
     std::vector<OBJHANDLE> changed_, received_, chosenAgain_;
+    VersionMerge::Turn meetings_;
     std::size_t loaded_ = 0;
     std::size_t alreadyThere_ = 0;
     std::size_t lostOriginals_ = 0;

@@ -20,6 +20,7 @@ protected:
         bool ChooseVersions(qv::VersionMerge& merge) override
         {
             ++merges;
+            turns += std::to_string(merge.GetTurn().number) + " z " + std::to_string(merge.GetTurn().count) + ", ";
             for (std::size_t i = 0; keepsOwn && i < merge.GetAttributes().size(); ++i)
                 merge.TakeAttribute(i, qv::Version::Current);
             if (keepsOwn) {
@@ -28,7 +29,12 @@ protected:
             }
             return !givesUp;
         }
-        std::string told;
+        qv::Answer Ask(std::string_view question, qv::Choices, qv::Answer defaultAnswer) override
+        {
+            asked = question;
+            return defaultAnswer;
+        }
+        std::string told, asked, turns;
         int merges = 0;
         bool givesUp = false;
         bool keepsOwn = false;
@@ -436,6 +442,20 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
         EXPECT_EQ(Find(identifier)->ValueOf("_number"), "9") << identifier;
         EXPECT_TRUE(Find(identifier)->flags.Has(ObjectFlag::Changed)) << identifier;
     }
+}
+
+TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
+{
+    for (const char* name : {"A", "B"}) {
+        const OBJHANDLE point = Find((std::string("PL.") + name).c_str())->handle;
+        ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
+    }
+    for (const char* name : {"A", "B", "C"})
+        AddFromCentre(centre, name, "2", 5700222);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_THAT(user.asked, HasSubstr("w ośrodku: 2."_pl));
+    EXPECT_EQ(user.turns, "1 z 2, 2 z 2, ");
 }
 
 TEST_F(UpdateImport, ALevelledPointKeepsItsHeightWhereTheCentreMovesIt)

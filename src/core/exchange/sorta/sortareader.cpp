@@ -22,6 +22,7 @@
 #include "qvcommon/text/tokenizer.h"
 
 #include <algorithm>
+#include <array>
 #include <future>
 
 namespace {
@@ -134,6 +135,38 @@ std::vector<qv::ObjectLines> FindObjects(const SortaFile& file, const CGDatabase
     return objects;
 }
 
+// Objects that the surveyor changed, and that an update brings in another version.
+std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, const CGDatabase& database)
+{
+    const auto isChangedByBoth = [&](const qv::ObjectLines& object) {
+        constexpr int nameField = 4;
+        const MapObject* stored =
+            object.isInJob ? database.FindByIdentifier(GetNumWord(object.text, nameField, ',')) : nullptr;
+        if (!stored || !qv::HasOwnWork(*stored))
+            return false;
+        return !std::ranges::all_of(
+            std::array<std::string_view, 2>{"_counter", "_version_number"}, [&](std::string_view field) {
+                const std::string known = "\nC," + std::string(field) + "=" + std::string(stored->ValueOf(field));
+                const std::size_t there = object.text.find(known);
+                const std::size_t end = there + known.size();
+                return there != std::string_view::npos &&
+                       (end == object.text.size() || object.text[end] == '\n' || object.text[end] == '\r');
+            });
+    };
+    return static_cast<std::size_t>(std::ranges::count_if(objects, isChangedByBoth));
+}
+
+// Before the first window opens he knows how many may come.
+CQvError AnnounceMeetings(std::size_t count, qv::OperationHost& host)
+{
+    const std::string question =
+        qv::Format("Obiekty zmienione i w tej robocie, i w ośrodku: %i.\n"
+                   "Tam, gdzie zmiany są rozbieżne, program zapyta, co zapisać.\nKontynuować?"_pl,
+                   count);
+    const bool goesOn = count < 2 || host.Ask(question, qv::Choices::YesNo, qv::Answer::Yes) == qv::Answer::Yes;
+    return goesOn ? CQvError() : qv::StoppedByUser();
+}
+
 // Gives the number of objects met.
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
                                     qv::OperationHost& host)
@@ -146,6 +179,12 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const std::size_t lastLine = isCut ? last->line : 0;
     const CQvError doubtAboutLast = isCut ? qv::CheckLastObject(lastLine, host) : CQvError();
     session.Expect(objects.size());
+    if (file.IsUpdate()) {
+        const std::size_t meetings = CountChangedByBoth(objects, database);
+        if (CQvError error = AnnounceMeetings(meetings, host); error.IsError())
+            return error;
+        session.ExpectMeetings(meetings);
+    }
     const qv::FieldNamesOfCodes names(database.GetRegister());
     host.BeginStep("Czytanie obiektów..."_pl);
     const qv::ScaleNames scales{database.GetScaleName(), ScaleNameOf(file.header, database)};

@@ -16,9 +16,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QString TitleFor(const qv::VersionMerge::Turn& turn)
+{
+    const QString title = u"Porównanie danych w obiekcie"_s;
+    return turn.count > 1 ? title + u" (%1 z %2)"_s.arg(turn.number).arg(turn.count) : title;
+}
+
+} // namespace
+
 CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, std::size_t decisions)
-    : CGDialog(WindowNumber::MergeObject, "mergeObject", u"Porównanie danych w obiekcie"_s, &place.Frame()),
-      place_(place), merge_(merge), decisions_(decisions)
+    : CGDialog(WindowNumber::MergeObject, "mergeObject", TitleFor(merge.GetTurn()), &place.Frame()), place_(place),
+      merge_(merge), decisions_(decisions)
 {
     qv::Form form(this);
     AddVersions(form);
