@@ -497,12 +497,16 @@ CQvError qv::ImportSession::StoreOriginals()
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 {
+    const bool lacksParts = !policy_.format.hasRelations && (alreadyThere_ > 0 || !joined_.empty());
     return {.found = found,
             .loaded = loaded_,
             .alreadyThere = alreadyThere_,
             .refusals = refusals_.List(),
             .lostOriginals = lostOriginals_,
-            .olderWork = olderWork_};
+            .olderWork = olderWork_,
+            .notCarried = lacksParts ? "Pliki wsadowe nie zawierają powiązań obiektów ani dalszych wartości pól "
+                                       "powtarzalnych. Obiekty roboty zachowały własne."_pl
+                                     : ""};
 }
 
 CQvError qv::ImportSession::Finish()

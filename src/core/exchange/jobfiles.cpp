@@ -146,6 +146,8 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
     if (!report.olderWork.empty())
         text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + OlderWorkLines(report.olderWork);
+    if (!report.notCarried.empty())
+        text += "\n\n" + report.notCarried;
     if (refused > 0)
         text += "\n\nPominięte obiekty:"_pl + qv::ReasonLines(report.refusals);
     if (report.lostOriginals > 0)

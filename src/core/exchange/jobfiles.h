@@ -42,6 +42,7 @@ struct ReadingReport
     Reasons refusals;                        // why objects were left out
     std::size_t lostOriginals = 0;           // versions to go back to; the objects themselves are there
     std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
+    std::string notCarried = {};             // what the format has no room for
     std::string closing;                     // what the user is told in place of the numbers above
     std::string fileFault;                   // of the file as a whole, although its objects could be read
     std::filesystem::path log;               // beside the file; empty when there was nothing to log

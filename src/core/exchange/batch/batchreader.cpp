@@ -140,7 +140,8 @@ private:
         if (!own || isAmbiguous || own->identifier.empty() || !(own->position == position))
             return {};
         const MapObject* there = database_.FindByIdentifier(own->identifier);
-        return there && there->original ? there->handle : OBJHANDLE();
+        const bool mayBeMoved = there && (there->original || there->flags.HasAny(AnyChange));
+        return mayBeMoved ? there->handle : OBJHANDLE();
     }
 
     CQvError FindByNumber(ImportedObject& imported, const BatchObject& user, const BatchPoint& point,
