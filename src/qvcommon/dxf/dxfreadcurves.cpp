@@ -183,11 +183,16 @@ std::optional<CQvDxfEntity> ReadMline(const DxfPairs& pairs)
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);
     CQvPoint3 vertex;
-    bool isClosed = false;
+    constexpr int closed = 2;
+    // Group 70 tells on which side of the path the lines lie; only files without flags of their own have them there.
+    std::optional<bool> isClosed;
+    bool isSaidClosed = false;
     for (std::size_t i = 0; i < pairs.Size(); ++i) {
         const DxfPair pair = pairs[i];
-        if (pair.code == 70)
-            isClosed = (pair.Integer() & 2) != 0;
+        if (pair.code == 71)
+            isClosed = (pair.Integer() & closed) != 0;
+        else if (pair.code == 70)
+            isSaidClosed = (pair.Integer() & closed) != 0;
         else if (pair.code == 30 && IsSet(pair.Real()))
             entity.level = pair.Real();
         else if (pair.code == 11)
@@ -195,7 +200,7 @@ std::optional<CQvDxfEntity> ReadMline(const DxfPairs& pairs)
         ReadPoint(vertex, pair, 11);
     }
     AddPoint(entity.points, vertex);
-    return MakeCurve(std::move(entity), isClosed);
+    return MakeCurve(std::move(entity), isClosed.value_or(isSaidClosed));
 }
 
 } // namespace qv

@@ -221,6 +221,22 @@ TEST_F(DxfTest, DrawingsMayCallDifferentThingsAlike)
     EXPECT_EQ(lines.at(2).pattern, lines[1].pattern);
 }
 
+// A manhole of the drawing is as large as it is, whatever the code set draws under that name.
+TEST_F(DxfTest, ABlockKeepsItsFormBesideSymbolsOfTheCodeSet)
+{
+    ASSERT_NE(codes->GetScaleSymbolDef("STUDNIA"), nullptr);
+    static_cast<void>(
+        Import("0 SECTION|2 BLOCKS|0 BLOCK|2 Studnia|10 0|20 0|0 LINE|10 0|20 0|11 1|21 0|0 ENDBLK|0 ENDSEC|"
+               "0 SECTION|2 ENTITIES|0 INSERT|2 STUDNIA|10 5700010|20 6500020|0 ENDSEC"));
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "a.pqf", {}, host).IsError());
+    const qv::OpenedJob opened = Open(folder / "a.pqf");
+    ASSERT_TRUE(opened.complete) << opened.error.GetMessageExt();
+    for (const JobDrawing* drawing : {&database.Drawing(), &opened.database->Drawing()}) {
+        ASSERT_THAT(drawing->Elements(), SizeIs(1));
+        EXPECT_EQ(std::get<CPrimBlock>(*drawing->Find(drawing->Elements()[0])).block->size, 1);
+    }
+}
+
 TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
 {
     const std::string lines =

@@ -107,6 +107,17 @@ TEST(DxfReading, SplinesAreTheCurveAndNotItsControlPoints)
     EXPECT_THAT(ReadOne<CQvDxfPolylineEntity>("0 SPLINE|74 2|" + controls + "11 7|21 7|11 8|21 8|").points, SizeIs(2));
 }
 
+TEST(DxfReading, AMultilineIsClosedWhereItsFlagsSaySo)
+{
+    // Group 70 is the side on which the lines lie, but in files without flags of their own.
+    for (const auto& [groups, points] : {std::pair("70 0|71 3|", 4U), {"70 2|71 1|", 3U}, {"70 2|", 4U}, {"70 1|", 3U}})
+        EXPECT_THAT(ReadOne<CQvDxfPolylineEntity>("0 MLINE|" + std::string(groups) +
+                                                  "10 0|20 0|30 0|11 0|21 0|11 5|21 0|11 5|21 5|")
+                        .points,
+                    SizeIs(points))
+            << groups;
+}
+
 TEST(DxfReading, AFittedPolylineKeepsTheComputedPoints)
 {
     const auto line = ReadOne<CQvDxfPolylineEntity>("0 POLYLINE|8 A|62 1|70 4|0 VERTEX|8 B|62 2|10 9|20 9|70 16|"

@@ -66,18 +66,20 @@ bool FitsJobFile(const def_symbol& symbol)
 }
 
 // Drawings call different things alike, above all "*U1" and "DASHED". The later one gets a number.
-template <typename Definition>
-const Definition* KeepDefinition(JobDrawing& drawing, Definition made,
+template <typename Definition, typename IsTaken>
+const Definition* KeepDefinition(JobDrawing& drawing, Definition made, IsTaken isTaken,
                                  const Definition* (JobDrawing::*find)(std::string_view) const,
                                  const Definition* (JobDrawing::*add)(Definition))
 {
     const std::string name = made.name;
     for (int number = 2;; ++number) {
-        const Definition* known = (drawing.*find)(made.name);
-        if (!known)
-            return (drawing.*add)(std::move(made));
-        if (IsSame(*known, made))
-            return known;
+        if (!isTaken(made.name)) {
+            const Definition* known = (drawing.*find)(made.name);
+            if (!known)
+                return (drawing.*add)(std::move(made));
+            if (IsSame(*known, made))
+                return known;
+        }
         const std::string ending = Format("~%i", number);
         made.name = name.substr(0, LongestDxfName - ending.size()) + ending;
     }
@@ -93,8 +95,9 @@ const LINEPATTERNDEFSTC* DxfJobDefinitions::PatternOf(const CQvDxfLineType& type
     name = ToUpper(DxfName(name));
     const auto [place, isNew] = patterns_.try_emplace(name);
     if (isNew)
-        place->second = KeepDefinition<LINEPATTERNDEFSTC>(database_.Drawing(), {name, DashesOf(type, scale)},
-                                                          &JobDrawing::FindLinePattern, &JobDrawing::AddLinePattern);
+        place->second = KeepDefinition<LINEPATTERNDEFSTC>(
+            database_.Drawing(), {name, DashesOf(type, scale)}, [](std::string_view) { return false; },
+            &JobDrawing::FindLinePattern, &JobDrawing::AddLinePattern);
     return place->second;
 }
 
@@ -108,14 +111,21 @@ const def_symbol* DxfJobDefinitions::SymbolOf(std::string_view name, const CQvDx
 
 const def_symbol* DxfJobDefinitions::FindSymbol(std::string_view name, const CQvDxfBlock* block)
 {
-    const def_symbol* known = GetSymbolDef(database_, name);
-    const bool isOfRegister = known && known != database_.Drawing().FindBlockDef(name);
-    if (!block || isOfRegister)
-        return OwnSymbol(known);
+    if (!block)
+        return OwnSymbol(GetSymbolDef(database_, name));
     def_symbol symbol = SymbolFromBlock(*block);
     if (!FitsJobFile(symbol))
         return nullptr;
-    return KeepDefinition(database_.Drawing(), std::move(symbol), &JobDrawing::FindBlockDef, &JobDrawing::AddBlockDef);
+    // The map shows a name of the code set as the code set does, whatever the drawing meant by it.
+    const auto ofCodeSet = [this](std::string_view wanted) {
+        const def_symbol* known = GetSymbolDef(database_, wanted);
+        return known == database_.Drawing().FindBlockDef(wanted) ? nullptr : known;
+    };
+    if (const def_symbol* known = ofCodeSet(symbol.name); known && IsSame(*known, symbol))
+        return OwnSymbol(known);
+    return KeepDefinition(
+        database_.Drawing(), std::move(symbol), [&](std::string_view wanted) { return ofCodeSet(wanted) != nullptr; },
+        &JobDrawing::FindBlockDef, &JobDrawing::AddBlockDef);
 }
 
 const def_symbol* DxfJobDefinitions::UnknownSymbol()
