@@ -10,6 +10,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/tokenizer.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace qv {
@@ -26,9 +27,10 @@ std::string_view NameOfNumber(const CGDatabase& database, const CODESTC& code, P
                                                                                                          : ownNumber;
 }
 
-// The upper bound of a class described as "0.10 - 0.30".
-std::optional<double> UpperBound(std::string_view description)
+// The upper bound of a class described as "0.10 - 0.30", or with decimal commas.
+std::optional<double> UpperBound(std::string description)
 {
+    std::ranges::replace(description, ',', '.');
     Tokenizer words(description);
     std::vector<std::string_view> found;
     while (const auto word = words.StrTokenize(" "))
@@ -39,22 +41,25 @@ std::optional<double> UpperBound(std::string_view description)
     return ParseReal(found[2]);
 }
 
-// The first class that reaches to the error, else the widest one that is there.
+// The narrowest class that reaches to the error, else the widest one that is there, in whatever order they stand.
 std::optional<std::string> AccuracyClass(const FIELDDEFSTC& field, double error)
 {
     constexpr int hundredths = -2;
     constexpr double rounding = 1e-9;
     const double rounded = std::abs(GMRound(error, hundredths));
-    std::optional<std::string> last;
+    const FIELDVALUESTC* best = nullptr;
+    double bestBound = 0;
     for (const FIELDVALUESTC& value : field.values) {
         const auto bound = UpperBound(value.description);
         if (!bound)
             continue;
-        last = value.value;
-        if (*bound + rounding >= rounded)
-            return last;
+        const bool reaches = *bound + rounding >= rounded, bestReaches = bestBound + rounding >= rounded;
+        if (!best || (reaches ? !bestReaches || *bound < bestBound : !bestReaches && *bound > bestBound)) {
+            best = &value;
+            bestBound = *bound;
+        }
     }
-    return last;
+    return best ? std::optional(best->value) : std::nullopt;
 }
 
 MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointToStore& point,
