@@ -25,6 +25,16 @@ const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code)
     return shared == code.table->fields.end() ? nullptr : &*shared;
 }
 
+const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel, std::string_view identifier)
+{
+    if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code); marked || identifier.empty())
+        return marked;
+    for (const ATTRVALSTC& value : parcel.Parts().attributes)
+        if (value.field->group.empty() && value.value.View() == identifier)
+            return value.field;
+    return nullptr;
+}
+
 std::string MakeParcelIdentifier(const MapObject& parcel)
 {
     const std::string_view unit = parcel.ValueOf("_s.Jednostka_ewidencyjna.n"),
@@ -44,7 +54,7 @@ std::string MakeParcelIdentifier(const MapObject& parcel)
 
 void RenewParcelIdentifier(const CGDatabase& database, MapObject& parcel, const std::string& before)
 {
-    const FIELDDEFSTC* field = FindParcelIdentifierField(*parcel.code);
+    const FIELDDEFSTC* field = FindParcelIdentifierField(parcel, before);
     const std::string identifier = MakeParcelIdentifier(parcel);
     if (!field || identifier == before)
         return;

@@ -4,10 +4,13 @@
 #include "core/database/gdatabase.h"
 
 #include <string>
+#include <string_view>
 
 bool IsParcelIdentifier(const FIELDDEFSTC& field);
 // Null for codes without one.
 const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code);
+// Registers may leave the field unmarked: then it is the one that holds the parcel's own identifier.
+const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel, std::string_view identifier);
 // From the unit, the precinct, the sheet and the number in the object's values. Empty while they make none.
 std::string MakeParcelIdentifier(const MapObject& parcel);
 // After a change of these values. `before` was made of the former ones; an identifier that says something else is the

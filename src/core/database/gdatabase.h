@@ -186,7 +186,8 @@ public:
     // Files have no records for plain vertices. Where the live version of an object stands on another one than its
     // original version, that is the same one, moved: neighbours on it go back together.
     void LinkMovedVertices(std::span<const OBJHANDLE> objects);
-    OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {});
+    // `user`: the code of the object that stands on it, where one is known.
+    OBJHANDLE AddVertexPoint(const CQvPoint2& position, AddMode mode = {}, const CODESTC* user = nullptr);
     // The plain vertex points that `edit` adds belong to an edit that is not finished: while only such points come and
     // go, the job counts as unchanged. Gives them.
     std::vector<OBJHANDLE> CollectDraftPoints(const std::function<void()>& edit);

@@ -161,9 +161,10 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
     return handle;
 }
 
-OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode)
+OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode, const CODESTC* user)
 {
-    const CODESTC* code = content_->codeRegister->GetVertexPointCode();
+    const CGCodeRegister& codes = *content_->codeRegister;
+    const CODESTC* code = user ? codes.GetVertexPointCode(*user) : codes.GetVertexPointCode();
     return code ? AddObject(MapObject(*code, position), mode) : OBJHANDLE();
 }
 
@@ -546,9 +547,10 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
             version ? content.store.UsersOfPoint(version.Index()) : std::vector<OBJHANDLE>();
         if (users.empty())
             continue;
-        const OBJHANDLE plain = AddVertexPoint(content.store.Find(version)->position);
+        const CQvPoint2 place = content.store.Find(version)->position;
         for (const OBJHANDLE user : users)
-            content.ReplaceVertex(user, version.Index(), plain.Index());
+            content.ReplaceVertex(user, version.Index(),
+                                  AddVertexPoint(place, {}, content.store.Find(user)->code).Index());
     }
     LinkMovedVertices(lines); // they still go back together
     operation.Commit();

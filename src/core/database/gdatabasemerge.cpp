@@ -77,9 +77,9 @@ void CGDatabase::Content::SettleVertices(const MapObject& object)
         const OBJHANDLE original = std::exchange(point.original, {});
         // Neighbours that can still go back keep a point at the former place.
         if (const std::vector<OBJHANDLE> users = store.UsersOfPoint(original.Index()); !users.empty()) {
-            const OBJHANDLE plain = owner.AddVertexPoint(store.Find(original)->position);
+            const CQvPoint2 place = store.Find(original)->position;
             for (const OBJHANDLE user : users)
-                ReplaceVertex(user, original.Index(), plain.Index());
+                ReplaceVertex(user, original.Index(), owner.AddVertexPoint(place, {}, store.Find(user)->code).Index());
         }
         point.flags = point.flags.Without(AnyChange | qv::AnyExportedChange);
         store.Replace(std::move(point));

@@ -303,11 +303,22 @@ std::size_t qv::AttributeForm::RemoveOccurrence(std::size_t head)
 
 // --- Checks
 
+// A repetition of a group that holds nothing is not there.
+bool qv::AttributeForm::IsUsed(const FormRow& row) const
+{
+    const auto isOfRepetition = [&](const auto& entry) {
+        return entry.field && entry.field->group == row.field->group && entry.occurrence == row.occurrence;
+    };
+    const PartsView parts = edit_.Object().Parts();
+    return row.field->group.empty() || std::ranges::any_of(parts.attributes, isOfRepetition) ||
+           std::ranges::any_of(parts.nilReasons, isOfRepetition);
+}
+
 std::optional<std::size_t> qv::AttributeForm::FindMissingRequired() const
 {
     for (std::size_t row = 0; row < rows_.size(); ++row)
         if (rows_[row].IsValue() && rows_[row].isEditable && rows_[row].flags.Has(FieldFlag::Required) &&
-            TextOf(row).empty())
+            TextOf(row).empty() && IsUsed(rows_[row]))
             return row;
     return std::nullopt;
 }

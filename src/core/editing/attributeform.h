@@ -69,6 +69,7 @@ private:
     };
     std::vector<Entry> CollectEntries(const CAttributeConfigInterface& config) const;
     bool IsFieldEditable(const FIELDDEFSTC& field) const;
+    bool IsUsed(const FormRow& row) const;
     void AddGroup(const std::vector<Entry>& group);
     void MakeRows();
     std::size_t FindOccurrence(std::string_view group, std::uint32_t occurrence) const;

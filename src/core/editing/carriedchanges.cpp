@@ -71,7 +71,7 @@ qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& 
     for (const FIELDDEFSTC& field : after.code->table->fields) {
         // Every object has a place of its own, and every parcel an identifier that follows from its values.
         if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || IsCoordinateField(field.name) ||
-            (IsParcelIdentifier(field) && !identifier.empty() && after.ValueOf(field.name) == identifier))
+            (!identifier.empty() && after.ValueOf(field.name) == identifier))
             continue;
         const auto textOf = [&](const MapObject& object) {
             return FormatAttrValue(database, object, field.name, 0, true);

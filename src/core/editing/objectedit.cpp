@@ -190,10 +190,10 @@ qv::ObjectEdit::Subscription qv::ObjectEdit::Listen(Listener listener)
     return {this, [listeners = listeners_, number](const void*) { listeners->erase(number); }};
 }
 
-OBJHANDLE qv::ObjectEdit::AddPoint(const CQvPoint2& position, AddMode mode)
+OBJHANDLE qv::ObjectEdit::AddPoint(const CQvPoint2& position, AddMode mode, const CODESTC* user)
 {
     OBJHANDLE point;
-    CollectPoints([&] { point = database_.AddVertexPoint(position, mode); });
+    CollectPoints([&] { point = database_.AddVertexPoint(position, mode, user ? user : copy_.code); });
     return point;
 }
 
@@ -275,7 +275,7 @@ void qv::ObjectEdit::ReplaceLostPoints()
         if (!IsLost(vertex))
             return;
         const CQvPoint2 place = database_.GetObjectByHandle(OBJHANDLE(ObjectKind::Point, vertex.point))->position;
-        vertex.point = database_.AddVertexPoint(place).Index();
+        vertex.point = database_.AddVertexPoint(place, {}, copy_.code).Index();
     });
 }
 

@@ -89,7 +89,7 @@ public:
     [[nodiscard]] Subscription Listen(Listener listener);
 
     // One that stands there already is used again. None: refused, see AddMode.
-    OBJHANDLE AddPoint(const CQvPoint2& position, AddMode mode = {});
+    OBJHANDLE AddPoint(const CQvPoint2& position, AddMode mode = {}, const CODESTC* user = nullptr);
     void AddCompanion(Companion companion);
 
     // Vertex points that went with another object or edit come back in their places. To be done before a check.

@@ -173,6 +173,8 @@ void KeepOwnIdentifier(const CGDatabase& database, MapObject& target, const MapO
 {
     constexpr std::string_view number = "_number";
     const FIELDDEFSTC* field = FindParcelIdentifierField(*target.code);
+    if (!field)
+        field = FindParcelIdentifierField(source, MakeParcelIdentifier(source));
     if (field && !target.ValueOf(field->name).empty() && target.ValueOf(field->name) == source.ValueOf(field->name) &&
         target.ValueOf(number) != source.ValueOf(number))
         SetAttrValue(database, target, field->name, MakeParcelIdentifier(target));
@@ -186,7 +188,7 @@ bool IsAdmitted(const CODESTC& code, const MapObject& point)
 // Where every foreign vertex could become a plain one.
 bool TakesPlainVertices(const CGDatabase& database, const MapObject& object)
 {
-    const CODESTC* plain = database.GetRegister().GetVertexPointCode();
+    const CODESTC* plain = database.GetRegister().GetVertexPointCode(*object.code);
     return object.Kind() >= ObjectKind::Line && plain &&
            std::ranges::find(object.code->vertexCodes, plain->number) != object.code->vertexCodes.end();
 }
@@ -300,7 +302,7 @@ MapObject ReplaceForeignVertexPoints(CGDatabase& database, MapObject object)
             const MapObject* point = database.GetVertexPoint(vertex);
             if (!point || IsAdmitted(*object.code, *point))
                 continue;
-            const OBJHANDLE plain = database.AddVertexPoint(point->position, {.checkPosition = true});
+            const OBJHANDLE plain = database.AddVertexPoint(point->position, {.checkPosition = true}, object.code);
             if (!plain)
                 break; // outside the working area, and so is the rest
             vertex.point = plain.Index();

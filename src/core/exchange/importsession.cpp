@@ -8,6 +8,7 @@
 #include "core/editing/reconciliation.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/lostvalues.h"
 #include "core/exchange/olderwork.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
@@ -60,8 +61,11 @@ CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvErro
 {
     if (IsUpdate())
         return error;
-    log_.Add(CQvError(error.GetMessage() + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
-    LeaveOut(error.GetMessage());
+    std::string reason = error.GetMessage();
+    if (error.GetCode() == ErrorUnknownCode)
+        reason += NameCodeSet(database_.GetRegister());
+    log_.Add(CQvError(reason + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
+    LeaveOut(reason);
     return {};
 }
 

@@ -17,6 +17,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -51,7 +52,8 @@ struct ImportedObject
     std::size_t line = 0;
     std::vector<ImportedVertex> visible, primary;
     std::vector<ImportedRelation> relations;
-    std::vector<CQvError> warnings; // the object is good nevertheless
+    std::vector<CQvError> warnings;      // the object is good nevertheless
+    std::vector<std::string> lostValues; // that the code set has no place for, see LostValues
     CQvError error;
     bool isUnwanted = false; // the register leaves such objects out on purpose
 };

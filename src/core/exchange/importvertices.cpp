@@ -135,7 +135,7 @@ const CODESTC* qv::ImportSession::ChooseVertexCode(const ImportedVertex& vertex,
         if (!vertex.point.empty())
             return nullptr;
         if (policy_.road == ImportRoad::NewJob || !user.flags.Has(CodeFlag::SingleVertex))
-            return codes.GetVertexPointCode();
+            return codes.GetVertexPointCode(user);
     }
     for (const int number : user.vertexCodes) {
         const CODESTC* code = codes.GetCodeByNumber(number);

@@ -80,13 +80,28 @@ bool TakesRegisterAlong(const std::filesystem::path& target, const qv::SaveOptio
     return qv::LiesBeside(registerFile, options.currentFile) && !qv::LiesBeside(registerFile, target);
 }
 
-// Replacing the register of other jobs needs the user's consent.
+bool HasOtherJobsBeside(const std::filesystem::path& target)
+{
+    std::error_code unreadable;
+    for (std::filesystem::directory_iterator entry(target.parent_path(), unreadable), end; !unreadable && entry != end;
+         entry.increment(unreadable))
+        if (qv::FindFileFormat(entry->path()).takesRegister && entry->path().filename() != target.filename())
+            return true;
+    return false;
+}
+
+// Replacing the register of other jobs needs the user's consent, and so does bringing them one.
 CQvError AskAboutRegister(const std::filesystem::path& target, const CGCodeRegister& codeRegister,
                           qv::OperationHost& host)
 {
-    if (!codeRegister.WouldReplaceFiles(target.parent_path()))
+    const bool replaces = codeRegister.WouldReplaceFiles(target.parent_path());
+    if (!replaces && !HasOtherJobsBeside(target))
         return {};
-    const std::string question = qv::FormatInserts(qv::CoreText(1335), qv::TextFromPath(target));
+    const std::string question =
+        replaces ? qv::FormatInserts(qv::CoreText(1335), qv::TextFromPath(target))
+                 : qv::Format("Obok pliku '%s' zostanie zapisany zestaw kodów tej roboty.\n"
+                              "Inne roboty z tego katalogu otworzą się z nim, a nie ze swoimi zestawami. Zapisać?"_pl,
+                              qv::TextFromPath(target));
     return host.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes ? CQvError() : qv::StoppedByUser();
 }
 
@@ -124,28 +139,29 @@ CQvError WriteWithRegister(const std::filesystem::path& target, const qv::SaveOp
 }
 
 // The log names all of them.
-std::string OlderWorkLines(const std::vector<std::string>& objects)
+std::string FirstLines(const std::vector<std::string>& lines)
 {
     constexpr std::size_t mostLines = 5; // a taller box would hide its button below the screen
     std::string text;
-    for (std::size_t i = 0; i < std::min(objects.size(), mostLines); ++i)
-        text += '\n' + objects[i];
-    return objects.size() > mostLines ? text + qv::Format("\ni inne: %i"_pl, objects.size() - mostLines) : text;
+    for (std::size_t i = 0; i < std::min(lines.size(), mostLines); ++i)
+        text += '\n' + lines[i];
+    return lines.size() > mostLines ? text + qv::Format("\ni inne: %i"_pl, lines.size() - mostLines) : text;
 }
 
 // What the user is told at the end: success only when nothing is missing, else the commonest reasons with their
 // numbers.
 CQvError ClosingMessage(const qv::ReadingReport& report)
 {
+    const std::string lost = report.lostValues.empty() ? std::string() : "\n" + FirstLines(report.lostValues);
     if (!report.closing.empty())
-        return CQvError(report.closing, {}, 0);
+        return lost.empty() ? CQvError(report.closing, {}, 0) : CQvError::Warning(report.closing + lost);
     const std::size_t refused = report.CountRefused();
     std::string text = CountsText(report);
     if (report.alreadyThere > 0)
         text +=
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
     if (!report.olderWork.empty())
-        text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + OlderWorkLines(report.olderWork);
+        text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + FirstLines(report.olderWork);
     if (!report.notCarried.empty())
         text += "\n\n" + report.notCarried;
     if (refused > 0)
@@ -154,9 +170,11 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
         text +=
             qv::Format("\n\nObiekty, których zmian nie można cofnąć, bo ich wersje pierwotne są w pliku błędne: %i."_pl,
                        report.lostOriginals);
+    text += lost;
     if (!report.fileFault.empty())
         text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
-    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty()
+    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty() ||
+                   !lost.empty()
                ? CQvError::Warning(text)
                : CQvError(text, {}, 0);
 }
@@ -173,8 +191,9 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
     if (job.database && !job.complete && !job.error.IsError())
-        job.error = CQvError(job.report.CountRefused() > 0 ? "Nie wczytano wszystkich obiektów z pliku."_pl
-                                                           : "Plik jest niekompletny."_pl,
+        job.error = CQvError(job.report.CountRefused() > 0    ? "Nie wczytano wszystkich obiektów z pliku."_pl
+                             : !job.report.lostValues.empty() ? "Nie wczytano wszystkich danych obiektów z pliku."_pl
+                                                              : "Plik jest niekompletny."_pl,
                              ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
     else if (job.complete && !job.report.fileFault.empty())

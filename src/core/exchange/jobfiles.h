@@ -24,12 +24,14 @@ namespace qv {
 
 class OperationHost;
 
-// Asked when no code register lies beside a data file, with what the file says of it; nothing: the user gave up.
+// Asked when a data file leaves open which code register it needs, with what is known; nothing: the user gave up.
 struct CodeSetWish
 {
     std::filesystem::path registerFile;
     int officeIndex = 0;
     std::string officeName = {}; // as the file has it, also when no such centre is installed
+    // The file names this one, too, while another lies beside it.
+    std::filesystem::path otherRegister = {};
 };
 using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
 
@@ -38,14 +40,15 @@ struct ReadingReport
 {
     std::size_t found = 0;
     std::size_t loaded = 0;
-    std::size_t alreadyThere = 0;            // the job had this version, or a newer one
-    Reasons refusals;                        // why objects were left out
-    std::size_t lostOriginals = 0;           // versions to go back to; the objects themselves are there
-    std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
-    std::string notCarried = {};             // what the format has no room for
-    std::string closing;                     // what the user is told in place of the numbers above
-    std::string fileFault;                   // of the file as a whole, although its objects could be read
-    std::filesystem::path log;               // beside the file; empty when there was nothing to log
+    std::size_t alreadyThere = 0;             // the job had this version, or a newer one
+    Reasons refusals;                         // why objects were left out
+    std::size_t lostOriginals = 0;            // versions to go back to; the objects themselves are there
+    std::vector<std::string> lostValues = {}; // that the code set has no place for: a line for each field
+    std::vector<std::string> olderWork = {};  // of others, that objects edited later in the job lack
+    std::string notCarried = {};              // what the format has no room for
+    std::string closing;                      // what the user is told in place of the numbers above
+    std::string fileFault;                    // of the file as a whole, although its objects could be read
+    std::filesystem::path log;                // beside the file; empty when there was nothing to log
     // Of an update from the centre: what is new or was changed without the surveyor, for him to look at.
     std::vector<OBJHANDLE> changed = {};
 

@@ -2,6 +2,7 @@
 
 #include "core/register/offices.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/safefile.h"
 
 namespace {
 
@@ -47,6 +48,19 @@ std::filesystem::path FindInstalled(std::string_view named)
     return qv::FindWithoutCase(CodeSetFolder() / set / registerName);
 }
 
+std::filesystem::path FindNamed(std::string_view named, const std::filesystem::path& folder)
+{
+    const auto path = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : qv::ResolvePath(named, folder);
+    return IsFile(path) ? path : FindInstalled(named);
+}
+
+bool IsSameText(const std::filesystem::path& one, const std::filesystem::path& other)
+{
+    std::string text, otherText;
+    return !qv::ReadWholeFile(one, text).IsError() && !qv::ReadWholeFile(other, otherText).IsError() &&
+           text == otherText;
+}
+
 } // namespace
 
 std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile, std::string_view named,
@@ -55,13 +69,13 @@ std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dat
     const std::filesystem::path folder = dataFile.parent_path();
     CodeSetWish wish{FindWithoutCase(folder / registerName), FindOfficeIndex(officeName), std::string(officeName)};
     const bool needsOffice = officeName.empty() && GetOffices().size() > 1;
+    const std::filesystem::path ofFile = FindNamed(named, folder);
     if (!IsFile(wish.registerFile))
-        wish.registerFile = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : ResolvePath(named, folder);
-    if (!IsFile(wish.registerFile))
-        wish.registerFile = FindInstalled(named);
-    if (!IsFile(wish.registerFile))
-        wish.registerFile.clear();
-    if (!wish.registerFile.empty() && !needsOffice && MayUseUnseen(wish.registerFile, dataFile))
+        wish.registerFile = IsFile(ofFile) ? ofFile : std::filesystem::path();
+    else if (IsFile(ofFile) && LiesBelow(ofFile, CodeSetFolder()) && !IsSameText(ofFile, wish.registerFile))
+        wish.otherRegister = ofFile; // whoever put a set there may have meant only his own job
+    if (!wish.registerFile.empty() && !needsOffice && wish.otherRegister.empty() &&
+        MayUseUnseen(wish.registerFile, dataFile))
         return wish;
     return chooseCodeSet ? chooseCodeSet(wish) : std::nullopt;
 }

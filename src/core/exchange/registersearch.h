@@ -10,8 +10,8 @@
 namespace qv {
 
 // `named` is the path that the file itself gives. The user is asked when there is no register, when the file names
-// no documentation centre although some are installed, and when it names a register from outside the program's data and
-// its own folder. Nothing: the user gave up.
+// no documentation centre although some are installed, when it names a register from outside the program's data and its
+// own folder, and when it names an installed one while another lies beside it. Nothing: the user gave up.
 std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::string_view named,
                                         std::string_view officeName, const CodeSetChooser& chooseCodeSet);
 

@@ -1,8 +1,12 @@
 #include "core/register/catalogueindex.h"
 
+#include "qvcommon/text/numbers.h"
+
 #include <algorithm>
 
 namespace {
+
+constexpr int formerNumber = 2; // kind of an additional code
 
 void AddOnce(std::vector<const RELATIONSTC*>& list, const RELATIONSTC* relation)
 {
@@ -21,6 +25,11 @@ qv::CatalogueIndex::CatalogueIndex(const Catalogue& catalogue)
         positions_.try_emplace(code.get(), static_cast<std::ptrdiff_t>(positions_.size()));
         AddFields(FieldSet::OfCode, code.get(), code->fields);
     }
+    // Where no code has the number now, it still means the one that once had it.
+    for (const auto& code : catalogue.codes)
+        for (const ADDCODESTC& additional : code->additionalCodes)
+            if (code->flags.Has(CodeFlag::FromSystemFile) && additional.kind == formerNumber)
+                codesByNumber_.try_emplace(static_cast<int>(LeadingInteger(additional.code)), code.get());
     for (const auto& table : catalogue.tables) {
         tables_.try_emplace(table->name, table.get());
         AddFields(FieldSet::OfTable, table.get(), table->fields);

@@ -1,6 +1,7 @@
 #include "core/register/cataloguereader.h"
 
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
@@ -315,7 +316,7 @@ CQvError qv::CatalogueReader::ReadCode(std::string_view value)
         if (values.Has(i))
             code->vertexCodes.push_back(values.Integer(i));
 
-    skipping_ = code->number <= 0 || code->name.empty() || !codeFieldSeen_;
+    skipping_ = code->number <= 0 || code->name.empty() || !codeFieldSeen_ || IsTaken(*code);
     if (skipping_)
         return {};
     CQvError refusal = CheckFlags(*code, flags);
@@ -324,6 +325,22 @@ CQvError qv::CatalogueReader::ReadCode(std::string_view value)
     code->flags = CodeFlags::FromBits(flags);
     AcceptCode(std::move(code));
     return {};
+}
+
+// The job's own code goes before one of the program.
+bool qv::CatalogueReader::IsTaken(const CODESTC& code) const
+{
+    if (origin_ != Origin::System)
+        return false;
+    const auto known = std::ranges::find_if(catalogue_.codes, [&](const auto& other) {
+        return other->number == code.number || EqualNoCase(other->name, code.name);
+    });
+    if (known == catalogue_.codes.end())
+        return false;
+    host_.ShowMessage(
+        CQvError::Warning(Format("Zestaw kodów ma własny kod %s (%i). Kod programu %s (%i) jest niedostępny."_pl,
+                                 (*known)->name, (*known)->number, code.name, code.number)));
+    return true;
 }
 
 CQvError qv::CatalogueReader::CheckFlags(const CODESTC& code, std::uint32_t& flags)

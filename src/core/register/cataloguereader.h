@@ -60,6 +60,7 @@ private:
     std::string_view CodeFieldName() const { return catalogue_.version <= 3 ? "_code.n" : "_code"; }
     void SelectCategory(std::string_view name, std::string_view description);
     void InsertTable(std::unique_ptr<TABLESTC> table);
+    bool IsTaken(const CODESTC& code) const;
     CQvError CheckFlags(const CODESTC& code, std::uint32_t& flags);
     void AcceptCode(std::unique_ptr<CODESTC> code);
 

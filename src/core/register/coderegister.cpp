@@ -3,8 +3,10 @@
 #include "core/register/offices.h"
 #include "core/register/registercontent.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -110,9 +112,26 @@ const CODESTC* CGCodeRegister::GetCodeByName(std::string_view name, CodeRights r
 {
     return WithRights(content_->index.FindCode(name), required);
 }
+const CODESTC* CGCodeRegister::FindCode(std::string_view written, CodeRights required) const
+{
+    if (const CODESTC* named = content_->index.FindCode(written))
+        return WithRights(named, required);
+    const auto number = qv::ParseInteger(written);
+    return number && std::in_range<int>(*number) ? GetCodeByNumber(static_cast<int>(*number), required) : nullptr;
+}
 const CODESTC* CGCodeRegister::GetVertexPointCode() const
 {
     return content_->catalogue.vertexPointCode;
+}
+const CODESTC* CGCodeRegister::GetVertexPointCode(const CODESTC& user) const
+{
+    const CODESTC* usual = content_->catalogue.vertexPointCode;
+    if (!usual || std::ranges::find(user.vertexCodes, usual->number) != user.vertexCodes.end())
+        return usual;
+    for (const int number : user.vertexCodes)
+        if (const CODESTC* code = GetCodeByNumber(number); code && code->type == CodeType::Vertex)
+            return code;
+    return usual;
 }
 const TABLESTC* CGCodeRegister::GetTable(std::string_view name) const
 {

@@ -76,7 +76,11 @@ public:
     // Names are compared without case; the first match counts. None is a null pointer.
     const CODESTC* GetCodeByNumber(int number, CodeRights required = {}) const;
     const CODESTC* GetCodeByName(std::string_view name, CodeRights required = {}) const;
+    // As people and files write codes: by name, else by number. Some centres have names of digits.
+    const CODESTC* FindCode(std::string_view written, CodeRights required = {}) const;
     const CODESTC* GetVertexPointCode() const;
+    // Of plain vertices in lines and areas of the code: the usual one, unless they admit only another.
+    const CODESTC* GetVertexPointCode(const CODESTC& user) const;
     const TABLESTC* GetTable(std::string_view name) const;
     std::vector<const TABLESTC*> GetTablesByIdentifier(std::string_view identifier) const;
     const CATEGORYSTC* GetCategory(std::string_view name) const;

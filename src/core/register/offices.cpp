@@ -59,7 +59,7 @@ std::vector<qv::Office> qv::ReadOffices(const std::filesystem::path& file)
                 continue;
             offices.resize(std::max(offices.size(), static_cast<std::size_t>(index) + 1));
             office = &offices[static_cast<std::size_t>(index)];
-            *office = {values.Text(2), " " + values.Text(3), values.Text(4), {}};
+            *office = {values.Text(2), values.Has(3) ? " " + values.Text(3) : std::string(), values.Text(4), {}};
         } else if (key == "UKLAD" && office)
             office->systems.push_back(
                 {values.Text(1), {values.Real(3), values.Real(2), values.Real(4), values.Real(5)}, {}});

@@ -165,6 +165,11 @@ void qv::PresentationLines::Gather(const RegisterFile& file, int version, const 
     std::unordered_map<long long, std::size_t> codesByNumber;
     for (std::size_t i = 0; i < catalogue.codes.size(); ++i)
         codesByNumber.try_emplace(catalogue.codes[i]->number, i);
+    // One that was left out has the number of another.
+    const auto isCode = [&](std::size_t known, std::string_view value) {
+        const LineValues values(value);
+        return !values.Has(2) || EqualNoCase(catalogue.codes[known]->name, values.Name(2));
+    };
 
     constexpr std::size_t none = static_cast<std::size_t>(-1);
     std::size_t code = none;
@@ -176,7 +181,7 @@ void qv::PresentationLines::Gather(const RegisterFile& file, int version, const 
     for (const auto& [key, value] : file.GetLines()) {
         if (key == "KOD") {
             const auto known = codesByNumber.find(LeadingInteger(value));
-            code = known == codesByNumber.end() ? none : known->second;
+            code = known == codesByNumber.end() || !isCode(known->second, value) ? none : known->second;
             add(Kind::NewCode, value);
         } else if (key == "GRUPA")
             code = none;

@@ -3,7 +3,6 @@
 #include "core/database/positioncheck.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcommon/text/trim.h"
 #include "qvcommon/text/valuetests.h"
@@ -30,14 +29,6 @@ std::string NumberText(const QLineEdit& edit)
     if (!qv::NumberIn(text))
         std::ranges::replace(text, ',', '.');
     return text;
-}
-
-const CODESTC* FindCode(const CGCodeRegister& codes, std::string_view typed)
-{
-    if (IsDigitsOnly(typed))
-        if (const CODESTC* code = codes.GetCodeByNumber(static_cast<int>(qv::LeadingInteger(typed)), CodeRight::Insert))
-            return code;
-    return codes.GetCodeByName(typed, CodeRight::Insert);
 }
 
 // What was only chosen is no observation.
@@ -184,7 +175,7 @@ void CGDataRegister::CheckCode()
     if (typed.empty() || typed == checkedCode_ || !isVisible())
         return;
     checkedCode_ = typed;
-    const CODESTC* code = FindCode(document_.Register(), typed);
+    const CODESTC* code = document_.Register().FindCode(typed, CodeRight::Insert);
     if (!code || code->type != CodeType::Point)
         return qv::Refuse(code_, u"Błędny kod obiektu punktowego."_s);
     checkedCode_ = code->name;
@@ -193,11 +184,12 @@ void CGDataRegister::CheckCode()
 
 void CGDataRegister::ChooseCode()
 {
-    CGSelectCode catalogue(document_.Register(),
-                           {.kinds = {static_cast<int>(ObjectKind::Point)},
-                            .rights = CodeRight::Insert,
-                            .proposed = FindCode(document_.Register(), FromQt(code_->text().trimmed()))},
-                           this);
+    CGSelectCode catalogue(
+        document_.Register(),
+        {.kinds = {static_cast<int>(ObjectKind::Point)},
+         .rights = CodeRight::Insert,
+         .proposed = document_.Register().FindCode(FromQt(code_->text().trimmed()), CodeRight::Insert)},
+        this);
     if (catalogue.exec() != Accepted || !catalogue.GetSelectedCode())
         return;
     checkedCode_ = catalogue.GetSelectedCode()->name;
@@ -230,7 +222,7 @@ CQvError CGDataRegister::CheckCodeAndPlace()
 {
     // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
     if (record_.code != givenCode_ && !record_.code.empty()) {
-        const CODESTC* code = FindCode(document_.Register(), record_.code);
+        const CODESTC* code = document_.Register().FindCode(record_.code, CodeRight::Insert);
         if (!code || code->type != CodeType::Point) {
             checkedCode_ = record_.code;
             qv::LeadTo(code_);

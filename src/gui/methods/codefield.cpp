@@ -1,7 +1,6 @@
 #include "gui/methods/codefield.h"
 
 #include "gui/register/gselectcode.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/kit/readable.h"
@@ -58,10 +57,7 @@ void CodeField::ProposeRecent()
 
 const CODESTC* CodeField::Get() const
 {
-    const std::string typed = FromQt(text_->text().trimmed());
-    const auto number = qv::ParseInteger(typed);
-    const CODESTC* code = number ? codes_.GetCodeByNumber(static_cast<int>(*number), CodeRight::Insert)
-                                 : codes_.GetCodeByName(typed, CodeRight::Insert);
+    const CODESTC* code = codes_.FindCode(FromQt(text_->text().trimmed()), CodeRight::Insert);
     return code && (kind_ != ofPoints || code->type == CodeType::Point) ? code : nullptr;
 }
 

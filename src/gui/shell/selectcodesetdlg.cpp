@@ -91,17 +91,24 @@ void qv::FillOfficeCombo(QComboBox& combo)
 CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
     : CGDialog(WindowNumber::SelectCodeSet, "selectCodeSet", u"Konfiguracja"_s, parent), wish_(std::move(wish))
 {
-    const bool isSetKnown = !wish_.registerFile.empty(), isOfficeKnown = !wish_.officeName.empty();
+    const bool hasTwoSets = !wish_.otherRegister.empty();
+    const bool isSetKnown = !wish_.registerFile.empty() && !hasTwoSets, isOfficeKnown = !wish_.officeName.empty();
     const bool asksForOffice = !isOfficeKnown && qv::GetOffices().size() > 1;
     qv::Form form(this);
     // With nothing to choose, the question is whether to trust the file.
-    if (isSetKnown && !asksForOffice)
+    if (hasTwoSets)
+        form.Text(u"Robotę zapisano z innym zestawem kodów niż ten, który leży w jej katalogu.\n"
+                  "Z niewłaściwym zestawem obiekty zmieniają znaczenie albo znikają."_s);
+    else if (isSetKnown && !asksForOffice)
         form.Text(u"Plik wskazuje zestaw kodów spoza folderu programu. Czy go użyć?"_s);
     codeSet_ =
         AddRow(form, u"&Zestaw kodów:"_s, "codeSet", isSetKnown ? DescribeRegister(wish_.registerFile) : QString());
     if (isOfficeKnown || asksForOffice)
         office_ = AddRow(form, u"&Praca dla ODGiK:"_s, "office", ToQt(wish_.officeName));
-    if (codeSet_)
+    if (hasTwoSets)
+        for (const std::filesystem::path& set : {wish_.registerFile, wish_.otherRegister})
+            codeSet_->addItem(ToQt(qv::GetCodeSetName(set, wish_.registerFile)), qv::PathToQt(set));
+    else if (codeSet_)
         qv::FillCodeSetCombo(*codeSet_);
     if (office_)
         qv::FillOfficeCombo(*office_);
@@ -125,7 +132,9 @@ CQvError CSelectCodeSetDlg::Apply()
         return qv::MissingField(codeSet_, "Zestaw kodów"_pl);
     if (office_ && office_->currentData().toInt() == 0)
         return qv::MissingField(office_, "Praca dla ODGiK");
-    if (wish_.registerFile.empty())
+    if (!wish_.otherRegister.empty())
+        wish_.registerFile = qv::PathFromQt(codeSet_->currentData().toString());
+    else if (wish_.registerFile.empty())
         wish_.registerFile = qv::GetCodeSetIniPath(FromQt(codeSet_->currentText()));
     if (office_)
         wish_.officeIndex = office_->currentData().toInt();

@@ -3,7 +3,6 @@
 #include "core/register/coderegister.h"
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/numbers.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -43,7 +42,7 @@ void CSecondCoordinateDlg::AddData(qv::Form& form)
         field->setMaxLength(longest);
         data.Row(label, Fields().Text(field, value));
     };
-    add(u"&Kod:"_s, "code", edited_.data.code, 15);
+    add(u"&Kod:"_s, "code", edited_.data.code, 31);
     add(u"&Nazwa:"_s, "pointName", edited_.data.name, 127);
     add(u"Nowy n&umer:"_s, "newNumber", edited_.data.newNumber, 10);
     add(u"&Dotychczasowy numer:"_s, "formerNumber", edited_.data.formerNumber, 31);
@@ -58,9 +57,7 @@ CQvError CSecondCoordinateDlg::ReadCode()
     std::string& typed = edited_.data.code;
     if (typed.empty())
         return {};
-    const CGCodeRegister& codes = document_.Register();
-    const auto number = qv::ParseInteger(typed);
-    const CODESTC* code = number ? codes.GetCodeByNumber(static_cast<int>(*number)) : codes.GetCodeByName(typed);
+    const CODESTC* code = document_.Register().FindCode(typed);
     if (!code || (code->type != CodeType::Point && code->type != CodeType::Vertex)) {
         qv::LeadTo(findChild<QLineEdit*>(u"code"_s));
         return CQvError("Błędny kod obiektu punktowego."_pl);

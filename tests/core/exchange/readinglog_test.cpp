@@ -69,7 +69,8 @@ TEST_F(ReadingLogTest, TellsEveryFaultOfAJobFile)
     EXPECT_THAT(reader.text,
                 testing::MatchesRegex(
                     Head() +
-                    "Błąd \\(120\\): Błędny lub nieznany kod \\('99999'\\)! Odrzucone obiekty: 1\\.\n"
+                    "Błąd \\(120\\): Błędny lub nieznany kod \\('99999'\\)! "
+                    "Zestaw kodów: '[^']*QvOrvex\\.ini'\\. Odrzucone obiekty: 1\\.\n"
                     "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D1\\)\\. Odrzucone obiekty: 1\\.\n"
                     "Błąd \\(304\\): Uszkodzony obiekt\\. Obiekt 'GESDZI' \\(D2\\)\\. Odrzucone obiekty: 1\\.\n"
                     "Wczytano 1 z 4 obiektów\\.\n"_pl));

@@ -56,6 +56,21 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         EXPECT_EQ(wish->registerFile.empty(), found.empty());
         EXPECT_TRUE(found.empty() || std::filesystem::equivalent(wish->registerFile, found));
     }
+    // Somebody put a set beside the job that was saved with another one.
+    std::filesystem::copy_file(installed, folder / "QvOrvex.ini");
+    for (const bool isOther : {false, true}) {
+        bool asked = false;
+        const auto wish =
+            qv::FindRegister(folder / "job.pqf", "../System_cfg/Demo/QvOrvex.ini", listed, [&](qv::CodeSetWish known) {
+                asked = true;
+                known.registerFile = known.otherRegister;
+                return known;
+            });
+        EXPECT_EQ(asked, isOther);
+        EXPECT_TRUE(std::filesystem::equivalent(wish->registerFile, isOther ? installed : folder / "QvOrvex.ini"));
+        std::ofstream(folder / "QvOrvex.ini") << "[TABLICE]\n";
+    }
+    std::filesystem::remove(folder / "QvOrvex.ini");
     EXPECT_EQ(qv::RegisterAsNamed(installed, folder / "job.pqf"), "../System_cfg/Demo/QvOrvex.ini");
     EXPECT_EQ(qv::RegisterAsNamed(other / "QvOrvex.ini", folder / "job.pqf"), qv::TextFromPath(other / "QvOrvex.ini"));
 }

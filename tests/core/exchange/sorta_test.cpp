@@ -682,6 +682,9 @@ TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
     EXPECT_TRUE(keep(host).IsCancelled()); // the job would be opened with that one
     std::filesystem::remove(there / "QvOrvex.ini");
     ASSERT_FALSE(codes->CopyRegisterFiles(here, true).IsError());
+    std::ofstream(there / "other.pqf") << "a job on an installed code set";
+    EXPECT_TRUE(keep(host).IsCancelled());
+    EXPECT_FALSE(std::filesystem::exists(there / "QvOrvex.ini"));
     std::ofstream(there / "QvOrvex.ini") << "another one";
     EXPECT_TRUE(keep(host).IsCancelled());
     EXPECT_EQ(Content(there / "QvOrvex.ini"), "another one");

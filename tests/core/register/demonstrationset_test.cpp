@@ -43,6 +43,13 @@ private:
     const CODESTC& code_;
 };
 
+// Private notes once had a number that centres use, too.
+TEST_F(DemonstrationSet, NotesOfOlderJobsAreStillNotes)
+{
+    ASSERT_NE(codes_->GetCodeByNumber(9001), nullptr);
+    EXPECT_EQ(codes_->GetCodeByNumber(9001)->name, "QVNOTA");
+}
+
 TEST_F(DemonstrationSet, DrawsEveryScaleWithKnownSymbolsPatternsAndFields)
 {
     for (int scale = 1; scale <= 32; scale *= 2) {
@@ -99,7 +106,8 @@ TEST_F(DemonstrationSet, KeepsTheRulesOfAnalysis)
     const CODESTC* vertex = codes_->GetVertexPointCode();
     ASSERT_TRUE(vertex);
     for (const auto& code : codes_->GetCodes()) {
-        EXPECT_EQ(std::to_string(code->number).size(), 4u) << code->name; // all of one length
+        EXPECT_TRUE(code->flags.Has(CodeFlag::FromSystemFile) || std::to_string(code->number).size() == 4)
+            << code->name; // all of one length
         EXPECT_NE(code->type, CodeType::None) << code->name;
         for (const char* field : {"_code", "_identifier", "_status", "_creation_date", "_modification_date", "_counter",
                                   "_version_number", "_number"})

@@ -235,12 +235,10 @@ private:
         const std::string_view first = Trim(line.substr(0, line.find(Part().separator)), " ");
         const bool hasVertices = current_ && CodeTypeToKind(current_->code->type) >= ObjectKind::Line;
         if (hasVertices && (first.empty() || EqualNoCase(first, "_PKT"))) {
-            current_->points.push_back({codes_.GetVertexPointCode(), line});
+            current_->points.push_back({codes_.GetVertexPointCode(*current_->code), line});
             return {};
         }
-        const bool isNumber = !first.empty() && first.front() >= '0' && first.front() <= '9';
-        const CODESTC* code = isNumber ? codes_.GetCodeByNumber(static_cast<int>(LeadingInteger(first) & 0x7FFFFFFF))
-                                       : codes_.GetCodeByName(first);
+        const CODESTC* code = codes_.FindCode(first);
         if (!code)
             return first.starts_with('_') ? CQvError() : WrongCode("Błędny lub nieznany kod ('%s')!"_pl, first);
         return TakeCodedLine(line, *code, hasVertices);

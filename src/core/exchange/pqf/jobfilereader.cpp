@@ -314,17 +314,14 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     TellOfLostValues(lost);
 }
 
-// Saved with this code set, the job would lose them for good.
 void JobFileReader::TellOfLostValues(const std::vector<qv::LostValues>& lost)
 {
     qv::LostValues all;
     for (const qv::LostValues& ofBlock : lost)
         for (const auto& [field, count] : ofBlock)
             all[field] += count;
-    for (const auto& [field, count] : all)
-        Keep(CQvError(qv::Format("Zestaw kodów nie zna %s. Pominięte wartości: %i."_pl, field, count), {},
-                      qv::ErrorUnknownCode)
-                 .SetErrFileAndLine());
+    for (const CQvError& error : qv::ErrorsOf(all))
+        Keep(error);
 }
 
 void JobFileReader::ReadDrawing(const qv::ReadNames& names)

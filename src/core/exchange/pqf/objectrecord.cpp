@@ -297,7 +297,7 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
         return;
     const FIELDDEFSTC* field = FindField(*object.code, head.name);
     if (!field) {
-        ++lost_[Format("pola '%s' kodu %s"_pl, names_[head.name].View(), object.code->name)];
+        ++lost_[LostField(names_[head.name].View(), *object.code)];
         return;
     }
     const auto [value, description] = AsListed(field, stored);
@@ -317,7 +317,7 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, const CODESTC& code, c
         if (const RELATIONSTC* relation = register_.GetRelation(record.name))
             parts_.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
         else
-            ++lost_[Format("relacji '%s'"_pl, record.name)];
+            ++lost_[LostRelation(record.name)];
     }
     for (std::size_t i = 0; i < head.nilReasons; ++i) {
         NilRecord record;
@@ -349,7 +349,8 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     TransferHead(stream, head, version_);
     const CODESTC* code = register_.GetCodeByNumber(static_cast<int>(head.code));
     if (!code)
-        return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code), {}, ErrorUnknownCode)
+        return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code) + NameCodeSet(register_), {},
+                        ErrorUnknownCode)
             .SetErrFileAndLine();
     MapObject object(*code);
     if (object.Kind() == ObjectKind::None)

@@ -4,12 +4,12 @@
 #include "core/database/mapobject.h"
 #include "core/database/partspacker.h"
 #include "core/database/poolcache.h"
+#include "core/exchange/lostvalues.h"
 #include "core/exchange/pqf/jobstream.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/result.h"
 
 #include <array>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -33,9 +33,6 @@ struct StoredValue
     std::string_view value;
     std::string_view description;
 };
-
-// What the code set has no place for: the field or relation, and the number of its values.
-using LostValues = std::map<std::string, std::size_t>;
 
 // Makes objects from records; one for each thread.
 class ObjectRecordReader

@@ -1,5 +1,7 @@
 #include "core/exchange/sorta/fieldnames.h"
 
+#include "core/database/objecttypes.h"
+
 #include <algorithm>
 #include <array>
 
@@ -9,6 +11,7 @@ constexpr std::string_view valueEnding = ".n", descriptionEnding = ".d", nilEndi
 
 // Code and position stand in records of their own.
 constexpr std::array<std::string_view, 4> ownRecords = {"_code", "_X", "_Y", "_H"};
+constexpr std::string_view height = "_H"; // a line has one for all its vertices, which is a value like others
 constexpr std::array<std::string_view, 2> plainLists = {"_status", "_aux_coord_syst_ID"};
 // Some peers treat these texts as lists.
 constexpr std::array<std::string_view, 2> textsWithEnding = {"IDB", "IDU"};
@@ -31,6 +34,7 @@ std::string With(std::string_view name, std::string_view ending)
 } // namespace
 
 qv::FieldNames::FieldNames(const CGCodeRegister& codeRegister, const CODESTC& code)
+    : isPointCode_(CodeTypeToKind(code.type) == ObjectKind::Point)
 {
     if (code.table)
         for (const FIELDDEFSTC& field : code.table->fields)
@@ -63,12 +67,18 @@ qv::FieldNames::FieldNames(const CGCodeRegister& codeRegister, const CODESTC& co
 
 void qv::FieldNames::Add(const FIELDDEFSTC& field)
 {
-    if (IsOneOf(ownRecords, field.name))
+    if (IsOneOf(ownRecords, field.name) && (isPointCode_ || field.name != height))
         return;
     const bool isDescribed = HasDescription(field);
     fields_.push_back({&field, isDescribed ? With(field.name, valueEnding) : field.name,
                        isDescribed ? With(field.name, descriptionEnding) : std::string(),
                        field.flags.Has(FieldFlag::NilReasons) ? With(field.name, nilEnding) : std::string()});
+}
+
+bool qv::FieldNames::IsKept(std::string_view name)
+{
+    const std::string_view stem = name.substr(0, name.find('.'));
+    return !(IsOneOf(ownRecords, name) || name == "_status" || (IsOneOf(textsWithEnding, stem) && stem != name));
 }
 
 const qv::FieldNames::Meaning* qv::FieldNames::Find(std::string_view name) const

@@ -45,10 +45,13 @@ public:
 
     std::span<const NamedField> InFileOrder() const { return fields_; }
     const Meaning* Find(std::string_view name) const;
+    // False for what no object holds as a value, whatever the code set says.
+    static bool IsKept(std::string_view name);
 
 private:
     void Add(const FIELDDEFSTC& field);
 
+    bool isPointCode_;
     std::vector<NamedField> fields_;
     std::unordered_map<std::string, Meaning, HashNoCase, SameNoCase> meanings_;
 };

@@ -4,6 +4,7 @@
 #include "core/database/faults.h"
 #include "core/database/place.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/lostvalues.h"
 #include "core/exchange/primitivetypes.h"
 #include "core/exchange/sorta/oldcodes.h"
 #include "qvcommon/base/parallel.h"
@@ -13,6 +14,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
@@ -255,6 +257,8 @@ void qv::SortaObjectReader::ReadRelation(FieldReader& fields)
     if (relation.name.size() > LongestRelationName)
         return imported_.warnings.push_back(
             CQvError(Format("Za długa nazwa relacji '%s'."_pl, relation.name), {}, recordError));
+    if (!database_.GetRegister().GetRelation(relation.name))
+        return imported_.lostValues.push_back(LostRelation(relation.name));
     imported_.relations.push_back(relation);
 }
 
@@ -412,16 +416,36 @@ void qv::SortaObjectReader::AddPrimitive(PooledText scaleName)
 
 // --- The finished object
 
+namespace {
+
+// Older files hold no more of a name than its beginning.
+const CODESTC* FindCutName(const CGCodeRegister& codes, std::string_view beginning)
+{
+    constexpr std::size_t longestInOlderFiles = 15;
+    if (beginning.size() != longestInOlderFiles)
+        return nullptr;
+    const CODESTC* found = nullptr;
+    for (const auto& code : codes.GetCodes())
+        if (qv::EqualNoCase(std::string_view(code->name).substr(0, longestInOlderFiles), beginning)) {
+            if (found)
+                return nullptr;
+            found = code.get();
+        }
+    return found;
+}
+
+} // namespace
+
 const CODESTC* qv::SortaObjectReader::FindCode()
 {
     const CGCodeRegister& codes = database_.GetRegister();
     const std::string_view name = head_.code;
-    const bool isNumber = !name.empty() && name.front() >= '0' && name.front() <= '9';
-    const CODESTC* code = isNumber ? codes.GetCodeByNumber(static_cast<int>(LeadingInteger(name) & 0x7FFFFFFF))
-                                   : codes.GetCodeByName(name);
-    const CodeSuccessor* successor = code ? nullptr : FindSuccessor(name);
-    if (!successor || !(code = codes.GetCodeByName(successor->newCode)))
+    if (const CODESTC* code = codes.FindCode(name))
         return code;
+    const CodeSuccessor* successor = FindSuccessor(name);
+    const CODESTC* code = successor ? codes.GetCodeByName(successor->newCode) : nullptr;
+    if (!code)
+        return FindCutName(codes, name);
     head_.type = TypeOf(code->type);
     if (successor->outline == OutlineChange::None)
         return code;

@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/recordfields.h"
+#include "core/exchange/lostvalues.h"
 #include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -29,9 +30,24 @@ CQvError NotAccepted(const qv::NamedField& named, std::string_view value, std::s
 
 } // namespace
 
-// The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
-void qv::ObjectValues::Sort(const CODESTC& code, std::span<const SortaAttribute> attributes)
+void qv::ObjectValues::NoteUnknown(ImportedObject& imported, std::span<const SortaAttribute> attributes,
+                                   std::size_t i) const
 {
+    const auto [name, value] = attributes[i];
+    if (value.empty() || !FieldNames::IsKept(name))
+        return;
+    // The description of a value that is lost already.
+    const std::string_view before = i > 0 ? attributes[i - 1].name : std::string_view();
+    const bool isDescription = name.ends_with(".d") && before.ends_with(".n") &&
+                               name.substr(0, name.size() - 2) == before.substr(0, before.size() - 2);
+    if (!isDescription)
+        imported.lostValues.push_back(LostField(name, *imported.object.code));
+}
+
+// The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
+void qv::ObjectValues::Sort(ImportedObject& imported, std::span<const SortaAttribute> attributes)
+{
+    const CODESTC& code = *imported.object.code;
     const FieldNames& names = names_[code];
     std::vector<UsualLine>& usual = usualLines_[&code];
     usual.resize(std::max(usual.size(), attributes.size()));
@@ -42,8 +58,10 @@ void qv::ObjectValues::Sort(const CODESTC& code, std::span<const SortaAttribute>
         if (usual[i].name != attribute.name)
             usual[i] = {attribute.name, names.Find(attribute.name)};
         const FieldNames::Meaning* meaning = usual[i].meaning;
-        if (!meaning)
+        if (!meaning) {
+            NoteUnknown(imported, attributes, i);
             continue;
+        }
         Progress& progress = progress_[meaning->field];
         std::uint32_t occurrence = 0;
         if (meaning->part == ValuePart::Value) {
@@ -87,7 +105,7 @@ void qv::ObjectValues::Set(ImportedObject& imported, const NamedField& named, co
 void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes)
 {
     const FieldNames& names = names_[*imported.object.code];
-    Sort(*imported.object.code, attributes);
+    Sort(imported, attributes);
     const auto hasValue = [](const Item& item) { return item.part == ValuePart::Value && !item.value.empty(); };
     constexpr std::size_t dates = 2; // that every object of a job gets
     imported.object.EditParts().attributes.reserve(static_cast<std::size_t>(std::ranges::count_if(items_, hasValue)) +

@@ -25,7 +25,7 @@ public:
     {
     }
 
-    // Unknown names are passed over; values that the register does not know are taken, with a warning.
+    // Values of unknown fields are noted and left out; those that the register does not know are taken, with a warning.
     void Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes);
 
 private:
@@ -49,7 +49,8 @@ private:
         const FieldNames::Meaning* meaning;
     };
 
-    void Sort(const CODESTC& code, std::span<const SortaAttribute> attributes);
+    void NoteUnknown(ImportedObject& imported, std::span<const SortaAttribute> attributes, std::size_t i) const;
+    void Sort(ImportedObject& imported, std::span<const SortaAttribute> attributes);
     void Set(ImportedObject& imported, const NamedField& named, const Item& item, std::string_view description);
 
     const CGDatabase& database_;

@@ -59,7 +59,7 @@ template <typename Stream, typename Head>
 void TransferHead(Stream& stream, Head& head, SortaKind kind)
 {
     auto type = static_cast<int>(head.type);
-    stream.Text(head.code, 15);
+    stream.Text(head.code, LongestName);
     stream.Integer(type);
     stream.Text(head.identifier, LongestIdentifier);
     stream.Fixed(head.angle);

@@ -4,6 +4,7 @@
 #include "core/database/scalenames.h"
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/lostvalues.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
@@ -169,7 +170,7 @@ CQvError AnnounceMeetings(std::size_t count, qv::OperationHost& host)
 
 // Gives the number of objects met.
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
-                                    qv::OperationHost& host)
+                                    qv::OperationHost& host, qv::LostValues& lost)
 {
     std::vector<qv::ObjectLines> objects;
     if (!qv::RunAside([&] { objects = FindObjects(file, database); }, [&] { return host.Progress(0); }))
@@ -200,6 +201,9 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const auto take = [&](qv::ImportedObject& imported) {
         found += !imported.object.flags.Has(ObjectFlag::Original);
         const std::size_t line = imported.line;
+        if (!imported.error.IsError())
+            for (std::string& value : imported.lostValues)
+                ++lost[std::move(value)];
         const CQvError error = session.Store(std::move(imported));
         return error.IsError() ? InLine(line, error) : CQvError();
     };
@@ -212,7 +216,7 @@ struct Outcome
 {
     qv::ReadingReport report;
     std::vector<OBJHANDLE> received, chosenAgain; // by an update
-    bool isComplete = false;                      // no object was left out
+    bool isComplete = false;                      // nothing was left out
     CQvError error;
 };
 
@@ -222,14 +226,19 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
 {
     Outcome outcome;
     qv::ImportSession session(database, std::move(policy), host, log);
-    const qv::Result<std::size_t> found = ReadObjects(database, file, session, host);
+    qv::LostValues lost;
+    const qv::Result<std::size_t> found = ReadObjects(database, file, session, host, lost);
     outcome.error = found.IsError() ? found.error : session.Finish();
     if (outcome.error.IsError())
         return outcome;
-    outcome.isComplete = session.TookAll() && (found.value > 0 || file.isWhole.get());
+    outcome.isComplete = session.TookAll() && lost.empty() && (found.value > 0 || file.isWhole.get());
     outcome.report = session.Report(found.value);
     if (!file.isWhole.get())
         outcome.report.fileFault = qv::CoreText(1325);
+    for (const CQvError& error : qv::ErrorsOf(lost)) {
+        log.Add(error);
+        outcome.report.lostValues.push_back(error.GetMessage());
+    }
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
     outcome.chosenAgain = session.ChosenAgain();

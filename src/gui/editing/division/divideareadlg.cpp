@@ -235,12 +235,7 @@ bool CDivideAreaDlg::IsVertex(OBJHANDLE point) const
 
 const CODESTC* CDivideAreaDlg::PointCode() const
 {
-    const CGCodeRegister& codes = Document().Register();
-    const std::string typed = FromQt(code_->text().trimmed().toUpper());
-    const auto number = qv::ParseInteger(typed);
-    const CODESTC* code = number && std::in_range<int>(*number)
-                              ? codes.GetCodeByNumber(static_cast<int>(*number), CodeRight::Insert)
-                              : codes.GetCodeByName(typed, CodeRight::Insert);
+    const CODESTC* code = Document().Register().FindCode(FromQt(code_->text().trimmed()), CodeRight::Insert);
     if (!code || (code->type != CodeType::Point && code->type != CodeType::Vertex))
         return nullptr;
     const bool isAdmitted = !Area() || std::ranges::count(Area()->code->vertexCodes, code->number) > 0;
@@ -454,7 +449,7 @@ qv::MapSteps CDivideAreaDlg::Save()
         for (const CQvPoint3& vertex : *part) {
             OBJHANDLE point = FindPoint(vertex, code);
             if (!point && code.type == CodeType::Vertex) {
-                point = Points().AddPoint(vertex, {.checkPosition = true});
+                point = Points().AddPoint(vertex, {.checkPosition = true}, Area()->code);
             } else if (!point) {
                 const auto store = [this, &point](const MapObject& completed) {
                     point = Database().AddObject(completed, {.checkPosition = true});

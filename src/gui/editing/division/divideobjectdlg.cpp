@@ -175,8 +175,9 @@ void CDivideObjectDlg::ShowDivision()
 
 void CDivideObjectDlg::EnterAll(bool removes)
 {
+    const CODESTC* code = Database().GetObjectByHandle(division_->GetDivided())->code;
     auto parts = division_->MakeParts(
-        [this](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}); });
+        [&](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}, code); });
     if (parts) {
         EnterParts(division_->GetDivided(), removes, std::move(*parts), Offered::PartBefore);
     } else {

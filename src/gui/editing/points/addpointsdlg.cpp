@@ -95,8 +95,10 @@ CQvError CAddPointsDlg::Apply()
     std::vector<OBJHANDLE> points;
     for (const qv::PickedPoint& point : added_) {
         const CQvPoint2 place = point.Place(Database());
-        const OBJHANDLE added =
-            point.Object(Database()) ? point.Handle() : Database().AddVertexPoint(place, {.checkPosition = true});
+        const OBJHANDLE added = point.Object(Database())
+                                    ? point.Handle()
+                                    : Database().AddVertexPoint(place, {.checkPosition = true},
+                                                                Database().GetLiveObject(objects.front())->code);
         if (!added)
             return CheckPointInUcs(Database(), place);
         points.push_back(added);
