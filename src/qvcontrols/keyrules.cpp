@@ -97,6 +97,8 @@ public:
         case QEvent::FocusIn:
             SelectFirstValue(qobject_cast<QWidget*>(receiver));
             return false;
+        case QEvent::MouseButtonDblClick:
+            return SelectNumber(qobject_cast<QLineEdit*>(receiver));
         case QEvent::ReadOnlyChange:
             FollowReadOnly(qobject_cast<QLineEdit*>(receiver));
             return false;
@@ -147,6 +149,17 @@ private:
         control->window()->setProperty(waitsForKeyboard, false);
         if (qv::IsTypedInto(control) && !IsBeingTyped(*control))
             qv::LeadTo(control);
+    }
+
+    // To Qt a point ends a word. One half of the number would stay beside what is typed in place of the other.
+    static bool SelectNumber(QLineEdit* field)
+    {
+        bool isNumber = false;
+        if (field)
+            field->text().replace(u',', u'.').toDouble(&isNumber);
+        if (isNumber)
+            field->selectAll();
+        return isNumber;
     }
 
     static bool LeadToField(const QLabel* label, const QShortcutEvent& event)

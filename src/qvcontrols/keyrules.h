@@ -11,6 +11,7 @@
 //   the letter of a label and behind an Enter that computed something.
 // - What is typed while a window opens waits for it.
 // - A letter with the Alt key is none of a text, also when no button has it.
+// - A double click takes a whole number, so that what is typed next replaces all of it.
 // - A field that only shows is no stop on the way of the Tab key; a click still gets at its text.
 #pragma once
 

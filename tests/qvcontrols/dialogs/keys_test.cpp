@@ -11,6 +11,7 @@
 #include <QRadioButton>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTest>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -159,6 +160,15 @@ TEST_F(Keys, ACoordinateIsReplacedOrGoesOn)
     dialog.code->setFocus();
     qv::test::Type("{Tab}{Tab}{Tab}58{Enter}");
     EXPECT_THAT(dialog.stored, ElementsAre(" 1 2 0", " 1 2 5701", " 1 2 58"));
+}
+
+TEST_F(Keys, ADoubleClickTakesTheWholeNumber)
+{
+    qv::test::Type("{Tab}45.1234");
+    auto* distance = dialog.findChild<QLineEdit*>(u"distance"_s);
+    QTest::mouseDClick(distance, Qt::LeftButton, {}, distance->rect().center());
+    qv::test::Type("30{Enter}");
+    EXPECT_THAT(dialog.stored, ElementsAre(" 30 0 0"));
 }
 
 TEST(Pages, TheFirstValueIsReplacedByWhatIsTyped)
