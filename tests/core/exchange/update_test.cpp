@@ -209,6 +209,28 @@ TEST_F(UpdateImport, APackageOfAColleagueLeavesTheSurveyorsWork)
     EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A');
 }
 
+// Such files tell nothing of what he began with, but the job knows what the centre had.
+TEST_F(UpdateImport, APlainFileOfAColleagueLeavesTheSurveyorsWork)
+{
+    ASSERT_FALSE(database.MovePoint(Find("PL.A")->handle, {5700111, 6500000}).IsError());
+    AddFromCentre(centre, "A", "1", 5700000 + 'A');
+    MapObject renumbered = *centre.FindByIdentifier("PL.A");
+    Set(renumbered, "_number", "8");
+    Set(renumbered, "_modification_date", "2100-01-01 00:00:00");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(renumbered), ChangeDate::AsGiven).IsError());
+    for (const char* file : {"colleague.stq", "colleague.wsd"}) {
+        const CGDatabase::Transaction takenBack(database);
+        ASSERT_FALSE(qv::SaveJobFile(centre, folder / file, {}, host).IsError());
+        ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "8") << file;
+        EXPECT_EQ(Find("PL.A")->position.x, 5700111) << file;
+        EXPECT_EQ(user.merges, 0) << file;
+        ASSERT_FALSE(database.RevertObjects({{Find("PL.A")->handle}}).IsError());
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A") << file;
+        EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A') << file;
+    }
+}
+
 // Both worked on the same objects, and the surveyor was the last.
 TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
 {
