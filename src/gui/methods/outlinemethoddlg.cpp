@@ -53,10 +53,12 @@ qv::MapSteps COutlineMethodDlg::PickLine()
     const qv::MapAsker map = Map();
     line_.clear();
     QString prompt = u"Wskaż punkt:"_s;
+    const auto way = qv::BeginningWith(qv::ViewMode::PickObject); // one for all points of the line
     for (;;) {
         qv::PointAsk ask;
         ask.prompt = prompt;
         ask.takesPlaces = false;
+        ask.way = way;
         if (!line_.empty())
             ask.from = Database().GetObjectByHandle(line_.back())->position;
         const auto picked = co_await map.PickPoint(ask);

@@ -76,6 +76,19 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
     EXPECT_TRUE(!divided || !divided->active);
 }
 
+TEST_F(AreaDivision, AsksForTheSecondPointAsTheFirstOneWasPointedAt)
+{
+    Choose(u"400"_s, u"GEPPGD"_s);
+    Press("pickGuide");
+    program.Commands().Run(Command::PickPoint);
+    Click(0, 0);
+    ASSERT_TRUE(program.View().Commands().Top());
+    EXPECT_EQ(program.View().Commands().Top()->mode, qv::ViewMode::SnapToPoint);
+    Click(40, 0);
+    EXPECT_TRUE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled());
+    Window()->close();
+}
+
 TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
 {
     const std::size_t points = CountPoints(), parcels = CountParcels();

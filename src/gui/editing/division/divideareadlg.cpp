@@ -312,7 +312,8 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
     qv::PointAsk ask{.prompt = bySegment_->isChecked() ? u"Wskaż pierwszy punkt linii pomiarowej:"_s
                                                        : u"Wskaż obiekt pomocniczy:"_s,
                      .filter = {.codeTypes = qv::AllPoints},
-                     .takesPlaces = false};
+                     .takesPlaces = false,
+                     .way = qv::BeginningWith(qv::ViewMode::PickObject)}; // the second point is shown as the first one
     if (const auto first = co_await map.PickPoint(ask)) {
         guide_.push_back(first->Handle());
         if (bySegment_->isChecked()) {
