@@ -126,7 +126,7 @@ public:
             qv::Format("Wartości, których ośrodek może nie otrzymać w całości (%i):"_pl, warnings_.size());
         for (std::size_t i = 0; i < std::min(mostShown, warnings_.size()); ++i)
             question += "\n" + warnings_[i];
-        question += std::string(warnings_.size() > mostShown ? "\n..." : "") + "\n\nCzy eksportować mimo to?";
+        question += std::string(warnings_.size() > mostShown ? "\n..." : "") + "\n\nCzy eksportować mimo to?"_pl;
         return host_.Ask(question, qv::Choices::YesNo, qv::Answer::No) == qv::Answer::Yes;
     }
     void BeginStep(std::string_view title) override { host_.BeginStep(title); }
