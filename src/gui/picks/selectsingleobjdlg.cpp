@@ -80,8 +80,7 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     form.Buttons({more_, show_, MakeOk(), MakeCancel()});
     for (QPushButton* button : {more_, show_})
         button->setAutoDefault(false);
-    // Both coordinates of points are in sight, and names also beside the scroll bar of many.
-    resize(std::max(590, sizeHint().width()), 260);
+    resize(590, 260);                          // both coordinates of points are in sight
     list_->SelectRow(candidates->Likeliest()); // Enter does the obvious
     list_->setFocus();
     SelectionChanged();

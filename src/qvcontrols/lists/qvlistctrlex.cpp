@@ -520,8 +520,9 @@ void CQvListCtrlEx::showEvent(QShowEvent* event)
         return;
     const QStringList widths = ToQt(qv::Settings().GetText(widthsSection, name).value_or("")).split(u',');
     // Those of an older version with other columns would fit none of them.
+    const int kept = GetColumnCount() - int(horizontalHeader()->stretchLastSection()); // that one takes what is left
     if (widths.size() == GetColumnCount())
-        for (int column = 0; column < GetColumnCount(); ++column)
+        for (int column = 0; column < kept; ++column)
             setColumnWidth(column, std::max(widths[column].toInt(), 10));
 }
 
