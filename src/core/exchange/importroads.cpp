@@ -288,7 +288,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         database_.EraseUnusedVertexPoint(point);
     if (error.IsError() || isStored)
         return error;
-    openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations});
+    if (policy_.format.hasRelations)
+        openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations});
     KeepStored(current, std::move(imported));
     return {};
 }
