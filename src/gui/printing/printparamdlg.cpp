@@ -74,6 +74,19 @@ QString NameOf(const QPageLayout& page)
     return page.pageSize().name() + (isUpright ? u" pionowo"_s : u" poziomo"_s);
 }
 
+// A sheet of an own size may be typed wider than high. It is turned then, like any other that lies flat: else the
+// preview would turn it upright for "Pozioma".
+QPageLayout WithTurnApart(QPageLayout page)
+{
+    const QSizeF size = page.pageSize().size(QPageSize::Millimeter);
+    if (size.width() <= size.height())
+        return page;
+    const bool wasUpright = page.orientation() == QPageLayout::Portrait;
+    page.setPageSize(QPageSize(size.transposed(), QPageSize::Millimeter));
+    page.setOrientation(wasUpright ? QPageLayout::Landscape : QPageLayout::Portrait);
+    return page;
+}
+
 void SetUp(qv::Workplace& place)
 {
     QPrinter printer(QPrinter::HighResolution);
@@ -81,7 +94,7 @@ void SetUp(qv::Workplace& place)
     QPageSetupDialog dialog(&printer, &place.Frame());
     dialog.setWindowTitle(u"Ustawienia wydruku"_s);
     if (dialog.exec() == QDialog::Accepted)
-        choice.page = printer.pageLayout();
+        choice.page = WithTurnApart(printer.pageLayout());
 }
 
 } // namespace
