@@ -98,7 +98,8 @@ public:
             SelectFirstValue(qobject_cast<QWidget*>(receiver));
             return false;
         case QEvent::MouseButtonDblClick:
-            return SelectNumber(qobject_cast<QLineEdit*>(receiver));
+            SelectNumber(qobject_cast<QLineEdit*>(receiver));
+            return false;
         case QEvent::ReadOnlyChange:
             FollowReadOnly(qobject_cast<QLineEdit*>(receiver));
             return false;
@@ -152,14 +153,14 @@ private:
     }
 
     // To Qt a point ends a word. One half of the number would stay beside what is typed in place of the other.
-    static bool SelectNumber(QLineEdit* field)
+    // The field still gets the click, so that it knows a third one, which else would take the selection away.
+    static void SelectNumber(QLineEdit* field)
     {
         bool isNumber = false;
         if (field)
             field->text().replace(u',', u'.').toDouble(&isNumber);
         if (isNumber)
-            field->selectAll();
-        return isNumber;
+            QMetaObject::invokeMethod(field, &QLineEdit::selectAll, Qt::QueuedConnection);
     }
 
     static bool LeadToField(const QLabel* label, const QShortcutEvent& event)

@@ -162,13 +162,18 @@ TEST_F(Keys, ACoordinateIsReplacedOrGoesOn)
     EXPECT_THAT(dialog.stored, ElementsAre(" 1 2 0", " 1 2 5701", " 1 2 58"));
 }
 
-TEST_F(Keys, ADoubleClickTakesTheWholeNumber)
+TEST_F(Keys, TwoAndThreeClicksTakeTheWholeNumber)
 {
-    qv::test::Type("{Tab}45.1234");
     auto* distance = dialog.findChild<QLineEdit*>(u"distance"_s);
-    QTest::mouseDClick(distance, Qt::LeftButton, {}, distance->rect().center());
-    qv::test::Type("30{Enter}");
-    EXPECT_THAT(dialog.stored, ElementsAre(" 30 0 0"));
+    for (const bool isThirdClick : {false, true}) {
+        dialog.code->setFocus();
+        qv::test::Type("{Tab}45.1234");
+        QTest::mouseDClick(distance, Qt::LeftButton, {}, distance->rect().center());
+        QCoreApplication::processEvents();
+        if (isThirdClick)
+            QTest::mouseClick(distance, Qt::LeftButton, {}, distance->rect().center());
+        EXPECT_EQ(distance->selectedText(), u"45.1234"_s) << isThirdClick;
+    }
 }
 
 TEST(Pages, TheFirstValueIsReplacedByWhatIsTyped)
