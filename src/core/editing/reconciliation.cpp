@@ -14,6 +14,7 @@
 namespace {
 
 using qv::AttributeDifference;
+using qv::HasSameData;
 using qv::Version;
 
 constexpr std::array vertexLists = {&PartsView::visible, &PartsView::primary};
@@ -128,12 +129,6 @@ bool Names(const std::vector<AttributeDifference>& differences, const AttributeD
     });
 }
 
-bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0)
-{
-    return a.code == b.code && HasSameShape(database, a, b, tolerance) &&
-           qv::CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
-}
-
 // The centre sends a new object back as it was handed in: what differs was changed here since then. What he has no
 // value for was added there.
 void ProposeOwnWork(qv::VersionMerge& merge)
@@ -197,6 +192,12 @@ bool ProposeVersions(const CGDatabase& database, qv::VersionMerge& merge, const 
 }
 
 } // namespace
+
+bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance)
+{
+    return a.code == b.code && HasSameShape(database, a, b, tolerance) &&
+           CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
+}
 
 qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received,
                                     const MergeChooser& choose)

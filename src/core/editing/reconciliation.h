@@ -31,6 +31,9 @@ struct ColleaguesVersion
 CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
                   const std::function<CQvError(MapObject)>& store);
 
+// Code, shape, values and reasons for having none; labels and relations don't count.
+bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0);
+
 // The centre sends back what it was handed, in whole centimetres.
 bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received);
 

@@ -68,6 +68,12 @@ bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const 
            (TakesOne(tie.otherIsFirst ? first : second) && hasOwn(*database.GetLiveObject(tie.other)));
 }
 
+// He cut or made a tie and took that back: only the mark still tells.
+bool HasTakenTiesBack(const MapObject& object, const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& now)
+{
+    return object.flags.Has(ObjectFlag::RelationChanged) && std::ranges::is_permutation(known, now);
+}
+
 // What tells of a surveyor's work on an object.
 constexpr ObjectFlags ofSurveyor = AnyChange | qv::AnyExportedChange | ObjectFlag::Entered;
 
@@ -249,6 +255,18 @@ std::optional<MapObject> qv::ImportSession::FormerVersion(const MapObject& recei
     return std::move(former.object);
 }
 
+// Some formats have no marks: then it may be anything.
+ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
+{
+    return policy_.format.hasRelationsTwice ? received.flags & AnyChange : AnyChange;
+}
+
+void qv::ImportSession::TellOfKept(std::string_view what, const MapObject& stored)
+{
+    log_.Add(Format("Inny wykonawca nie ma zmian %s wprowadzonych w tej robocie, pozostawiono je: %s %s (%s)."_pl, what,
+                    stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
+}
+
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
 {
     const MapObject current = stored;
@@ -272,6 +290,10 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const bool hasOwnWork = original || (!hasBase && !IsUntouched(current));
     if (!hasOwnWork && !isOlder && !former)
         return StoreOver(current, imported);
+    const ObjectFlags changed = isOlder ? ObjectFlags() : ChangesOf(imported.object);
+    if (original && !former && current.active && changed.Has(ObjectFlag::Changed) &&
+        HasSameData(database_, known, imported.object) && !HasSameData(database_, known, current))
+        TellOfKept("danych"_pl, current);
     if (isOlder)
         older_.push_back(imported);
     bool isStored = false;
@@ -289,7 +311,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (error.IsError() || isStored)
         return error;
     if (policy_.format.hasRelations)
-        openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations});
+        openRelations_.push_back(
+            {current.handle, TiedBy::Colleague, false, imported.relations, changed.Has(ObjectFlag::RelationChanged)});
     KeepStored(current, std::move(imported));
     return {};
 }
@@ -322,6 +345,23 @@ std::vector<OBJRELSTC> qv::ImportSession::WithNewPartners(std::vector<OBJRELSTC>
     return relations;
 }
 
+// Who went back to the centre's ties seems to have done nothing, and nobody can tell which of the two was the last: the
+// surveyor's ties stay, and he is told.
+void qv::ImportSession::KeepTakenBack(const OpenRelations& open, const MapObject& stored,
+                                      const std::vector<OBJRELSTC>& known, std::vector<OBJRELSTC>& received)
+{
+    const std::vector<OBJRELSTC> own = stored.Parts().relations;
+    const bool isOwn = HasTakenTiesBack(stored, known, own);
+    if (!isOwn && !(open.mayBeTakenBack && std::ranges::is_permutation(known, received)))
+        return;
+    const std::vector<OBJRELSTC> kept = isOwn ? WithNewPartners(known, stored, open.relations) : own;
+    if (std::ranges::is_permutation(kept, received))
+        return;
+    TellOfKept("powiązań"_pl, stored);
+    if (isOwn)
+        received = kept;
+}
+
 // What the surveyor tied or untied stays so.
 CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const MapObject& stored)
 {
@@ -329,6 +369,8 @@ CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const 
     std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
     std::vector<OBJRELSTC> received = open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
                                                                         : FindReceivedRelations(stored, open.relations);
+    if (open.by == TiedBy::Colleague)
+        KeepTakenBack(open, stored, known, received);
     MapObject object = stored;
     std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
     std::erase_if(relations, [&](const OBJRELSTC& tie) {

@@ -106,6 +106,7 @@ private:
         TiedBy by = TiedBy::File;
         bool isReplaced = false; // it still has the relations of the version that it replaced
         std::vector<ImportedRelation> relations;
+        bool mayBeTakenBack = false; // a colleague changed the object last, perhaps its ties
     };
 
     struct NamedPoint
@@ -162,12 +163,17 @@ private:
     bool IsKnown(const MapObject& received, const MapObject& stored) const;
     void KeepStored(const MapObject& stored, ImportedObject&& imported);
     std::optional<MapObject> FormerVersion(const MapObject& received, const MapObject& stored);
+    ObjectFlags ChangesOf(const MapObject& received) const;
+    // He is told what the other one seems to have gone back on.
+    void TellOfKept(std::string_view what, const MapObject& stored);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError MeetCentre(const MapObject& stored, ImportedObject& imported);
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
     std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                            const std::vector<ImportedRelation>& told) const;
+    void KeepTakenBack(const OpenRelations& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
+                       std::vector<OBJRELSTC>& received);
     CQvError ReconcileRelations(const OpenRelations& open, const MapObject& stored);
 
     CGDatabase& database_;

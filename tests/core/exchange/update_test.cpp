@@ -266,6 +266,49 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
         log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)")), testing::Not(HasSubstr("(PL.C)"))));
 }
 
+// Who goes back to what the centre has seems to have changed nothing.
+TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
+{
+    AddFromCentre(database, "P", "1", 5700700, "GEPPGD");
+    AddFromCentre(database, "D", "1", 5700800, "GOIDOK");
+    const auto change = [&](const char* number, bool isTied, const char* date) {
+        MapObject object = *Find("PL.P");
+        Set(object, "_number", number);
+        Set(object, "_modification_date", date);
+        object.EditParts().relations.clear();
+        if (isTied)
+            object.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), Find("PL.D")->handle, false}};
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    for (const char* file : {"colleague.pqv", "colleague.stq"})
+        for (const bool isTied : {false, true}) { // at the centre
+            const CGDatabase::Transaction takenBack(database);
+            {
+                const CGDatabase::Untracked fromCentre(database);
+                change("P", isTied, "2020-01-01");
+            }
+            change("9", !isTied, "2026-12-01");
+            {
+                const CGDatabase::Transaction ofColleague(database);
+                change("P", isTied, "2026-12-02");
+                ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+            }
+            const auto report = qv::ImportFile(database, folder / file, user);
+            ASSERT_FALSE(report.IsError()) << user.told;
+            EXPECT_EQ(Find("PL.P")->ValueOf("_number"), "9") << file;
+            EXPECT_EQ(Find("PL.P")->Parts().relations.size(), isTied ? 0U : 1U) << file;
+            std::string log;
+            ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError()) << file;
+            EXPECT_THAT(log, testing::AllOf(HasSubstr("zmian danych"), HasSubstr("zmian powiązań"))) << file;
+
+            // The surveyor goes back on it, and the other one still has it.
+            ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+            change("9", isTied, "2026-12-03");
+            ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+            EXPECT_EQ(Find("PL.P")->Parts().relations.size(), isTied ? 1U : 0U) << file;
+        }
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;
