@@ -259,6 +259,16 @@ TEST_F(Record, LeadsBackToAWrongValueFromAnotherPage)
     EXPECT_TRUE(stored.empty());
 }
 
+TEST_F(Record, LeadsToTheFieldThatTheCheckOfTheObjectNames)
+{
+    CRecordDlg* record = Open(
+        {.mode = RecordMode::Edit, .object = database().FindByIdentifier("2F67374A71D658582AA21A56D87121A6")->handle});
+    Type(*record, u"ROK"_s, u"19851986"_s);
+    Ok(*record).click();
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("'Rok zakończenia budowy'")));
+    EXPECT_TRUE(Field(*record, u"ROK"_s).isAncestorOf(record->focusWidget()));
+}
+
 TEST_F(Record, GeometryGoesBackToThatBeforeTheChanges)
 {
     const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();

@@ -325,6 +325,25 @@ void qv::AttributeFields::FocusFirst()
         FocusRow(*first);
 }
 
+void qv::AttributeFields::FocusNamed(std::string_view message)
+{
+    std::optional<std::size_t> named;
+    std::size_t place = message.npos;
+    for (std::size_t row = 0; row < shown_.size(); ++row) {
+        if (!shown_[row].IsValue() || !shown_[row].isEditable)
+            continue;
+        const std::size_t found = message.find('\'' + shown_[row].field->label + '\'');
+        if (found < place) {
+            named = row;
+            place = found;
+        }
+    }
+    if (named)
+        FocusRow(*named);
+    else
+        FocusFirst();
+}
+
 bool qv::AttributeFields::IsTyped() const
 {
     return std::ranges::any_of(lines_, &Line::isTyped);

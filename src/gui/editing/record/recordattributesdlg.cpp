@@ -191,9 +191,9 @@ bool CRecordAttributesDlg::IsTyped() const
     return fields_->IsTyped();
 }
 
-void CRecordAttributesDlg::ShowFault(const qv::EditFinding&)
+void CRecordAttributesDlg::ShowFault(const qv::EditFinding& finding)
 {
-    fields_->FocusFirst();
+    fields_->FocusNamed(finding.error.GetMessageExt());
 }
 
 // --- The map
