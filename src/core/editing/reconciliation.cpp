@@ -260,8 +260,10 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     StayOnVertices(database, theirs.object, current);
     const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::Relations);
     const MapObject* original = database.GetLiveObject(current.original);
-    if (theirs.isOlder && original && HasSameData(database, *original, current))
-        return {};                                  // the surveyor has taken it back
+    // The surveyor has taken it back, or has worked since on what the other one removed.
+    const bool isRemoval = current.active && !received.active;
+    if (theirs.isOlder && original && (isRemoval || HasSameData(database, *original, current)))
+        return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
                            MeetingRule::Asked::ForWhatBothChanged};

@@ -303,6 +303,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         [this](VersionMerge& merge) { return host_.ChooseVersions(merge); },
         [&](MapObject joined) {
             isStored = true;
+            joined.flags = changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
@@ -352,7 +353,7 @@ void qv::ImportSession::KeepTakenBack(const OpenRelations& open, const MapObject
 {
     const std::vector<OBJRELSTC> own = stored.Parts().relations;
     const bool isOwn = HasTakenTiesBack(stored, known, own);
-    if (!isOwn && !(open.mayBeTakenBack && std::ranges::is_permutation(known, received)))
+    if (!isOwn && !(open.mayHaveOldTies && std::ranges::is_permutation(known, received)))
         return;
     const std::vector<OBJRELSTC> kept = isOwn ? WithNewPartners(known, stored, open.relations) : own;
     if (std::ranges::is_permutation(kept, received))

@@ -216,6 +216,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     const KnownObject* known = known_.Find(imported.name);
     const bool isCounted = known && !known->isUnchanged;
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
+    const bool mayHaveOldTies = next.flags.Has(ObjectFlag::RelationChanged);
     next.flags = stored.flags;
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
@@ -233,7 +234,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         joined_.push_back(handle);
     if (policy_.format.hasRelations)
         openRelations_.push_back({handle, policy_.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague, true,
-                                  std::move(imported.relations)});
+                                  std::move(imported.relations), mayHaveOldTies});
     return {};
 }
 

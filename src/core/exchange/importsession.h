@@ -106,7 +106,7 @@ private:
         TiedBy by = TiedBy::File;
         bool isReplaced = false; // it still has the relations of the version that it replaced
         std::vector<ImportedRelation> relations;
-        bool mayBeTakenBack = false; // a colleague changed the object last, perhaps its ties
+        bool mayHaveOldTies = false; // a colleague was the last, and may have gone back to them
     };
 
     struct NamedPoint

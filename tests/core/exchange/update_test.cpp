@@ -266,6 +266,27 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
         log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)")), testing::Not(HasSubstr("(PL.C)"))));
 }
 
+TEST_F(UpdateImport, WhatTheSurveyorRestoredOutlivesTheRemovalInAnOlderPackage)
+{
+    const OBJHANDLE object = Find("PL.A")->handle;
+    const auto renumber = [&](const char* number, const char* date) {
+        MapObject changed = *database.GetLiveObject(object);
+        Set(changed, "_number", number);
+        Set(changed, "_modification_date", date);
+        ASSERT_FALSE(database.CommitObjectChange(std::move(changed), ChangeDate::AsGiven).IsError());
+    };
+    ASSERT_FALSE(database.RemoveObject(object).IsError());
+    renumber("8", "2026-12-01");
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    ASSERT_FALSE(database.RestoreObject(object).IsError());
+    renumber("9", "2026-12-02");
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.A")->active);
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    EXPECT_EQ(report.value.olderWork.size(), 1U) << user.told;
+}
+
 // Who goes back to what the centre has seems to have changed nothing.
 TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
 {
