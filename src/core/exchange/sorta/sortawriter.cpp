@@ -143,6 +143,7 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     submission.Commit();
-    host.ShowMessage(CQvError(FormatInserts(CoreText(1319), objects.size()), {}, 0));
+    if (options.selection) // a saved job is no news, and its records are more than its objects
+        host.ShowMessage(CQvError(FormatInserts(CoreText(1319), objects.size()), {}, 0));
     return {};
 }
