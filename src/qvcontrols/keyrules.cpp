@@ -156,10 +156,7 @@ private:
     // The field still gets the click, so that it knows a third one, which else would take the selection away.
     static void SelectNumber(QLineEdit* field)
     {
-        bool isNumber = false;
-        if (field)
-            field->text().replace(u',', u'.').toDouble(&isNumber);
-        if (isNumber)
+        if (field && qv::TypedReal(*field))
             QMetaObject::invokeMethod(field, &QLineEdit::selectAll, Qt::QueuedConnection);
     }
 
@@ -225,3 +222,4 @@ void qv::InstallKeyRules()
 }
 
 #include "keyrules.moc"
+#include "qvcontrols/dialogs/binder.h"

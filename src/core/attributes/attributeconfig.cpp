@@ -25,7 +25,8 @@ bool IsOneOf(std::span<const std::string_view> names, std::string_view name)
 bool BelongsToPlace(const FIELDDEFSTC& field)
 {
     static constexpr std::array<std::string_view, 6> names = {
-        "_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n", "_X", "_Y", "_H"};
+        "_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n", SystemField::X, SystemField::Y,
+        SystemField::Height};
     return IsOneOf(names, field.name);
 }
 
@@ -57,7 +58,8 @@ std::filesystem::path CAttributeConfigInterface::UsualFile()
 bool IsKeptByProgram(std::string_view field)
 {
     static constexpr std::array<std::string_view, 7> names = {
-        "_code", "_status", "_counter", "_version_number", "_identifier", "_creation_date", "_modification_date"};
+        SystemField::Code,       SystemField::Status,       SystemField::Counter,         SystemField::VersionNumber,
+        SystemField::Identifier, SystemField::CreationDate, SystemField::ModificationDate};
     return IsOneOf(names, field);
 }
 

@@ -163,18 +163,20 @@ std::string FormatAttrValue(const CGDatabase& database, const MapObject& object,
 
 bool IsCoordinateField(std::string_view field)
 {
-    static constexpr std::array<std::string_view, 4> names = {"_X", "_Y", "_aux_X", "_aux_Y"};
+    static constexpr std::array<std::string_view, 4> names = {SystemField::X, SystemField::Y, SystemField::OtherX,
+                                                              SystemField::OtherY};
     return IsOneOf(field, names);
 }
 
 bool IsHeightField(std::string_view field)
 {
-    static constexpr std::array<std::string_view, 2> names = {"_H", "_aux_H"};
+    static constexpr std::array<std::string_view, 2> names = {SystemField::Height, SystemField::OtherHeight};
     return IsOneOf(field, names);
 }
 
 bool IsGeometryValueField(std::string_view field)
 {
-    static constexpr std::array<std::string_view, 4> names = {"_area", "_geodesy_area", "_length", "_geodesy_length"};
+    static constexpr std::array<std::string_view, 4> names = {SystemField::Area, SystemField::GeodesyArea,
+                                                              SystemField::Length, SystemField::GeodesyLength};
     return IsOneOf(field, names);
 }

@@ -143,7 +143,8 @@ struct Keyword
 constexpr std::string_view shortForm = "_dictcode.";
 
 constexpr std::array<Keyword, 15> keywords = {{
-    {"_name", false, [](const Subject& s, std::string_view) { return FormatObjectName(s.database, s.object); }},
+    {SystemField::Name, false,
+     [](const Subject& s, std::string_view) { return FormatObjectName(s.database, s.object); }},
     {"_KLUcode", false,
      [](const Subject& s, std::string_view) {
          return CQvDescriptionFormat::CreateKLUcode(
@@ -231,7 +232,8 @@ public:
     using CObjectDescFormat::CObjectDescFormat;
     DescriptionValue GetFieldValue(std::string_view name, int occurrence) const override
     {
-        return qv::EqualNoCase(name, "_name") ? DescriptionValue() : CObjectDescFormat::GetFieldValue(name, occurrence);
+        return qv::EqualNoCase(name, SystemField::Name) ? DescriptionValue()
+                                                        : CObjectDescFormat::GetFieldValue(name, occurrence);
     }
 };
 

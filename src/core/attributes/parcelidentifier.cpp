@@ -38,7 +38,7 @@ const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel, std::strin
 std::string MakeParcelIdentifier(const MapObject& parcel)
 {
     const std::string_view unit = parcel.ValueOf("_s.Jednostka_ewidencyjna.n"),
-                           precinct = parcel.ValueOf("_s.Obręb.n"_pl), number = parcel.ValueOf("_number");
+                           precinct = parcel.ValueOf("_s.Obręb.n"_pl), number = parcel.ValueOf(SystemField::Number);
     std::string_view sheet = parcel.ValueOf("_s.Arkusz_ewidencyjny.n");
     if (unit.empty() || precinct.empty() || number.empty())
         return {};

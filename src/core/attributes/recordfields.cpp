@@ -19,9 +19,9 @@ const FIELDDEFSTC* FindDefinition(const std::vector<FIELDDEFSTC>& fields, std::s
 
 std::string_view DescribeStatus(const MapObject& object)
 {
-    const FIELDDEFSTC* field = FindDefinition(object.code->fields, "_status");
+    const FIELDDEFSTC* field = FindDefinition(object.code->fields, SystemField::Status);
     if (!field && object.code->table)
-        field = FindDefinition(object.code->table->fields, "_status");
+        field = FindDefinition(object.code->table->fields, SystemField::Status);
     if (!field)
         return {};
     const auto value = std::ranges::find(field->values, object.active ? active : removed, &FIELDVALUESTC::value);
@@ -33,10 +33,10 @@ std::string_view DescribeStatus(const MapObject& object)
 qv::RecordField qv::FindRecordField(std::string_view field)
 {
     static constexpr std::array<std::pair<std::string_view, RecordField>, 4> fields = {
-        {{"_code", RecordField::Code},
-         {"_status", RecordField::Status},
-         {"_X", RecordField::X},
-         {"_Y", RecordField::Y}}};
+        {{SystemField::Code, RecordField::Code},
+         {SystemField::Status, RecordField::Status},
+         {SystemField::X, RecordField::X},
+         {SystemField::Y, RecordField::Y}}};
     if (field.starts_with('_'))
         for (const auto& [name, found] : fields)
             if (EqualNoCase(field, name))

@@ -48,8 +48,9 @@ std::string ListObjects(const CGDatabase& database)
 {
     std::string list;
     database.ForEachObject(OBJSEL::All, [&list](const MapObject& object) {
-        const std::string_view identifier = object.ValueOf("_identifier"), version = object.ValueOf("_version_number"),
-                               counter = object.ValueOf("_counter");
+        const std::string_view identifier = object.ValueOf(SystemField::Identifier),
+                               version = object.ValueOf(SystemField::VersionNumber),
+                               counter = object.ValueOf(SystemField::Counter);
         if (object.flags.Has(ObjectFlag::Entered) || identifier.empty() || identifier.size() > longestIdentifier ||
             version.empty() || counter.empty())
             return;

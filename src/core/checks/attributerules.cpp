@@ -163,7 +163,8 @@ CQvError CheckPlaceRange(const CGDatabase& database, const MapObject& object)
 {
     if (object.Kind() != ObjectKind::Point || object.position.IsNull())
         return {};
-    for (const auto& [name, value] : {std::pair{"_X", object.position.x}, {"_Y", object.position.y}}) {
+    for (const auto& [name, value] :
+         {std::pair{SystemField::X, object.position.x}, {SystemField::Y, object.position.y}}) {
         const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
         if (!field || !TakesPart(*field) || field->type != FieldType::Real)
             continue;
@@ -274,7 +275,8 @@ public:
     {
         if (object_.Kind() != ObjectKind::Point || object_.code->codeClass != elevations)
             return;
-        const std::string_view lower = object_.ValueOf("RZD"), upper = object_.ValueOf("RZG");
+        const std::string_view lower = object_.ValueOf(SystemField::LowerHeight),
+                               upper = object_.ValueOf(SystemField::UpperHeight);
         if (lower.empty() && upper.empty())
             Add(ElevationsMissing, NoElevationText);
         else if (!lower.empty() && !upper.empty() && qv::LeadingReal(lower) >= qv::LeadingReal(upper))

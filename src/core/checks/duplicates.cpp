@@ -24,7 +24,7 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
     const std::string_view number = object.ValueOf(field);
     if (number.empty())
         return found;
-    for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == "NRI")) {
+    for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == SystemField::PreviousNumber)) {
         const MapObject* other = database.GetObjectByHandle(handle);
         // The index takes small and capital letters as one.
         if (counts(handle) && other->ValueOf(field) == number && qv::MayShareNumbers(database, object, *other))
@@ -78,7 +78,8 @@ bool HasSameVertices(const MapObject& a, const MapObject& b)
 
 bool HaveSameNumbers(const MapObject& a, const MapObject& b)
 {
-    return a.ValueOf("_number") == b.ValueOf("_number") && a.ValueOf("NRI") == b.ValueOf("NRI");
+    return a.ValueOf(SystemField::Number) == b.ValueOf(SystemField::Number) &&
+           a.ValueOf(SystemField::PreviousNumber) == b.ValueOf(SystemField::PreviousNumber);
 }
 
 const MapObject* FindTwinLine(const CGDatabase& database, const MapObject& line, const Counts& counts)
@@ -145,8 +146,9 @@ FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObjec
     const ObjectKind kind = object.Kind();
     if (kind < ObjectKind::Point || object.IsVertexPoint() || (kind == ObjectKind::Point && object.position.IsNull()))
         return {};
-    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, "_number", counts);
-    const std::vector<const MapObject*> byPrevious = FindNamesakes(database, object, "NRI", counts);
+    const std::vector<const MapObject*> byNumber = FindNamesakes(database, object, SystemField::Number, counts);
+    const std::vector<const MapObject*> byPrevious =
+        FindNamesakes(database, object, SystemField::PreviousNumber, counts);
     const auto hadSame = [&](const MapObject& other, std::string_view field) {
         return before && before->code == object.code && before->ValueOf(field) == other.ValueOf(field);
     };
@@ -157,8 +159,8 @@ FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObjec
         return found == objects.end() ? nullptr : *found;
     };
     Findings found(database);
-    found.Add(Duplicate::Number, qv::CoreText(1181), firstNew(byNumber, "_number"));
-    found.Add(Duplicate::PreviousNumber, qv::CoreText(1182), firstNew(byPrevious, "NRI"));
+    found.Add(Duplicate::Number, qv::CoreText(1181), firstNew(byNumber, SystemField::Number));
+    found.Add(Duplicate::PreviousNumber, qv::CoreText(1182), firstNew(byPrevious, SystemField::PreviousNumber));
     if (const MapObject* parcel = FindSameParcel(database, object, counts);
         parcel && !hadSame(*parcel, FindParcelIdentifierField(*object.code)->name))
         found.Add(Duplicate::Identifier, "Istnieje już działka o tym identyfikatorze."_pl, parcel);
@@ -170,7 +172,8 @@ FoundDuplicates CheckObjectDuplicates(const CGDatabase& database, const MapObjec
                   }));
     if (before && HasSameVertices(*before, object) && HaveSameNumbers(*before, object))
         return found.Take();
-    const bool hasNumber = !object.ValueOf("_number").empty() || !object.ValueOf("NRI").empty();
+    const bool hasNumber =
+        !object.ValueOf(SystemField::Number).empty() || !object.ValueOf(SystemField::PreviousNumber).empty();
     if (kind == ObjectKind::Line && hasNumber)
         found.Add(Duplicate::Shape, qv::CoreText(1184), FindTwinLine(database, object, counts));
     if (kind == ObjectKind::Area) {

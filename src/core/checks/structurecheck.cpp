@@ -28,9 +28,8 @@ struct EdgeHash
 {
     std::size_t operator()(const Edge& edge) const noexcept
     {
-        std::uint64_t hash = (std::uint64_t(edge.first) << 32 | edge.second) * 0x9E3779B97F4A7C15ULL;
-        hash ^= (std::uint64_t(edge.third) << 1 | edge.isChained) * 0xC2B2AE3D27D4EB4FULL;
-        return std::size_t(hash ^ hash >> 29);
+        return qv::HashOf(std::uint64_t(edge.first) << 32 | edge.second,
+                          std::uint64_t(edge.third) << 1 | edge.isChained);
     }
 };
 

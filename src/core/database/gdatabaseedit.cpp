@@ -43,7 +43,7 @@ void SetFieldText(const CGDatabase& database, MapObject& object, std::string_vie
 
 void AssignNewIdentifier(const CGDatabase& database, MapObject& object)
 {
-    SetFieldText(database, object, "_identifier",
+    SetFieldText(database, object, SystemField::Identifier,
                  qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString()));
     object.flags = object.flags.Without(ObjectFlag::Graphic) | ObjectFlag::Entered;
 }
@@ -108,8 +108,8 @@ bool CGDatabase::IsDuplicate(const MapObject& object) const
     const qv::ObjectStore& store = content_->store;
     const auto isSame = [&object](const MapObject& other) {
         return other.IsLive() && other.code == object.code && other.Parts().visible == object.Parts().visible &&
-               qv::EqualNoCase(other.ValueOf("_number"), object.ValueOf("_number")) &&
-               qv::EqualNoCase(other.ValueOf("NRI"), object.ValueOf("NRI"));
+               qv::EqualNoCase(other.ValueOf(SystemField::Number), object.ValueOf(SystemField::Number)) &&
+               qv::EqualNoCase(other.ValueOf(SystemField::PreviousNumber), object.ValueOf(SystemField::PreviousNumber));
     };
     const PartList<VERTSTC> vertices = object.Parts().visible;
     if (object.Kind() < ObjectKind::Line)
@@ -141,10 +141,10 @@ OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
     object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
     if (!object.IsVertexPoint()) {
         object.original = FindFreeOriginal(object);
-        if (object.ValueOf("_identifier").empty())
+        if (object.ValueOf(SystemField::Identifier).empty())
             AssignNewIdentifier(*this, object);
         content.Refresh(object);
-        for (const std::string_view date : {"_creation_date", "_modification_date"})
+        for (const std::string_view date : {SystemField::CreationDate, SystemField::ModificationDate})
             if (object.ValueOf(date).empty())
                 content.SetNow(object, date);
         object.flags |= content.ChangeMark();
@@ -330,7 +330,7 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
             return {};
     original.original = {};
     original.flags = original.flags.Without(ObjectFlag::Erased) | ObjectFlag::Original;
-    const MapObject* live = FindByIdentifier(original.ValueOf("_identifier"));
+    const MapObject* live = FindByIdentifier(original.ValueOf(SystemField::Identifier));
     Operation operation = content.Begin();
     const OBJHANDLE handle = content.store.Append(std::move(original));
     if (live && live->Kind() == handle.Kind() && !live->original) {
@@ -344,7 +344,7 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
 
 OBJHANDLE CGDatabase::FindFreeOriginal(const MapObject& object) const
 {
-    const std::string_view identifier = object.ValueOf("_identifier");
+    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
     const MapObject* original = identifier.empty() ? nullptr : FindByIdentifier(identifier, true);
     const bool isFree =
         original && original->Kind() == object.Kind() && !content_->store.LiveVersionOf(original->handle);
@@ -366,7 +366,7 @@ MapObject CGDatabase::Content::MakeVersionBefore(const MapObject& object) const
     MapObject copy = object;
     copy.flags |= ObjectFlag::Original;
     if (!copy.Parts().attributes.empty())
-        SetFieldText(owner, copy, "_version_number", "0");
+        SetFieldText(owner, copy, SystemField::VersionNumber, "0");
     if (const auto before = relationsBefore.find(object.handle);
         before != relationsBefore.end() && object.flags.HasAny(ChangedByPartner))
         copy.EditParts().relations = before->second;
@@ -418,7 +418,7 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
         MapObject user = *store.Find(handle);
         RefreshMeasures(owner, user);
         if (marksUsers) {
-            SetNow(user, "_modification_date");
+            SetNow(user, SystemField::ModificationDate);
             user.flags = Settled(user.flags | ChangeMark());
         }
         store.Replace(std::move(user));
@@ -469,8 +469,8 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     if (!edited.IsVertexPoint()) {
         content.Refresh(edited);
         const bool isStamped = content.TracksChanges() && date == ChangeDate::Now;
-        if (isStamped || edited.ValueOf("_modification_date").empty())
-            content.SetNow(edited, "_modification_date");
+        if (isStamped || edited.ValueOf(SystemField::ModificationDate).empty())
+            content.SetNow(edited, SystemField::ModificationDate);
     }
     if (isMoved)
         content.KeepOriginalsInPlace(*stored);
@@ -496,7 +496,7 @@ CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC
     edited.EditParts().descriptionPlacements = std::move(labels);
     edited.EditParts().symbolPlacements = std::move(symbols);
     if (content.TracksChanges()) {
-        content.SetNow(edited, "_modification_date");
+        content.SetNow(edited, SystemField::ModificationDate);
         if (isMarked)
             edited.flags |= content.job.correctsStage ? ObjectFlag::Graphic | ObjectFlag::GraphicExported
                                                       : ObjectFlags(ObjectFlag::Graphic);

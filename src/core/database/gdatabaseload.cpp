@@ -179,7 +179,7 @@ void LinkOriginals(Tables& tables)
     for (const MapObject* object : FindRecords(
              tables, [](const MapObject& one) { return one.original || one.flags.Has(ObjectFlag::Original); })) {
         if (object->flags.Has(ObjectFlag::Original) && !object->flags.Has(ObjectFlag::Erased))
-            if (const std::string_view identifier = object->ValueOf("_identifier"); !identifier.empty())
+            if (const std::string_view identifier = object->ValueOf(SystemField::Identifier); !identifier.empty())
                 originals[identifier] = object->handle;
         if (object->original)
             linked.push_back(object->original);
@@ -188,9 +188,9 @@ void LinkOriginals(Tables& tables)
         return;
     std::ranges::sort(linked);
     for (MapObject* object : FindRecords(tables, [&](const MapObject& one) {
-             return one.IsLive() && !one.original && originals.contains(one.ValueOf("_identifier"));
+             return one.IsLive() && !one.original && originals.contains(one.ValueOf(SystemField::Identifier));
          })) {
-        const OBJHANDLE original = originals[object->ValueOf("_identifier")];
+        const OBJHANDLE original = originals[object->ValueOf(SystemField::Identifier)];
         if (original.Kind() == object->Kind() && !std::ranges::binary_search(linked, original))
             object->original = original;
     }
@@ -198,7 +198,8 @@ void LinkOriginals(Tables& tables)
 
 void IdentifyIfNew(const CGDatabase& database, MapObject& object)
 {
-    if (object.IsLive() && !object.IsVertexPoint() && !object.original && object.ValueOf("_identifier").empty())
+    if (object.IsLive() && !object.IsVertexPoint() && !object.original &&
+        object.ValueOf(SystemField::Identifier).empty())
         AssignNewIdentifier(database, object);
 }
 

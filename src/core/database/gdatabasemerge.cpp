@@ -42,7 +42,7 @@ void CGDatabase::Content::SetOriginal(OBJHANDLE handle, MapObject version)
     version.original = {};
     version.flags = ObjectFlag::Original;
     if (!version.Parts().attributes.empty())
-        SetFieldText(owner, version, "_version_number", "0");
+        SetFieldText(owner, version, SystemField::VersionNumber, "0");
     if (live.original) {
         store.Replace(std::move(version));
     } else {

@@ -18,7 +18,7 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     if (!active && removalStamp && codeRegister->GetOffice() == qv::PortalOffice)
         object = removalStamp(std::move(object));
     if (!object.IsVertexPoint())
-        SetNow(object, "_modification_date");
+        SetNow(object, SystemField::ModificationDate);
     object.flags = Settled(object.flags | ChangeMark());
     // Names and labels of related objects may speak of this one.
     for (const OBJRELSTC& entry : object.Parts().relations)

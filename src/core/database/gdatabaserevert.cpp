@@ -82,7 +82,7 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     const ObjectFlags imported = restored.flags & ObjectFlag::Changed;
     restored.flags = restored.flags.Without(ObjectFlag::Original | AnyChange | qv::AnyExportedChange) | imported;
     if (!restored.Parts().attributes.empty())
-        SetFieldText(owner, restored, "_version_number", changed.ValueOf("_version_number"));
+        SetFieldText(owner, restored, SystemField::VersionNumber, changed.ValueOf(SystemField::VersionNumber));
     restored.EditVertices([this](VERTSTC& vertex) {
         const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, vertex.point));
         if (point.IsLive())
@@ -101,7 +101,7 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     // The centre has the version that was just given up, so going back is a change that it must hear of.
     MakeOriginal(handle);
     MapObject again = *store.Find(handle);
-    SetNow(again, "_modification_date");
+    SetNow(again, SystemField::ModificationDate);
     again.flags = Settled(again.flags | exported | ObjectFlag::Changed);
     store.Replace(std::move(again));
 }

@@ -64,7 +64,8 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
                 const std::lock_guard lock(guard);
                 refused.push_back(record.handle);
             } else if (content.TracksChanges() && IsRewritten(record)) {
-                if (const FIELDDEFSTC* field = GetRegister().GetCodeFieldDef("_modification_date", record.code))
+                if (const FIELDDEFSTC* field =
+                        GetRegister().GetCodeFieldDef(SystemField::ModificationDate, record.code))
                     SetEntry(record.EditParts().attributes, *field, now);
             }
         }

@@ -49,7 +49,7 @@ bool CGDatabase::HasRights(const MapObject& object, CodeRights rights) const
 
 std::string CGDatabase::GetObjectName(const MapObject& object) const
 {
-    return content_->namer ? content_->namer(object) : std::string(object.ValueOf("_number"));
+    return content_->namer ? content_->namer(object) : std::string(object.ValueOf(SystemField::Number));
 }
 
 CQvError CGDatabase::CheckObjectRights(const MapObject& object, CodeRights rights) const
@@ -75,8 +75,8 @@ CQvError CGDatabase::CheckObjectRights(const MapObject& object, CodeRights right
             continue;
         if (!message.empty())
             message += '\n';
-        message +=
-            qv::Format(qv::CoreText(text), state, codeName, GetObjectName(object), object.ValueOf("_identifier"));
+        message += qv::Format(qv::CoreText(text), state, codeName, GetObjectName(object),
+                              object.ValueOf(SystemField::Identifier));
     }
     return CQvError(message, {},
                     object.IsLive() && object.active ? qv::faults::RightMissing : qv::faults::ObjectIsGone);

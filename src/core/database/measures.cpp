@@ -45,15 +45,15 @@ void RefreshMeasures(const CGDatabase& database, MapObject& object)
     if (object.Kind() == ObjectKind::Point) {
         RefreshSheet(database, object);
     } else if (object.Kind() == ObjectKind::Line) {
-        if (has("_length"))
-            SetMeasure(database, object, "_length", "_geodesy_length",
+        if (has(SystemField::Length))
+            SetMeasure(database, object, SystemField::Length, SystemField::GeodesyLength,
                        hasShape ? std::optional(GetObjectLength(database, object)) : std::nullopt);
         // Only a line that is drawn as an outline covers ground.
-        if (has("_area"))
-            SetMeasure(database, object, "_area", "_geodesy_area",
+        if (has(SystemField::Area))
+            SetMeasure(database, object, SystemField::Area, SystemField::GeodesyArea,
                        HasEdges(object.Parts().visible) ? GetOutlineArea(database, object) : Measure());
-    } else if (object.Kind() == ObjectKind::Area && has("_area")) {
-        SetMeasure(database, object, "_area", "_geodesy_area",
+    } else if (object.Kind() == ObjectKind::Area && has(SystemField::Area)) {
+        SetMeasure(database, object, SystemField::Area, SystemField::GeodesyArea,
                    hasShape ? std::optional(GetObjectArea(database, object)) : std::nullopt);
     }
 }

@@ -30,8 +30,7 @@ std::uint32_t HashOfText(std::string_view text)
 
 std::uint32_t HashOfNumber(const CODESTC* code, std::string_view number)
 {
-    const std::size_t hash = HashNoCase()(number) ^ reinterpret_cast<std::uintptr_t>(code) * 0x9E3779B97F4A7C15ULL;
-    return static_cast<std::uint32_t>(hash ^ hash >> 32);
+    return static_cast<std::uint32_t>(qv::HashOf(HashNoCase()(number), reinterpret_cast<std::uintptr_t>(code)));
 }
 
 bool SameGeometry(const MapObject& a, const MapObject& b)
@@ -49,7 +48,8 @@ bool HasSameCode(const MapObject& a, const MapObject& b)
 bool HasSameKeys(const MapObject& a, const MapObject& b)
 {
     return HasSameCode(a, b) && a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
-           std::ranges::all_of(std::array<std::string_view, 3>{"_identifier", "_number", "NRI"},
+           std::ranges::all_of(std::array<std::string_view, 3>{SystemField::Identifier, SystemField::Number,
+                                                               SystemField::PreviousNumber},
                                [&](std::string_view field) { return a.ValueOf(field) == b.ValueOf(field); });
 }
 
@@ -298,11 +298,12 @@ void ObjectStore::ForEachKey(const MapObject& object, Visit visit)
 {
     if (!object.code || object.flags.Has(ObjectFlag::Erased) || object.IsVertexPoint())
         return;
-    if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
+    if (const std::string_view identifier = object.ValueOf(SystemField::Identifier); !identifier.empty())
         visit(object.IsLive() ? Identifier : OriginalIdentifier, HashOfText(identifier));
     if (!object.IsLive())
         return;
-    for (const auto& [key, field] : {std::pair(Number, "_number"), std::pair(PreviousNumber, "NRI")})
+    for (const auto& [key, field] :
+         {std::pair(Number, SystemField::Number), std::pair(PreviousNumber, SystemField::PreviousNumber)})
         if (const std::string_view number = object.ValueOf(field); !number.empty())
             visit(key, HashOfNumber(object.code, number));
 }
@@ -439,7 +440,7 @@ const MapObject* ObjectStore::FindByIdentifier(std::string_view identifier, bool
     const MapObject* latest = nullptr;
     const auto visit = [&](OBJHANDLE handle) {
         const MapObject* object = Find(handle);
-        if ((!latest || latest->handle < handle) && object->ValueOf("_identifier") == identifier)
+        if ((!latest || latest->handle < handle) && object->ValueOf(SystemField::Identifier) == identifier)
             latest = object;
     };
     keys_[original ? OriginalIdentifier : Identifier].ForEach(HashOfText(identifier), visit);
@@ -452,7 +453,8 @@ std::vector<OBJHANDLE> ObjectStore::FindByNumber(const CODESTC& code, std::strin
     std::vector<OBJHANDLE> found;
     const auto visit = [&](OBJHANDLE handle) {
         const MapObject* object = Find(handle);
-        if (object->code == &code && EqualNoCase(object->ValueOf(previousNumber ? "NRI" : "_number"), number))
+        if (object->code == &code &&
+            EqualNoCase(object->ValueOf(previousNumber ? SystemField::PreviousNumber : SystemField::Number), number))
             found.push_back(handle);
     };
     keys_[previousNumber ? PreviousNumber : Number].ForEach(HashOfNumber(&code, number), visit);

@@ -4,6 +4,7 @@
 #include "core/database/textpool.h"
 #include "core/register/codes.h"
 #include "qvcommon/base/flags.h"
+#include "qvcommon/base/hash.h"
 #include "qvcommon/base/qvpoint.h"
 
 #include <cstdint>
@@ -69,7 +70,7 @@ private:
 template <>
 struct std::hash<OBJHANDLE>
 {
-    std::size_t operator()(OBJHANDLE handle) const noexcept { return handle.Value() * 0x9E3779B97F4A7C15ULL >> 16; }
+    std::size_t operator()(OBJHANDLE handle) const noexcept { return qv::MixInto(0, handle.Value()) >> 16; }
 };
 
 enum class ObjectFlag : std::uint32_t

@@ -4,6 +4,7 @@
 
 #include "core/database/arena.h"
 #include "core/database/valuelist.h"
+#include "qvcommon/base/hash.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -69,7 +70,7 @@ private:
         std::uint64_t hash = 0, word = 0;
         for (std::size_t i = 0; i < bytes.size(); i += sizeof(word)) {
             std::memcpy(&word, bytes.data() + i, sizeof(word));
-            hash = (hash ^ word ^ hash >> 32) * 0x9E3779B97F4A7C15ULL;
+            hash = MixInto(hash, word);
         }
         return hash >> (64 - PlaceBits);
     }

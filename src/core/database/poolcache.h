@@ -4,6 +4,7 @@
 
 #include "core/database/arena.h"
 #include "core/database/textpool.h"
+#include "qvcommon/base/hash.h"
 
 #include <algorithm>
 #include <cstring>
@@ -39,8 +40,7 @@ private:
         const std::size_t size = std::min(text.size(), sizeof(start));
         std::memcpy(&start, text.data(), size);
         std::memcpy(&end, text.data() + text.size() - size, size);
-        constexpr std::uint64_t prime = 0x9E3779B97F4A7C15ULL;
-        return ((start * prime ^ end) + text.size()) * prime >> (64 - PlaceBits);
+        return MixInto(MixInto(start, text.size()), end) >> (64 - PlaceBits);
     }
 
     Arena::Room room_;

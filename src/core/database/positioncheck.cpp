@@ -62,7 +62,8 @@ CQvError CheckObjectCoordinates(const CGDatabase& database, const MapObject& obj
 
 CQvError CheckAuxCoordinates(const CGDatabase& database, const MapObject& object)
 {
-    static constexpr std::array<std::string_view, 3> fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y"};
+    static constexpr std::array<std::string_view, 3> fields = {SystemField::OtherSystem, SystemField::OtherX,
+                                                               SystemField::OtherY};
     for (const std::string_view name : fields) {
         const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(name, object.code);
         if (!field || field->flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable))

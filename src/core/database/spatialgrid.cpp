@@ -52,9 +52,7 @@ std::uint32_t SpatialGrid::Hash(int level, std::int64_t x, std::int64_t y)
     // the next one.
     constexpr int sideBits = 2;
     constexpr std::int64_t inBlock = (1 << sideBits) - 1;
-    std::uint64_t mixed = static_cast<std::uint64_t>(x >> sideBits) * 0x9E3779B97F4A7C15ULL;
-    mixed = (mixed ^ mixed >> 29 ^ static_cast<std::uint64_t>(y >> sideBits)) * 0xBF58476D1CE4E5B9ULL;
-    mixed = (mixed ^ mixed >> 32 ^ static_cast<std::uint64_t>(level)) * 0x94D049BB133111EBULL;
+    const std::size_t mixed = HashOf(x >> sideBits, y >> sideBits, level);
     const std::int64_t cell = (x & inBlock) << sideBits | (y & inBlock);
     return static_cast<std::uint32_t>(mixed >> 32 << 2 * sideBits) | static_cast<std::uint32_t>(cell);
 }

@@ -1,6 +1,7 @@
 #include "core/database/textpool.h"
 
-#include <algorithm>
+#include "qvcommon/base/flathash.h"
+
 #include <array>
 #include <cstring>
 #include <functional>
@@ -11,52 +12,22 @@ namespace qv {
 
 namespace {
 
-// A part of the texts with a lock of its own. The table is open: a text stands in the first free place behind
-// that of its hash.
+// A part of the texts with a lock of its own.
 class Shard
 {
 public:
     PooledText Add(std::string_view text, std::size_t hash)
     {
         const std::lock_guard lock(guard_);
-        if ((count_ + 1) * 4 > places_.size() * 3)
-            Grow();
-        const auto shortHash = static_cast<std::uint32_t>(hash);
-        Place& place = places_[FindPlace(shortHash, [text](const Place& other) { return other.text.View() == text; })];
-        if (place.text.IsEmpty()) {
-            place = {Store(text), shortHash};
-            ++count_;
-        }
-        return place.text;
+        const std::uint32_t place = FlatHash<PooledText>::Shorten(hash);
+        if (const PooledText* known = texts_.Find(place, [text](PooledText one) { return one.View() == text; }))
+            return *known;
+        const PooledText added = Store(text);
+        texts_.Insert(place, added);
+        return added;
     }
 
 private:
-    // The texts lie all over the memory, and most of those in the way differ by their hash already.
-    struct Place
-    {
-        PooledText text;
-        std::uint32_t hash = 0;
-    };
-
-    template <typename IsSame>
-    std::size_t FindPlace(std::uint32_t hash, IsSame isSame) const
-    {
-        const std::size_t mask = places_.size() - 1;
-        std::size_t place = hash & mask;
-        while (!places_[place].text.IsEmpty() && (places_[place].hash != hash || !isSame(places_[place])))
-            place = (place + 1) & mask;
-        return place;
-    }
-
-    void Grow()
-    {
-        std::vector<Place> old(std::max<std::size_t>(16, places_.size() * 2));
-        old.swap(places_);
-        for (const Place& one : old)
-            if (!one.text.IsEmpty())
-                places_[FindPlace(one.hash, [](const Place&) { return false; })] = one;
-    }
-
     PooledText Store(std::string_view text)
     {
         constexpr std::size_t bytesPerBlock = 16 * 1024;
@@ -78,11 +49,10 @@ private:
     }
 
     std::mutex guard_;
-    std::vector<Place> places_;
+    FlatHash<PooledText> texts_;
     std::vector<std::unique_ptr<char[]>> blocks_;
     char* next_ = nullptr;
     std::size_t left_ = 0;
-    std::size_t count_ = 0;
 };
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -48,9 +49,7 @@ public:
         if (std::ranges::find(set_, &field) != set_.end())
             return true; // fields may control each other in a ring
         set_.push_back(&field);
-        std::string text(typed);
-        if (field.type == FieldType::Real)
-            std::ranges::replace(text, ',', '.');
+        const std::string text = field.type == FieldType::Real ? qv::WithPoint(typed) : std::string(typed);
         const std::vector<ATTRVALSTC> before = object_.Parts().attributes;
         const std::string identifier = MakeParcelIdentifier(object_);
         if (SetAttrChecked(database_, object_, field.name, text, occurrence) != SetResult::Stored) {

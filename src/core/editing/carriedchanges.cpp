@@ -50,7 +50,8 @@ CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, Ma
 
 bool qv::CarriedChanges::HasNumber() const
 {
-    return std::ranges::any_of(values, [](const Value& value) { return EqualNoCase(value.field->name, "_number"); });
+    return std::ranges::any_of(values,
+                               [](const Value& value) { return EqualNoCase(value.field->name, SystemField::Number); });
 }
 
 std::string qv::CarriedChanges::Describe() const

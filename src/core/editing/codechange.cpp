@@ -17,8 +17,8 @@ namespace {
 
 constexpr int refusedText = 9302;
 constexpr int otherSpaceText = 9303;
-constexpr std::string_view numberField = "_number";
-constexpr std::string_view previousField = "NRI";
+constexpr std::string_view numberField = SystemField::Number;
+constexpr std::string_view previousField = SystemField::PreviousNumber;
 
 CQvError CheckCodes(const MapObject& object, const CODESTC& newCode)
 {
@@ -155,7 +155,8 @@ CQvError StoreWithNewCode(CGDatabase& database, OBJHANDLE handle, MapObject chan
         !qv::IsKnownToCentre(stored->flags) || database.GetObjectRights(*stored).Has(CodeRight::Erase);
     if (isOfThisJob || !isHandedIn(*stored->code) || isHandedIn(*changed.code))
         return qv::StoreChanged(database, std::move(changed));
-    for (const char* field : {"_identifier", "_version_number", "_counter", "_creation_date", "_modification_date"})
+    for (const std::string_view field : {SystemField::Identifier, SystemField::VersionNumber, SystemField::Counter,
+                                         SystemField::CreationDate, SystemField::ModificationDate})
         RemoveAttrValue(changed, field);
     changed.flags = {};
     changed.EditParts().relations.clear();

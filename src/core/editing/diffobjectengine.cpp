@@ -21,7 +21,7 @@ std::string NameOf(const MapObject& object)
                        : object.active                        ? "Obiekt aktywny"
                                                               : "Obiekt usunięty"_pl;
     // A version that was never numbered by the centre has a zero.
-    const std::string_view version = object.ValueOf("_version_number");
+    const std::string_view version = object.ValueOf(SystemField::VersionNumber);
     if (!version.empty() && version.front() != '0')
         name.append(" wersja ").append(version);
     return name + ".";
@@ -64,13 +64,13 @@ CFilePartition CDiffObjectEngine::RenderObject(const MapObject& object) const
     text.SetOptions(CFilePartition::DiffOption::PassOverIndentation);
     text.AddString("Informacje:", heading);
     text.AddString(qv::Format("%s (%d) - %s", object.code->name, object.code->number, object.code->description));
-    const std::string_view identifier = object.ValueOf("_identifier");
+    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
     text.AddString(qv::Format("Identyfikator obiektu %s.", identifier.empty() ? "<brak>" : identifier));
     text.AddString(" ");
 
     text.AddString("Atrybuty:", heading);
     for (const auto& [field, occurrence] : CollectValuePlaces(object)) {
-        if (qv::EqualNoCase(field->name, "_identifier"))
+        if (qv::EqualNoCase(field->name, SystemField::Identifier))
             continue;
         const std::string label = field->group.empty() ? qv::Format("%-32s: ", field->label)
                                                        : qv::Format("%-28s (%d): ", field->label, occurrence + 1);

@@ -40,7 +40,9 @@ MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObje
         return point;
     point = CopyObjectParts(database, std::move(point), before,
                             ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
-    for (const std::string_view field : {"_H", "RZG", "RZD", "_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"})
+    for (const std::string_view field :
+         {SystemField::Height, SystemField::UpperHeight, SystemField::LowerHeight, SystemField::OtherSystem,
+          SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
         RemoveAttrValue(point, field);
     return point;
 }

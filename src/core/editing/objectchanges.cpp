@@ -86,7 +86,7 @@ CQvError qv::GiveUpChanges(CGDatabase& database, const MapObject& object)
     database.SettleMarks(handle, {});
     MapObject counted = *database.GetLiveObject(handle);
     // The centre sends whatever has another number there. A code may count no changes; then its objects always come.
-    if (!comesAnyway && SetAttrValue(database, counted, "_counter", "0") == SetResult::Stored) {
+    if (!comesAnyway && SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {
         const CGDatabase::Untracked noChange(database);
         if (CQvError error = database.CommitObjectChange(std::move(counted)); error.IsError())
             return error;

@@ -22,15 +22,20 @@ bool IsOneOf(std::span<const std::string_view> names, std::string_view name)
 
 bool IsNumberField(std::string_view name)
 {
-    static constexpr std::array<std::string_view, 2> fields = {"_number", "NRI"};
+    static constexpr std::array<std::string_view, 2> fields = {SystemField::Number, SystemField::PreviousNumber};
     return IsOneOf(fields, name);
 }
 
 bool IsKeptByProgram(std::string_view name)
 {
-    static constexpr std::array<std::string_view, 8> fields = {
-        "_code", "_identifier", "_creation_date",  "_modification_date",
-        "ISW",   "_counter",    "_version_number", "_status"};
+    static constexpr std::array<std::string_view, 8> fields = {SystemField::Code,
+                                                               SystemField::Identifier,
+                                                               SystemField::CreationDate,
+                                                               SystemField::ModificationDate,
+                                                               "ISW",
+                                                               SystemField::Counter,
+                                                               SystemField::VersionNumber,
+                                                               SystemField::Status};
     return IsOneOf(fields, name);
 }
 
@@ -59,15 +64,15 @@ public:
     // A code with a previous number keeps the old number there; one without takes it as its number.
     void CopyNumber()
     {
-        if (codes_.GetCodeFieldDef("_number", source_.code)) {
-            const bool sourceHasPrevious = codes_.GetCodeFieldDef("NRI", source_.code) != nullptr;
-            const FIELDDEFSTC* number = UsableField("_number");
-            const FIELDDEFSTC* previous = UsableField("NRI");
-            const bool isFree = target_.ValueOf("_number").empty();
+        if (codes_.GetCodeFieldDef(SystemField::Number, source_.code)) {
+            const bool sourceHasPrevious = codes_.GetCodeFieldDef(SystemField::PreviousNumber, source_.code) != nullptr;
+            const FIELDDEFSTC* number = UsableField(SystemField::Number);
+            const FIELDDEFSTC* previous = UsableField(SystemField::PreviousNumber);
+            const bool isFree = target_.ValueOf(SystemField::Number).empty();
             if (number && isFree && (sourceHasPrevious || !previous))
-                SetFrom(*number, sourceHasPrevious && !previous ? "NRI" : "_number");
+                SetFrom(*number, sourceHasPrevious && !previous ? SystemField::PreviousNumber : SystemField::Number);
             if (number && previous)
-                SetFrom(*previous, sourceHasPrevious ? "NRI" : "_number");
+                SetFrom(*previous, sourceHasPrevious ? SystemField::PreviousNumber : SystemField::Number);
         }
         CopyNilReasons([](const FIELDDEFSTC& field) { return IsNumberField(field.name); });
     }
@@ -157,8 +162,8 @@ void CopyGeometry(CGDatabase& database, MapObject& target, const MapObject& sour
     if (target.Kind() == ObjectKind::Point) {
         target.position = source.position;
         ValueCopier copier(database, target, source);
-        if (const FIELDDEFSTC* height = copier.UsableField("_H"))
-            copier.SetFrom(*height, "_H");
+        if (const FIELDDEFSTC* height = copier.UsableField(SystemField::Height))
+            copier.SetFrom(*height, SystemField::Height);
         return;
     }
     if (target.Kind() < ObjectKind::Line)
@@ -171,7 +176,7 @@ void CopyGeometry(CGDatabase& database, MapObject& target, const MapObject& sour
 // A parcel that has another number than its pattern must not go by the identifier of that one.
 void KeepOwnIdentifier(const CGDatabase& database, MapObject& target, const MapObject& source)
 {
-    constexpr std::string_view number = "_number";
+    constexpr std::string_view number = SystemField::Number;
     const FIELDDEFSTC* field = FindParcelIdentifierField(*target.code);
     if (!field)
         field = FindParcelIdentifierField(source, MakeParcelIdentifier(source));
@@ -218,9 +223,17 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
 
 void RemoveSystemAttrs(MapObject& object)
 {
-    static constexpr std::array<std::string_view, 11> ofOneObject = {
-        "_number", "NRI",   "_identifier", "_creation_date", "_modification_date", "_area", "_geodesy_area",
-        "KRG.n",   "KRG.d", "ISW",         "KRUSKK"};
+    static constexpr std::array<std::string_view, 11> ofOneObject = {SystemField::Number,
+                                                                     SystemField::PreviousNumber,
+                                                                     SystemField::Identifier,
+                                                                     SystemField::CreationDate,
+                                                                     SystemField::ModificationDate,
+                                                                     SystemField::Area,
+                                                                     SystemField::GeodesyArea,
+                                                                     "KRG.n",
+                                                                     "KRG.d",
+                                                                     "ISW",
+                                                                     "KRUSKK"};
     // Registers know further ones: the identifier of a parcel, and its area in the land register. The area of a flat
     // stands in a repeatable group, and goes with the building.
     const auto isOfOneObject = [](const ATTRVALSTC& value) {

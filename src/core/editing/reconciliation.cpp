@@ -203,7 +203,7 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
                                     const MergeChooser& choose)
 {
     const MapObject current = *database.GetLiveObject(stored);
-    const std::string identifier(current.ValueOf("_identifier"));
+    const std::string identifier(current.ValueOf(SystemField::Identifier));
     const MapObject* original = database.GetLiveObject(current.original);
     constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
     const bool isChanged = original || current.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
@@ -277,7 +277,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     if (!merge.Takes(Version::Received) && HasSameDrawing(result, current))
         return {};
     // It tells what the centre has, and that is no matter between the two.
-    for (const std::string_view field : {"_counter", "_version_number"})
+    for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         static_cast<void>(SetAttrValue(database, result, field, current.ValueOf(field)));
     return store(std::move(result));
 }
@@ -299,7 +299,8 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
     std::ranges::sort(before, {}, keyOf);
     std::ranges::sort(relations, {}, keyOf);
     // What became of it at the centre is of another kind, and nothing to go back to.
-    const std::string_view known = original->ValueOf("_counter"), newest = object->ValueOf("_counter");
+    const std::string_view known = original->ValueOf(SystemField::Counter),
+                           newest = object->ValueOf(SystemField::Counter);
     const bool isOtherThere = !known.empty() && !newest.empty() && known != newest;
     database.SettleMarks(handle, {.data = isOtherThere || !HasSameData(database, *original, *object),
                                   .drawing = !HasSameDrawing(*original, *object),

@@ -28,7 +28,7 @@ struct EntryHash
 {
     std::size_t operator()(const OBJRELSTC& entry) const
     {
-        return std::hash<OBJHANDLE>()(entry.other) * 31 + std::hash<const void*>()(entry.relation) + entry.otherIsFirst;
+        return qv::HashOf(entry.other.Value(), reinterpret_cast<std::uintptr_t>(entry.relation), entry.otherIsFirst);
     }
 };
 using EntrySet = std::unordered_set<OBJRELSTC, EntryHash>;

@@ -15,7 +15,7 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view heightField = "_H";
+constexpr std::string_view heightField = SystemField::Height;
 
 // One field, or one occurrence of a group of fields, in one version.
 struct Entry
@@ -29,11 +29,12 @@ struct Entry
 
 bool IsCompared(const FIELDDEFSTC& field)
 {
-    static constexpr std::array<std::string_view, 3> otherwiseShown = {"_code", "_X", "_Y"};
+    static constexpr std::array<std::string_view, 3> otherwiseShown = {SystemField::Code, SystemField::X,
+                                                                       SystemField::Y};
     if (std::ranges::any_of(otherwiseShown, [&](std::string_view name) { return EqualNoCase(field.name, name); }))
         return false;
-    return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || EqualNoCase(field.name, "_status") ||
-           EqualNoCase(field.name, heightField);
+    return !field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) ||
+           EqualNoCase(field.name, SystemField::Status) || EqualNoCase(field.name, heightField);
 }
 
 // Some programs write 181.9 and others 181.90.
@@ -155,7 +156,7 @@ void Sort(std::vector<Row>& rows)
 
 bool AttributeDifference::IsStatus() const
 {
-    return EqualNoCase(field, "_status");
+    return EqualNoCase(field, SystemField::Status);
 }
 
 bool AttributeDifference::IsHeight() const

@@ -174,16 +174,16 @@ MapObject VersionMerge::Build()
     }
     CopyRelations(merged);
     // So that the next update tells by these whether the centre has changed the object again.
-    for (const std::string_view field : {"_counter", "_version_number"})
+    for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         if (const auto value = ObjGetAttrValue(received_, field))
             static_cast<void>(SetAttrValue(database_, merged, field, *value));
-    RemoveAttrValue(merged, "_modification_date"); // gets the present one
+    RemoveAttrValue(merged, SystemField::ModificationDate); // gets the present one
     return merged;
 }
 
 CQvError VersionMerge::Store()
 {
-    const std::string identifier(current_.ValueOf("_identifier"));
+    const std::string identifier(current_.ValueOf(SystemField::Identifier));
     if (CQvError error = database_.StoreReceived(current_.handle, Build(), received_); error.IsError())
         return error;
     // Of another kind than before, it has a new place.

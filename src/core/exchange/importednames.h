@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/database/objecttypes.h"
-#include "core/exchange/flathash.h"
+#include "qvcommon/base/flathash.h"
 
 namespace qv {
 

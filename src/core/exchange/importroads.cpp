@@ -79,7 +79,7 @@ constexpr ObjectFlags ofSurveyor = AnyChange | qv::AnyExportedChange | ObjectFla
 
 bool IsVersionOf(const MapObject& received, const MapObject& stored)
 {
-    return std::ranges::all_of(std::array<std::string_view, 2>{"_counter", "_version_number"},
+    return std::ranges::all_of(std::array<std::string_view, 2>{SystemField::Counter, SystemField::VersionNumber},
                                [&](std::string_view field) {
                                    const std::string_view value = received.ValueOf(field);
                                    return !value.empty() && value == stored.ValueOf(field);
@@ -89,14 +89,14 @@ bool IsVersionOf(const MapObject& received, const MapObject& stored)
 // Which version is the newer one.
 std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored)
 {
-    constexpr std::string_view field = "_modification_date";
+    constexpr std::string_view field = SystemField::ModificationDate;
     return imported.ValueOf(field) <=> stored.ValueOf(field);
 }
 
 // Nothing where one of them has none.
 std::optional<std::strong_ordering> CompareVersions(const MapObject& received, const MapObject& stored)
 {
-    for (const std::string_view field : {"_version_number", "_counter"}) {
+    for (const std::string_view field : {SystemField::VersionNumber, SystemField::Counter}) {
         const auto theirs = qv::ParseInteger(received.ValueOf(field)), ours = qv::ParseInteger(stored.ValueOf(field));
         if (!theirs || !ours)
             return {};
@@ -109,7 +109,7 @@ std::optional<std::strong_ordering> CompareVersions(const MapObject& received, c
 // Since it was entered.
 bool IsUntouched(const MapObject& object)
 {
-    return object.ValueOf("_creation_date") == object.ValueOf("_modification_date");
+    return object.ValueOf(SystemField::CreationDate) == object.ValueOf(SystemField::ModificationDate);
 }
 
 bool IsReason(const qv::ImportedRelation& relation)
@@ -219,7 +219,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     if (stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
         log_.Add(Format(stored.active ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
                                       : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
-                        stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
+                        stored.code->name, database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
     const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
     const bool isNews = !IsAsHandedIn(database_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
@@ -246,7 +246,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
 // The centre's version that a colleague began with, when that is older than the one that the job has.
 std::optional<MapObject> qv::ImportSession::FormerVersion(const MapObject& received, const MapObject& stored)
 {
-    const auto before = formerVersions_.find(received.ValueOf("_identifier"));
+    const auto before = formerVersions_.find(received.ValueOf(SystemField::Identifier));
     if (before == formerVersions_.end() || CompareVersions(received, stored).value_or(std::strong_ordering::less) >= 0)
         return {};
     ImportedObject former = originals_[before->second];
@@ -264,7 +264,7 @@ ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
 void qv::ImportSession::TellOfKept(std::string_view what, const MapObject& stored)
 {
     log_.Add(Format("Inny wykonawca nie ma zmian %s wprowadzonych w tej robocie, pozostawiono je: %s %s (%s)."_pl, what,
-                    stored.code->name, database_.GetObjectName(stored), stored.ValueOf("_identifier")));
+                    stored.code->name, database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
 }
 
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
@@ -379,7 +379,7 @@ CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const 
             return false;
         log_.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
                         isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", stored.code->name,
-                        database_.GetObjectName(stored), stored.ValueOf("_identifier"), tie.relation->name));
+                        database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier), tie.relation->name));
         return true;
     });
     const PartList<OBJRELSTC> now = object.Parts().relations;

@@ -97,7 +97,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     if (imported.error.IsError())
         return Reject(imported, imported.error);
     if (imported.object.flags.Has(ObjectFlag::Original)) {
-        formerVersions_.emplace(imported.object.ValueOf("_identifier"), originals_.size());
+        formerVersions_.emplace(imported.object.ValueOf(SystemField::Identifier), originals_.size());
         originals_.push_back(std::move(imported));
         return {};
     }
@@ -117,7 +117,7 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
 
 const MapObject* qv::ImportSession::FindStored(const MapObject& object)
 {
-    const std::string_view identifier = object.ValueOf("_identifier");
+    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
     return identifier.empty() ? FindTwin(object) : target_.FindByIdentifier(identifier);
 }
 
@@ -153,7 +153,7 @@ const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
 // One time for the whole file.
 void qv::ImportSession::StampDates(MapObject& object) const
 {
-    for (const std::string_view name : {"_creation_date", "_modification_date"})
+    for (const std::string_view name : {SystemField::CreationDate, SystemField::ModificationDate})
         if (object.ValueOf(name).empty())
             if (const FIELDDEFSTC* field = database_.GetRegister().GetCodeFieldDef(name, object.code))
                 SetEntry(object.EditParts().attributes, *field, now_);
@@ -287,7 +287,7 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
 bool qv::ImportSession::LeadsToSource(const OBJRELSTC& relation) const
 {
     const MapObject* other = database_.GetLiveObject(relation.other);
-    const std::string_view identifier = other ? other->ValueOf("_identifier") : std::string_view();
+    const std::string_view identifier = other ? other->ValueOf(SystemField::Identifier) : std::string_view();
     return !identifier.empty() && (known_.Find(identifier) || policy_.objectsOfSource.contains(identifier));
 }
 
@@ -414,9 +414,9 @@ void qv::ImportSession::TellOlderWork()
         return;
     std::map<std::string_view, const ImportedObject*> before;
     for (const ImportedObject& original : originals_)
-        before.emplace(original.object.ValueOf("_identifier"), &original);
+        before.emplace(original.object.ValueOf(SystemField::Identifier), &original);
     for (const ImportedObject& older : older_) {
-        const std::string_view identifier = older.object.ValueOf("_identifier");
+        const std::string_view identifier = older.object.ValueOf(SystemField::Identifier);
         const auto first = before.find(identifier);
         const std::string missing =
             DescribeMissingWork(database_, older, first == before.end() ? nullptr : first->second);
@@ -440,7 +440,7 @@ void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvEr
 CQvError qv::ImportSession::StoreOriginals()
 {
     const auto isWanted = [this](const ImportedObject& original) {
-        const std::string_view identifier = original.object.ValueOf("_identifier");
+        const std::string_view identifier = original.object.ValueOf(SystemField::Identifier);
         if (database_.FindByIdentifier(identifier, true))
             return false;
         // What an older version was made from says nothing of the newer one that the job kept, nor does it of one that
@@ -463,7 +463,7 @@ CQvError qv::ImportSession::StoreOriginals()
     // elsewhere, they get a plain point of its place.
     std::unordered_set<std::string_view> elsewhere;
     const auto standOn = [&](const ImportedObject& second) {
-        const MapObject* first = database_.FindByIdentifier(second.object.ValueOf("_identifier"), true);
+        const MapObject* first = database_.FindByIdentifier(second.object.ValueOf(SystemField::Identifier), true);
         if (first && first->position == second.object.position)
             known_.Set(second.name, {first->handle});
         else if (first)
@@ -491,7 +491,7 @@ CQvError qv::ImportSession::StoreOriginals()
     for (std::size_t i = 0; i < lines.size(); ++i) {
         if (!GoesOn(i, lines.size()))
             return StoppedByUser();
-        const std::string identifier(lines[i]->object.ValueOf("_identifier"));
+        const std::string identifier(lines[i]->object.ValueOf(SystemField::Identifier));
         store(*lines[i]);
         if (const MapObject* live = database_.FindByIdentifier(identifier))
             withOriginals_.push_back(live->handle);

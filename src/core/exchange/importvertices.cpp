@@ -25,7 +25,7 @@ bool HasHeight(const MapObject& point, double height, double tolerance)
 {
     if (!qv::IsSet(height))
         return true;
-    const std::string_view stored = point.ValueOf("_H");
+    const std::string_view stored = point.ValueOf(SystemField::Height);
     return !stored.empty() && std::abs(qv::LeadingReal(stored) - height) <= tolerance;
 }
 
@@ -155,7 +155,7 @@ qv::Result<VERTSTC> qv::ImportSession::MakePoint(const ImportedVertex& vertex, c
 {
     MapObject point(code, vertex.position);
     if (!point.IsVertexPoint())
-        static_cast<void>(SetAttrNumber(database_, point, "_H", vertex.height));
+        static_cast<void>(SetAttrNumber(database_, point, SystemField::Height, vertex.height));
     const auto refuse = [&vertex](std::string_view reason) {
         return CQvError(Format("Błąd wprowadzania punktu oparcia %s. %s"_pl, DescribeVertex(vertex), reason), {},
                         pointMissing);

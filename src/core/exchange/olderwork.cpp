@@ -42,10 +42,10 @@ struct Content
         for (const PartList<VERTSTC> list : {stored.Parts().visible, stored.Parts().primary})
             for (const VERTSTC& vertex : list)
                 if (const MapObject* point = database.GetVertexPoint(vertex))
-                    shape.push_back({point->ValueOf("_identifier"), point->position});
+                    shape.push_back({point->ValueOf(SystemField::Identifier), point->position});
         for (const OBJRELSTC& relation : stored.Parts().relations)
             if (const MapObject* other = database.GetLiveObject(relation.other))
-                links.emplace(relation.relation->name, other->ValueOf("_identifier"));
+                links.emplace(relation.relation->name, other->ValueOf(SystemField::Identifier));
     }
 
     bool HasPlaceOf(const Content& other) const
@@ -71,7 +71,7 @@ bool Names(const std::vector<qv::AttributeDifference>& differences, const qv::At
 std::string qv::DescribeMissingWork(const CGDatabase& database, const ImportedObject& older,
                                     const ImportedObject* before)
 {
-    const MapObject* stored = database.FindByIdentifier(older.object.ValueOf("_identifier"));
+    const MapObject* stored = database.FindByIdentifier(older.object.ValueOf(SystemField::Identifier));
     if (!stored)
         return {};
     const MapObject* original = database.GetLiveObject(stored->original);

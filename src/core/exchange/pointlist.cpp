@@ -34,7 +34,7 @@ std::string Row(const CGDatabase& database, const MapObject& point, const qv::Sa
         row += Cell(FormatObjectName(database, point)) + '\t';
     for (const double coordinate : {point.position.x, point.position.y})
         row += qv::FormatGeneral(qv::RoundCoordForExport(database, coordinate, options.fullPrecision)) + '\t';
-    return row + Cell(std::string(point.ValueOf("_H"))) + '\n';
+    return row + Cell(std::string(point.ValueOf(SystemField::Height))) + '\n';
 }
 
 } // namespace

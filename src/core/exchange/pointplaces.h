@@ -2,6 +2,7 @@
 // times more questions than points, and hardly ever a second point within reach.
 #pragma once
 
+#include "qvcommon/base/hash.h"
 #include "qvcommon/geometry/qvrect.h"
 
 #include <cmath>
@@ -56,13 +57,7 @@ private:
     {
         return static_cast<std::int64_t>(std::floor(coordinate / CellSize + 0.5));
     }
-    std::size_t Bucket(std::int64_t x, std::int64_t y) const
-    {
-        const std::uint64_t hash =
-            (static_cast<std::uint64_t>(x) * 0x9E3779B97F4A7C15ULL ^ static_cast<std::uint64_t>(y)) *
-            0xD6E8FEB86659FD93ULL;
-        return (hash >> 32) & (heads_.size() - 1);
-    }
+    std::size_t Bucket(std::int64_t x, std::int64_t y) const { return HashOf(x, y) & (heads_.size() - 1); }
     void Link(std::uint32_t index)
     {
         Place& place = places_[index];

@@ -4,10 +4,10 @@
 
 namespace {
 
-std::size_t HashOf(const ATTRVALSTC& entry)
+std::size_t HashOfValue(const ATTRVALSTC& entry)
 {
     const std::hash<std::string_view> hash;
-    return (hash(entry.field->name) * 31 + hash(entry.value.View())) * 31 + entry.occurrence;
+    return qv::HashOf(hash(entry.field->name), hash(entry.value.View()), entry.occurrence);
 }
 
 } // namespace
@@ -44,7 +44,7 @@ void qv::PointTwins::Add(Crowd& crowd, const MapObject& point)
 {
     crowd.all.push_back(point.handle);
     for (const ATTRVALSTC& entry : point.Parts().attributes)
-        crowd.byValue[HashOf(entry)].push_back(point.handle);
+        crowd.byValue[HashOfValue(entry)].push_back(point.handle);
 }
 
 void qv::PointTwins::Note(const MapObject& point)
@@ -68,7 +68,7 @@ const MapObject* qv::PointTwins::Find(const MapObject& point)
     // Whoever says the same is among those with its rarest value.
     const std::vector<OBJHANDLE>* fewest = &crowd->second.all;
     for (const ATTRVALSTC& entry : point.Parts().attributes) {
-        const auto same = crowd->second.byValue.find(HashOf(entry));
+        const auto same = crowd->second.byValue.find(HashOfValue(entry));
         if (same == crowd->second.byValue.end())
             return nullptr;
         if (same->second.size() < fewest->size())

@@ -26,11 +26,7 @@ private:
     };
     struct PlaceHash
     {
-        std::size_t operator()(const Place& place) const
-        {
-            const std::hash<double> hash;
-            return hash(place.position.x) * 31 + hash(place.position.y);
-        }
+        std::size_t operator()(const Place& place) const { return HashOf(place.position); }
     };
     // The points of a crowded place, all of them and by what they say.
     struct Crowd

@@ -25,7 +25,7 @@ const MapObject* qv::WaitingObjects::FindByIdentifier(std::string_view identifie
 {
     const OBJHANDLE* found = identifiers_.Find(identifiers_.HashOf(identifier), [&](OBJHANDLE handle) {
         const MapObject* object = GetLiveObject(handle);
-        return object && object->ValueOf("_identifier") == identifier;
+        return object && object->ValueOf(SystemField::Identifier) == identifier;
     });
     return found ? GetLiveObject(*found) : nullptr;
 }
@@ -38,7 +38,7 @@ OBJHANDLE qv::WaitingObjects::Add(MapObject object)
     object.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(index));
     if (kind == ObjectKind::Point)
         places_.Add(object.position);
-    if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty())
+    if (const std::string_view identifier = object.ValueOf(SystemField::Identifier); !identifier.empty())
         identifiers_.Insert(identifiers_.HashOf(identifier), object.handle);
     return table.emplace_back(std::move(object)).handle;
 }
@@ -48,7 +48,7 @@ std::uint32_t qv::WaitingObjects::HashOfShape(const MapObject& object)
     const PartList<VERTSTC> vertices = object.Parts().visible;
     const std::uint32_t first =
         vertices.empty() ? static_cast<std::uint32_t>(object.code->number) | 0x80000000 : vertices.front().point;
-    return std::max(1u, first * 0x9E3779B1); // neighbours in the table of points far from each other
+    return FlatHash<OBJHANDLE>::Shorten(HashOf(first)); // neighbours in the table of points far from each other
 }
 
 bool qv::WaitingObjects::HasSame(const MapObject& object) const
@@ -56,8 +56,8 @@ bool qv::WaitingObjects::HasSame(const MapObject& object) const
     const auto isSame = [&](OBJHANDLE handle) {
         const MapObject* other = GetLiveObject(handle);
         return other && other->code == object.code && other->Parts().visible == object.Parts().visible &&
-               EqualNoCase(other->ValueOf("_number"), object.ValueOf("_number")) &&
-               EqualNoCase(other->ValueOf("NRI"), object.ValueOf("NRI"));
+               EqualNoCase(other->ValueOf(SystemField::Number), object.ValueOf(SystemField::Number)) &&
+               EqualNoCase(other->ValueOf(SystemField::PreviousNumber), object.ValueOf(SystemField::PreviousNumber));
     };
     return object.Kind() >= ObjectKind::Line && shapes_.Find(HashOfShape(object), isSame);
 }

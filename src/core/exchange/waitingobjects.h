@@ -3,8 +3,8 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
-#include "core/exchange/flathash.h"
 #include "core/exchange/pointplaces.h"
+#include "qvcommon/base/flathash.h"
 
 #include <array>
 #include <functional>

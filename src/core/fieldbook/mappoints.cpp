@@ -44,8 +44,9 @@ std::vector<qv::MapPoint> qv::MapPoints::Find(const Codes& codes, std::string_vi
     for (const CODESTC* code : codes)
         for (const OBJHANDLE handle : FindPointsByNumber(database_, *code, number, field)) {
             const MapObject& point = *database_.GetLiveObject(handle);
-            PointPlace place{ObjGetAttrValue(point, "_X").value_or(""), ObjGetAttrValue(point, "_Y").value_or(""),
-                             ObjGetAttrValue(point, "_H").value_or("")};
+            PointPlace place{ObjGetAttrValue(point, SystemField::X).value_or(""),
+                             ObjGetAttrValue(point, SystemField::Y).value_or(""),
+                             ObjGetAttrValue(point, SystemField::Height).value_or("")};
             if (NumberIn(place.x) && NumberIn(place.y))
                 found.push_back({std::move(place), code});
         }

@@ -1,5 +1,7 @@
 #include "core/fieldbook/merging.h"
 
+#include "core/fieldbook/places.h"
+
 #include <algorithm>
 #include <span>
 #include <unordered_map>
@@ -23,15 +25,10 @@ bool HasObservation(const REGISTERDATA_STC& record)
     return std::ranges::any_of(observed, [&](Text field) { return !(record.*field).empty(); });
 }
 
-bool IsKnownPoint(const REGISTERDATA_STC& record)
-{
-    return record.kind == RegisterKind::Station || record.kind == RegisterKind::Reference;
-}
-
 // The instrument's own place, computed from its sighting, is no knowledge about the point.
 bool HasKnownPlace(const REGISTERDATA_STC& record)
 {
-    return IsKnownPoint(record) && HasPlace(record) && !record.recorded;
+    return qv::IsKnownPoint(record) && HasPlace(record) && !record.recorded;
 }
 
 // A missing value fits every other one.
@@ -50,13 +47,6 @@ bool TakeMissing(REGISTERDATA_STC& to, const REGISTERDATA_STC& from, std::span<c
             hasTaken = true;
         }
     return hasTaken;
-}
-
-void ForgetPlace(REGISTERDATA_STC& record)
-{
-    for (const Text field : place)
-        (record.*field).clear();
-    record.recorded = false;
 }
 
 // A station is never part of a sighting, though the last sighting before it often went to the very same point. Some
@@ -79,7 +69,7 @@ bool Join(REGISTERDATA_STC& record, REGISTERDATA_STC next)
     if (!MayBelongTogether(record, next))
         return false;
     if (HasKnownPlace(record) && next.recorded)
-        ForgetPlace(next);
+        qv::ForgetPlace(next);
     if (!Fits(record, next, observed) || !Fits(record, next, typedHeights) || !Fits(record, next, place))
         return false;
     if (record.dist.empty() && !next.dist.empty())
@@ -126,12 +116,12 @@ void ShareCoordinates(qv::Observations& records)
         if (record.kind == RegisterKind::Station)
             station = &record;
         const bool isSeenFromItself = station && station != &record && qv::IsSamePoint(*station, record);
-        const auto found = IsKnownPoint(record) && !isSeenFromItself ? points.find(keyOf(record)) : points.end();
+        const auto found = qv::IsKnownPoint(record) && !isSeenFromItself ? points.find(keyOf(record)) : points.end();
         if (found == points.end())
             continue;
         const auto& [known, isOnly] = found->second;
         if (isOnly && (record.recorded || (record.x.empty() && record.y.empty()))) {
-            ForgetPlace(record);
+            qv::ForgetPlace(record);
             TakeMissing(record, *known, place);
             record.computed = true; // found again when the other one is corrected
         }

@@ -1,6 +1,7 @@
 // Coordinate lists: one point on every line, its fields separated by semicolons, tabs or blanks.
 #include "core/fieldbook/readers.h"
 #include "qvcommon/files/unfinishedline.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
@@ -38,9 +39,9 @@ private:
             record.code = qv::PointCode(*field++);
         if (hasNumber_)
             record.number = qv::PointNumber(*field++);
-        record.x = WithPoint(*field++);
-        record.y = WithPoint(*field++);
-        record.h = WithPoint(*field);
+        record.x = NumberText(*field++);
+        record.y = NumberText(*field++);
+        record.h = NumberText(*field);
         if (!qv::HasCoordinates(record) || (!record.h.empty() && !qv::NumberIn(record.h)))
             return false;
         records_.push_back(std::move(record));
@@ -71,12 +72,7 @@ private:
         return fields;
     }
 
-    static std::string WithPoint(std::string text)
-    {
-        if (!qv::NumberIn(text))
-            std::ranges::replace(text, ',', '.');
-        return text;
-    }
+    static std::string NumberText(const std::string& text) { return qv::NumberIn(text) ? text : qv::WithPoint(text); }
 
     bool hasCode_;
     bool hasNumber_;

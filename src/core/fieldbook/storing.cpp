@@ -51,7 +51,9 @@ public:
         const CGCodeRegister& codes = database_.GetRegister();
         const CODESTC& code = *codes.GetCodeByName(record.code);
         MapObject object(code, MeasuredPlace(record));
-        const char* number = codes.GetCodeFieldDef("NRI", &code) ? "NRI" : "_number";
+        const std::string_view number = codes.GetCodeFieldDef(SystemField::PreviousNumber, &code)
+                                            ? SystemField::PreviousNumber
+                                            : SystemField::Number;
         isWhole = SetHeight(object, record);
         isWhole &= Set(object, number, record.number);
         return qv::WithJobData(database_, std::move(object), jobNumber_);
@@ -82,7 +84,8 @@ public:
     }
 
 private:
-    static constexpr std::array<std::string_view, 3> heightFields{"_H", "RZG", "RZD"};
+    static constexpr std::array<std::string_view, 3> heightFields{SystemField::Height, SystemField::UpperHeight,
+                                                                  SystemField::LowerHeight};
 
     static std::array<std::string, 3> HeightsOf(const MapObject& object)
     {
@@ -102,14 +105,14 @@ private:
         if (!qv::NumberIn(record.h))
             return true;
         const bool isBoth = record.heightSource == RegisterHeight::HAndUpper;
-        const bool isUpper =
-            (isBoth || record.heightSource == RegisterHeight::Upper) && HasNumberField(database_, *object.code, "RZG");
-        const bool isLower =
-            record.heightSource == RegisterHeight::Lower && HasNumberField(database_, *object.code, "RZD");
-        bool isSet = isUpper && Set(object, "RZG", record.h);
-        isSet |= isLower && Set(object, "RZD", record.h);
+        const bool isUpper = (isBoth || record.heightSource == RegisterHeight::Upper) &&
+                             HasNumberField(database_, *object.code, SystemField::UpperHeight);
+        const bool isLower = record.heightSource == RegisterHeight::Lower &&
+                             HasNumberField(database_, *object.code, SystemField::LowerHeight);
+        bool isSet = isUpper && Set(object, SystemField::UpperHeight, record.h);
+        isSet |= isLower && Set(object, SystemField::LowerHeight, record.h);
         if (isBoth || (!isUpper && !isLower))
-            isSet |= Set(object, "_H", record.h);
+            isSet |= Set(object, SystemField::Height, record.h);
         return isSet;
     }
 
@@ -176,7 +179,7 @@ private:
         }
         const MapObject* stored = database_.GetLiveObject(database_.AddObject(std::move(object)));
         if (stored)
-            records_[i].object = stored->ValueOf("_identifier");
+            records_[i].object = stored->ValueOf(SystemField::Identifier);
         Know(record, stored);
         Stored(i);
         if (!isWhole)

@@ -17,8 +17,8 @@ namespace qv {
 
 namespace {
 
-constexpr std::string_view otherNumber = "NRI";
-constexpr std::string_view ownNumber = "_number";
+constexpr std::string_view otherNumber = SystemField::PreviousNumber;
+constexpr std::string_view ownNumber = SystemField::Number;
 constexpr std::string_view accuracyClass = "BLP";
 
 std::string_view NameOfNumber(const CGDatabase& database, const CODESTC& code, PointNumber kind)
@@ -28,10 +28,10 @@ std::string_view NameOfNumber(const CGDatabase& database, const CODESTC& code, P
 }
 
 // The upper bound of a class described as "0.10 - 0.30", or with decimal commas.
-std::optional<double> UpperBound(std::string description)
+std::optional<double> UpperBound(std::string_view description)
 {
-    std::ranges::replace(description, ',', '.');
-    Tokenizer words(description);
+    const std::string withPoints = WithPoint(description);
+    Tokenizer words(withPoints);
     std::vector<std::string_view> found;
     while (const auto word = words.StrTokenize(" "))
         if (!word->empty())

@@ -53,10 +53,26 @@ struct SymbolItem
     bool inOneColour = false; // even the parts that have one, except masks
 };
 
-// A small sign with a size on paper, where nothing better stands for a point.
+// Small signs with a size on paper, where nothing better stands for a point.
+enum class Figure : std::uint8_t
+{
+    Cross = 1,
+    LargeCircle,
+    Circle,
+    LargeTriangleUp,
+    LargeTriangleDown,
+    LargeSquare,
+    TinyCross, // never on paper
+    TriangleUp,
+    TriangleDown,
+    Square,
+    DiagonalCross,
+    Mark // a square that stands out, of the same size at any scale
+};
+
 struct FigureItem
 {
-    int figure = 7; // 1 to 10; 11: a small diagonal cross
+    Figure figure = Figure::TinyCross;
     CQvPoint2 position;
     Colour colour;
     bool onPaper = true;

@@ -17,8 +17,6 @@ namespace qv {
 namespace {
 
 constexpr std::string_view nameLabel = "0.0";
-constexpr int vertexCross = 7;
-constexpr int labelCross = 11;
 constexpr double edgeLengthHeight = 1.8; // millimetres
 
 class ObjectDrawer
@@ -65,7 +63,7 @@ private:
         for (const OBJSYMBSTC& symbol : presentation_.symbols)
             AddSymbol(symbol);
         if (presentation_.symbols.empty() && !object_.position.IsNull())
-            list_.body.emplace_back(FigureItem{vertexCross, object_.position, colour_, false});
+            list_.body.emplace_back(FigureItem{Figure::TinyCross, object_.position, colour_, false});
     }
 
     void DrawShape()
@@ -91,7 +89,7 @@ private:
         if (options_.pointCoordinates)
             for (const VERTSTC& vertex : object_.DrawnVertices())
                 if (const MapObject* point = database_.GetVertexPoint(vertex); point && point->IsVertexPoint())
-                    list_.body.emplace_back(FigureItem{vertexCross, point->position, codeColour, false});
+                    list_.body.emplace_back(FigureItem{Figure::TinyCross, point->position, codeColour, false});
         if (options_.invisibleEdges && code.presentation.lines.empty()) {
             constexpr double dot = 0.01;
             list_.body.emplace_back(
@@ -129,7 +127,7 @@ private:
         if (symbol.drawn)
             AddSymbol(*symbol.symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
         else
-            list_.body.emplace_back(FigureItem{vertexCross, symbol.position, colour_, false});
+            list_.body.emplace_back(FigureItem{Figure::TinyCross, symbol.position, colour_, false});
     }
 
     void AddOwnForm()
@@ -175,7 +173,7 @@ private:
         const CQvPoint2 place = GetLabelPoint(database_, object_).position;
         const auto isHidden = [&](const FillItem& mask) { return GMInPoly(mask.points, place) != GMPosition::Outside; };
         if (!place.IsNull() && std::ranges::none_of(list_.labelMasks, isHidden))
-            list_.labels.emplace_back(FigureItem{labelCross, place, colour_, false});
+            list_.labels.emplace_back(FigureItem{Figure::DiagonalCross, place, colour_, false});
     }
 
     void AddLabel(std::size_t index, bool showsNames)

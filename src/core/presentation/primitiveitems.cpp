@@ -48,7 +48,8 @@ void PrimitiveItems::Add(const CPrimPoint& point, std::vector<DisplayItem>& item
 {
     constexpr int square = 2;
     if (!IsHidden(point))
-        items.emplace_back(FigureItem{point.style == square ? 6 : 7, point.position, ColourOf(point)});
+        items.emplace_back(FigureItem{point.style == square ? Figure::LargeSquare : Figure::TinyCross, point.position,
+                                      ColourOf(point)});
 }
 
 void PrimitiveItems::Add(const CPrimBlock& block, std::vector<DisplayItem>& items) const

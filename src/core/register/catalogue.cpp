@@ -86,7 +86,7 @@ std::unique_ptr<TABLESTC> qv::MakeAllGroupsTable(const Catalogue& catalogue)
     all->name = all->description = "<Wszystkie grupy>";
     std::unordered_map<std::string_view, std::size_t> known;
     for (const auto& table : catalogue.tables) {
-        if (table->codeTypes & static_cast<std::uint32_t>(CodeType::Vertex))
+        if (table->codeTypes.Has(CodeType::Vertex))
             continue;
         all->codeTypes |= table->codeTypes;
         for (const FIELDDEFSTC& field : table->fields) {
@@ -95,19 +95,20 @@ std::unique_ptr<TABLESTC> qv::MakeAllGroupsTable(const Catalogue& catalogue)
             const auto [entry, isNew] = known.try_emplace(field.name, all->fields.size());
             if (isNew)
                 all->fields.push_back(MakeGeneralField(field));
-            else if (field.name == "_code")
+            else if (field.name == SystemField::Code)
                 all->fields[entry->second].values.insert(all->fields[entry->second].values.end(), field.values.begin(),
                                                          field.values.end());
         }
     }
-    FIELDDEFSTC kind =
-        MakeAddedField("_object_type", FieldType::List, OrderBeside(all->fields, "_status", -1), "Typ obiektu");
+    FIELDDEFSTC kind = MakeAddedField(SystemField::ObjectType, FieldType::List,
+                                      OrderBeside(all->fields, SystemField::Status, -1), "Typ obiektu");
     kind.values = {{"1", {}, "Punkt", {}},
                    {"2", {}, "Linia", {}},
                    {"4", {}, "Obszar", {}},
                    {"8", {}, "Info", {}},
                    {"16", {}, "Tekst", {}}};
-    FIELDDEFSTC name = MakeAddedField("_name", FieldType::Text, OrderBeside(all->fields, "_number", 1), "Nazwa");
+    FIELDDEFSTC name =
+        MakeAddedField(SystemField::Name, FieldType::Text, OrderBeside(all->fields, SystemField::Number, 1), "Nazwa");
     all->fields.push_back(std::move(kind));
     all->fields.push_back(std::move(name));
     return all;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/register/catalogue.h"
+#include "qvcommon/base/hash.h"
 
 #include <string_view>
 #include <unordered_map>
@@ -59,8 +60,8 @@ private:
     {
         std::size_t operator()(const FieldId& id) const
         {
-            return HashNoCase()(id.text) ^ (reinterpret_cast<std::size_t>(id.owner) * 0x9E3779B97F4A7C15u +
-                                            static_cast<std::size_t>(id.set) * 2 + id.isLabel);
+            return HashOf(HashNoCase()(id.text), reinterpret_cast<std::uintptr_t>(id.owner),
+                          static_cast<std::uint64_t>(id.set) << 1 | id.isLabel);
         }
     };
     template <typename Record>

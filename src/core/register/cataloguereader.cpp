@@ -368,7 +368,7 @@ void qv::CatalogueReader::AcceptCode(std::unique_ptr<CODESTC> code)
         if (!isSystem && !catalogue_.vertexPointCode)
             catalogue_.vertexPointCode = code.get();
     }
-    table_->codeTypes |= static_cast<std::uint32_t>(code->type);
+    table_->codeTypes |= code->type;
     table_->codes.push_back(code.get());
     code_ = code.get();
     catalogue_.codes.push_back(std::move(code));

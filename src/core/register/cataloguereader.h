@@ -57,7 +57,7 @@ private:
     CQvError ReadSkippedCode(std::string_view value);
 
     bool Applies(std::string_view value) const { return table_ && !skipping_ && !value.empty(); }
-    std::string_view CodeFieldName() const { return catalogue_.version <= 3 ? "_code.n" : "_code"; }
+    std::string_view CodeFieldName() const { return catalogue_.version <= 3 ? "_code.n" : SystemField::Code; }
     void SelectCategory(std::string_view name, std::string_view description);
     void InsertTable(std::unique_ptr<TABLESTC> table);
     bool IsTaken(const CODESTC& code) const;

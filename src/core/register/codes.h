@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/register/symbol.h"
+#include "core/register/systemfields.h"
 #include "qvcommon/base/colour.h"
 #include "qvcommon/base/flags.h"
 #include "qvcommon/report/qvdescriptionformat.h"
@@ -280,8 +281,8 @@ struct TABLESTC
     std::string description;
     std::vector<FIELDDEFSTC> fields; // those of the table, and one of each name of its codes
     std::vector<const CODESTC*> codes;
-    std::uint32_t codeTypes = 0; // the types of its codes, joined
-    int kind = 1;                // 2: objects know their map sheet
+    CodeTypes codeTypes; // of its codes, joined
+    int kind = 1;        // 2: objects know their map sheet
     const CATEGORYSTC* category = nullptr;
 };
 

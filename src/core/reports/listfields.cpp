@@ -62,8 +62,12 @@ private:
     void AddPointFields(const CODESTC& code)
     {
         if (code.type == CodeType::Vertex) {
-            for (const char* key : {"_X", "_Y"})
-                AddTo(vertexFields_, {.key = key, .label = key + 1, .kind = Kind::Vertex, .type = FieldType::Real},
+            for (const std::string_view key : {SystemField::X, SystemField::Y})
+                AddTo(vertexFields_,
+                      {.key = std::string(key),
+                       .label = std::string(key.substr(1)),
+                       .kind = Kind::Vertex,
+                       .type = FieldType::Real},
                       "Pkt");
         } else if (code.table)
             for (const FIELDDEFSTC& field : code.table->fields)

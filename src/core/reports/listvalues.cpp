@@ -90,9 +90,9 @@ std::optional<std::string> ListValues::VertexValue(const MapObject& object, std:
     if (!point)
         return std::string();
     if (point->IsVertexPoint())
-        return wanted.key == "_X"   ? FormatFixed(point->position.x, wanted.decimals)
-               : wanted.key == "_Y" ? FormatFixed(point->position.y, wanted.decimals)
-                                    : std::string();
+        return wanted.key == SystemField::X   ? FormatFixed(point->position.x, wanted.decimals)
+               : wanted.key == SystemField::Y ? FormatFixed(point->position.y, wanted.decimals)
+                                              : std::string();
     const FIELDDEFSTC* field = FieldOf(column, *point);
     if (!field)
         return std::string();

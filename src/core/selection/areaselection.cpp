@@ -122,7 +122,7 @@ bool AreaQueryMatchesCode(const AreaSelection& selection, const CODESTC& code)
     const auto holds = [](const auto& list, const auto& value) {
         return list.empty() || std::ranges::find(list, value) != list.end();
     };
-    return (selection.codeTypes & static_cast<std::uint32_t>(code.type)) != 0 && holds(selection.codes, code.number) &&
+    return selection.codeTypes.HasAny(code.type) && holds(selection.codes, code.number) &&
            holds(selection.tables, code.table);
 }
 

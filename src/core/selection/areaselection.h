@@ -11,8 +11,8 @@
 struct AreaSelection
 {
     CQvRect window = {};
-    bool single = false;                      // a click: enough as soon as exactly one object is found
-    std::uint32_t codeTypes = 0xFFFFFFFF;     // bits of CodeType
+    bool single = false; // a click: enough as soon as exactly one object is found
+    CodeTypes codeTypes = CodeTypes::FromBits(0xFF);
     std::vector<int> codes = {};              // by number; empty: all
     std::vector<const TABLESTC*> tables = {}; // likewise
     CodeRights rights = {};                   // all of them are needed

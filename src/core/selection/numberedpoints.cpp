@@ -19,8 +19,8 @@ public:
 
     DescriptionValue GetFieldValue(std::string_view name, int) const override
     {
-        const bool isOwn = qv::EqualNoCase(name, "_number");
-        asksForMore_ |= !isOwn && !qv::EqualNoCase(name, "NRI");
+        const bool isOwn = qv::EqualNoCase(name, SystemField::Number);
+        asksForMore_ |= !isOwn && !qv::EqualNoCase(name, SystemField::PreviousNumber);
         const std::string_view value = isOwn ? own_ : previous_;
         return {std::string(value), !value.empty()};
     }

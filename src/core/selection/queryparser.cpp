@@ -106,7 +106,7 @@ private:
     const FIELDDEFSTC* FindField(std::string_view name) const
     {
         const FIELDDEFSTC* field = codes_.GetTableFieldDef(name, query_.table);
-        const bool isGeneral = name == "_name" || name == "_object_type";
+        const bool isGeneral = name == SystemField::Name || name == SystemField::ObjectType;
         return field || !isGeneral ? field : codes_.GetTableFieldDef(name, AllGroups());
     }
 

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr std::string_view nameField = "_name";
-constexpr std::string_view typeField = "_object_type";
-constexpr std::string_view codeField = "_code";
+constexpr std::string_view nameField = SystemField::Name;
+constexpr std::string_view typeField = SystemField::ObjectType;
+constexpr std::string_view codeField = SystemField::Code;
 
 std::string TypeText(const CODESTC& code)
 {
@@ -161,7 +161,7 @@ public:
 
     bool Matches(const MapObject& object) const
     {
-        if (!modifiedSince_.empty() && object.ValueOf("_modification_date") < modifiedSince_)
+        if (!modifiedSince_.empty() && object.ValueOf(SystemField::ModificationDate) < modifiedSince_)
             return false;
         bool holds = true;
         for (std::size_t i = 0; i < conditions_.size(); ++i) {
@@ -202,10 +202,10 @@ private:
     std::optional<std::vector<OBJHANDLE>> Find(const CODESTC& code, std::string_view field,
                                                std::string_view value) const
     {
-        if (field == "_number" || field == "NRI")
-            return database_.FindByNumber(code, value, field == "NRI");
+        if (field == SystemField::Number || field == SystemField::PreviousNumber)
+            return database_.FindByNumber(code, value, field == SystemField::PreviousNumber);
         // The index of identifiers minds the letter case: what it does not find may be there all the same.
-        const MapObject* object = field == "_identifier" ? database_.FindByIdentifier(value) : nullptr;
+        const MapObject* object = field == SystemField::Identifier ? database_.FindByIdentifier(value) : nullptr;
         if (!object)
             return std::nullopt;
         return object->code == &code ? std::vector{object->handle} : std::vector<OBJHANDLE>();

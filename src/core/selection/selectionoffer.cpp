@@ -27,7 +27,7 @@ bool IsOffered(const CODESTC& code, const SelectionLimits& limits)
            (rights.Has(limits.rights) || rights.Has(CodeRight::Insert)) &&
            (limits.codes.empty() || Holds(limits.codes, code.number)) &&
            (limits.tables.empty() || Holds(limits.tables, code.table)) &&
-           (limits.codeTypes == 0 || (limits.codeTypes & static_cast<std::uint32_t>(code.type)) != 0);
+           (limits.codeTypes.IsEmpty() || limits.codeTypes.Has(code.type));
 }
 
 bool LiesInRegion(const CQvPoint2& point, const QvPoints3& region)

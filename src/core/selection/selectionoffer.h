@@ -8,7 +8,7 @@
 struct SelectionLimits
 {
     OBJSEL kind = OBJSEL::All;
-    std::uint32_t codeTypes = 0;              // bits of CodeType; none: all
+    CodeTypes codeTypes;                      // none: all
     std::vector<const TABLESTC*> tables = {}; // empty: all
     std::vector<int> codes = {};              // by number; empty: all
     CodeRights rights = {};                   // of the objects; codes that allow new objects are offered, too

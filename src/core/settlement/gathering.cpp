@@ -96,7 +96,7 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
         }
         const Measure area = GetObjectArea(database, *object);
         input.parcels.push_back({handle, object->code->name, database.GetObjectName(*object),
-                                 std::string(object->ValueOf("_number")), OutlineOf(database, *object),
+                                 std::string(object->ValueOf(SystemField::Number)), OutlineOf(database, *object),
                                  ValueFromBaseUnit(unit, area.value),
                                  ValueFromBaseUnit(unit, area.value - area.correction)});
         around.Include(database.GetExtent(*object));
@@ -119,7 +119,8 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
             if (key.IsError() && input.withoutKey++ == 0)
                 input.keyError = key.error;
             input.classified.push_back({handle, key.IsError() || key.value.empty() ? " " : std::move(key.value),
-                                        std::string(object.ValueOf("_number")), OutlineOf(database, object), layer});
+                                        std::string(object.ValueOf(SystemField::Number)), OutlineOf(database, object),
+                                        layer});
         }
     }
     return input;

@@ -61,9 +61,9 @@ bool CountsJobs(const CGDatabase& database)
 
 bool ShiftHeight(const CGDatabase& database, MapObject& point, double shift)
 {
-    const auto height = shift == 0 ? std::nullopt : qv::ParseReal(point.ValueOf("_H"));
+    const auto height = shift == 0 ? std::nullopt : qv::ParseReal(point.ValueOf(SystemField::Height));
     if (height)
-        SetAttrNumber(database, point, "_H", *height + shift);
+        SetAttrNumber(database, point, SystemField::Height, *height + shift);
     return height.has_value();
 }
 
@@ -161,7 +161,7 @@ private:
         point.position = *place;
         if (point.IsVertexPoint())
             return true;
-        const std::string oldHeight(point.ValueOf("_H"));
+        const std::string oldHeight(point.ValueOf(SystemField::Height));
         ShiftHeight(database_, point, transformation_.heightShift);
         // Original versions only follow, else a comparison would find changes that nobody made.
         if (point.IsLive())
@@ -172,28 +172,30 @@ private:
     // Where the point is known to be in the target system, when that is to hold.
     std::optional<CQvPoint2> AuxiliaryPlace(const MapObject& point) const
     {
-        const auto x = qv::ParseReal(point.ValueOf("_aux_X")), y = qv::ParseReal(point.ValueOf("_aux_Y"));
+        const auto x = qv::ParseReal(point.ValueOf(SystemField::OtherX)),
+                   y = qv::ParseReal(point.ValueOf(SystemField::OtherY));
         if (!change_.takesAuxiliary || !x || !y ||
-            !qv::EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), change_.target.GetName()))
+            !qv::EqualNoCase(point.ValueOf(SystemField::OtherSystem), change_.target.GetName()))
             return {};
         return CQvPoint2{*x, *y};
     }
 
     void ExchangeAuxiliary(MapObject& point, const CQvPoint2& oldPlace, const std::string& oldHeight) const
     {
-        const bool isKnown = qv::ParseReal(point.ValueOf("_aux_X")) && qv::ParseReal(point.ValueOf("_aux_Y"));
+        const bool isKnown =
+            qv::ParseReal(point.ValueOf(SystemField::OtherX)) && qv::ParseReal(point.ValueOf(SystemField::OtherY));
         if (const auto place = AuxiliaryPlace(point)) {
             point.position = *place;
             // Who knows only the place there knows nothing against the height.
-            if (const std::string height(point.ValueOf("_aux_H")); !height.empty())
-                SetAttrValue(database_, point, "_H", height);
+            if (const std::string height(point.ValueOf(SystemField::OtherHeight)); !height.empty())
+                SetAttrValue(database_, point, SystemField::Height, height);
         }
         if (isKnown && !change_.replacesAuxiliary)
             return;
-        SetAttrValue(database_, point, "_aux_coord_syst_ID", oldSystem_);
-        SetAttrNumber(database_, point, "_aux_X", oldPlace.x);
-        SetAttrNumber(database_, point, "_aux_Y", oldPlace.y);
-        SetAttrValue(database_, point, "_aux_H", oldHeight);
+        SetAttrValue(database_, point, SystemField::OtherSystem, oldSystem_);
+        SetAttrNumber(database_, point, SystemField::OtherX, oldPlace.x);
+        SetAttrNumber(database_, point, SystemField::OtherY, oldPlace.y);
+        SetAttrValue(database_, point, SystemField::OtherHeight, oldHeight);
     }
 
     bool MoveGraphics(MapObject& object) const
@@ -245,7 +247,7 @@ CQvError ShiftHeights(CGDatabase& database, JobData job, double shift)
     CGDatabase::Transaction transaction(database);
     std::vector<MapObject> shifted;
     database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-        if (point.ValueOf("_H").empty())
+        if (point.ValueOf(SystemField::Height).empty())
             return;
         MapObject edited = point;
         if (ShiftHeight(database, edited, shift))
@@ -286,8 +288,8 @@ void SettleAtHome(CGDatabase& database, std::string_view leftSystem, const qv::P
         MapObject object = *database.GetLiveObject(changed[i]);
         const MapObject& original = *database.GetObjectByHandle(object.original);
         std::vector<std::string_view> fields;
-        if (qv::EqualNoCase(object.ValueOf("_aux_coord_syst_ID"), leftSystem))
-            fields = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
+        if (qv::EqualNoCase(object.ValueOf(SystemField::OtherSystem), leftSystem))
+            fields = {SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight};
         if (CountsJobs(database) && object.Kind() >= ObjectKind::Line)
             fields.insert(fields.end(), {"KRG.n", "KRG.d"});
         bool isLeftBehind = false;
@@ -396,8 +398,9 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
 {
     AuxiliaryOffsets offsets;
     database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-        const auto x = ParseReal(point.ValueOf("_aux_X")), y = ParseReal(point.ValueOf("_aux_Y"));
-        if (!x || !y || point.position.IsNull() || !EqualNoCase(point.ValueOf("_aux_coord_syst_ID"), target.GetName()))
+        const auto x = ParseReal(point.ValueOf(SystemField::OtherX)), y = ParseReal(point.ValueOf(SystemField::OtherY));
+        if (!x || !y || point.position.IsNull() ||
+            !EqualNoCase(point.ValueOf(SystemField::OtherSystem), target.GetName()))
             return;
         ++offsets.of;
         const Result<CQvPoint2> computed = transformation.places(point.position);
@@ -423,7 +426,7 @@ qv::Result<std::size_t> qv::SetAuxiliaryCoordinates(CGDatabase& database, std::s
             return CQvError::Cancelled();
         const MapObject* point = database.GetLiveObject(points[i]);
         if (!point || point->position.IsNull() ||
-            (!replaces && !point->ValueOf("_aux_X").empty() && !point->ValueOf("_aux_Y").empty()))
+            (!replaces && !point->ValueOf(SystemField::OtherX).empty() && !point->ValueOf(SystemField::OtherY).empty()))
             continue;
         CQvPoint2 place = point->position;
         const auto tie = transformation.ties.find({place.x, place.y});
@@ -438,14 +441,14 @@ qv::Result<std::size_t> qv::SetAuxiliaryCoordinates(CGDatabase& database, std::s
             continue;
         }
         MapObject edited = *point;
-        if (SetAttrValue(database, edited, "_aux_coord_syst_ID", system) == SetResult::Refused) {
+        if (SetAttrValue(database, edited, SystemField::OtherSystem, system) == SetResult::Refused) {
             ++withoutFields;
             continue;
         }
-        SetAttrNumber(database, edited, "_aux_X", place.x);
-        SetAttrNumber(database, edited, "_aux_Y", place.y);
-        if (const auto height = ParseReal(edited.ValueOf("_H")))
-            SetAttrNumber(database, edited, "_aux_H", *height + transformation.heightShift);
+        SetAttrNumber(database, edited, SystemField::OtherX, place.x);
+        SetAttrNumber(database, edited, SystemField::OtherY, place.y);
+        if (const auto height = ParseReal(edited.ValueOf(SystemField::Height)))
+            SetAttrNumber(database, edited, SystemField::OtherHeight, *height + transformation.heightShift);
         if (CountsJobs(database))
             StampJobNumber(database, edited);
         if (CQvError error = database.CommitObjectChange(std::move(edited)); error.IsError())

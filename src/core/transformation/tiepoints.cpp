@@ -31,8 +31,7 @@ Fields Split(std::string_view line, std::string_view separators)
     Fields fields;
     for (std::string& field : fields) {
         const std::size_t end = std::min(line.find_first_of(separators), line.size());
-        field = Trim(line.substr(0, end));
-        std::ranges::replace(field, ',', '.');
+        field = WithPoint(Trim(line.substr(0, end)));
         line.remove_prefix(std::min(end + 1, line.size()));
     }
     return fields;

@@ -67,7 +67,7 @@ void ChooseAndExport(qv::Workplace& place, RunningToken running)
 {
     const CodeTypes drawn = CodeType::Point | CodeType::Line | CodeType::Area | CodeType::Text;
     SelectObjectsFor(place, std::move(running),
-                     {.limits = {.codeTypes = drawn.ToBits()},
+                     {.limits = {.codeTypes = drawn},
                       .title = u"Wybór obiektów do eksportu w formacie DXF"_s,
                       .chosen = [&place](const std::vector<OBJHANDLE>& objects) { ExportObjects(place, objects); }});
 }

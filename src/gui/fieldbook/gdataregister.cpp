@@ -3,6 +3,7 @@
 #include "core/database/positioncheck.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcommon/text/trim.h"
 #include "qvcommon/text/valuetests.h"
@@ -25,10 +26,8 @@ constexpr std::size_t numberLength = 16;
 std::string NumberText(const QLineEdit& edit)
 {
     const auto* coordinate = qobject_cast<const qv::CoordinateEdit*>(&edit);
-    std::string text(StrTrim(FromQt(coordinate ? coordinate->Value() : edit.text())));
-    if (!qv::NumberIn(text))
-        std::ranges::replace(text, ',', '.');
-    return text;
+    const std::string text(StrTrim(FromQt(coordinate ? coordinate->Value() : edit.text())));
+    return qv::NumberIn(text) ? text : qv::WithPoint(text);
 }
 
 // What was only chosen is no observation.

@@ -375,7 +375,7 @@ void CGReadRegisterFile::keyPressEvent(QKeyEvent* event)
 
 std::optional<double> CGReadRegisterFile::Limit() const
 {
-    return qv::NumberIn(FromQt(limit_->text().trimmed().replace(u',', u'.')));
+    return qv::TypedReal(*limit_);
 }
 
 void CGReadRegisterFile::LimitTyped()

@@ -1,5 +1,7 @@
 #include "gui/map/edgeset.h"
 
+#include "qvcommon/base/hash.h"
+
 #include <algorithm>
 #include <bit>
 #include <utility>
@@ -11,11 +13,10 @@ namespace {
 std::uint64_t Hash(const QPointF& a, const QPointF& b)
 {
     // One product does not wait for the other.
-    const auto bits = [](double value) { return std::bit_cast<std::uint64_t>(value); };
-    const std::uint64_t first = (bits(a.x()) ^ std::rotl(bits(a.y()), 29)) * 0x9E3779B97F4A7C15ULL;
-    const std::uint64_t second = (bits(b.x()) ^ std::rotl(bits(b.y()), 31)) * 0xC2B2AE3D27D4EB4FULL;
-    const std::uint64_t both = (first ^ first >> 32) + std::rotl(second ^ second >> 29, 17);
-    return (both ^ both >> 31) * 0xD6E8FEB86659FD93ULL;
+    const auto ofEnd = [](const QPointF& end) {
+        return MixInto(BitsOfReal(end.x()), std::rotl(BitsOfReal(end.y()), 29));
+    };
+    return MixInto(ofEnd(a), std::rotl(ofEnd(b), 17));
 }
 
 } // namespace

@@ -113,7 +113,7 @@ void Highlight::AddMark(std::vector<DisplayItem>& items, const CGDatabase& datab
                         Colour colour)
 {
     if (object.Kind() == ObjectKind::Point && !object.position.IsNull()) {
-        items.emplace_back(FigureItem{MarkFigure, object.position, colour, true});
+        items.emplace_back(FigureItem{Figure::Mark, object.position, colour, true});
         places_.emplace_back().Include(object.position);
     } else if (object.Kind() >= ObjectKind::Line) {
         StrokeItem outline;

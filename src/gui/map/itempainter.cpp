@@ -398,7 +398,7 @@ void ItemPainter::DrawOne(const SymbolItem& item)
     }
     if (!style_.onPaper && pixels <= smallestSymbol * thinWidth_) {
         UsePen(item.colour, 0);
-        DrawFigure(7, toDevice_(item.position));
+        DrawFigure(Figure::TinyCross, toDevice_(item.position));
         return;
     }
     const auto place = [&](const QvPoints2& points) {
@@ -432,59 +432,69 @@ void ItemPainter::DrawOne(const SymbolItem& item)
 
 void ItemPainter::DrawOne(const FigureItem& item)
 {
-    if (style_.onPaper && (!item.onPaper || item.figure == 7))
+    if (style_.onPaper && (!item.onPaper || item.figure == Figure::TinyCross))
         return;
-    if (item.figure == MarkFigure) {
+    if (item.figure == Figure::Mark) {
         UsePen(HaloOf(item.colour), -markWidth - 2 * haloWidth);
         DrawFigure(item.figure, toDevice_(item.position));
     }
-    UsePen(item.colour, item.figure == MarkFigure ? -markWidth : 0);
+    UsePen(item.colour, item.figure == Figure::Mark ? -markWidth : 0);
     DrawFigure(item.figure, toDevice_(item.position));
 }
 
-void ItemPainter::DrawFigure(int figure, QPointF position)
+double ItemPainter::HalfSizeOf(Figure figure) const
 {
-    const bool isLarge = figure == 2 || (figure >= 4 && figure <= 6);
-    const double size = figure == MarkFigure ? markSize * thinWidth_
-                                             : (figure == 7 ? smallSign
-                                                : isLarge   ? largeSign
-                                                            : mediumSign) *
-                                                   paperScale_;
+    switch (figure) {
+    case Figure::Mark:
+        return markSize * thinWidth_;
+    case Figure::TinyCross:
+        return smallSign * paperScale_;
+    case Figure::LargeCircle:
+    case Figure::LargeTriangleUp:
+    case Figure::LargeTriangleDown:
+    case Figure::LargeSquare:
+        return largeSign * paperScale_;
+    default:
+        return mediumSign * paperScale_;
+    }
+}
+
+void ItemPainter::DrawFigure(Figure figure, QPointF position)
+{
+    const double size = HalfSizeOf(figure);
     if (size < thinWidth_ / 2) {
         AddLine(Corner(position, -thinWidth_ / 2, 0), Corner(position, thinWidth_ / 2, 0));
         return;
     }
     switch (figure) {
-    case 1:
-    case 7:
+    case Figure::Cross:
+    case Figure::TinyCross:
         AddLine(Corner(position, -size, 0), Corner(position, size, 0));
         AddLine(Corner(position, 0, -size), Corner(position, 0, size));
         break;
-    case 11:
+    case Figure::DiagonalCross:
         AddLine(Corner(position, -size, -size), Corner(position, size, size));
         AddLine(Corner(position, -size, size), Corner(position, size, -size));
         break;
-    case 2:
-    case 3: {
+    case Figure::LargeCircle:
+    case Figure::Circle: {
         QPainterPath circle;
         circle.addEllipse(position, size, size);
         AddRun(circle.toFillPolygon(), {});
         break;
     }
-    case 4:
-    case 8:
+    case Figure::LargeTriangleUp:
+    case Figure::TriangleUp:
         AddRun(Triangle(position, size, 1), {});
         break;
-    case 5:
-    case 9:
+    case Figure::LargeTriangleDown:
+    case Figure::TriangleDown:
         AddRun(Triangle(position, size, -1), {});
         break;
-    case 6:
-    case 10:
-    case MarkFigure:
+    case Figure::LargeSquare:
+    case Figure::Square:
+    case Figure::Mark:
         AddRun(QPolygonF(QRectF(Corner(position, -size, -size), Corner(position, size, size))), {});
-        break;
-    default:
         break;
     }
 }

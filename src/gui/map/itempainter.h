@@ -23,9 +23,6 @@ Colour AgainstBackground(Colour colour, Colour background);
 // What makes a mark stand out on every map: dark around a light colour, white around a dark one.
 Colour HaloOf(Colour colour);
 
-// In a FigureItem: a square that stands out, of the same size at any scale, for marks over the map.
-inline constexpr int MarkFigure = 100;
-
 class ItemPainter
 {
 public:
@@ -79,7 +76,8 @@ private:
     void AddPiece(const QPolygonF& piece);
     void AddLine(QPointF from, QPointF to);
     void FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth);
-    void DrawFigure(int figure, QPointF position);
+    double HalfSizeOf(Figure figure) const;
+    void DrawFigure(Figure figure, QPointF position);
     void Flush();
     void StrokeLines();
     void LimitPath();

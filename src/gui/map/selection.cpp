@@ -90,8 +90,7 @@ private:
     void AddVertexPoints()
     {
         // Who names no types means what can be seen.
-        if (selection_.codeTypes == AreaSelection().codeTypes ||
-            (selection_.codeTypes & static_cast<std::uint32_t>(CodeType::Vertex)) == 0 ||
+        if (selection_.codeTypes == AreaSelection().codeTypes || !selection_.codeTypes.Has(CodeType::Vertex) ||
             (selection_.single && IsPointInWindow()))
             return;
         std::vector<OBJHANDLE> points = database_.FindInExtent(selection_.window, OBJSEL::Points);
@@ -111,8 +110,7 @@ private:
     void AddSurroundings()
     {
         AreaSelection others = selection_;
-        for (const CodeType unseen : {CodeType::Line, CodeType::Vertex})
-            others.codeTypes &= ~static_cast<std::uint32_t>(unseen);
+        others.codeTypes.Set(CodeType::Line | CodeType::Vertex, false);
         found_ = SelectObjectsInArea(database_, others, std::move(found_));
     }
 

@@ -36,7 +36,7 @@ CQvPoint2 Negative(const CQvPoint2& point)
 
 std::vector<OBJHANDLE> ObjectsAt(const ShownMap& map, CodeTypes types, const ViewClick& click)
 {
-    return SelectInRect(map.source, map.database, map.measure, {.window = click.window, .codeTypes = types.ToBits()});
+    return SelectInRect(map.source, map.database, map.measure, {.window = click.window, .codeTypes = types});
 }
 
 // Its lines, not its symbols and labels: they only tell what the object is.

@@ -2,6 +2,7 @@
 
 #include "gui/map/patientquery.h"
 #include "qvcommon/base/freememory.h"
+#include "qvcommon/base/hash.h"
 
 #include <QElapsedTimer>
 #include <QPainter>
@@ -36,11 +37,7 @@ std::int64_t FloorDivide(std::int64_t value, int divisor)
 
 std::size_t TileStore::KeyHash::operator()(const Key& key) const noexcept
 {
-    constexpr std::uint64_t prime = 0x9E3779B97F4A7C15ULL;
-    std::uint64_t hash = std::bit_cast<std::uint64_t>(key.scale) * prime;
-    hash = (hash ^ static_cast<std::uint64_t>(key.column)) * prime;
-    hash = (hash ^ static_cast<std::uint64_t>(key.row)) * prime;
-    return hash ^ hash >> 32;
+    return HashOf(BitsOfReal(key.scale), key.column, key.row);
 }
 
 TileStore::TileStore(QObject* parent)

@@ -23,9 +23,8 @@ CGCheckStructure::CGCheckStructure(qv::Workplace& place)
     byGroup_ = Make<QRadioButton>("byGroup", u"&Grupy"_s);
     groupList_ = Make<QListWidget>("groups");
     groupList_->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    constexpr auto areas = static_cast<std::uint32_t>(CodeType::Area);
     for (const auto& table : place.Document().Register().GetTables())
-        if (!table->codes.empty() && (table->codeTypes & areas) != 0) {
+        if (!table->codes.empty() && table->codeTypes.HasAny(CodeType::Area)) {
             groups_.push_back(table.get());
             groupList_->addItem(ToQt(table->name));
         }

@@ -31,13 +31,11 @@ const char* NameOf(Measured kind)
     return kind == Measured::Length ? "measureLength" : kind == Measured::Area ? "measureArea" : "measurePlace";
 }
 
-std::uint32_t TypesFor(Measured kind)
+CodeTypes TypesFor(Measured kind)
 {
-    const auto type = [](CodeType one) { return static_cast<std::uint32_t>(one); };
-    const std::uint32_t points = type(CodeType::Point) | type(CodeType::Vertex);
-    return kind == Measured::Length ? points | type(CodeType::Line) | type(CodeType::Area)
-           : kind == Measured::Area ? points | type(CodeType::Area)
-                                    : points;
+    return kind == Measured::Length ? qv::AllPoints | qv::LinesAndAreas
+           : kind == Measured::Area ? qv::AllPoints | CodeType::Area
+                                    : qv::AllPoints;
 }
 
 void SetNumber(QLineEdit& edit, double value, int decimals)

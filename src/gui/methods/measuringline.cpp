@@ -51,7 +51,7 @@ CQvPoint3 C2PntsListCtrl::PointOf(const qv::PickedPoint& end) const
 {
     CQvPoint3 point(end.Place(place_.Database()));
     const MapObject* object = end.Object(place_.Database());
-    point.z = object ? qv::ParseReal(object->ValueOf("_H")).value_or(qv::NotSet) : qv::NotSet;
+    point.z = object ? qv::ParseReal(object->ValueOf(SystemField::Height)).value_or(qv::NotSet) : qv::NotSet;
     return point;
 }
 

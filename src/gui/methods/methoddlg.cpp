@@ -90,7 +90,7 @@ MapObject MethodDlg::NewPoint(const CODESTC& code, const CQvPoint3& point)
     MapObject object = qv::NextPoint(Database(), code, previous_);
     object.position = point;
     if (qv::IsSet(point.z))
-        static_cast<void>(SetAttrNumber(Database(), object, "_H", point.z)); // a code may know no height
+        static_cast<void>(SetAttrNumber(Database(), object, SystemField::Height, point.z)); // a code may know no height
     return qv::WithJobData(Database(), std::move(object));
 }
 
@@ -113,7 +113,8 @@ void MethodDlg::Stored(OBJHANDLE stored)
     for (const double value : {object.position.x, object.position.y})
         report.Cell(value, decimals, {.across = CQvReport::Right});
     if (ReportsHeight())
-        report.Cell(qv::ParseReal(object.ValueOf("_H")).value_or(qv::NotSet), decimals, {.across = CQvReport::Right});
+        report.Cell(qv::ParseReal(object.ValueOf(SystemField::Height)).value_or(qv::NotSet), decimals,
+                    {.across = CQvReport::Right});
     ClearMeasured();
 }
 

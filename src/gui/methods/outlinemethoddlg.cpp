@@ -193,7 +193,7 @@ void COutlineMethodDlg::Report(OBJHANDLE added)
     report.Cell(object.code->name);
     report.Cell(Database().GetObjectName(object));
     const int decimals = Document().GetSettings().coordinateDecimals;
-    const double height = qv::ParseReal(object.ValueOf("_H")).value_or(qv::NotSet);
+    const double height = qv::ParseReal(object.ValueOf(SystemField::Height)).value_or(qv::NotSet);
     for (const double value : {object.position.x, object.position.y, height})
         report.Cell(value, decimals, {.across = CQvReport::Right});
 }
@@ -220,7 +220,7 @@ void COutlineMethodDlg::StartReport()
         report.Cell(Database().GetObjectName(*point));
         report.Cell("X = " + qv::FormatFixed(point->position.x, decimals));
         report.Cell("Y = " + qv::FormatFixed(point->position.y, decimals));
-        const auto height = qv::ParseReal(point->ValueOf("_H"));
+        const auto height = qv::ParseReal(point->ValueOf(SystemField::Height));
         report.Cell(height ? "H = " + qv::FormatFixed(*height, decimals) : std::string());
     }
     report.Row();

@@ -155,7 +155,7 @@ void CAdjustmentHorizontalNetworkDlg::Load()
 void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
 {
     ObjectChoice choice;
-    choice.limits.codeTypes = static_cast<std::uint32_t>(CodeType::Point);
+    choice.limits.codeTypes = CodeType::Point;
     choice.title = u"Wybierz punkty stałe"_s;
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { TakeFixedPoints(objects); };
     SelectObjectsFor(*this, Place(), std::move(choice));
@@ -323,7 +323,7 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
     auto host = Place().MakeHost(u"Wyrównanie sieci"_s);
     const qv::NetworkOutcome outcome = qv::ComputeAdjustedCoordinates(desk_.model, MakeTask(*host), desk_.results);
     host.reset();
-    activateWindow(); // the questions of the computation gave the keyboard to the main window
+    activateWindow();     // the questions of the computation gave the keyboard to the main window
     if (!outcome.fault) { // else the earlier results still stand
         areResultsComputed_ = outcome.IsDone();
         areResultsSaved_ = false;
@@ -432,9 +432,8 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
         tabs_->setCurrentIndex(0);
         qv::LeadTo(fixedError_);
     };
-    const std::string typed = FromQt(fixedError_->text().trimmed().replace(u',', u'.'));
-    const std::optional<double> fixedError = qv::ParseReal(typed);
-    if (typed.empty()) {
+    const std::optional<double> fixedError = qv::TypedReal(*fixedError_);
+    if (fixedError_->text().trimmed().isEmpty()) {
         if (QvAskYesNo(u"Czy zapisać w bazie błąd wyznaczenia punktów?\n"
                        "Wymagane podanie maksymalnego błędu położenia punktu stałego."_s,
                        QvButton::Yes)) {

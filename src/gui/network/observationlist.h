@@ -254,13 +254,10 @@ private:
 
     void SetTyped(const Field& field, std::string_view cell)
     {
-        std::string text(cell);
-        if (field.IsText()) {
-            typed_.*field.Text() = IsCode(field) ? qv::ToUpper(text) : text;
-            return;
-        }
-        std::ranges::replace(text, ',', '.');
-        typed_.*field.Value() = qv::ParseReal(text).value_or(qv::NotSet);
+        if (field.IsText())
+            typed_.*field.Text() = IsCode(field) ? qv::ToUpper(cell) : std::string(cell);
+        else
+            typed_.*field.Value() = qv::ParseReal(qv::WithPoint(cell)).value_or(qv::NotSet);
     }
 
     bool Take(const CellEdit& edit, Row& row)

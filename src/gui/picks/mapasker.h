@@ -32,15 +32,15 @@ struct PlaceAnswer
 };
 
 // Bits of CodeType.
-inline constexpr std::uint32_t AllPoints = (CodeType::Point | CodeType::Vertex).ToBits();
-inline constexpr std::uint32_t LinesAndAreas = (CodeType::Line | CodeType::Area).ToBits();
-inline constexpr std::uint32_t DrawnObjects = (CodeType::Point | CodeType::Text).ToBits() | LinesAndAreas;
-inline constexpr std::uint32_t AllButVertices = CodeTypes(CodeType::Info).ToBits() | DrawnObjects;
+inline constexpr CodeTypes AllPoints = CodeType::Point | CodeType::Vertex;
+inline constexpr CodeTypes LinesAndAreas = CodeType::Line | CodeType::Area;
+inline constexpr CodeTypes DrawnObjects = LinesAndAreas | CodeType::Point | CodeType::Text;
+inline constexpr CodeTypes AllButVertices = DrawnObjects | CodeType::Info;
 
 // What of the map an answer may be.
 struct ObjectFilter
 {
-    std::uint32_t codeTypes = AllButVertices;
+    CodeTypes codeTypes = AllButVertices;
     std::vector<int> codes = {}; // by number; empty: all
     CodeRights rights = {};      // the user is told when they are missing
 };

@@ -42,7 +42,7 @@ public:
     }
     static DisplayItem Point(const CQvPoint2& place, Colour colour)
     {
-        return FigureItem{MarkFigure, place, colour, false};
+        return FigureItem{Figure::Mark, place, colour, false};
     }
 
 private:

@@ -54,11 +54,6 @@ double& Corner(CQvRect& window, std::size_t field)
     return *corners[field];
 }
 
-std::optional<double> NumberOf(const QLineEdit& edit)
-{
-    return qv::ParseReal(FromQt(edit.text().trimmed().replace(u',', u'.')));
-}
-
 QvPoints2 OutlineOf(const CQvRect& window)
 {
     return {{window.minX, window.minY},
@@ -201,7 +196,7 @@ void CPrintParamDlg::FillWindow()
 
 void CPrintParamDlg::TakeTyped(std::size_t field)
 {
-    if (const std::optional<double> typed = NumberOf(*corners_[field]))
+    if (const std::optional<double> typed = qv::TypedReal(*corners_[field]))
         Corner(choice.window, field) = *typed;
     Refresh();
 }
@@ -212,7 +207,7 @@ void CPrintParamDlg::TakeSize()
     if (FindWrongSize())
         return; // stays in sight until something is printed
     const auto resize = [this](const QLineEdit& edit, const QString& shown, double& from, double& to) {
-        const std::optional<double> typed = edit.text() == shown ? std::nullopt : NumberOf(edit);
+        const std::optional<double> typed = edit.text() == shown ? std::nullopt : qv::TypedReal(edit);
         if (!typed || *typed <= 0)
             return;
         const double missing = *typed * millimetresInCentimetre * MetresPerMillimetre() - (to - from);
@@ -249,7 +244,7 @@ QLineEdit* CPrintParamDlg::FindMissing() const
 {
     if (window_->isChecked())
         for (QLineEdit* edit : corners_)
-            if (!NumberOf(*edit))
+            if (!qv::TypedReal(*edit))
                 return edit;
     return nullptr;
 }
@@ -258,7 +253,7 @@ QLineEdit* CPrintParamDlg::FindWrongSize() const
 {
     for (const auto& [edit, shown] : {std::pair(width_, shownWidth_), std::pair(height_, shownHeight_)})
         if (edit->isEnabled() && edit->text() != shown && !edit->text().trimmed().isEmpty() &&
-            NumberOf(*edit).value_or(0) <= 0)
+            qv::TypedReal(*edit).value_or(0) <= 0)
             return edit;
     return nullptr;
 }

@@ -1,7 +1,6 @@
 #include "gui/sheets/placefields.h"
 
-#include "qvcommon/text/numbers.h"
-#include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/binder.h"
 
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
@@ -16,7 +15,6 @@ void qv::TakeNumber(QLineEdit* edit)
 
 CQvPoint2 qv::ReadPlace(const QLineEdit* x, const QLineEdit* y)
 {
-    const auto number = [](const QLineEdit* field) { return ParseReal(FromQt(field->text().replace(u',', u'.'))); };
-    const auto north = number(x), east = number(y);
+    const auto north = TypedReal(*x), east = TypedReal(*y);
     return north && east ? CQvPoint2{*north, *east} : CQvPoint2();
 }

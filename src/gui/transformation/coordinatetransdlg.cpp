@@ -191,7 +191,7 @@ void CCoordinateTrans::TargetChosen()
         std::vector<TiePointPanel::Row*> others, same;
         for (TiePointPanel::Row& row : ties_->Table().Rows()) {
             const MapObject* object = Database().GetLiveObject(row.point.data.object);
-            const std::string_view system = object ? object->ValueOf("_aux_coord_syst_ID") : std::string_view();
+            const std::string_view system = object ? object->ValueOf(SystemField::OtherSystem) : std::string_view();
             if (!system.empty())
                 (qv::EqualNoCase(system, TargetName()) ? same : others).push_back(&row);
         }
@@ -219,7 +219,7 @@ bool CCoordinateTrans::TakeAuxiliary(qv::TiePoint& tie, const MapObject& point) 
     const auto value = [&point](std::string_view field) {
         return qv::ParseReal(point.ValueOf(field)).value_or(qv::NotSet);
     };
-    tie.secondary = {value("_aux_X"), value("_aux_Y"), value("_aux_H")};
+    tie.secondary = {value(SystemField::OtherX), value(SystemField::OtherY), value(SystemField::OtherHeight)};
     return !tie.secondary.IsNull();
 }
 
@@ -251,7 +251,7 @@ qv::MapSteps CCoordinateTrans::PickTies()
             co_return;
         const MapObject* object = primary->Object(Database());
         qv::TiePoint tie = object ? TieOf(*object) : qv::TiePoint{ties_->PlaceOf(*primary), {}};
-        const bool isKnown = object && qv::EqualNoCase(object->ValueOf("_aux_coord_syst_ID"), TargetName()) &&
+        const bool isKnown = object && qv::EqualNoCase(object->ValueOf(SystemField::OtherSystem), TargetName()) &&
                              TakeAuxiliary(tie, *object);
         if (!isKnown) {
             ask.prompt = u"Wskaż punkt w układzie wtórnym"_s;

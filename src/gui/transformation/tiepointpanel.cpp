@@ -183,7 +183,7 @@ CQvPoint3 TiePointPanel::PlaceOf(const qv::PickedPoint& picked) const
 {
     CQvPoint3 place(picked.Place(place_.Database()));
     if (const MapObject* point = picked.Object(place_.Database()))
-        place.z = qv::ParseReal(point->ValueOf("_H")).value_or(qv::NotSet);
+        place.z = qv::ParseReal(point->ValueOf(SystemField::Height)).value_or(qv::NotSet);
     return place;
 }
 

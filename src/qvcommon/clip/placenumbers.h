@@ -1,7 +1,7 @@
 // Numbers points: equal ones have the same number.
 #pragma once
 
-#include "qvcommon/base/qvpoint.h"
+#include "qvcommon/base/hash.h"
 #include "qvcommon/clip/arena.h"
 
 #include <bit>
@@ -41,18 +41,10 @@ private:
     // Where its number stands, or a free place.
     std::size_t EntryOf(const CQvPoint2& place) const
     {
-        std::size_t entry = HashOf(place) >> shift_;
+        std::size_t entry = MixInto(0, place) >> shift_;
         while (table_[entry] != None && places_[table_[entry]] != place)
             entry = (entry + 1) & (table_.size() - 1);
         return entry;
-    }
-
-    static std::uint64_t HashOf(const CQvPoint2& place)
-    {
-        constexpr std::uint64_t mixer = 0x9E3779B97F4A7C15;
-        const auto bits = [](double value) { return std::bit_cast<std::uint64_t>(value + 0.0); }; // -0 is 0
-        const std::uint64_t mixed = bits(place.x) * mixer;
-        return (std::rotl(mixed, 32) ^ bits(place.y)) * mixer;
     }
 
     Scratch<std::int32_t> table_;

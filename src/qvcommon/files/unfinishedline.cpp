@@ -1,6 +1,7 @@
 #include "qvcommon/files/unfinishedline.h"
 
 #include "qvcommon/files/linereader.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/trim.h"
 
 #include <algorithm>
@@ -75,7 +76,5 @@ std::string_view qv::UnfinishedLine(std::string_view text)
 
 std::string_view qv::UnfinishedPoint(std::string_view text)
 {
-    std::string points(text);
-    std::ranges::replace(points, ',', '.');
-    return text.substr(text.size() - UnfinishedLine(points).size());
+    return text.substr(text.size() - UnfinishedLine(WithPoint(text)).size());
 }

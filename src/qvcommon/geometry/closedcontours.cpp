@@ -1,5 +1,6 @@
 #include "qvcommon/geometry/closedcontours.h"
 
+#include "qvcommon/base/hash.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/measures.h"
@@ -10,11 +11,7 @@ namespace {
 
 struct PointHash
 {
-    std::size_t operator()(const CQvPoint3& point) const
-    {
-        const std::hash<double> hash;
-        return (hash(point.x) * 31 + hash(point.y)) * 31 + hash(point.z);
-    }
+    std::size_t operator()(const CQvPoint3& point) const { return qv::HashOf(point, qv::BitsOfReal(point.z)); }
 };
 
 struct IsSamePoint

@@ -80,6 +80,13 @@ std::optional<long long> qv::ParseInteger(std::string_view text)
     return ReadWhole<long long>(text);
 }
 
+std::string qv::WithPoint(std::string_view number)
+{
+    std::string text(number);
+    std::ranges::replace(text, ',', '.');
+    return text;
+}
+
 double qv::LeadingReal(std::string_view text)
 {
     const double value = Read<double>(text).value_or(0);

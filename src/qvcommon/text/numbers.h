@@ -19,6 +19,8 @@ std::string FormatPadded(long long value, int width);
 // The whole text as a number, blanks around it allowed; nothing else may follow.
 std::optional<double> ParseReal(std::string_view text);
 std::optional<long long> ParseInteger(std::string_view text);
+// The text with a decimal point: the numeric keypad of a Polish keyboard has a comma, and some programs write one.
+std::string WithPoint(std::string_view number);
 // The number at the beginning of the text, 0 without one, as the older files were read.
 double LeadingReal(std::string_view text);
 long long LeadingInteger(std::string_view text);

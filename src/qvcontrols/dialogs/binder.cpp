@@ -28,7 +28,7 @@ public:
 std::string NumberText(const QLineEdit& edit)
 {
     const auto* coordinate = qobject_cast<const qv::CoordinateEdit*>(&edit);
-    return FromQt((coordinate ? coordinate->Value() : edit.text()).trimmed().replace(u',', u'.'));
+    return qv::WithPoint(FromQt((coordinate ? coordinate->Value() : edit.text()).trimmed()));
 }
 
 std::optional<int> ParseInt(std::string_view text)

@@ -1,6 +1,7 @@
 #include "qvcontrols/lists/celleditor.h"
 
 #include "qvcommon/base/checkvalue.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/leading.h"
@@ -241,10 +242,8 @@ void TextCellEditor::PutBack(const std::string& typed)
 // Numbers may be typed with the decimal comma.
 std::string TextCellEditor::Typed() const
 {
-    std::string text = FromQt(field_->text());
-    if (type_ == CellType::Real)
-        std::ranges::replace(text, ',', '.');
-    return text;
+    const std::string text = FromQt(field_->text());
+    return type_ == CellType::Real ? qv::WithPoint(text) : text;
 }
 
 void TextCellEditor::ReadValue()

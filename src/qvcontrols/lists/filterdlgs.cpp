@@ -96,8 +96,7 @@ QLineEdit* CQvListCtrlExNumericFilter::Limit(const char* name, double& value, do
     Fields().Add(
         edit, [=, &value] { edit->setText(value == unset ? QString() : ToQt(qv::FormatGeneral(value))); },
         [=, &value]() -> qv::Binder::Reading {
-            const QString text = edit->text().trimmed().replace(u',', u'.');
-            const std::optional<double> number = text.isEmpty() ? unset : qv::ParseReal(FromQt(text));
+            const std::optional<double> number = edit->text().trimmed().isEmpty() ? unset : qv::TypedReal(*edit);
             if (!number)
                 return {u"Nieprawidłowa wartość"_s};
             return {{}, [=, &value] { value = *number; }};

@@ -83,8 +83,8 @@ struct ItemText
     }
     std::string operator()(const qv::FigureItem& item) const
     {
-        return "figure " + std::to_string(item.figure) + " " + Name(item.colour) + " at " + Place(item.position) +
-               (item.onPaper ? "" : " screen only");
+        return "figure " + std::to_string(static_cast<int>(item.figure)) + " " + Name(item.colour) + " at " +
+               Place(item.position) + (item.onPaper ? "" : " screen only");
     }
     std::string operator()(const qv::TextItem& item) const
     {

@@ -179,7 +179,7 @@ TEST(Catalogue, TableOfAllGroupsHoldsTheGeneralFields)
     EXPECT_EQ(all->fields[0].values.size(), 2u);
     EXPECT_EQ(all->fields[2].unit, 4); // one unit for areas of all tables
     EXPECT_EQ(all->fields[4].order, all->fields[1].order + 1);
-    EXPECT_EQ(all->codeTypes, 5u);
+    EXPECT_EQ(all->codeTypes, CodeType::Point | CodeType::Area);
     EXPECT_TRUE(all->identifier.empty());
 }
 

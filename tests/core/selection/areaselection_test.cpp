@@ -13,7 +13,7 @@ protected:
     std::vector<OBJHANDLE> Select(const CQvRect& window, AreaSelection selection = {})
     {
         selection.window = window;
-        selection.codeTypes = 1 | 2 | 4;
+        selection.codeTypes = CodeType::Point | CodeType::Line | CodeType::Area;
         return SelectObjectsInArea(database, selection);
     }
 
@@ -47,6 +47,6 @@ TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
     EXPECT_THAT(Select(all, {.active = false}), ElementsAre());
     codes->GetSettings(&Code("WIRE"))->visible = false;
     EXPECT_THAT(Select(all), ElementsAre(point, area));
-    AreaSelection again{.window = all, .codeTypes = 1 | 2 | 4};
+    AreaSelection again{.window = all, .codeTypes = CodeType::Point | CodeType::Line | CodeType::Area};
     EXPECT_THAT(SelectObjectsInArea(database, again, {area}), ElementsAre(area, point));
 }

@@ -29,10 +29,10 @@ TEST_F(SelectionOfferTest, HoldsWhatTheCommandTakes)
     const SelectionOffer houses = FindSelectionOffer(*codes, {.codes = {201, 202}});
     EXPECT_THAT(houses.codes, ElementsAre(201, 202));
     EXPECT_THAT(houses.tables, ElementsAre(Code("HOUSE").table)); // no table of all groups over a single one
-    const SelectionOffer points = FindSelectionOffer(*codes, {.kind = OBJSEL::Points, .codeTypes = 1});
+    const SelectionOffer points = FindSelectionOffer(*codes, {.kind = OBJSEL::Points, .codeTypes = CodeType::Point});
     EXPECT_THAT(points.codes, testing::Not(testing::Contains(402))); // a text
     EXPECT_TRUE(points.tables.front()->identifier.empty());
-    EXPECT_THAT(FindSelectionOffer(*codes, {.kind = OBJSEL::Info, .codeTypes = 1}).tables, IsEmpty());
+    EXPECT_THAT(FindSelectionOffer(*codes, {.kind = OBJSEL::Info, .codeTypes = CodeType::Point}).tables, IsEmpty());
 }
 
 TEST_F(SelectionOfferTest, ARegionIsAPointALineOrAnArea)

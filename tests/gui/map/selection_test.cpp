@@ -29,7 +29,7 @@ protected:
         house = AddObject("GESBUD", {{20, 20}, {40, 20}, {40, 40}, {20, 40}, {20, 20}});
         pipe = AddObject("BOLOGT", {{30, -10}, {30, 110}});
         address = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {80, 80}));
-        DisplayList sign = List({FigureItem{7, {80, 80}, {}, false}});
+        DisplayList sign = List({FigureItem{Figure::TinyCross, {80, 80}, {}, false}});
         TextItem text;
         text.text = "ul. Polna 5";
         text.position = {80, 85};
@@ -99,7 +99,7 @@ TEST_F(Selection, AWindowOverATownTakesAllWhileTheWindowStaysAlive)
     for (int i = 0; i < count; ++i) {
         const CQvPoint2 place{1000.0 + i / 100, 1000.0 + i % 100};
         points.push_back(database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), place)));
-        DisplayList sign = List({FigureItem{7, place, {}, false}});
+        DisplayList sign = List({FigureItem{Figure::TinyCross, place, {}, false}});
         sign.extent = ExtentOf(sign);
         map.objects.push_back({{1, DrawKind::Point, points.back()}, std::make_shared<const DisplayList>(sign)});
     }
@@ -113,7 +113,7 @@ TEST_F(Selection, AWindowOverATownTakesAllWhileTheWindowStaysAlive)
 
 TEST_F(Selection, FiltersByCodeAndType)
 {
-    EXPECT_THAT(Click(30, 20, {.codeTypes = static_cast<std::uint32_t>(CodeType::Line)}), ElementsAre(pipe));
+    EXPECT_THAT(Click(30, 20, {.codeTypes = CodeType::Line}), ElementsAre(pipe));
     EXPECT_THAT(Click(25, 25, {.codes = {codes->GetCodeByName("GESBUD")->number}}), ElementsAre(house));
     EXPECT_FALSE(database.EraseObject(house).IsError());
     EXPECT_THAT(Click(25, 25), ElementsAre(parcel));

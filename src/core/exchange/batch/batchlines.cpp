@@ -165,7 +165,7 @@ private:
     CQvError CheckFirstColumn(const BatchColumns& columns) const
     {
         const std::string_view first = columns.empty() ? std::string_view() : columns.front();
-        return EqualNoCase(first, "_code.n") || EqualNoCase(first, "_code")
+        return EqualNoCase(first, "_code.n") || EqualNoCase(first, SystemField::Code)
                    ? CQvError()
                    : CQvError(Format("Kod nie jest pierwszym polem! ('%s')"_pl, first), {}, CodeNotFirst);
     }

@@ -17,14 +17,6 @@ namespace {
 
 constexpr int noCoordinates = 112, ValueNotAccepted = 107;
 
-// Some programs write a decimal comma.
-std::string WithPoint(std::string_view text)
-{
-    std::string number(text);
-    std::ranges::replace(number, ',', '.');
-    return number;
-}
-
 double Number(std::string_view text)
 {
     return ParseReal(WithPoint(text)).value_or(NotSet);
@@ -104,7 +96,7 @@ ImportedObject BatchObjectReader::Read(const BatchObject& object)
     const BatchColumns& columns = object.part->objectColumns;
     ImportedObject imported = Make(BatchLine(object.line, columns, object.part->separator), columns, *object.code);
     imported.line = object.number;
-    imported.name = imported.object.ValueOf("_identifier");
+    imported.name = imported.object.ValueOf(SystemField::Identifier);
     return imported;
 }
 
@@ -120,12 +112,12 @@ ImportedObject BatchObjectReader::ReadPoint(const BatchObject& user, const Batch
 
 CQvPoint2 PositionOf(const BatchLine& line)
 {
-    return {Number(line["_X"]), Number(line["_Y"])};
+    return {Number(line[SystemField::X]), Number(line[SystemField::Y])};
 }
 
 static bool HasHeight(const MapObject& point, double height, double tolerance)
 {
-    return !IsSet(height) || std::abs(LeadingReal(point.ValueOf("_H")) - height) <= tolerance;
+    return !IsSet(height) || std::abs(LeadingReal(point.ValueOf(SystemField::Height)) - height) <= tolerance;
 }
 
 OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
@@ -151,7 +143,7 @@ static BatchVertex ReadVertex(const BatchPart& part, const BatchPoint& point)
     BatchVertex read{&point, {}, has(batchkey::Primary)};
     ImportedVertex& vertex = read.vertex;
     vertex.position = PositionOf(line);
-    vertex.height = Number(line["_H"]);
+    vertex.height = Number(line[SystemField::Height]);
     vertex.flags.Set(VertexFlag::Gap, has(batchkey::Gap));
     vertex.flags.Set(VertexFlag::ArcStart, has(batchkey::ArcStart));
     vertex.flags.Set(VertexFlag::FirstEdge, has(batchkey::FirstEdge));

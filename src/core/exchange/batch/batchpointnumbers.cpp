@@ -11,8 +11,8 @@ namespace qv {
 
 namespace {
 
-constexpr std::pair<NumberField, std::string_view> numberFields[] = {{NumberField::Own, "_number"},
-                                                                     {NumberField::Previous, "NRI"}};
+constexpr std::pair<NumberField, std::string_view> numberFields[] = {
+    {NumberField::Own, SystemField::Number}, {NumberField::Previous, SystemField::PreviousNumber}};
 
 std::string KeyOf(const CODESTC& code, std::string_view field, std::string_view number)
 {
@@ -60,7 +60,7 @@ BatchPointNumbers::BatchPointNumbers(const std::vector<BatchObject>& objects, do
 void BatchPointNumbers::Add(const BatchLine& line, const CODESTC& code, BatchPointSource source)
 {
     source.position = PositionOf(line);
-    source.identifier = line["_identifier"];
+    source.identifier = line[SystemField::Identifier];
     if (source.position.IsNull())
         return;
     std::vector<std::string_view> place;

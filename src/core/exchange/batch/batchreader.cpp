@@ -178,9 +178,10 @@ private:
     static CQvError AmbiguousNumber(const BatchPart& part, const BatchPoint& point)
     {
         const BatchLine line(point.line, part.pointColumns, part.separator);
-        return CQvError(Format("Punkty '%s' '%s' leżą w różnych miejscach, a plik nie podaje współrzędnych!"_pl,
-                               point.code->name, line["_number"].empty() ? line["NRI"] : line["_number"]),
-                        {}, noPoint);
+        return CQvError(
+            Format("Punkty '%s' '%s' leżą w różnych miejscach, a plik nie podaje współrzędnych!"_pl, point.code->name,
+                   line[SystemField::Number].empty() ? line[SystemField::PreviousNumber] : line[SystemField::Number]),
+            {}, noPoint);
     }
 
     static constexpr int noPoint = 123;

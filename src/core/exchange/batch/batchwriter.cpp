@@ -200,13 +200,13 @@ private:
             text += divider;
             AppendValue(text, value);
         };
-        add(point->ValueOf("_number"));
-        add(point->ValueOf("NRI"));
+        add(point->ValueOf(SystemField::Number));
+        add(point->ValueOf(SystemField::PreviousNumber));
         for (const std::string_view field : batchkey::PlaceFields)
             add(point->ValueOf(field));
         add(Coordinate(point->position.x));
         add(Coordinate(point->position.y));
-        add(point->ValueOf("_H"));
+        add(point->ValueOf(SystemField::Height));
         text += divider;
         if (vertex.flags.Has(VertexFlag::Gap))
             text += batchkey::Gap;

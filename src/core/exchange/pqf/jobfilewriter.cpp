@@ -154,7 +154,7 @@ JobPacker::JobPacker(const CGDatabase& database, const std::filesystem::path& pa
 {
     header_.note = std::move(note);
     std::erase_if(rasters_, [](const RASTERSTC& raster) { return !raster.picture; });
-    for (const char* name : {"_X", "_Y", "_status"})
+    for (const std::string_view name : {SystemField::X, SystemField::Y, SystemField::Status})
         names_.Add(name);
     TakeDrawing(database.Drawing());
 }

@@ -224,8 +224,9 @@ void TransferSymbolPlacement(Stream& stream, Placement& placement)
 
 CQvError qv::DamagedObject(const MapObject& object, std::string_view message)
 {
-    return CQvError(Format("%s Obiekt '%s' (%s)."_pl, message, object.code->name, object.ValueOf("_identifier")), {},
-                    ErrorDamaged)
+    return CQvError(
+               Format("%s Obiekt '%s' (%s)."_pl, message, object.code->name, object.ValueOf(SystemField::Identifier)),
+               {}, ErrorDamaged)
         .SetErrFileAndLine();
 }
 
@@ -281,10 +282,10 @@ bool qv::ObjectRecordReader::ReadMember(MapObject& object, std::uint16_t name, s
     if (name == NameTable::None || member == members_.end())
         return false;
     const std::string_view memberName = MemberNames[static_cast<std::size_t>(member - members_.begin())];
-    if (memberName == "_status") {
+    if (memberName == SystemField::Status) {
         object.active = AsListed(FindField(*object.code, name), {value, {}}).value != removedStatus;
-    } else if (memberName != "_code" && object.Kind() == ObjectKind::Point)
-        (memberName == "_X" ? object.position.x : object.position.y) = ParseReal(value).value_or(NotSet);
+    } else if (memberName != SystemField::Code && object.Kind() == ObjectKind::Point)
+        (memberName == SystemField::X ? object.position.x : object.position.y) = ParseReal(value).value_or(NotSet);
     return true;
 }
 
@@ -431,12 +432,12 @@ std::vector<std::pair<std::string_view, std::string>> OwnValues(const MapObject&
 {
     std::vector<std::pair<std::string_view, std::string>> values;
     if (object.Kind() == ObjectKind::Point && !object.position.IsNull()) {
-        values.emplace_back("_X", qv::FormatGeneral(object.position.x));
-        values.emplace_back("_Y", qv::FormatGeneral(object.position.y));
+        values.emplace_back(SystemField::X, qv::FormatGeneral(object.position.x));
+        values.emplace_back(SystemField::Y, qv::FormatGeneral(object.position.y));
     }
     if (!object.IsVertexPoint())
-        values.emplace_back("_status", WithDescription(object.active ? "1" : removedStatus,
-                                                       qv::DescribeRecordField(object, "_status")));
+        values.emplace_back(SystemField::Status, WithDescription(object.active ? "1" : removedStatus,
+                                                                 qv::DescribeRecordField(object, SystemField::Status)));
     return values;
 }
 

@@ -57,7 +57,8 @@ private:
     void ReadLists(JobReader& stream, const CODESTC& code, const struct ObjectHead& head);
 
     // Attributes that the record keeps as members, also where the code set has no such field.
-    static constexpr std::array<std::string_view, 4> MemberNames = {"_code", "_status", "_X", "_Y"};
+    static constexpr std::array<std::string_view, 4> MemberNames = {SystemField::Code, SystemField::Status,
+                                                                    SystemField::X, SystemField::Y};
     bool ReadMember(MapObject& object, std::uint16_t name, std::string_view value);
     StoredValue AsListed(const FIELDDEFSTC* field, const StoredValue& stored) const;
 

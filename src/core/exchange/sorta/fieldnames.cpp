@@ -10,9 +10,11 @@ namespace {
 constexpr std::string_view valueEnding = ".n", descriptionEnding = ".d", nilEnding = ".v";
 
 // Code and position stand in records of their own.
-constexpr std::array<std::string_view, 4> ownRecords = {"_code", "_X", "_Y", "_H"};
-constexpr std::string_view height = "_H"; // a line has one for all its vertices, which is a value like others
-constexpr std::array<std::string_view, 2> plainLists = {"_status", "_aux_coord_syst_ID"};
+constexpr std::array<std::string_view, 4> ownRecords = {SystemField::Code, SystemField::X, SystemField::Y,
+                                                        SystemField::Height};
+constexpr std::string_view height =
+    SystemField::Height; // a line has one for all its vertices, which is a value like others
+constexpr std::array<std::string_view, 2> plainLists = {SystemField::Status, SystemField::OtherSystem};
 // Some peers treat these texts as lists.
 constexpr std::array<std::string_view, 2> textsWithEnding = {"IDB", "IDU"};
 
@@ -78,7 +80,8 @@ void qv::FieldNames::Add(const FIELDDEFSTC& field)
 bool qv::FieldNames::IsKept(std::string_view name)
 {
     const std::string_view stem = name.substr(0, name.find('.'));
-    return !(IsOneOf(ownRecords, name) || name == "_status" || (IsOneOf(textsWithEnding, stem) && stem != name));
+    return !(IsOneOf(ownRecords, name) || name == SystemField::Status ||
+             (IsOneOf(textsWithEnding, stem) && stem != name));
 }
 
 const qv::FieldNames::Meaning* qv::FieldNames::Find(std::string_view name) const

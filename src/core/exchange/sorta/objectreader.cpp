@@ -207,9 +207,9 @@ void qv::SortaObjectReader::ReadVertex(std::string_view fieldTexts)
             return;
         FieldReader texts(fieldTexts, texts_);
         texts.Skip();
-        for (const std::string_view name : {"_aux_X", "_aux_Y", "_aux_H"})
+        for (const std::string_view name : {SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
             attributes_.push_back({name, texts.Next()});
-        attributes_.push_back({"_aux_coord_syst_ID", vertex.auxiliarySystem});
+        attributes_.push_back({SystemField::OtherSystem, vertex.auxiliarySystem});
         return;
     }
     if (vertex.bits & VertexBits::ForNextVertex) {
@@ -547,7 +547,7 @@ void qv::SortaObjectReader::PlacePoint()
     }
     point.position = imported_.visible.front().position;
     if (const double height = imported_.visible.front().height; IsSet(height))
-        static_cast<void>(SetAttrNumber(database_, point, "_H", height));
+        static_cast<void>(SetAttrNumber(database_, point, SystemField::Height, height));
     imported_.visible.clear();
     imported_.primary.clear();
 }

@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr std::string_view auxiliaryFields[] = {"_aux_coord_syst_ID", "_aux_X", "_aux_Y", "_aux_H"};
+constexpr std::string_view auxiliaryFields[] = {SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY,
+                                                SystemField::OtherHeight};
 
 std::uint32_t BitsOf(PartList<VERTSTC> list, std::size_t i)
 {
@@ -39,7 +40,7 @@ std::uint32_t BitsOf(PartList<VERTSTC> list, std::size_t i)
 
 double HeightOf(const MapObject& point)
 {
-    const std::string_view height = point.ValueOf("_H");
+    const std::string_view height = point.ValueOf(SystemField::Height);
     return height.empty() ? qv::NotSet : qv::LeadingReal(height);
 }
 
@@ -82,7 +83,7 @@ bool HasLineBeyond(std::string_view text, std::size_t longest)
 std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
 {
     const std::string_view identifier =
-        object.flags.Has(ObjectFlag::Original) ? std::string_view() : object.ValueOf("_identifier");
+        object.flags.Has(ObjectFlag::Original) ? std::string_view() : object.ValueOf(SystemField::Identifier);
     return identifier.empty() ? std::to_string(object.handle.Value()) : std::string(identifier);
 }
 
@@ -188,9 +189,9 @@ void qv::SortaObjectWriter::AppendList(std::string& text, FieldWriter& writer, P
 void qv::SortaObjectWriter::AppendAuxiliaryPosition(std::string& text, FieldWriter& writer,
                                                     const MapObject& object) const
 {
-    const std::string_view system = object.ValueOf("_aux_coord_syst_ID");
-    const std::string_view x = object.ValueOf("_aux_X"), y = object.ValueOf("_aux_Y"),
-                           height = object.ValueOf("_aux_H");
+    const std::string_view system = object.ValueOf(SystemField::OtherSystem);
+    const std::string_view x = object.ValueOf(SystemField::OtherX), y = object.ValueOf(SystemField::OtherY),
+                           height = object.ValueOf(SystemField::OtherHeight);
     if (system.empty() || x.empty() || y.empty())
         return;
     text += 'B';
@@ -216,7 +217,7 @@ void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& obje
 {
     const FIELDDEFSTC& field = *named.field;
     const PartsView parts = object.Parts();
-    if (field.name == "_status")
+    if (field.name == SystemField::Status)
         return AppendValueLine(text, named.value, object.active ? "1" : "0");
     std::size_t count = 0;
     if (!field.group.empty())
@@ -225,7 +226,7 @@ void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& obje
              std::ranges::find(parts.nilReasons, &field, &NILREASONSTC::field) != parts.nilReasons.end())
         count = 1;
     if (count == 0) {
-        const bool isKeptByProgram = field.name == "_identifier" || field.name.starts_with("_s.");
+        const bool isKeptByProgram = field.name == SystemField::Identifier || field.name.starts_with("_s.");
         if (writing_.kind == SortaKind::Pqv && !isKeptByProgram)
             AppendValueLine(text, named.value, {});
         return;

@@ -146,7 +146,8 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
         if (!stored || !qv::HasOwnWork(*stored))
             return false;
         return !std::ranges::all_of(
-            std::array<std::string_view, 2>{"_counter", "_version_number"}, [&](std::string_view field) {
+            std::array<std::string_view, 2>{SystemField::Counter, SystemField::VersionNumber},
+            [&](std::string_view field) {
                 const std::string known = "\nC," + std::string(field) + "=" + std::string(stored->ValueOf(field));
                 const std::size_t there = object.text.find(known);
                 const std::size_t end = there + known.size();

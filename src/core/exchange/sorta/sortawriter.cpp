@@ -100,7 +100,7 @@ CQvError WriteIdentifiers(qv::ChecksummedFile& file, const CGDatabase& database,
     });
     file.Write("\n[IDENTYFIKATORY_OB]\n");
     const auto append = [](std::string& text, const MapObject& object) {
-        if (const std::string_view identifier = object.ValueOf("_identifier"); !identifier.empty()) {
+        if (const std::string_view identifier = object.ValueOf(SystemField::Identifier); !identifier.empty()) {
             qv::AppendOnLine(text, identifier);
             text += '\n';
         }

@@ -63,7 +63,7 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
         const bool isAcceptedWork = live->active && live->flags.Has(ObjectFlag::Accepted);
         if (isAcceptedWork || live->flags.HasAny(AnyChange | AnyExportedChange))
             log.Add(Format("Ośrodek skasował obiekt zmieniony w tej robocie: %s %s (%s)."_pl, live->code->name,
-                           database.GetObjectName(*live), live->ValueOf("_identifier")));
+                           database.GetObjectName(*live), live->ValueOf(SystemField::Identifier)));
         if (object.Kind() == ObjectKind::Point)
             database.ReleasePoint(object);
         if (CQvError error = database.EraseObject(object); error.IsError())

@@ -23,7 +23,7 @@ std::string_view ValueOf(std::string_view lines, std::string_view field)
 
 bool HasVersion(const MapObject& object, std::string_view lines)
 {
-    for (const std::string_view field : {"_counter", "_version_number"})
+    for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         if (const std::string_view value = ValueOf(lines, field); value.empty() || value != object.ValueOf(field))
             return false;
     return true;
@@ -44,7 +44,7 @@ std::optional<qv::UpdateSummary> qv::SummarizeUpdate(const CGDatabase& database,
     TakeCentreData(sent, header.value);
     UpdateSummary summary{.date = sent.lastExport.ToText()};
     for (const ObjectLines& object : SplitObjects(header.value.objects, header.value.objectsLine)) {
-        const std::string_view identifier = ValueOf(object.text, "_identifier");
+        const std::string_view identifier = ValueOf(object.text, SystemField::Identifier);
         const MapObject* known = identifier.empty() ? nullptr : database.FindByIdentifier(identifier);
         if (!known)
             ++summary.added;

@@ -164,7 +164,7 @@ CDivideAreaDlg::PointRow CDivideAreaDlg::Describe(OBJHANDLE handle) const
     const MapObject& point = *Point(handle);
     const bool isPlain = point.IsVertexPoint();
     return {isPlain ? "" : point.code->name, isPlain ? "" : Database().GetObjectName(point), point.position,
-            std::string(point.ValueOf("_H"))};
+            std::string(point.ValueOf(SystemField::Height))};
 }
 
 void CDivideAreaDlg::ShowChoices()
@@ -269,7 +269,7 @@ qv::MapSteps CDivideAreaDlg::PickArea()
 {
     const qv::Suspended hidden(*this);
     qv::ObjectAsk ask{.prompt = u"Wskaż obiekt powierzchniowy:"_s};
-    ask.filter.codeTypes = static_cast<std::uint32_t>(CodeType::Area);
+    ask.filter.codeTypes = CodeType::Area;
     ask.filter.rights = CodeRight::Insert;
     const auto picked = co_await Map().PickObject(ask);
     if (!picked)

@@ -153,7 +153,7 @@ void CDivideObjectDlg::ShowDivision()
     std::vector<qv::DisplayItem> items;
     const auto add = [&](const QvPoints2& line, qv::Colour colour) {
         if (line.size() == 1) {
-            items.emplace_back(qv::FigureItem{qv::MarkFigure, line.front(), colour, true});
+            items.emplace_back(qv::FigureItem{qv::Figure::Mark, line.front(), colour, true});
             return;
         }
         qv::StrokeItem stroke;

@@ -92,8 +92,10 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         const bool isLast = parts.size() + 1 == lists.size();
         // The last record stays open when the parts cannot be stored.
         const Store store = [this, &parts, divided, removes, isLast](const MapObject& part) {
-            const std::string_view number = part.ValueOf("_number");
-            const auto hasNumber = [number](const MapObject& other) { return other.ValueOf("_number") == number; };
+            const std::string_view number = part.ValueOf(SystemField::Number);
+            const auto hasNumber = [number](const MapObject& other) {
+                return other.ValueOf(SystemField::Number) == number;
+            };
             if (!number.empty() && std::ranges::any_of(parts, hasNumber))
                 return CQvError("Inna część dzielonego obiektu ma już ten numer."_pl);
             if (!isLast)

@@ -229,17 +229,17 @@ std::string MultiEditObjList::CellText(const MapObject& object, Column column) c
     case Column::Name:
         return FormatObjectName(database_, object);
     case Column::Identifier:
-        return FormatAttrValue(database_, object, "_identifier");
+        return FormatAttrValue(database_, object, SystemField::Identifier);
     case Column::X:
         return metres(object.position.x);
     case Column::Y:
         return metres(object.position.y);
     case Column::Status:
-        return FormatAttrValue(database_, object, "_status");
+        return FormatAttrValue(database_, object, SystemField::Status);
     case Column::Created:
-        return FormatAttrValue(database_, object, "_creation_date");
+        return FormatAttrValue(database_, object, SystemField::CreationDate);
     case Column::Modified:
-        return FormatAttrValue(database_, object, "_modification_date");
+        return FormatAttrValue(database_, object, SystemField::ModificationDate);
     case Column::Count:
         break;
     }

@@ -85,7 +85,7 @@ void CMergeObjectDlg::AddVersions(qv::Form& form)
     form.Row(current, show("currentCode", describe(*object.code)));
     form.Row(received, show("receivedCode", describe(*merge_.GetReceived().code)));
     form.Row(u"Nazwa: "_s, show("name", place_.Database().GetObjectName(object)));
-    form.Row(u"Identyfikator: "_s, show("identifier", std::string(object.ValueOf("_identifier"))));
+    form.Row(u"Identyfikator: "_s, show("identifier", std::string(object.ValueOf(SystemField::Identifier))));
 }
 
 void CMergeObjectDlg::AddGeometry(qv::Form& form)

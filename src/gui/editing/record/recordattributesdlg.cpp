@@ -29,10 +29,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::uint32_t pointsAndTexts = (CodeType::Point | CodeType::Text).ToBits();
+constexpr CodeTypes pointsAndTexts = CodeType::Point | CodeType::Text;
 
 // Of which kind another object must be for its parts to fit.
-std::uint32_t TypesLike(const MapObject& object)
+CodeTypes TypesLike(const MapObject& object)
 {
     switch (object.Kind()) {
     case ObjectKind::Point:
@@ -41,7 +41,7 @@ std::uint32_t TypesLike(const MapObject& object)
     case ObjectKind::Area:
         return qv::LinesAndAreas;
     default:
-        return static_cast<std::uint32_t>(object.code->type);
+        return object.code->type;
     }
 }
 
@@ -117,9 +117,9 @@ std::string CRecordAttributesDlg::Beginning(const FIELDDEFSTC& field) const
 {
     if (!Edit().IsNew())
         return {};
-    if (qv::EqualNoCase(field.name, "_X"))
+    if (qv::EqualNoCase(field.name, SystemField::X))
         return Place().Document().GetXEntryPrefix().value_or(std::string());
-    if (qv::EqualNoCase(field.name, "_Y"))
+    if (qv::EqualNoCase(field.name, SystemField::Y))
         return Place().Document().GetYEntryPrefix().value_or(std::string());
     return {};
 }
@@ -318,6 +318,6 @@ void CRecordAttributesDlg::RevertGeometry(const MapObject& original)
     }
     Edit().Change(qv::EditedPart::Values, [&](MapObject& object) {
         object.position = original.position;
-        SetAttrValue(Database(), object, "_H", original.ValueOf("_H"));
+        SetAttrValue(Database(), object, SystemField::Height, original.ValueOf(SystemField::Height));
     });
 }

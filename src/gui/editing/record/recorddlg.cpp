@@ -363,8 +363,8 @@ qv::MapSteps CRecordDlg::AddObjects()
             co_return;
         }
         if (IsPoint(edit_.Object())) {
-            Document().SetLastX(FormatAttrValue(Database(), edit_.Object(), "_X"));
-            Document().SetLastY(FormatAttrValue(Database(), edit_.Object(), "_Y"));
+            Document().SetLastX(FormatAttrValue(Database(), edit_.Object(), SystemField::X));
+            Document().SetLastY(FormatAttrValue(Database(), edit_.Object(), SystemField::Y));
         }
         if (request_.stored)
             request_.stored(added.value);

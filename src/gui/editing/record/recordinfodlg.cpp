@@ -103,9 +103,10 @@ void CRecordInfoDlg::Refresh(qv::EditedParts)
     group_->setText(code.table ? ToQt(code.table->name) : QString());
     code_->setText(ToQt(std::to_string(code.number) + " " + code.name));
     description_->setText(ToQt(code.description));
-    status_->setText(ToQt(FormatAttrValue(Database(), object, "_status")));
-    for (const auto& [line, field] :
-         {std::pair(identifier_, "_identifier"), {created_, "_creation_date"}, {changed_, "_modification_date"}}) {
+    status_->setText(ToQt(FormatAttrValue(Database(), object, SystemField::Status)));
+    for (const auto& [line, field] : {std::pair(identifier_, SystemField::Identifier),
+                                      {created_, SystemField::CreationDate},
+                                      {changed_, SystemField::ModificationDate}}) {
         line->setText(ToQt(object.ValueOf(field)));
         line->setCursorPosition(0);
     }

@@ -34,7 +34,7 @@ std::vector<qv::DisplayItem> NumberVertices(const qv::VertexEdit& vertices, cons
         const MapObject* point = vertices.GetPoint(row);
         if (!point)
             continue;
-        items.emplace_back(qv::FigureItem{qv::MarkFigure, point->position, settings.markColour, true});
+        items.emplace_back(qv::FigureItem{qv::Figure::Mark, point->position, settings.markColour, true});
         if (rows.size() > mostNumbers)
             continue;
         qv::TextItem number{" " + std::to_string(row + 1), point->position, height};

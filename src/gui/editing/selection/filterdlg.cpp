@@ -203,7 +203,7 @@ std::vector<std::string> CFilterDlg::OfferedValues(const FIELDDEFSTC& field) con
     if (field.type == FieldType::Dictionary) {
         const auto tables = query_.category ? query_.category->tables : std::vector{query_.table};
         texts = CollectFieldValues(database_, field, tables);
-    } else if (field.name == "_code" && !allowedCodes_.empty()) {
+    } else if (field.name == SystemField::Code && !allowedCodes_.empty()) {
         for (const int number : allowedCodes_)
             if (const CODESTC* code = database_.GetRegister().GetCodeByNumber(number); code && CanFind(query_, *code))
                 texts.push_back(code->name + " - " + code->description);
@@ -234,8 +234,7 @@ std::optional<std::string> CFilterDlg::ReadValue(const FIELDDEFSTC& field) const
     std::string text = value_->GetText();
     if (field.type != FieldType::Real || text.empty())
         return text;
-    std::string withPoint = text;
-    std::ranges::replace(withPoint, ',', '.');
+    const std::string withPoint = qv::WithPoint(text);
     const std::optional<double> number = qv::ParseReal(withPoint);
     if (field.unit == 0)
         return number ? withPoint : text;

@@ -77,7 +77,7 @@ ListCell ObjectList::GetDisplayInfo(int dataRow, int column)
         return {CodeText(*object), options_.icons ? icons_.Get(*object) : QIcon()};
     if (column == Name)
         return {FormatObjectName(database_, *object)};
-    const std::string_view height = object->ValueOf("_H");
+    const std::string_view height = object->ValueOf(SystemField::Height);
     return {height.empty() ? std::string() : Metres(qv::LeadingReal(height))};
 }
 

@@ -1,25 +1,11 @@
 #include "gui/shell/services/resultinput.h"
 
+#include "qvcommon/base/hash.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-void Mix(std::size_t& state, std::size_t value)
-{
-    state ^= value + 0x9E3779B97F4A7C15ULL + (state << 6) + (state >> 2);
-}
-
-void Mix(std::size_t& state, const CQvPoint2& place)
-{
-    Mix(state, std::hash<double>()(place.x));
-    Mix(state, std::hash<double>()(place.y));
-}
-
-} // namespace
 
 qv::ResultInput::ResultInput(const CTesseraDoc& document, QObject* parent) : QObject(parent), document_(document)
 {
@@ -49,17 +35,17 @@ std::size_t qv::ResultInput::StateOf(OBJHANDLE handle) const
     if (!object || !object->active)
         return 0;
     std::size_t state = static_cast<std::size_t>(object->code->number);
-    Mix(state, object->position);
+    state = MixInto(state, object->position);
     const PartsView parts = object->Parts();
     for (const auto& vertices : {parts.visible, parts.primary})
         for (const VERTSTC& vertex : vertices) {
             const MapObject* point = database.GetVertexPoint(vertex);
-            Mix(state, point ? CQvPoint2(point->position) : CQvPoint2());
-            Mix(state, static_cast<std::size_t>(vertex.flags.ToBits()));
+            state = MixInto(state, point ? CQvPoint2(point->position) : CQvPoint2());
+            state = MixInto(state, vertex.flags.ToBits());
         }
     for (const ATTRVALSTC& value : parts.attributes)
-        if (value.field->name != "_modification_date")
-            Mix(state, std::hash<std::string_view>()(value.value));
+        if (value.field->name != SystemField::ModificationDate)
+            state = MixInto(state, std::hash<std::string_view>()(value.value));
     return state;
 }
 

@@ -1,5 +1,5 @@
-// A hash table for the millions of questions of a large import. Its entries lie side by side and never go, so that a
-// question costs one step into memory, and the processor takes several of them at once.
+// A hash table for millions of questions. Its entries lie side by side and never go, so that a question costs one step
+// into memory, and the processor takes several of them at once.
 #pragma once
 
 #include <algorithm>
@@ -16,9 +16,11 @@ template <typename Value>
 class FlatHash
 {
 public:
-    static std::uint32_t HashOf(std::string_view text)
+    static std::uint32_t HashOf(std::string_view text) { return Shorten(std::hash<std::string_view>()(text)); }
+    // 0 is no hash.
+    static std::uint32_t Shorten(std::size_t hash)
     {
-        return std::max<std::uint32_t>(1, static_cast<std::uint32_t>(std::hash<std::string_view>()(text)));
+        return std::max<std::uint32_t>(1, static_cast<std::uint32_t>(hash));
     }
 
     void Reserve(std::size_t count)
