@@ -101,7 +101,8 @@ void SilenceWatch::Beat()
     const qint64 now = Now();
     const qint64 silence = now - lastBeat_.exchange(now);
     const auto [worked, queued] = ProcessorTime();
-    if (silence > longestSilence) {
+    // A busy machine is no fault of the program.
+    if (silence - (queued - queued_) > longestSilence) {
         std::printf("silent for %lld ms (worked %lld, waited for other programs %lld): %s\n",
                     static_cast<long long>(silence), static_cast<long long>(worked - worked_),
                     static_cast<long long>(queued - queued_), qPrintable(tellAction_()));
