@@ -179,6 +179,8 @@ qv::MapQuestion<Answer> qv::MapAsker::AskForOne(VIEW_COMMAND command, CodeRights
             return false;
         chooser->Close(); // a place was typed instead
         const auto choices = find(click);
+        if (!wait->Given())
+            return false; // the search took its time, and the question has ended meanwhile
         if (choices.empty()) {
             TellNothingFound(*place, owner, prompt);
         } else if (choices.size() > 1) {

@@ -38,6 +38,40 @@ private:
     Told& told_;
 };
 
+// The map of a whole county: while it is searched, other things happen.
+class SlowMap : public qv::MapSource
+{
+public:
+    SlowMap(CTesseraView& view, std::function<void()> meanwhile)
+        : view_(view), map_(*view.GetSource()), meanwhile_(std::move(meanwhile))
+    {
+    }
+
+    std::optional<std::vector<qv::DrawnObject>> QueryStep(const CQvRect& window) const override
+    {
+        if (!hasBegun_)
+            QTimer::singleShot(0, &view_, [this] {
+                meanwhile_();
+                isFound_ = true;
+            });
+        hasBegun_ = true;
+        return isFound_ ? std::optional(Query(window)) : std::nullopt;
+    }
+    std::vector<qv::DrawnObject> Query(const CQvRect& window) const override { return map_.Query(window); }
+    std::shared_ptr<const qv::DisplayList> GetList(OBJHANDLE object) const override { return map_.GetList(object); }
+    qv::DrawnElements QueryDrawing(const CQvRect& window) const override { return map_.QueryDrawing(window); }
+    double GetWidestPen() const override { return map_.GetWidestPen(); }
+    CQvRect GetWholeExtent() const override { return map_.GetWholeExtent(); }
+    void SetOptions(const qv::MapOptions&) override {}
+
+private:
+    CTesseraView& view_;
+    const qv::MapSource& map_;
+    std::function<void()> meanwhile_;
+    mutable bool hasBegun_ = false;
+    mutable bool isFound_ = false;
+};
+
 class Steps : public testing::Test
 {
 protected:
@@ -128,4 +162,23 @@ TEST_F(Steps, GiveTheObjectUnderTheClick)
     chooser->accept();
     ASSERT_TRUE(object);
     EXPECT_EQ(database.GetObjectByHandle(*object)->code, parcel.code);
+}
+
+TEST_F(Steps, MayEndWhileTheObjectIsSearched)
+{
+    const CQvPoint2 corner = program.Database().GetObjectByHandle({ObjectKind::Point, 0})->position;
+    program.View().ZoomToRect({corner.x - 5, corner.y - 5, corner.x + 5, corner.y + 5});
+    std::optional<OBJHANDLE> object;
+    const auto ask = [](qv::MapAsker map, auto& picked, Told& told) -> qv::MapSteps {
+        picked = co_await map.PickObject({.prompt = u"Wskaż obiekt:"_s});
+        told.emplace_back("ended");
+    };
+    ask(qv::MapAsker(program), object, told);
+    auto& source = const_cast<qv::MapSource&>(*program.View().GetSource());
+    SlowMap map(program.View(), [this] { program.View().Commands().End(qv::ViewModes::Picks); });
+    program.View().SetSource(&map);
+    Click(program.View().MapToScreen(corner));
+    program.View().SetSource(&source);
+    EXPECT_THAT(told, ElementsAre("ended"));
+    EXPECT_FALSE(object);
 }
