@@ -4,6 +4,7 @@
 #include "core/editing/boundarypoints.h"
 #include "core/editing/objectdivision.h"
 #include "core/editing/objectedit.h"
+#include "qvcommon/text/numbers.h"
 
 #include <gmock/gmock.h>
 #include <random>
@@ -190,6 +191,7 @@ TEST_F(ObjectDivisionTest, TheDividedObjectGoesWhenItsPartsCome)
         parts.push_back(qv::MakeDividedPart(database, Get(divided), part.Parts().visible));
     EXPECT_EQ(parts[0].ValueOf("_number"), "");
     EXPECT_EQ(parts[0].ValueOf("USE"), "x");
+    EXPECT_EQ(qv::LeadingReal(parts[0].ValueOf("_area")), 5000) << "the record of a part shows it";
 
     std::vector<MapObject> broken = parts;
     broken[1].EditParts().visible[1].point = 9999;

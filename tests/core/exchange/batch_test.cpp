@@ -97,6 +97,25 @@ TEST_F(BatchTest, AFileComesBackAsItWas)
     }
 }
 
+TEST_F(BatchTest, EachVertexTellsItsOutline)
+{
+    FillJob();
+    const std::filesystem::path path = folder / "outlines.wsd";
+    const auto letters = [&] {
+        EXPECT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+        std::string found;
+        for (const char letter : {'P', 'W', 'Z'})
+            if (Content(path).find(std::string("|") + letter + "\n") != std::string::npos)
+                found += letter;
+        return found;
+    };
+    EXPECT_EQ(letters(), "Z");
+    MapObject parcel = *database.GetLiveObject(parcel_);
+    parcel.EditParts().primary = std::vector<VERTSTC>(parcel.Parts().visible.begin(), parcel.Parts().visible.end());
+    ASSERT_FALSE(database.CommitObjectChange(parcel).IsError());
+    EXPECT_EQ(letters(), "PW");
+}
+
 TEST_F(BatchTest, OnlyTheChosenObjectsAreWritten)
 {
     FillJob();

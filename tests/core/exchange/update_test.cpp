@@ -129,6 +129,13 @@ TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
     AddFromCentre(database, "H", "1", 5700500, "GUPWHN");
     ASSERT_FALSE(database.MovePoint(Find("PL.H")->handle, {5700501, 6500000}).IsError());
     AddFromCentre(centre, "H", "5", 5700500, "GUPWHP");
+    {
+        const CGDatabase::Untracked byTheCentre(centre);
+        MapObject drawn = *centre.FindByIdentifier("PL.H");
+        drawn.EditParts().symbolPlacements = {{centre.Texts().Add("NMW500"), SYMBPLACESTC::Kind::OwnPrimitives}};
+        drawn.EditParts().ownPrimitives = std::make_shared<CPrimObjContainer>(CPrimObjContainer{.points = {{}}});
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(drawn)).IsError());
+    }
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError());
@@ -136,6 +143,7 @@ TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
     EXPECT_EQ(Find("PL.H")->code->name, "GUPWHN");
     EXPECT_EQ(Find("PL.H")->ValueOf("_counter"), "5");
     EXPECT_EQ(Find("PL.H")->ValueOf("_version_number"), "5");
+    EXPECT_TRUE(Find("PL.H")->Parts().ownPrimitives) << "what the centre drew is no choice between the two";
 }
 
 // He handed in a number and took that back, the centre accepted it and then made something else of the point.

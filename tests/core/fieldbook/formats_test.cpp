@@ -43,6 +43,7 @@ TEST(RecorderUnits, BecomeMetresAndGrads)
     EXPECT_EQ(RegAngle2Grad(1234530, UsualDecimals, '4'), "13.97932");
     EXPECT_EQ(RegAngle2Grad(64000000, UsualDecimals, '5'), "400.0000");
     EXPECT_EQ(RegDist2Metre(12345, UsualDecimals, '1'), "3.7628");
+    EXPECT_EQ(RegDist2Metre(123456, UsualDecimals, '7'), "3.76294") << "feet to the ten-thousandth";
     EXPECT_EQ(RegDist2Metre(5612345678, UsualDecimals, '0'), "5612345.678") << "more than 32 bits";
     EXPECT_EQ(RegAngleText2Grad("90.3000", 'D'), "100.55556");
     EXPECT_EQ(RegAngleText2Grad("90.3", 'D'), "100.55556") << "30 minutes, not 3";

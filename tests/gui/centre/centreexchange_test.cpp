@@ -135,6 +135,9 @@ TEST_F(Centre, ChangesArriveInTheBackground)
 TEST_F(Centre, TakesThePackageAndAnswersIt)
 {
     const OBJHANDLE changed = ChangeSomething();
+    const OBJHANDLE redrawn =
+        program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front();
+    program.Database().SetObjectFlags(redrawn, {}, ObjectFlag::Graphic);
     // Whatever happens while the last message is open, the job knows what was handed over.
     bool isSavedWhenTold = false;
     qv::Program().answerBoxes = [&, answer = qv::Program().answerBoxes](const QString& text,
@@ -152,6 +155,8 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     EXPECT_EQ(centre.Asked(), QStringList({u"/state"_s, u"/changes"_s}));
     const auto flags = [&] { return program.Database().GetObjectByHandle(changed)->flags; };
     EXPECT_TRUE(flags().HasAny(ObjectFlag::ChangedExported));
+    EXPECT_FALSE(program.Database().GetObjectByHandle(redrawn)->flags.Has(ObjectFlag::GraphicExported))
+        << "moved labels stay unless the user wants them to go";
     EXPECT_FALSE(Told("Gotowe!")); // one message is enough
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));

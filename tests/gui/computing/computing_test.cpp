@@ -1,5 +1,6 @@
 // What windows that compute take for their input, and what becomes of a result whose input has changed since: typed,
 // computed, corrected, stored and put on paper, as a surveyor does it.
+#include "../shell/ownjob.h"
 #include "../shell/shellfixture.h"
 #include "../typing/typist.h"
 #include "core/attributes/attributes.h"
@@ -45,16 +46,11 @@ namespace {
 
 constexpr std::string_view code = "GEPPGD";
 
-class Computing : public testing::Test
+class Computing : public testing::Test, protected qv::test::OwnJob
 {
 protected:
     Computing()
     {
-        std::filesystem::create_directory(job.parent_path());
-        std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
-        std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
-                              std::filesystem::copy_options::recursive);
-        qputenv("QV_DATA_DIR", folder.path().toLocal8Bit()); // the only code sets that jobs may use unasked
         EXPECT_FALSE(program.Document().OpenJob(job).IsError());
         DocumentSettings changed = program.Document().GetSettings();
         changed.jobsFolder = job.parent_path();
@@ -64,7 +60,6 @@ protected:
         program.View().ZoomToRect({origin.x - 60, origin.y - 10, origin.x + 60, origin.y + 110});
         boxes.answer = QvButton::Yes;
     }
-    ~Computing() override { qunsetenv("QV_DATA_DIR"); }
 
     // --- The map
 
@@ -189,8 +184,6 @@ protected:
         return count;
     }
 
-    QTemporaryDir folder;
-    std::filesystem::path job = std::filesystem::path(folder.path().toStdString()) / "Roboty/Praca.pqf";
     const CQvPoint2 origin{5705000, 6495000};
     qv::test::OwnSettings settings;
     qv::test::BoxAnswers boxes;

@@ -2,6 +2,7 @@
 #include "core/attributes/attributes.h"
 #include "divisionfixture.h"
 #include "gui/editing/division/divideareadlg.h"
+#include "qvcommon/text/codepage.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -36,6 +37,9 @@ protected:
 
 TEST_F(AreaDivision, GivesTheRequestedPart)
 {
+    MapObject inPrecinct = *database().GetLiveObject(parcel);
+    SetAttrValue(database(), inPrecinct, "_s.Obręb.n"_pl, "0007");
+    ASSERT_FALSE(database().CommitObjectChange(inPrecinct).IsError());
     Choose(u"400"_s, u"GEPPGD"_s);
     if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
         Window()->grab().save(QString::fromLocal8Bit(folder) + u"/divideArea.png"_s);
@@ -55,6 +59,7 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
         CRecordDlg* record = Record();
         ASSERT_TRUE(record) << i << testing::PrintToString(boxes.texts);
         if (record->Edit().Object().Kind() == ObjectKind::Point) {
+            EXPECT_EQ(record->Edit().Object().ValueOf("_s.Obręb.n"_pl), "0007");
             EXPECT_EQ(record->Edit().Object().ValueOf("_H"), ""); // the first one's is not the second one's
             record->Edit().Change(qv::EditedPart::Values,
                                   [&](MapObject& point) { SetAttrValue(database(), point, "_H", "101.5"); });

@@ -3,6 +3,7 @@
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcontrols/controls/datetimectrl.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -28,6 +29,35 @@ TEST(SelectionOfObjects, WaitsForOtherConditionsWhenNothingFits)
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(isChosen);
     dialog->reject();
+}
+
+TEST(SelectionOfObjects, HoldsOnlyWhatEachConditionAllows)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    CGCodeRegister& codes = program.Document().Register();
+    const CODESTC& parcel = *codes.GetCodeByName("GESDZI");
+    codes.GetSettings(&parcel)->visible = false;
+    MapObject changed = *program.Database().GetLiveObject(program.Database().GetObjectsOfCode(parcel).front());
+    ASSERT_FALSE(program.Database().CommitObjectChange(changed).IsError()); // now
+    const std::size_t all = program.Database().GetObjectsOfCode(parcel).size();
+    for (const auto& [condition, expected] : {std::pair{u""_s, all}, {u"since"_s, 1}, {u"visibleOnly"_s, 0}}) {
+        std::size_t found = 0;
+        SelectObjectsModeless(program.Document(), program.View(),
+                              {.chosen = [&](const std::vector<OBJHANDLE>& objects) { found = objects.size(); }});
+        auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+        dialog->findChild<QComboBox*>(u"group"_s)->setCurrentText(u"Działki ewidencyjne"_s);
+        dialog->findChild<CQvDateTimeCtrl*>()->SetDateTime(CQvDateTime("2026-12-31 00:00:00"));
+        for (const auto& box : {u"since"_s, u"visibleOnly"_s})
+            dialog->findChild<QCheckBox*>(box)->setChecked(box == condition);
+        dialog->accept();
+        dialog->reject();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_EQ(found, expected) << condition.toStdString();
+    }
 }
 
 // The window that waits for the objects must not come back without the program.

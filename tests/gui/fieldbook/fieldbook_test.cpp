@@ -120,6 +120,7 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     Edit(window, "change", {{"code", u"GUPGZA"_s}, {"dist", u"20,5"_s}});
     EXPECT_EQ(Cell(window, 3, 4), "20.5");
     Press(window, "compute");
+    window.findChild<QLineEdit*>(u"jobNumber"_s)->setText(u"GK.7.2027"_s);
     Press(window, "ok");
     EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_FALSE(window.isVisible());
@@ -130,6 +131,7 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     const MapObject& point = *document.Database().GetLiveObject(stored[0]);
     EXPECT_NEAR(point.position.x, 5700964.647, 0.001);
     EXPECT_NEAR(point.position.y, 6498035.353, 0.001);
+    EXPECT_EQ(point.ValueOf("KRG.n"), "GK.7.2027");
     EXPECT_THAT(document.Database().FindByNumber(code, "102"), SizeIs(1));
     EXPECT_TRUE(document.IsModified());
 
@@ -140,6 +142,41 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
         }
     EXPECT_THAT(report, HasSubstr("Topcon GTS-700"));
     EXPECT_THAT(report, HasSubstr("5700964.65"));
+}
+
+TEST_F(FieldBookWindow, PointsThatTheMapHasAreStoredTwiceOnlyWhenTheUserWantsIt)
+{
+    Write("points.txt", "GUPGZA;1;5701000;6498000\n");
+    std::size_t expected = 1;
+    for (const auto& [answer, added] : {std::pair{QvButton::Ok, 0}, {QvButton::No, 0}, {QvButton::Yes, 1}}) {
+        boxes.answer = answer;
+        CGReadRegisterFile window(document);
+        window.show();
+        Load(window, "Kod Numer X Y H", "points.txt");
+        Press(window, "compute");
+        Press(window, "ok");
+        EXPECT_FALSE(window.isVisible());
+        expected += added;
+        EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"),
+                    SizeIs(expected));
+    }
+}
+
+TEST_F(FieldBookWindow, AStationBeyondTheTypedLimitGivesNoPlaces)
+{
+    std::string book = Book();
+    book.insert(book.find("SS 101"), "BKB R2,,210.0100\nXYZ 5701000.000,6497900.000,100.000\n");
+    Write("survey.gts7", book);
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "survey.gts7");
+    for (const auto& [limit, isKept] : {std::pair{u"0,0001"_s, false}, {u"0,1"_s, true}}) {
+        boxes.texts.clear();
+        window.findChild<QLineEdit*>(u"limit"_s)->setText(limit);
+        Press(window, "compute");
+        EXPECT_EQ(Cell(window, 3, 8).empty(), !isKept) << limit.toStdString();
+        EXPECT_EQ(boxes.texts.empty(), isKept) << testing::PrintToString(boxes.texts);
+    }
 }
 
 // The recorder calls the forward sight a known point, and gives the next station no coordinates.

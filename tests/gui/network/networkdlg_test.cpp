@@ -1,4 +1,5 @@
 // The network window, from typed observations to points on the map.
+#include "../shell/ownjob.h"
 #include "../shell/shellfixture.h"
 #include "gui/network/networkdlg.h"
 #include "gui/network/networkreportdlg.h"
@@ -53,22 +54,15 @@ protected:
 };
 
 // A job of its own: computations leave their report beside it.
-class NetworkJob : public testing::Test
+class NetworkJob : public testing::Test, protected qv::test::OwnJob
 {
 protected:
     NetworkJob()
     {
-        std::filesystem::create_directory(job.parent_path());
-        std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
-        std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
-                              std::filesystem::copy_options::recursive);
-        qputenv("QV_DATA_DIR", folder.path().toLocal8Bit()); // the only code sets that jobs may use unasked
         EXPECT_FALSE(program.Document().OpenJob(job).IsError());
         const CQvRect extent = program.Database().GetWholeExtent();
         origin = {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
     }
-
-    ~NetworkJob() override { qunsetenv("QV_DATA_DIR"); }
 
     // The sides of a quadrilateral and the directions at its corners, as they are measured on the ground.
     std::string MeasuredNetwork() const
@@ -117,8 +111,6 @@ protected:
     void Click(const char* button) { window->findChild<QAbstractButton*>(QLatin1StringView(button))->click(); }
     CQvListCtrlEx& List(const char* name) { return *window->findChild<CQvListCtrlEx*>(QLatin1StringView(name)); }
 
-    QTemporaryDir folder;
-    std::filesystem::path job = std::filesystem::path(folder.path().toStdString()) / "Roboty/Siec.pqf";
     qv::test::OwnSettings settings;
     qv::test::BoxAnswers boxes;
     CTesseraApp program;
@@ -200,13 +192,28 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     const double ofFixed = std::sqrt(endOfClass * endOfClass - (ofPlace * ofPlace + alongAxis * alongAxis) / 2);
     window->findChild<QLineEdit*>(u"fixedError"_s)->setText(QString::number(ofFixed, 'f', 9).replace(u'.', u','));
     boxes.answer = QvButton::No; // none of the points twice
+    window->findChild<QLineEdit*>(u"jobNumber"_s)->setText(u"GK.7.2027"_s);
     WhenAsked<QDialog>(ok);
     Click("save");
     const auto stored = program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GEPPGD"));
-    EXPECT_EQ(program.Database().GetObjectByHandle(stored[stored.size() - 2])->ValueOf("BLP"), "2");
+    const MapObject& point = *program.Database().GetObjectByHandle(stored[stored.size() - 2]);
+    EXPECT_EQ(point.ValueOf("BLP"), "2");
+    EXPECT_EQ(point.ValueOf("KRG.n"), "GK.7.2027");
     EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
     EXPECT_TRUE(program.Document().IsModified());
+
+    // One of the fixed points, then the other one, too.
+    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(0);
+    List("networkRows1").SetSelected({0});
+    for (const bool onlySelected : {true, false}) {
+        WhenAsked<QDialog>(
+            [=](QDialog& dialog) { dialog.findChild<QAbstractButton*>(u"onlySelected"_s)->setChecked(onlySelected); });
+        Click("save");
+        EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 1."));
+    }
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("mapa ma już te punkty: 1"));
+    EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 4);
 
     boxes.texts.clear();
     window->reject(); // everything is stored: no question

@@ -135,6 +135,23 @@ TEST_F(PrintDialog, PutsThePictureIntoTheClipboard)
     EXPECT_FALSE(dialog && dialog->isVisible());
 }
 
+TEST_F(PrintDialog, IsColouredUnlessBlackAndWhiteIsChosen)
+{
+    const auto isColoured = [](const QImage& image) {
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                if (QColor(image.pixel(x, y)).saturation() > 30)
+                    return true;
+        return false;
+    };
+    for (const bool isBlackAndWhite : {false, true}) {
+        Open();
+        dialog->findChild<QAbstractButton*>(u"blackAndWhite"_s)->setChecked(isBlackAndWhite);
+        Click(u"toClipboard"_s);
+        EXPECT_EQ(isColoured(QApplication::clipboard()->image()), !isBlackAndWhite);
+    }
+}
+
 // Some centres take a print for an official one unless it says that it is a trial.
 TEST_F(PrintDialog, PutsTheStampOfTheJobOnPaper)
 {
@@ -182,9 +199,8 @@ TEST_F(PrintDialog, IsWholeWhenTheProgramEndsInTheMiddleOfTyping)
     QApplication::setActiveWindow(dialog);
     Edit(u"width"_s).setFocus();
     ASSERT_TRUE(Edit(u"width"_s).hasFocus());
-    QObject::connect(&Edit(u"width"_s), &QLineEdit::editingFinished, [window = QPointer<QDialog>(dialog)] {
-        EXPECT_TRUE(qobject_cast<CPrintParamDlg*>(window));
-    });
+    QObject::connect(&Edit(u"width"_s), &QLineEdit::editingFinished,
+                     [window = QPointer<QDialog>(dialog)] { EXPECT_TRUE(qobject_cast<CPrintParamDlg*>(window)); });
 }
 
 TEST_F(PrintDialog, LooksRight)

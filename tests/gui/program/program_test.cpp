@@ -1,4 +1,5 @@
 // Drives the whole program as a surveyor would: opens a job, looks around, changes it, saves it and opens it again.
+#include "../shell/ownjob.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/picks/mapasker.h"
 #include "gui/program/tesseraapp.h"
@@ -34,30 +35,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-class ProgramTest : public testing::Test
+class ProgramTest : public testing::Test, protected qv::test::OwnJob
 {
 protected:
     ProgramTest()
     {
-        // The job names its code set by the way that leads there from its own folder, and trusts those of the program.
-        std::filesystem::create_directory(job.parent_path());
-        std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
-        std::filesystem::copy(qv::DataFolder() / "System_cfg", job.parent_path().parent_path() / "System_cfg",
-                              std::filesystem::copy_options::recursive);
-        std::filesystem::create_directory_symlink(qv::DataFolder() / "Pomoc",
-                                                  job.parent_path().parent_path() / "Pomoc");
-        qputenv("QV_DATA_DIR", folder.path().toLocal8Bit());
         qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
             boxes.append(text);
             return QvButton::No;
         };
         program.Start(job);
     }
-    ~ProgramTest() override
-    {
-        qv::Program().answerBoxes = {};
-        qunsetenv("QV_DATA_DIR");
-    }
+    ~ProgramTest() override { qv::Program().answerBoxes = {}; }
 
     // Does something with the dialog that the next command opens.
     template <typename Dialog, typename Answer>
@@ -77,8 +66,6 @@ protected:
         return document.Database().GetObjectsOfCode(*document.Register().GetCodeByName("GESDZI")).front();
     }
 
-    QTemporaryDir folder;
-    std::filesystem::path job = std::filesystem::path(folder.path().toStdString()) / "Roboty/Wzorcowo.pqf";
     QStringList boxes;
     CTesseraApp program;
 };

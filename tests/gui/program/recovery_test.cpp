@@ -1,12 +1,11 @@
 // A program that ended by accident left a copy of unsaved work. Whatever happened since, nobody may lose by opening the
 // job again and answering with Enter.
+#include "../shell/ownjob.h"
 #include "gui/program/tesseraapp.h"
-#include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/program.h"
 
-#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
@@ -17,25 +16,17 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class LeftBehind : public testing::Test
+class LeftBehind : public testing::Test, protected qv::test::OwnJob
 {
 protected:
     LeftBehind()
     {
-        fs::create_directories(jobs);
-        fs::copy(qv::DataFolder() / "Roboty/Demo.pqf", job);
-        fs::copy(qv::DataFolder() / "System_cfg", folder / "System_cfg", fs::copy_options::recursive);
-        qputenv("QV_DATA_DIR", temporary.path().toLocal8Bit());
         qv::Program().answerBoxes = [this](const QString&, const QvBoxOptions& options) {
             offered.push_back(options.defaultButton);
             return answers ? options.defaultButton : QvButton();
         };
     }
-    ~LeftBehind() override
-    {
-        qv::Program().answerBoxes = {};
-        qunsetenv("QV_DATA_DIR");
-    }
+    ~LeftBehind() override { qv::Program().answerBoxes = {}; }
 
     static std::span<const OBJHANDLE> Parcels(CTesseraApp& program)
     {
@@ -66,11 +57,8 @@ protected:
         return content;
     }
 
-    QTemporaryDir temporary;
-    const fs::path folder = qv::PathFromQt(temporary.path());
-    const fs::path jobs = folder / "Roboty";
-    const fs::path job = jobs / "praca.pqf";
-    const fs::path copy = jobs / "praca.az$";
+    const fs::path jobs = job.parent_path();
+    const fs::path copy = jobs / "Praca.az$";
     OBJHANDLE lost;
     bool answers = true; // with Enter
     std::vector<QvButton> offered;
@@ -89,7 +77,7 @@ TEST_F(LeftBehind, EnterLosesNothingWhateverHappenedSince)
         bool hasLostWork;
         fs::path savedTo; // by Ctrl+S
     };
-    const fs::path exported = jobs / "praca.pqv", renamed = jobs / "praca 2.pqf";
+    const fs::path exported = jobs / "Praca.pqv", renamed = jobs / "Praca 2.pqf";
     const std::vector<Case> cases = {
         {"nothing", [] {}, job, {QvButton::Yes}, true, job},
         {"he renamed the job", [&] { fs::rename(job, renamed); }, renamed, {QvButton::Yes}, true, renamed},

@@ -1,9 +1,12 @@
 // The parcels of the demonstration job are settled by land use and shown.
 #include "../shell/shellfixture.h"
+#include "core/database/geometry.h"
 #include "core/settlement/gathering.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/settlement/accountparamdlg.h"
 #include "gui/settlement/accountresultdlg.h"
 #include "qvcommon/files/textfile.h"
+#include "qvcommon/text/numbers.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -106,4 +109,40 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     // It belongs to this job, and goes with it though everything else is quiet while the next one is read.
     EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
     EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(Settlement, FollowsTheChosenRules)
+{
+    boxes.answer = QvButton::Yes;
+    for (const bool isCorrected : {false, true}) {
+        auto* window = new CAccountParamDlg(program);
+        window->setAttribute(Qt::WA_DeleteOnClose);
+        window->show();
+        const auto choose = [window](const QString& list, int value) {
+            auto* box = window->findChild<QComboBox*>(list);
+            box->setCurrentIndex(box->findData(value));
+        };
+        choose(u"kind"_s, static_cast<int>(qv::SettlementKind::LandClasses));
+        choose(u"decimals"_s, 2);
+        choose(u"unit"_s, 4); // square metres
+        window->findChild<QCheckBox*>(u"corrected"_s)->setChecked(isCorrected);
+        window->findChild<QPushButton*>(u"choose"_s)->click();
+        program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all parcels
+        window->accept();
+        const QList<CAccountResultDlg*> windows = program.Frame().findChildren<CAccountResultDlg*>();
+        ASSERT_FALSE(windows.isEmpty()) << testing::PrintToString(boxes.texts);
+        QDialog* results = windows.back();
+        auto* parcels = results->findChild<CQvListCtrlEx*>(u"parcels"_s);
+        const std::string name = parcels->GetDisplayInfo(0, 1).text;
+        Measure area;
+        program.Database().ForEachObject(OBJSEL::Areas, [&](const MapObject& object) {
+            if (object.code->name == "GESDZI" && program.Database().GetObjectName(object) == name)
+                area = GetObjectArea(program.Database(), object);
+        });
+        ASSERT_GT(std::abs(area.correction), 0.01);
+        EXPECT_EQ(parcels->GetDisplayInfo(0, 3).text,
+                  qv::FormatFixed(area.value - (isCorrected ? area.correction : 0), 2));
+        results->close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }

@@ -110,6 +110,17 @@ TEST_F(Saving, WritesAJobUnderAnyName)
     }
 }
 
+TEST_F(Saving, KeepsTheFormerFileWhenTheUserWantsIt)
+{
+    for (const bool isWanted : {false, true}) {
+        DocumentSettings changed = document.GetSettings();
+        changed.createBackup = isWanted;
+        document.SetSettings(changed);
+        EXPECT_FALSE(document.SaveJob().IsError());
+        EXPECT_EQ(fs::exists(folder / "Robota.pqf.bak"), isWanted);
+    }
+}
+
 TEST_F(Saving, NoWorkIsLostWhateverGoesWrong)
 {
     enum Way

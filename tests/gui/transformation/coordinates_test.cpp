@@ -254,6 +254,46 @@ TEST_F(Coordinates, KnownInTheNewSystemAreTakenOver)
     EXPECT_EQ(now(1).ValueOf("_aux_H"), "100.5") << "a new height, too";
 }
 
+TEST_F(Coordinates, AreTransformedAsTheBoxesSay)
+{
+    boxes.answer = QvButton::Yes;
+    for (const bool isOn : {false, true}) {
+        program.Document().SetDocModified(false);
+        ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        CGDatabase& database = program.Database();
+        program.Document().SetFoundation(database.GetJob().ucs, 0);
+        const std::string home(database.GetJob().ucs.GetName());
+        std::vector<MapObject> points;
+        database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+            if (points.size() < 2 && database.GetRegister().GetCodeFieldDef("_aux_X", point.code))
+                points.push_back(point);
+        });
+        ASSERT_EQ(points.size(), 2U);
+        const char* system = "1992";
+        for (MapObject& point : points) {
+            for (const auto& [field, value] : {std::pair{"_H", "100"},
+                                               {"_aux_coord_syst_ID", std::exchange(system, "1965_1")},
+                                               {"_aux_X", "459309.25"},
+                                               {"_aux_Y", "500000"}})
+                SetAttrValue(database, point, field, value);
+            ASSERT_FALSE(database.CommitObjectChange(point).IsError());
+        }
+        auto& window = Open<CCoordinateTrans>();
+        auto* method = window.findChild<QComboBox*>(u"method"_s);
+        method->setCurrentIndex(method->findText(QString::fromStdString(home + "-1992")));
+        Press(window, "wholeJob");
+        for (const auto& box : {u"shiftsHeights"_s, u"takesAuxiliary"_s, u"replacesAuxiliary"_s})
+            window.findChild<QAbstractButton*>(box)->setChecked(isOn);
+        window.findChild<QLineEdit*>(u"heightShift"_s)->setText(u"0,25"_s);
+        window.accept();
+        const MapObject &known = *database.GetLiveObject(points[0].handle),
+                        &other = *database.GetLiveObject(points[1].handle);
+        EXPECT_EQ(known.position == (CQvPoint2{459309.25, 500000}), isOn) << "the place that it has there";
+        EXPECT_EQ(qv::LeadingReal(other.ValueOf("_H")), isOn ? 100.25 : 100);
+        EXPECT_EQ(other.ValueOf("_aux_coord_syst_ID"), isOn ? home : "1965_1");
+    }
+}
+
 // The others are computed, and fit as well as they can.
 TEST_F(Coordinates, OfTiePointsAreThoseThatTheyWereGiven)
 {
