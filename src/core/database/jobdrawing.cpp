@@ -158,6 +158,8 @@ std::vector<PRIMHANDLE> JobDrawing::Elements() const
     std::vector<PRIMHANDLE> handles;
     for (std::size_t kind = 0; kind < content_->tables.size(); ++kind) {
         const ElementTable& table = content_->tables[kind];
+        if (table.freed.size() == table.elements.Size())
+            continue; // of a drawing that was taken back, perhaps
         handles.reserve(handles.size() + table.elements.Size() - table.freed.size());
         auto freed = table.freed.begin();
         for (std::uint32_t i = 0; i < table.elements.Size(); ++i)

@@ -228,8 +228,10 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
     SaveOptions options = given;
     std::vector<OBJHANDLE> selection;
     if (given.selection) {
-        selection = ExtendWriteSelection(database, *given.selection,
-                                         {given.withRelatedObjects, given.withVertexPoints || format.holdsWholeJob});
+        const SelectionGrowth growth{given.withRelatedObjects, given.withVertexPoints || format.holdsWholeJob};
+        if (!RunAside([&] { selection = ExtendWriteSelection(database, *given.selection, growth); },
+                      [&host] { return host.Progress(0); }))
+            return StoppedByUser();
         options.selection = selection;
     }
     if (options.checksObjects && !format.holdsRelations)

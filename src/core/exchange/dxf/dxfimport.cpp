@@ -6,6 +6,7 @@
 #include "core/exchange/dxf/dxfjobtexts.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
+#include "qvcommon/base/parallel.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfinserts.h"
 #include "qvcommon/text/format.h"
@@ -14,6 +15,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <optional>
 
 namespace qv {
 
@@ -48,7 +51,7 @@ struct ReadElement
 class FarOff
 {
 public:
-    explicit FarOff(const std::vector<ReadElement>& elements)
+    explicit FarOff(const std::deque<ReadElement>& elements)
     {
         constexpr std::size_t fewest = 4;
         if (elements.size() < fewest)
@@ -90,11 +93,19 @@ public:
     {
     }
 
-    void PlaceElements()
+    ~CQvVedraDxfImportMngr() override { FreeAside(std::move(elements_)); }
+
+    // False: the user has stopped it, and the drawing is to be taken back.
+    bool PlaceElements()
     {
-        const FarOff isFarOff(elements_);
+        const auto goesOn = [this] { return host_.Progress(100); };
+        std::optional<FarOff> isFarOff;
+        if (!RunAside([&] { isFarOff.emplace(elements_); }, goesOn))
+            return false;
         for (ReadElement& one : elements_) {
-            if (isFarOff(one)) {
+            if (!goesOn())
+                return false;
+            if ((*isFarOff)(one)) {
                 if (report.farOff++ == 0)
                     report.firstFarOff = {one.extent.minX, one.extent.minY};
                 continue;
@@ -105,7 +116,7 @@ public:
             database_.Drawing().Add(std::move(one.element));
             ++report.added;
         }
-        elements_.clear();
+        return true;
     }
 
     DxfImportReport report;
@@ -274,7 +285,7 @@ private:
     CGDatabase& database_;
     OperationHost& host_;
     DxfJobDefinitions definitions_;
-    std::vector<ReadElement> elements_;
+    std::deque<ReadElement> elements_; // a vector of millions would hold up the window each time it grows
     std::size_t textsInBlocks_ = 0;
     bool isStopped_ = false;
 };
@@ -291,10 +302,10 @@ Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::p
     {
         CGDatabase::Transaction transaction(database);
         error = reader.LoadDxf();
-        if (!error.IsError()) {
-            reader.PlaceElements();
+        if (!error.IsError() && !reader.PlaceElements())
+            error = CQvError::Cancelled();
+        if (!error.IsError())
             transaction.Commit();
-        }
     }
     if (!error.IsError())
         return {reader.report, std::move(error)};
