@@ -241,11 +241,18 @@ TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
 {
     const std::string lines =
         "0 SECTION|2 ENTITIES|0 LINE|8 0|10 1|20 2|11 3|21 4|0 INSERT|2 nowhere|10 1|20 1|0 ENDSEC";
-    ImpatientHost impatient(2);
     qv::DxfOutput out;
     out.Pairs(lines);
     ASSERT_FALSE(qv::WriteWholeFile(path, out.GetText()).IsError());
-    EXPECT_TRUE(qv::ImportDxf(database, path, impatient).error.IsCancelled());
+    int reports = 0;
+    for (bool isStopped = true; isStopped;) {
+        CGDatabase job(*codes);
+        ImpatientHost impatient(++reports);
+        isStopped = qv::ImportDxf(job, path, impatient).error.IsCancelled();
+        EXPECT_EQ(job.Drawing().Elements().empty(), isStopped) << reports;
+        EXPECT_EQ(job.Drawing().Layers().empty(), isStopped) << reports;
+    }
+    EXPECT_GT(reports, 4) << "also when all is read";
     EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
     EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
     EXPECT_THAT(database.Drawing().Layers(), testing::IsEmpty());

@@ -244,6 +244,9 @@ TEST_F(Methods, ReportTheHeightOfAPolarPoint)
 {
     ASSERT_FALSE(program.Database().EraseObject(start).IsError());
     start = Add({5705000, 6495000}, "A", "100");
+    JobData job = program.Database().GetJob();
+    job.jobIdentifier = "GK.7.2027";
+    program.Database().SetJob(job);
     auto* window = Open(Command::PolarMethod, "polarMethod");
     PickLine(*window);
     Press(*window, "slope");
@@ -259,6 +262,7 @@ TEST_F(Methods, ReportTheHeightOfAPolarPoint)
     const MapObject* made = Complete("501");
     ASSERT_TRUE(made) << testing::PrintToString(boxes.texts);
     EXPECT_NEAR(std::stod(std::string(made->ValueOf("_H"))), 103.423, 0.001);
+    EXPECT_EQ(made->ValueOf("KRG.n"), "GK.7.2027");
     window->reject();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_THAT(ReportOfTheDay(), HasSubstr("103.42"));

@@ -143,12 +143,14 @@ TEST_F(Configuration, AJobKeepsItsFoundation)
     EXPECT_EQ(Find<QLabel>(*dialog, "systemText").text(), u"2000_18"_s);
     EXPECT_FALSE(dialog->findChild<QComboBox*>(u"system"_s));
     Find<QLineEdit>(*dialog, "erasedX").setText(u"3"_s);
+    Find<QLineEdit>(*dialog, "precision").setText(u"0,05"_s);
     dialog->reject();
     EXPECT_EQ(document.GetSettings().erasedDigitsX, -1);
 
     dialog->show();
     dialog->accept();
     EXPECT_EQ(document.GetSettings().erasedDigitsX, 3);
+    EXPECT_EQ(document.Database().GetSettings().checkPrecision, 0.05);
     EXPECT_FALSE(document.IsModified());
     EXPECT_THAT(boxes.texts, IsEmpty());
 }
