@@ -34,8 +34,12 @@ namespace {
 class Coordinates : public testing::Test
 {
 protected:
-    Coordinates()
+    Coordinates() { OpenDemonstration(); }
+
+    // As it was. Reports go elsewhere.
+    void OpenDemonstration()
     {
+        program.Document().SetDocModified(false);
         EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
         DocumentSettings changed = program.Document().GetSettings();
         changed.jobsFolder = std::filesystem::path(settings.folder.path().toStdString());
@@ -258,8 +262,7 @@ TEST_F(Coordinates, AreTransformedAsTheBoxesSay)
 {
     boxes.answer = QvButton::Yes;
     for (const bool isOn : {false, true}) {
-        program.Document().SetDocModified(false);
-        ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        OpenDemonstration();
         CGDatabase& database = program.Database();
         program.Document().SetFoundation(database.GetJob().ucs, 0);
         const std::string home(database.GetJob().ucs.GetName());
