@@ -92,6 +92,14 @@ std::string qv::RegisterAsNamed(const std::filesystem::path& registerFile, const
                             .lexically_relative(std::filesystem::weakly_canonical(CodeSetFolder(), unreadable)));
 }
 
+std::string qv::RegisterNamedForOthers(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
+{
+    const std::string named = RegisterAsNamed(registerFile, dataFile);
+    return PathFromText(named).is_absolute()
+               ? TextFromPath(registerFile.parent_path().filename() / registerFile.filename())
+               : named;
+}
+
 bool qv::HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
 {
     return IsFile(FindWithoutCase(dataFile.parent_path() / registerName)) && !LiesBeside(registerFile, dataFile);

@@ -73,4 +73,7 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
     std::filesystem::remove(folder / "QvOrvex.ini");
     EXPECT_EQ(qv::RegisterAsNamed(installed, folder / "job.pqf"), "../System_cfg/Demo/QvOrvex.ini");
     EXPECT_EQ(qv::RegisterAsNamed(other / "QvOrvex.ini", folder / "job.pqf"), qv::TextFromPath(other / "QvOrvex.ini"));
+    EXPECT_EQ(qv::RegisterNamedForOthers(installed, folder / "job.pqv"), "../System_cfg/Demo/QvOrvex.ini");
+    EXPECT_EQ(qv::RegisterNamedForOthers(other / "QvOrvex.ini", folder / "job.pqv"),
+              qv::TextFromPath(other.filename() / "QvOrvex.ini"));
 }

@@ -235,9 +235,10 @@ JobData JobToWrite(const CGDatabase& database, const qv::SortaHeaderOptions& opt
     return job;
 }
 
-void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, const std::filesystem::path& target)
+void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, const qv::SortaHeaderOptions& options)
 {
-    if (const std::string file = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), target); !file.empty())
+    const auto name = options.isSelection ? qv::RegisterNamedForOthers : qv::RegisterAsNamed;
+    if (const std::string file = name(codeRegister.GetRegisterFile(), options.target); !file.empty())
         writer.Text(qv::SortaKey::RegisterFile, file);
     if (!codeRegister.GetOfficeName().empty())
         writer.Text(qv::SortaKey::Office, codeRegister.GetOfficeName());
@@ -346,7 +347,7 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     }
     writer.Text("Rodzaj", "ALLCFG");
     writer.Text("Rekord", "A,B,C,D,E,V,M");
-    WriteRegister(writer, codeRegister, options.target);
+    WriteRegister(writer, codeRegister, options);
     if (job.takesUpdates)
         writer.Text(SortaKey::IsUpdate, "0");
     TransferCentreData(writer, job);
