@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
+#include "core/attributes/precincts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -110,12 +111,15 @@ void StampJobNumber(const CGDatabase& database, MapObject& object)
 MapObject qv::WithJobData(const CGDatabase& database, MapObject object, std::optional<std::string_view> jobNumber)
 {
     const JobData& job = database.GetJob();
+    const bool hasPrecinct = !object.ValueOf("_s.Obręb.n"_pl).empty();
     for (const auto& [field, value] :
          {std::pair<std::string_view, const std::string&>("_s.Arkusz_ewidencyjny.n", job.cadastralSheet),
           {"_s.Obręb.n"_pl, job.cadastralPrecinct},
           {"_s.Jednostka_ewidencyjna.n", job.cadastralUnit}})
         if (!value.empty() && object.ValueOf(field).empty())
             SetAttrValue(database, object, field, value); // codes without the field refuse it
+    if (!hasPrecinct)
+        object = InPrecinctOfPlace(database, std::move(object));
     if (jobNumber)
         SetJobNumberAttr(database, object, *jobNumber);
     else if (object.ValueOf("KRG.n").empty())

@@ -1,7 +1,7 @@
 #include "core/checks/duplicates.h"
 
 #include "core/attributes/parcelidentifier.h"
-#include "core/checks/precincts.h"
+#include "core/attributes/precincts.h"
 #include "core/coretext.h"
 #include "core/register/codes.h"
 #include "qvcommon/text/codepage.h"

@@ -111,7 +111,9 @@ private:
     void Complete(std::size_t i)
     {
         REGISTERDATA_STC& record = records_[i];
-        const Candidates found = Find(i);
+        Candidates found = Find(i);
+        if (found.places.size() > 1 && !qv::CommonPlace(found.places) && KeepConfirmed(i, found.places))
+            result_.confirmed.push_back(i);
         const PointPlace before{record.x, record.y};
         if (record.computed || record.recorded)
             qv::ForgetPlace(record);
@@ -147,6 +149,28 @@ private:
             names += (names.empty() ? "" : ", ") + code;
         if (!names.empty())
             result_.namesakes.push_back({i, std::move(names)});
+    }
+
+    // Control points of other villages lie far from where the instrument stood. False: the lengths leave a choice.
+    bool KeepConfirmed(std::size_t i, std::vector<PointPlace>& places) const
+    {
+        const auto placesOf = [this](std::size_t other) {
+            const auto known = qv::PlaceOf(records_[other]);
+            if (known && !LacksKnownPlace(records_[other]))
+                return std::vector{*known};
+            std::vector<CQvPoint2> possible;
+            std::ranges::transform(map_.Find(records_[other]), std::back_inserter(possible),
+                                   [](const MapPoint& point) { return PositionOf(point.place); });
+            return possible;
+        };
+        std::vector<PointPlace> confirmed;
+        std::ranges::copy_if(places, std::back_inserter(confirmed), [&](const PointPlace& place) {
+            return qv::AgreesWithLengths(records_, i, PositionOf(place), placesOf);
+        });
+        if (!qv::CommonPlace(confirmed))
+            return false;
+        places = std::move(confirmed);
+        return true;
     }
 
     // Every place that the point may have. Points of any code count.

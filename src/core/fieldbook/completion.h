@@ -13,6 +13,7 @@ struct Completion
     std::vector<std::size_t> awaited;   // not known, but measured from other stations: the computation finds them
     std::vector<std::size_t> missing;   // records that still lack coordinates
     std::vector<std::size_t> ambiguous; // those of them whose number stands for several places
+    std::vector<std::size_t> confirmed; // of several places took the only one that fits the measured lengths
     // Those of them whose number only points of other codes have: which ones.
     struct Namesakes
     {

@@ -1,6 +1,7 @@
 #include "gui/fieldbook/gdataregister.h"
 
 #include "core/database/positioncheck.h"
+#include "core/register/typedcode.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -174,11 +175,10 @@ void CGDataRegister::CheckCode()
     if (typed.empty() || typed == checkedCode_ || !isVisible())
         return;
     checkedCode_ = typed;
-    const CODESTC* code = document_.Register().FindCode(typed, CodeRight::Insert);
-    if (!code || code->type != CodeType::Point)
-        return qv::Refuse(code_, u"Błędny kod obiektu punktowego."_s);
-    checkedCode_ = code->name;
-    code_->setText(ToQt(code->name));
+    if (const CQvError refusal = qv::CheckPointCode(document_.Register(), typed); refusal.IsError())
+        return qv::Refuse(code_, refusal);
+    checkedCode_ = document_.Register().FindCode(typed)->name;
+    code_->setText(ToQt(checkedCode_));
 }
 
 void CGDataRegister::ChooseCode()
@@ -221,13 +221,12 @@ CQvError CGDataRegister::CheckCodeAndPlace()
 {
     // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
     if (record_.code != givenCode_ && !record_.code.empty()) {
-        const CODESTC* code = document_.Register().FindCode(record_.code, CodeRight::Insert);
-        if (!code || code->type != CodeType::Point) {
+        if (CQvError refusal = qv::CheckPointCode(document_.Register(), record_.code); refusal.IsError()) {
             checkedCode_ = record_.code;
             qv::LeadTo(code_);
-            return CQvError("Błędny kod obiektu punktowego."_pl).SetErrFileAndLine();
+            return refusal.SetErrFileAndLine();
         }
-        record_.code = code->name;
+        record_.code = document_.Register().FindCode(record_.code)->name;
     }
     const auto x = qv::NumberIn(record_.x);
     const auto y = qv::NumberIn(record_.y);

@@ -126,6 +126,10 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
         told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
                            "współrzędne.\n\n"_pl,
                            result.ambiguous.size(), Names(records, result.ambiguous));
+    if (!result.confirmed.empty())
+        told += qv::Format("Z różnych miejsc pod jednym numerem wzięto to, do którego pasują pomierzone odległości: "
+                           "%i.\n%s\n\n"_pl,
+                           result.confirmed.size(), Names(records, result.confirmed));
     if (!result.awaited.empty())
         told +=
             qv::Format("Punkty, których nie ma na mapie, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "

@@ -1,6 +1,8 @@
 #include "gui/methods/codefield.h"
 
+#include "core/register/typedcode.h"
 #include "gui/register/gselectcode.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/kit/readable.h"
@@ -73,7 +75,8 @@ const CODESTC* CodeField::Require()
         codes_.AddRecentCode(*code);
         return code;
     }
-    qv::Refuse(text_, text_->text().isEmpty() ? u"Nie uzupełniono pola 'Kod'."_s : u"Błędny kod obiektu punktowego."_s);
+    const std::string typed = FromQt(text_->text().trimmed());
+    qv::Refuse(text_, typed.empty() ? CQvError("Nie uzupełniono pola 'Kod'."_pl) : qv::CheckPointCode(codes_, typed));
     return nullptr;
 }
 

@@ -135,19 +135,26 @@ TEST_F(KnownPointsOfFiles, ANewStationIsNoBoundaryMarkOfItsNumber)
 TEST_F(KnownPointsOfFiles, APointOfAnotherVillageIsNotTaken)
 {
     Add("OSPPOM", "1001", {12000, 6000});
-    const auto read = [&] {
-        Read(gsi, "110001+00002001 88..10+00001500 \r\n" + GsiSight("1001", "00000000", "00100000") +
+    const auto read = [&](const char* length) {
+        Read(gsi, "110001+00002001 88..10+00001500 \r\n" + GsiSight("1001", "00000000", length) +
                       GsiSight("1", "10000000", "00050000"));
         records[1].kind = RegisterKind::Reference;
     };
-    read();
+    constexpr auto none = "00000000";
+    read(none);
     Compute();
     EXPECT_THAT(completion.ambiguous, ElementsAre(1));
     EXPECT_EQ(PlaceOf("1"), "-");
-    read();
+    read(none);
     records.insert(records.begin(), {.kind = RegisterKind::Reference, .number = "1001", .x = "5100", .y = "6000"});
     Compute();
     EXPECT_THAT(completion.missing, IsEmpty());
+    EXPECT_EQ(PlaceOf("1"), "5000.00 6050.00");
+
+    Add("OSPPOM", "2001", {12000, 6500}); // 500 metres from the other 1001
+    read("00100000");
+    Compute();
+    EXPECT_THAT(completion.confirmed, ElementsAre(0, 1));
     EXPECT_EQ(PlaceOf("1"), "5000.00 6050.00");
 }
 

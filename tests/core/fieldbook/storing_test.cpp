@@ -1,10 +1,12 @@
 #include "../database/databasefixture.h"
 #include "../exchange/jobfixture.h"
 #include "core/attributes/attributes.h"
+#include "core/attributes/precincts.h"
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/storing.h"
 #include "core/fieldbook/tacheometry.h"
 #include "core/selection/numberedpoints.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -105,6 +107,36 @@ TEST_F(NumbersOfPoints, LeadBackToThem)
     records = {{.kind = RegisterKind::Station, .code = code.name, .number = "b77"}};
     EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
     EXPECT_EQ(records[0].x, "5700001");
+}
+
+// The job names one precinct, its map shows a commune.
+TEST_F(NumbersOfPoints, CountInThePrecinctInWhichTheyLie)
+{
+    JobData job = database.GetJob();
+    job.cadastralUnit = "029902_2";
+    job.cadastralPrecinct = "0001";
+    database.SetJob(job);
+    MapObject parcel(*codes->GetCodeByName("GESDZI"));
+    for (const CQvPoint2 corner : {CQvPoint2{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}})
+        parcel.EditParts().visible.push_back(
+            {database.AddVertexPoint({5700000 + corner.x, 6500000 + corner.y}).Index(), {}});
+    MapObject inside = parcel;
+    SetAttrValue(database, parcel, "_s.Obręb.n"_pl, "0003");
+    ASSERT_TRUE(database.AddObject(parcel));
+    qv::Observations records{Point("GEPPGD", "1", "5700050", "6500050"), Point("GEPPGD", "2", "5700050", "6500150")};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(2));
+    const auto precinctOf = [this](const char* number) {
+        return database.GetObjectByHandle(FindPointsByName(database, number).front())->ValueOf("_s.Obręb.n"_pl);
+    };
+    EXPECT_EQ(precinctOf("1"), "0003");
+    EXPECT_EQ(precinctOf("2"), "0001") << "the map says nothing there";
+
+    // A parcel gets its values before its outline is drawn.
+    SetAttrValue(database, inside, "_s.Jednostka_ewidencyjna.n", "029902_2");
+    SetAttrValue(database, inside, "_s.Obręb.n"_pl, "0001");
+    SetAttrValue(database, inside, "_number", "7");
+    SetAttrValue(database, inside, "IDD", "029902_2.0001.7");
+    EXPECT_EQ(qv::InPrecinctOfPlace(database, inside).ValueOf("IDD"), "029902_2.0003.7");
 }
 
 TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)

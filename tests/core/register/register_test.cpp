@@ -1,5 +1,6 @@
 // A register with its files: look-ups, change of scale, damaged files, named settings and copying.
 #include "core/register/symbolfile.h"
+#include "core/register/typedcode.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "registerfixture.h"
@@ -194,7 +195,9 @@ TEST_F(RegisterFiles, ResetRights)
     const auto codes = Load();
     codes->ResetCodeRights(false);
     EXPECT_TRUE(codes->GetCodeByNumber(1)->settings.rights.IsEmpty());
+    EXPECT_NE(qv::CheckPointCode(*codes, "1").GetMessage().find("'P'"), std::string::npos) << "it is no wrong code";
     codes->ResetCodeRights(true);
+    EXPECT_FALSE(qv::CheckPointCode(*codes, "1").IsError());
     EXPECT_EQ(codes->GetCodeByNumber(1)->settings.rights.ToBits(), 0x1F000000u);
     EXPECT_EQ(codes->GetCodeByNumber(3)->settings.rights.ToBits(), 0x1C000000u);
 }

@@ -1,5 +1,7 @@
-#include "core/checks/precincts.h"
+#include "core/attributes/precincts.h"
 
+#include "core/attributes/attributes.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/database/geometry.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/text/codepage.h"
@@ -8,12 +10,13 @@
 
 namespace {
 
+constexpr std::string_view precinctUnit = "_s.Jednostka_ewidencyjna.n", precinctName = "_s.Obręb.n"_pl;
+
 struct Precinct
 {
     std::string_view unit, name;
 
-    explicit Precinct(const MapObject& object)
-        : unit(object.ValueOf("_s.Jednostka_ewidencyjna.n")), name(object.ValueOf("_s.Obręb.n"_pl))
+    explicit Precinct(const MapObject& object) : unit(object.ValueOf(precinctUnit)), name(object.ValueOf(precinctName))
     {
     }
     bool IsSame(const Precinct& other) const
@@ -22,12 +25,10 @@ struct Precinct
     }
 };
 
-// What says nothing itself lies on a parcel that does; a boundary point on several.
-std::vector<Precinct> PrecinctsOf(const CGDatabase& database, const MapObject& object)
+// Of the parcels there; a boundary point has several.
+std::vector<Precinct> PrecinctsAround(const CGDatabase& database, const MapObject& object)
 {
     std::vector<Precinct> found;
-    if (const Precinct own(object); !own.name.empty())
-        return {own};
     const CQvPoint2 place =
         object.Kind() == ObjectKind::Point ? object.position : GetLabelPoint(database, object).position;
     if (place.IsNull())
@@ -45,6 +46,12 @@ std::vector<Precinct> PrecinctsOf(const CGDatabase& database, const MapObject& o
     return found;
 }
 
+std::vector<Precinct> PrecinctsOf(const CGDatabase& database, const MapObject& object)
+{
+    const Precinct own(object);
+    return own.name.empty() ? PrecinctsAround(database, object) : std::vector{own};
+}
+
 } // namespace
 
 bool qv::MayShareNumbers(const CGDatabase& database, const MapObject& a, const MapObject& b)
@@ -53,4 +60,20 @@ bool qv::MayShareNumbers(const CGDatabase& database, const MapObject& a, const M
     return first.empty() || second.empty() || std::ranges::any_of(first, [&](const Precinct& one) {
                return std::ranges::any_of(second, [&](const Precinct& other) { return one.IsSame(other); });
            });
+}
+
+MapObject qv::InPrecinctOfPlace(const CGDatabase& database, MapObject object)
+{
+    const Precinct own(object);
+    if (own.name.empty() || own.name != database.GetJob().cadastralPrecinct)
+        return object;
+    const std::vector<Precinct> around = PrecinctsAround(database, object);
+    if (around.size() != 1 || around.front().IsSame(own))
+        return object;
+    const std::string identifier = MakeParcelIdentifier(object);
+    SetAttrValue(database, object, precinctName, around.front().name);
+    if (!around.front().unit.empty())
+        SetAttrValue(database, object, precinctUnit, around.front().unit);
+    RenewParcelIdentifier(database, object, identifier);
+    return object;
 }
