@@ -24,8 +24,8 @@ CQvPoint2 PlaceOfSymbolPoint(const SymbolItem& item, const CQvPoint2& point)
     return {item.position.x + a * cosine - b * sine, item.position.y + a * sine + b * cosine};
 }
 
-HitTest::HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail)
-    : rectangle_(rectangle), measure_(measure), detail_(detail)
+HitTest::HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail, double penScale)
+    : rectangle_(rectangle), measure_(measure), detail_(detail), penScale_(penScale)
 {
 }
 
@@ -41,12 +41,27 @@ Hit HitTest::Test(const CQvPoint2& position) const
     return {true, detail_ == HitDetail::Parts ? HitParts{{CQvPoint3(position)}} : HitParts()};
 }
 
-Hit HitTest::TestLine(const QvPoints3& line) const
+bool HitTest::MeetsSegment(const CQvPoint2& from, const CQvPoint2& to, double width) const
+{
+    if (GMVectCrossRect(from, to, rectangle_))
+        return true;
+    const double length = GMVectLen(from, to);
+    if (width <= 0 || length <= 0 || !GMVectCrossRect(from, to, rectangle_.Enlarged(width / 2)))
+        return false;
+    const double toSideX = (to.y - from.y) / length * width / 2;
+    const double toSideY = (from.x - to.x) / length * width / 2;
+    const auto beside = [&](const CQvPoint2& end, int side) {
+        return CQvPoint3(end.x + side * toSideX, end.y + side * toSideY);
+    };
+    return MeetsArea({beside(from, 1), beside(to, 1), beside(to, -1), beside(from, -1), beside(from, 1)});
+}
+
+Hit HitTest::TestLine(const QvPoints3& line, double penWidth) const
 {
     Hit hit;
     for (std::size_t i = 1; i < line.size(); ++i) {
         if (line[i - 1].flags.Has(VertexFlag::Gap) || line[i].flags.HasAny(ContourStart) ||
-            !GMVectCrossRect(line[i - 1], line[i], rectangle_))
+            !MeetsSegment(line[i - 1], line[i], penWidth * penScale_))
             continue;
         hit.found = true;
         if (detail_ == HitDetail::YesOrNo)
@@ -79,7 +94,7 @@ QvPoints3 HitTest::WithoutArcs(const QvPoints3& line) const
 
 Hit HitTest::TestOne(const StrokeItem& item) const
 {
-    return TestLine(WithoutArcs(item.points));
+    return TestLine(WithoutArcs(item.points), item.pen.width);
 }
 
 Hit HitTest::TestOne(const FillItem& item) const

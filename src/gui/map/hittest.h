@@ -31,7 +31,9 @@ struct Hit
 class HitTest
 {
 public:
-    HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail = HitDetail::YesOrNo);
+    // `penScale`: metres of ground that a millimetre of a pen covers; without one lines have no width.
+    HitTest(const CQvRect& rectangle, const TextMeasure& measure, HitDetail detail = HitDetail::YesOrNo,
+            double penScale = 0);
 
     Hit Test(const DisplayItem& item) const;
     Hit Test(const CQvPoint2& position) const;
@@ -45,11 +47,14 @@ private:
     Hit TestOne(const FigureItem& item) const { return Test(item.position); }
     Hit TestOne(const TextItem& item) const;
     QvPoints3 WithoutArcs(const QvPoints3& line) const;
-    Hit TestLine(const QvPoints3& line) const;
+    // A wide line is hit wherever its pen was.
+    Hit TestLine(const QvPoints3& line, double penWidth = 0) const;
+    bool MeetsSegment(const CQvPoint2& from, const CQvPoint2& to, double width) const;
 
     CQvRect rectangle_;
     const TextMeasure& measure_;
     HitDetail detail_;
+    double penScale_;
 };
 
 // A place in a symbol on the map.

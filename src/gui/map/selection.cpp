@@ -16,9 +16,10 @@ namespace {
 class Selector
 {
 public:
-    Selector(const CGDatabase& database, const TextMeasure& measure, const AreaSelection& selection,
+    Selector(const CGDatabase& database, const MapStyle& style, const AreaSelection& selection,
              std::vector<DrawnObject> drawn)
-        : database_(database), selection_(selection), test_(selection.window, measure), candidates_(std::move(drawn))
+        : database_(database), selection_(selection),
+          test_(selection.window, *style.font, HitDetail::YesOrNo, style.PenScale()), candidates_(std::move(drawn))
     {
         std::erase_if(candidates_, [&](const DrawnObject& object) {
             const MapObject* found = database.GetLiveObject(object.key.object);
@@ -123,12 +124,13 @@ private:
 
 } // namespace
 
-std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
+std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const MapStyle& style,
                                     const AreaSelection& selection)
 {
-    std::vector<DrawnObject> drawn = QueryWithPatience(map, selection.window);
+    std::vector<DrawnObject> drawn =
+        QueryWithPatience(map, selection.window.Enlarged(map.GetWidestPen() / 2 * style.PenScale()));
     const bool isLong = drawn.size() > 20'000; // a hundredth of a second
-    const auto select = [&] { return Selector(database, measure, selection, std::move(drawn)).Run(); };
+    const auto select = [&] { return Selector(database, style, selection, std::move(drawn)).Run(); };
     return isLong ? Beside(select) : select();
 }
 

@@ -3,14 +3,16 @@
 
 #include "core/selection/areaselection.h"
 #include "gui/map/mapsource.h"
+#include "gui/map/mapstyle.h"
 
 #include <string_view>
 #include <vector>
 
 namespace qv {
 
-// For a click, labels and signs go before lines, and lines before the areas around the place.
-std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const TextMeasure& measure,
+// For a click in a map that is drawn in this style, labels and signs go before lines, and lines before the areas around
+// the place.
+std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const MapStyle& style,
                                     const AreaSelection& selection);
 
 // Elements of the job's drawing, on one layer or on all.

@@ -36,7 +36,7 @@ CQvPoint2 Negative(const CQvPoint2& point)
 
 std::vector<OBJHANDLE> ObjectsAt(const ShownMap& map, CodeTypes types, const ViewClick& click)
 {
-    return SelectInRect(map.source, map.database, map.measure, {.window = click.window, .codeTypes = types});
+    return SelectInRect(map.source, map.database, map.style, {.window = click.window, .codeTypes = types});
 }
 
 // Its lines, not its symbols and labels: they only tell what the object is.
@@ -54,7 +54,7 @@ HitParts PartsOfObject(const ShownMap& map, OBJHANDLE object, const HitTest& tes
 
 Things PartsOfObjects(const ShownMap& map, CodeTypes types, const ViewClick& click)
 {
-    const HitTest test(click.window, map.measure, HitDetail::Parts);
+    const HitTest test(click.window, *map.style.font, HitDetail::Parts, map.style.PenScale());
     Things things;
     for (const OBJHANDLE object : ObjectsAt(map, types, click))
         things.push_back(MovedBy(PartsOfObject(map, object, test), Negative(click.position)));
@@ -63,7 +63,7 @@ Things PartsOfObjects(const ShownMap& map, CodeTypes types, const ViewClick& cli
 
 Things PartsOfDrawing(const ShownMap& map, const ViewClick& click)
 {
-    const HitTest test(click.window, map.measure, HitDetail::Parts);
+    const HitTest test(click.window, *map.style.font, HitDetail::Parts, map.style.PenScale());
     Things things;
     for (const auto& element : map.source.QueryDrawing(click.window))
         for (const DisplayItem& item : element->body)
@@ -179,7 +179,7 @@ std::optional<CQvPoint2> ArcCentre(const ShownMap& map, const ViewClick& click)
 std::vector<SymbolOfObject> SymbolsAt(const ShownMap& map, const CQvRect& window,
                                       const std::vector<DrawnObject>& objects)
 {
-    const HitTest test(window, map.measure);
+    const HitTest test(window, *map.style.font);
     std::vector<SymbolOfObject> found;
     for (const DrawnObject& drawn : objects)
         for (const OBJSYMBSTC& symbol : map.content.GetPresentation(drawn.key.object).symbols)
@@ -203,40 +203,7 @@ std::optional<CQvPoint2> PointAt(const ShownMap& map, const ViewClick& click)
     return nearest.Place();
 }
 
-} // namespace
-
-std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& window)
-{
-    std::vector<SymbolOfObject> found = SymbolsAt(map, window, QueryWithPatience(map.source, window));
-    if (found.empty())
-        return {};
-    return std::move(found.back());
-}
-
-std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& window)
-{
-    const HitTest test(window, map.measure);
-    const auto isBefore = [](OBJHANDLE a, OBJHANDLE b) {
-        return a.Kind() != b.Kind() ? a.Kind() > b.Kind() : a.Index() < b.Index();
-    };
-    std::optional<LabelOfObject> found;
-    for (const DrawnObject& drawn : QueryWithPatience(map.source, window)) {
-        const OBJHANDLE object = drawn.key.object;
-        if (!drawn.list || drawn.key.kind == DrawKind::Blanking || (found && !isBefore(object, found->object)) ||
-            map.database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Original))
-            continue;
-        for (const DisplayItem& item : drawn.list->labels) {
-            const auto* text = std::get_if<TextItem>(&item);
-            if (text && text->label >= 0 && test.Test(item).found) {
-                found = {object, static_cast<std::size_t>(text->label)};
-                break;
-            }
-        }
-    }
-    return found;
-}
-
-std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click)
+std::optional<CQvPoint2> SnapTo(const ShownMap& map, ViewMode mode, const ViewClick& click)
 {
     // The job's own drawing counts only where no object has anything to offer.
     const auto find = [&](CodeTypes types, auto place) -> std::optional<CQvPoint2> {
@@ -266,6 +233,48 @@ std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClic
     default:
         return click.position;
     }
+}
+
+} // namespace
+
+std::optional<SymbolOfObject> FindSymbolAt(const ShownMap& map, const CQvRect& window)
+{
+    std::vector<SymbolOfObject> found = SymbolsAt(map, window, QueryWithPatience(map.source, window));
+    if (found.empty())
+        return {};
+    return std::move(found.back());
+}
+
+std::optional<LabelOfObject> FindLabelAt(const ShownMap& map, const CQvRect& window)
+{
+    const HitTest test(window, *map.style.font);
+    const auto isBefore = [](OBJHANDLE a, OBJHANDLE b) {
+        return a.Kind() != b.Kind() ? a.Kind() > b.Kind() : a.Index() < b.Index();
+    };
+    std::optional<LabelOfObject> found;
+    for (const DrawnObject& drawn : QueryWithPatience(map.source, window)) {
+        const OBJHANDLE object = drawn.key.object;
+        if (!drawn.list || drawn.key.kind == DrawKind::Blanking || (found && !isBefore(object, found->object)) ||
+            map.database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Original))
+            continue;
+        for (const DisplayItem& item : drawn.list->labels) {
+            const auto* text = std::get_if<TextItem>(&item);
+            if (text && text->label >= 0 && test.Test(item).found) {
+                found = {object, static_cast<std::size_t>(text->label)};
+                break;
+            }
+        }
+    }
+    return found;
+}
+
+std::optional<CQvPoint2> Snap(const ShownMap& map, ViewMode mode, const ViewClick& click)
+{
+    // Wide lines lie over each other: one whose axis is near goes before one that only reaches as far.
+    MapStyle thin = map.style;
+    thin.lineWidths = false;
+    const auto place = SnapTo({map.database, map.content, map.source, thin}, mode, click);
+    return place || !map.style.lineWidths ? place : SnapTo(map, mode, click);
 }
 
 } // namespace qv

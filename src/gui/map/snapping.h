@@ -3,6 +3,7 @@
 
 #include "core/presentation/mapcontent.h"
 #include "gui/map/mapsource.h"
+#include "gui/map/mapstyle.h"
 #include "gui/map/viewcommands.h"
 
 #include <optional>
@@ -15,7 +16,7 @@ struct ShownMap
     const CGDatabase& database;
     const MapContent& content;
     const MapSource& source;
-    const TextMeasure& measure;
+    const MapStyle& style;
 };
 
 struct SymbolOfObject

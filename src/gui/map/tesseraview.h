@@ -82,6 +82,7 @@ public:
     {
         qv::PickWay places = qv::BeginningWith(qv::ViewMode::FreePoint);
         qv::PickWay points = qv::BeginningWith(qv::ViewMode::PickObject); // of the map, or places
+        qv::PickWay mapPoints = qv::BeginningWith(qv::ViewMode::PickObject);
         qv::PickWay objects = qv::BeginningWith(qv::ViewMode::PickObject);
     };
     const PickWays& GetPickWays() const { return pickWays_; }
@@ -93,6 +94,8 @@ public:
     // Until the user presses Enter, Escape or the button, or begins something else. The pick that runs goes on
     // afterwards when it is kept.
     void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick = false);
+    // Somebody waits for the user here. Whose pick ended meanwhile was interrupted, not given up.
+    bool IsAsking() const;
 
     // --- Marks over the map, by the number that adding them gave
     int AddMark(std::vector<qv::DisplayItem> items);

@@ -9,6 +9,7 @@
 #include <QMouseEvent>
 #include <QWheelEvent>
 
+#include <algorithm>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -56,14 +57,21 @@ void CTesseraView::ModesChanged()
 
 void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick)
 {
-    if (!keepsPick)
-        commands_.End(ViewModes::All);
     EndWait();
     waitPrompt_ = prompt.isEmpty() ? u"Naciśnij Enter lub kliknij."_s : prompt;
     waitOwner_ = owner;
     waitEnded_ = std::move(then);
     picksBeforeWait_ = commands_.PicksBegun();
+    if (!keepsPick)
+        commands_.End(ViewModes::All);
     ModesChanged();
+}
+
+bool CTesseraView::IsAsking() const
+{
+    return waitEnded_ || std::ranges::any_of(commands_.Commands(), [](const qv::VIEW_COMMAND& command) {
+               return qv::Includes(ViewModes::Picks, command.mode);
+           });
 }
 
 // The user may pan and zoom before the click that ends the wait.

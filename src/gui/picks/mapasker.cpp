@@ -26,7 +26,7 @@ std::vector<OBJHANDLE> Find(qv::Workplace& place, const qv::ObjectFilter& filter
     selection.single = true;
     selection.codeTypes = filter.codeTypes;
     selection.codes = filter.codes;
-    return SelectInRect(*place.View().GetSource(), place.Database(), *place.View().GetTextMeasure(), selection);
+    return SelectInRect(*place.View().GetSource(), place.Database(), place.View().GetStyle(), selection);
 }
 
 bool IsAllowed(qv::Workplace& place, OBJHANDLE object, CodeRights rights)
@@ -89,7 +89,7 @@ std::vector<Choice<Points>> SidesUnder(qv::Workplace& place, const qv::ViewClick
 // A place that was typed, snapped to or clicked freely stays what it is: only a point that stands there is meant, too.
 std::vector<Choice<Points>> PointOn(const CGDatabase& database, const qv::PointAsk& ask, const CQvPoint2& place)
 {
-    constexpr double samePlace = 0.005; // coordinates are typed to the centimetre
+    constexpr double samePlace = 0.0071; // both coordinates are typed to the centimetre, points measured more exactly
     const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes, .active = true};
     std::vector<OBJHANDLE> found = database.FindPointsNear(place, samePlace);
     std::erase_if(found, [&](OBJHANDLE handle) {
@@ -208,10 +208,10 @@ qv::MapQuestion<Answer> qv::MapAsker::AskForPoint(const PointAsk& ask, bool take
 {
     if (!place_)
         return MapQuestion<Answer>(nullptr);
-    // Where only points will do, the way that suited free places would find none.
-    const PickWay way = ask.way           ? ask.way
-                        : ask.takesPlaces ? place_->View().GetPickWays().points
-                                          : BeginningWith(ViewMode::PickObject);
+    const CTesseraView::PickWays& ways = place_->View().GetPickWays();
+    const PickWay way = ask.way ? ask.way : ask.takesPlaces ? ways.points : ways.mapPoints;
+    if (!ask.takesPlaces && *way == ViewMode::FreePoint)
+        *way = ViewMode::PickObject; // no free click meets a point
     VIEW_COMMAND command{.mode = *way, .prompt = ask.prompt, .start = ask.from};
     command.takesPoints = true;
     command.way = way;

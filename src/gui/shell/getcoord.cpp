@@ -1,6 +1,7 @@
 #include "gui/shell/getcoord.h"
 
 #include "qvcontrols/controls/coordinateedit.h"
+#include "qvcontrols/dialogs/leading.h"
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/dialogs/placement.h"
 
@@ -72,6 +73,10 @@ CQvError CGetCoord::Apply()
     if (qv::IsSet(point_.y))
         document_.SetLastY(FromQt(y_->Value()));
     view_.Commands().End(qv::ViewModes::Navigation); // in the middle of which it was typed
+    const int pick = view_.Commands().PicksBegun();
     view_.Commands().Click({point_});
-    return {};
+    if (view_.Commands().PicksBegun() != pick || !TypedPick(view_))
+        return {};
+    qv::LeadTo(x_); // nothing is there; mostly one digit is wrong
+    return CQvError::Cancelled();
 }

@@ -85,7 +85,7 @@ void MapBinding::ShowFirstObjects(const CQvRect& place)
 
 qv::ShownMap MapBinding::Shown() const
 {
-    return {document_.Database(), *content_, *source_, *view_.GetTextMeasure()};
+    return {document_.Database(), *content_, *source_, view_.GetStyle()};
 }
 
 void MapBinding::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)

@@ -38,7 +38,7 @@ protected:
         Show(address, sign);
     }
 
-    OBJHANDLE AddObject(const char* code, const QvPoints2& outline)
+    OBJHANDLE AddObject(const char* code, const QvPoints2& outline, const ItemPen& pen = {})
     {
         MapObject object(*codes->GetCodeByName(code));
         QvPoints3 points;
@@ -47,13 +47,13 @@ protected:
             points.emplace_back(point);
         }
         const OBJHANDLE handle = database.AddObject(object);
-        Show(handle, List({StrokeItem{points, {}, 0x17}}));
+        Show(handle, List({StrokeItem{points, pen, 0x17}}));
         return handle;
     }
     void Show(OBJHANDLE handle, DisplayList list) { map.Add(handle.Kind(), 1, std::move(list), handle); }
     std::vector<OBJHANDLE> Select(const AreaSelection& selection)
     {
-        return SelectInRect(map, database, *PlainStyle().font, selection);
+        return SelectInRect(map, database, style, selection);
     }
     std::vector<OBJHANDLE> Click(double x, double y, AreaSelection selection = {})
     {
@@ -70,6 +70,7 @@ protected:
     std::unique_ptr<CGCodeRegister> codes = LoadRegister();
     CGDatabase database{*codes};
     SampleMap map;
+    MapStyle style = PlainStyle();
     OBJHANDLE parcel, house, pipe, address;
 };
 
@@ -84,6 +85,20 @@ TEST_F(Selection, AClickTakesWhatIsMeant)
     EXPECT_THAT(Click(60, 60), ElementsAre(parcel)) << "far from every line";
     EXPECT_THAT(Click(25, 25), UnorderedElementsAre(parcel, house));
     EXPECT_THAT(Click(150, 150), IsEmpty());
+}
+
+TEST_F(Selection, AWideLineIsHitWhereverItIsDrawn)
+{
+    map.widestPen = 12; // millimetres, half a metre of ground each
+    const OBJHANDLE wall = AddObject("BOLOGT", {{200, 0}, {240, 30}}, {.width = map.widestPen});
+    // The line is 3 metres wide on each side, and the click reaches 1 metre and more.
+    const auto clickBeside = [this](double metres) { return Click(220 - metres * 0.6, 15 + metres * 0.8); };
+    EXPECT_THAT(clickBeside(3.5), IsEmpty()) << "all lines are thin";
+    style.lineWidths = true;
+    EXPECT_THAT(clickBeside(3.5), ElementsAre(wall));
+    EXPECT_THAT(clickBeside(-3.5), ElementsAre(wall));
+    EXPECT_THAT(clickBeside(4.8), IsEmpty());
+    EXPECT_THAT(Click(242.4, 31.8), IsEmpty()) << "behind its end";
 }
 
 TEST_F(Selection, AWindowTakesAllThatItMeetsOnce)

@@ -1,5 +1,6 @@
 #include "../../core/presentation/presentationfixture.h"
 #include "gui/map/snapping.h"
+#include "samplemap.h"
 
 #include <gmock/gmock.h>
 
@@ -29,8 +30,10 @@ protected:
         qv::MapContent content(database, measure);
         const qv::ContentSource source(content);
         const qv::ViewClick click{{north, east}, {north - 1, east - 1, north + 1, east + 1}};
-        return Snap({database, content, source, *measure}, mode, click);
+        return Snap({database, content, source, style}, mode, click);
     }
+
+    qv::MapStyle style = qv::test::PlainStyle();
 };
 
 } // namespace
@@ -69,6 +72,15 @@ TEST_F(SnappingTest, FindsTheExactPlaceThatAClickMeans)
             EXPECT_NEAR(found->y, one.found->y, 1e-6) << one.what;
         }
     }
+}
+
+TEST_F(SnappingTest, AClickOnTheEdgeOfAWideLineMeansItsAxis)
+{
+    Add("BOLOGT", "500,0 500,100");
+    EXPECT_FALSE(SnapNear(ViewMode::SnapToNearest, 502, 50));
+    style.lineWidths = true;
+    style.metresPerMillimetre = 20;
+    EXPECT_EQ(SnapNear(ViewMode::SnapToNearest, 502, 50), CQvPoint2(500, 50));
 }
 
 TEST_F(SnappingTest, MeetsAWideBendWhereItIsDrawn)

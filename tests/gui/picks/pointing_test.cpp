@@ -78,8 +78,7 @@ protected:
     }
     std::optional<CQvPoint2> SnappedTo(ViewMode mode, const CQvPoint2& place)
     {
-        return Snap({Database(), *content, *source, *View().GetTextMeasure()}, mode,
-                    {place, View().GetPickRect(place)});
+        return Snap({Database(), *content, *source, View().GetStyle()}, mode, {place, View().GetPickRect(place)});
     }
     void ReadMap()
     {
@@ -204,6 +203,47 @@ TEST_F(Pointing, AsksWhichOfSeveralPointsIsMeant)
     record.reject();
 }
 
+// Measured places have more digits than anybody reads or types.
+TEST_F(Pointing, AMeasuredPointIsMetByItsCentimetres)
+{
+    const CQvPoint2 measured{5705000.1149, 6495000.2249};
+    AddPoint(measured);
+    CRecordDlg& record = NewPoint();
+    PickPlaceOf(record);
+    program.Commands().Run(Command::EnterXY);
+    Type(measured); // rounded
+    EXPECT_EQ(record.Edit().Object().position, measured);
+    record.reject();
+}
+
+TEST_F(Pointing, AMistypedPlaceIsMendedAndNotTypedAnew)
+{
+    const CQvPoint2 corner =
+        Database()
+            .GetVertexPoint(
+                Database()
+                    .GetLiveObject(
+                        Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front())
+                    ->Parts()
+                    .visible.front())
+            ->position;
+    program.Commands().Run(Command::RemovePoint);
+    program.Commands().Run(Command::EnterXY);
+    const auto window = [this] { return program.Frame().findChild<QDialog*>(u"typePoint"_s); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window() != nullptr; }));
+    const auto type = [&](const QString& field, double value) {
+        window()->findChild<QLineEdit*>(field)->setText(QString::number(value, 'f', 2));
+    };
+    type(u"x"_s, corner.x + 0.1);
+    type(u"y"_s, corner.y);
+    window()->accept();
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(window() && window()->isVisible());
+    type(u"x"_s, corner.x);
+    window()->accept();
+    EXPECT_TRUE(program.Frame().findChild<QDialog*>(u"removePoint"_s));
+}
+
 // Who is asked for points and places in turn does not change the way each time.
 TEST_F(Pointing, GoesOnInTheWayOfItsKindOfQuestion)
 {
@@ -225,6 +265,8 @@ TEST_F(Pointing, GoesOnInTheWayOfItsKindOfQuestion)
     program.Commands().Run(Command::PickXY);
     EXPECT_EQ(modeOf(place), ViewMode::SnapToVertex);
     EXPECT_EQ(modeOf(point), ViewMode::SnapToPoint);
-    EXPECT_EQ(modeOf(there), ViewMode::PickObject);
+    EXPECT_EQ(modeOf(there), ViewMode::PickObject) << "no free click meets a point";
+    program.Commands().Run(Command::EnterXY);
+    EXPECT_EQ(modeOf(there), ViewMode::TypedPoint) << "the second one is typed, too";
     View().Commands().End(qv::ViewModes::All);
 }
