@@ -3,6 +3,7 @@
 #include "gui/editing/division/divideobjectdlg.h"
 
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -78,6 +79,41 @@ TEST_F(Division, AsksOnWhenTheLineWasTyped)
     EXPECT_EQ(questions, 2);
     EXPECT_TRUE(Record());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+}
+
+TEST_F(Division, WaitsWhileAnotherWindowAsksOnTheMap)
+{
+    boxes.answer = QvButton::No;
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    Click(0, 20);
+    auto* goOn = program.Frame().findChild<QPushButton*>(u"goOn"_s);
+    const std::function<void()> others[] = {
+        [this] { program.View().Commands().Push({.mode = qv::ViewMode::FreePoint}); },
+        [this] { program.View().WaitForClick({}, &program.View(), [] {}); },
+    };
+    for (const auto& ask : others) {
+        ask();
+        ASSERT_TRUE(goOn->isVisible());
+        QTest::keyClick(&program.View(), Qt::Key_Escape);
+        goOn->click();
+        EXPECT_FALSE(goOn->isVisible());
+    }
+    Click(40, 20);
+    EXPECT_TRUE(Record()) << "the line goes on where it was";
+}
+
+TEST_F(Division, EscapeAsksBeforeALongLineGoes)
+{
+    boxes.answer = QvButton::No;
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    for (const double north : {0, 6, 12, 18, 24, 30})
+        Click(north, 20);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Porzucić")));
+    Click(40, 20);
+    EXPECT_TRUE(Record()) << "the line goes on";
 }
 
 TEST_F(Division, EndsWithTheObject)

@@ -109,6 +109,10 @@ TEST_F(RecordVertices, AreDrawnOnTheMapAndMarkedInTheList)
     EXPECT_EQ(list->GetSelected(), std::vector<int>{2});
 
     record.reject();
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Porzucić"))) << "it was drawn quickly";
+    EXPECT_TRUE(record.isVisible());
+    boxes.answer = QvButton::Yes;
+    record.reject();
     EXPECT_EQ(CountPoints(), before); // what was drawn for it is gone
 }
 
@@ -144,9 +148,9 @@ TEST_F(RecordVertices, MayBeNamed)
     const CODESTC* member = nullptr;
     for (const auto& code : codes.GetCodes())
         for (const int number : code->vertexCodes)
-            if (const CODESTC* point = codes.GetCodeByNumber(number);
-                !line && code->type == CodeType::Area && point && point->type == CodeType::Point &&
-                codes.GetCodeFieldDef("_number", point)) {
+            if (const CODESTC* point = codes.GetCodeByNumber(number); !line && code->type == CodeType::Area && point &&
+                                                                      point->type == CodeType::Point &&
+                                                                      codes.GetCodeFieldDef("_number", point)) {
                 line = code.get();
                 member = point;
             }

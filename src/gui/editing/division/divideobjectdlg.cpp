@@ -12,6 +12,8 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include <utility>
+
 using namespace Qt::StringLiterals;
 
 CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
@@ -20,7 +22,10 @@ CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
     qv::Form form(this);
     instruction_ = form.Text(QString());
     instruction_->setMinimumWidth(320);
-    form.Buttons({MakeCancel()});
+    goOn_ = Make<QPushButton>("goOn", u"&Wskaż dalej>"_s);
+    goOn_->hide();
+    connect(goOn_, &QPushButton::clicked, this, &CDivideObjectDlg::GoOn);
+    form.Buttons({goOn_, MakeCancel()});
     Divide();
 }
 
@@ -35,9 +40,13 @@ qv::MapSteps CDivideObjectDlg::Divide()
     qv::ObjectAsk object{.prompt = u"Wskaż obiekt powierzchniowy lub liniowy w osi do podziału:"_s};
     object.filter.codeTypes = qv::LinesAndAreas;
     object.filter.rights = CodeRight::Insert;
-    Instruct(object.prompt);
     while (!division_) {
+        Instruct(object.prompt);
         const auto picked = co_await map.PickObject(object);
+        if (!picked && Place().View().IsAsking()) {
+            co_await WaitForUser();
+            continue;
+        }
         if (!picked) {
             reject();
             co_return;
@@ -52,7 +61,12 @@ qv::MapSteps CDivideObjectDlg::Divide()
     while (next == Next::Point) {
         ShowDivision();
         const auto point = co_await map.PickPoint(NextPoint());
-        next = point ? TakePoint(*point) : Next::End;
+        if (point)
+            next = TakePoint(*point);
+        else if (Place().View().IsAsking())
+            co_await WaitForUser();
+        else if (MayDropWork())
+            next = Next::End;
     }
     ShowDivision();
     const QvButton fate = next == Next::End
@@ -66,9 +80,35 @@ qv::MapSteps CDivideObjectDlg::Divide()
                                                                      .defaultButton = QvButton::Yes,
                                                                      .parent = this});
     if (fate == QvButton::Cancel)
-        reject();
+        done(Rejected);
     else
         EnterAll(fate == QvButton::Yes);
+}
+
+CDivideObjectDlg::Pause CDivideObjectDlg::WaitForUser()
+{
+    return Pause([this](const Pause::Wait& wait) {
+        pause_ = wait;
+        Instruct(u"Na mapie wskazuje teraz inne okno. Podział czeka; „Wskaż dalej” wraca do niego."_s);
+        goOn_->show();
+    });
+}
+
+void CDivideObjectDlg::GoOn()
+{
+    goOn_->hide();
+    if (const Pause::Wait pause = std::exchange(pause_, nullptr))
+        pause->End();
+}
+
+bool CDivideObjectDlg::MayDropWork()
+{
+    constexpr int minuteOfWork = 6;
+    return pointsGiven_ < minuteOfWork ||
+           QvMessageBox(u"Porzucić podział?"_s, {.icon = QvIcon::Question,
+                                                 .buttons = {QvButton::Yes, QvButton::No},
+                                                 .defaultButton = QvButton::No,
+                                                 .parent = this}) == QvButton::Yes;
 }
 
 qv::PointAsk CDivideObjectDlg::NextPoint() const
@@ -122,6 +162,7 @@ CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
         DisplayError(refusal, {.parent = this});
         return Next::Point;
     }
+    ++pointsGiven_;
     if (!division_->IsLineComplete())
         return Next::Point;
     ShowDivision();
@@ -182,7 +223,7 @@ void CDivideObjectDlg::EnterAll(bool removes)
         EnterParts(division_->GetDivided(), removes, std::move(*parts), Offered::PartBefore);
     } else {
         DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
-        reject();
+        done(Rejected);
     }
 }
 

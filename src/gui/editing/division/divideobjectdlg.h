@@ -16,8 +16,15 @@ class CDivideObjectDlg : public DivisionDlg
 public:
     explicit CDivideObjectDlg(qv::Workplace& place);
 
+protected:
+    bool MayDropWork() override;
+
 private:
     qv::MapSteps Divide();
+    // Until the user comes back from another window that asked on the map.
+    using Pause = qv::MapQuestion<bool>;
+    Pause WaitForUser();
+    void GoOn();
     qv::PointAsk NextPoint() const;
     enum class Next
     {
@@ -37,7 +44,10 @@ private:
     // Where free places were pointed at last, no click would meet the boundary.
     const qv::PickWay way_ = qv::BeginningWith(qv::ViewMode::PickObject);
     qv::MapMarks shape_;
+    int pointsGiven_ = 0;
     QLabel* instruction_;
+    QPushButton* goOn_;
+    Pause::Wait pause_;
 };
 
 namespace qv {

@@ -36,7 +36,7 @@ protected:
     virtual void PartBegins(std::size_t /*part*/, std::size_t /*count*/) {}
     // The parts were stored in the order in which they were given.
     virtual void PartsStored() {}
-    virtual void GivenUp() { reject(); }
+    virtual void GivenUp() { done(Rejected); }
 
     // Vertex points that the parts need; they go when the parts are not stored.
     qv::ObjectEdit& Points() { return points_; }

@@ -84,7 +84,6 @@ void qv::LabelPicks::Start(RunningToken token, const Running& running)
         token.reset();
         picked_.reset();
     };
-    view_.Commands().End(ViewModes::All);
     running_ = running;
     view_.Commands().Push({.mode = ViewMode::PickLabel,
                            .prompt = running.prompt,
@@ -126,7 +125,7 @@ void qv::LabelPicks::Take(const ViewClick& click)
     } else if (running_.edit == Edit::Rotate) {
         ChooseDirection();
     } else {
-        view_.Commands().ChangeTop(ViewMode::DropLabel, click.position, OutlineOf(picked_->label, map.measure));
+        view_.Commands().ChangeTop(ViewMode::DropLabel, click.position, OutlineOf(picked_->label, *map.style.font));
         view_.Commands().SetPrompt(this, u"Wskaż położenie opisu"_s);
     }
 }

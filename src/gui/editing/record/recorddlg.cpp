@@ -1,6 +1,7 @@
 #include "gui/editing/record/recorddlg.h"
 
 #include "core/attributes/attributes.h"
+#include "core/attributes/precincts.h"
 #include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/newobject.h"
@@ -23,6 +24,8 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <QVBoxLayout>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -170,7 +173,9 @@ void CRecordDlg::ObjectChanged(qv::EditedParts parts)
     } else if (!isPreparing_) {
         if (!sinceFirstChange_.isValid())
             sinceFirstChange_.start();
-        typingTime_ = sinceFirstChange_.elapsed();
+        // Corners are drawn quickly, but nobody likes to find them again.
+        const qint64 drawing = parts.Has(qv::EditedPart::Vertices) ? minute / 6 : 0;
+        typingTime_ = std::max(sinceFirstChange_.elapsed(), typingTime_ + drawing);
         if (parts.Has(qv::EditedPart::Vertices) && isVisible())
             ShowOutline();
     }
@@ -434,6 +439,8 @@ bool CRecordDlg::MayStore(Hidden& hidden, bool isQuiet)
     edit_.Change(qv::EditedPart::Vertices | qv::EditedPart::Values, [this](MapObject& object) {
         if (object.Kind() >= ObjectKind::Line)
             object = qv::Normalized(Database(), std::move(object));
+        if (edit_.IsNew())
+            object = qv::InPrecinctOfPlace(Database(), std::move(object));
         RefreshMeasures(Database(), object);
     });
     isPreparing_ = false;
