@@ -29,6 +29,13 @@ constexpr bool IsKnownToCentre(ObjectFlags marks)
     return !marks.Has(ObjectFlag::Entered) || marks.Has(ObjectFlag::Accepted);
 }
 
+// An object that came with somebody's file was marked from the beginning, and so is the version that it can go back to:
+// the centre has never had that.
+constexpr bool CameWithFile(ObjectFlags marksAtFirst)
+{
+    return marksAtFirst.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported);
+}
+
 // The next package takes what is changed or handed in, since nobody has accepted that. While a rejected stage is being
 // corrected it takes only what is handed in: that is the stage.
 constexpr ObjectFlags MarksOfPackage(bool isCorrection)

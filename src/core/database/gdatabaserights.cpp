@@ -22,8 +22,7 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
     return content_->IsOfThisJob(object) && !isHandedIn ? rights | CodeRight::Erase : rights;
 }
 
-// Entered here, or imported with an identifier of its own: then it was marked from the beginning, and what it can go
-// back to was, too. The centre's versions have no marks.
+// Entered here, or imported with an identifier of its own.
 bool CGDatabase::Content::IsOfThisJob(const MapObject& object) const
 {
     if (object.flags.Has(ObjectFlag::Accepted))
@@ -31,8 +30,7 @@ bool CGDatabase::Content::IsOfThisJob(const MapObject& object) const
     const MapObject* before = store.Find(object.original);
     if (object.flags.Has(ObjectFlag::Entered))
         return !before;
-    constexpr ObjectFlags ofImport = ObjectFlag::Changed | ObjectFlag::ChangedExported;
-    return (before ? before : &object)->flags.HasAny(ofImport);
+    return qv::CameWithFile((before ? before : &object)->flags);
 }
 
 // Of a removed object it can only be decided that it was never there.

@@ -71,21 +71,24 @@ bool HasSame(const PartList<Place>& a, const PartList<Place>& b)
 
 template <typename Place>
 std::vector<Place> WithOwn(const PartList<Place>& received, const PartList<Place>& original,
-                           const PartList<Place>& current)
+                           const PartList<Place>& current, qv::MovedByBoth movedByBoth)
 {
-    const auto isOwn = [](const Place* before, const Place* now) {
+    const auto isMoved = [](const Place* before, const Place* now) {
         return before && now ? !IsSame(*before, *now) : before != now;
     };
+    const auto isOwn = [&](const Place& place) {
+        const Place* before = Find(original, place);
+        return isMoved(before, Find(current, place)) &&
+               (movedByBoth == qv::MovedByBoth::StaysOwn || !isMoved(before, Find(received, place)));
+    };
     std::vector<Place> result;
-    for (const Place& place : received) {
-        const Place* now = Find(current, place);
-        if (IsOwnDrawing(place) || !isOwn(Find(original, place), now))
+    for (const Place& place : received)
+        if (IsOwnDrawing(place) || !isOwn(place))
             result.push_back(place);
-        else if (now)
+        else if (const Place* now = Find(current, place))
             result.push_back(*now);
-    }
     for (const Place& place : current)
-        if (!IsOwnDrawing(place) && !Find(received, place) && isOwn(Find(original, place), &place))
+        if (!IsOwnDrawing(place) && !Find(received, place) && isOwn(place))
             result.push_back(place);
     return result;
 }
@@ -112,15 +115,16 @@ bool qv::HasSameDrawing(const MapObject& a, const MapObject& b)
 }
 
 MapObject qv::WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,
-                             const MapObject& current)
+                             const MapObject& current, MovedByBoth movedByBoth)
 {
     if (!HasPlaces(received) && !HasPlaces(current))
         return merged;
     ObjectParts& parts = merged.EditParts();
     const PartsView theirs = received.Parts(), before = original.Parts(), now = current.Parts();
     parts.descriptionPlacements =
-        WithOwn(theirs.descriptionPlacements, before.descriptionPlacements, now.descriptionPlacements);
-    parts.symbolPlacements = WithOwn(theirs.symbolPlacements, before.symbolPlacements, now.symbolPlacements);
+        WithOwn(theirs.descriptionPlacements, before.descriptionPlacements, now.descriptionPlacements, movedByBoth);
+    parts.symbolPlacements =
+        WithOwn(theirs.symbolPlacements, before.symbolPlacements, now.symbolPlacements, movedByBoth);
     parts.ownPrimitives = theirs.ownPrimitives;
     return merged;
 }

@@ -9,9 +9,14 @@
 namespace qv {
 
 bool HasSameDrawing(const MapObject& a, const MapObject& b);
+enum class MovedByBoth
+{
+    StaysOwn,
+    IsReceived
+};
 // `merged` with the places of the received version, but for those that differ between the original and the current one.
 MapObject WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,
-                         const MapObject& current);
+                         const MapObject& current, MovedByBoth movedByBoth = MovedByBoth::StaysOwn);
 // With the places of `stored` for which the object has none.
 MapObject WithMissingPlaces(MapObject object, const MapObject& stored);
 

@@ -273,7 +273,8 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     const bool isAliveAgain = received.active && !current.active;
     if ((isQuestion || isAliveAgain) && !theirs.isOlder && !choose(merge))
         return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
-    MapObject result = WithOwnDrawing(merge.Build(), received, theirs.before ? *theirs.before : MapObject(), current);
+    MapObject result = WithOwnDrawing(merge.Build(), received, theirs.before ? *theirs.before : MapObject(), current,
+                                      theirs.isOlder ? MovedByBoth::StaysOwn : MovedByBoth::IsReceived);
     if (!merge.Takes(Version::Received) && HasSameDrawing(result, current))
         return {};
     // It tells what the centre has, and that is no matter between the two.
@@ -292,7 +293,7 @@ void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
 {
     const MapObject* object = database.GetLiveObject(handle);
     const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
-    if (!original)
+    if (!original || CameWithFile(original->flags))
         return;
     const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); };
     std::vector<OBJRELSTC> before = database.GetKnownRelations(*object), relations = object->Parts().relations;

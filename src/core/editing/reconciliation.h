@@ -37,7 +37,7 @@ bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject
 // The centre sends back what it was handed, in whole centimetres.
 bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received);
 
-// For objects whose original version is what the centre has.
+// Against the original version, when that is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
 
 } // namespace qv

@@ -261,10 +261,10 @@ ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
     return policy_.format.hasRelationsTwice ? received.flags & AnyChange : AnyChange;
 }
 
-void qv::ImportSession::TellOfKept(std::string_view what, const MapObject& stored)
+void qv::ImportSession::Tell(std::string_view what, const MapObject& object)
 {
-    log_.Add(Format("Inny wykonawca nie ma zmian %s wprowadzonych w tej robocie, pozostawiono je: %s %s (%s)."_pl, what,
-                    stored.code->name, database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
+    log_.Add(Format("%s: %s %s (%s)."_pl, what, object.code->name, database_.GetObjectName(object),
+                    object.ValueOf(SystemField::Identifier)));
 }
 
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
@@ -293,16 +293,20 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const ObjectFlags changed = isOlder ? ObjectFlags() : ChangesOf(imported.object);
     if (original && !former && current.active && changed.Has(ObjectFlag::Changed) &&
         HasSameData(database_, known, imported.object) && !HasSameData(database_, known, current))
-        TellOfKept("danych"_pl, current);
+        Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
     if (isOlder)
         older_.push_back(imported);
     bool isStored = false;
-    ColleaguesVersion theirs{imported.object, former ? &*former : hasBase ? &known : nullptr, isOlder};
+    const MapObject nothing;
+    const MapObject& before = former ? *former : hasBase ? known : nothing;
+    ColleaguesVersion theirs{imported.object, before.code ? &before : nullptr, isOlder};
     CQvError error = JoinWork(
         database_, current.handle, std::move(theirs),
         [this](VersionMerge& merge) { return host_.ChooseVersions(merge); },
         [&](MapObject joined) {
             isStored = true;
+            if (!HasSameDrawing(WithOwnDrawing(joined, joined, before, current), joined))
+                Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
             joined.flags = changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
@@ -318,19 +322,22 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     return {};
 }
 
+// Whether the file says if the object has this tie.
+bool qv::ImportSession::IsInFile(const MapObject& object, const OBJRELSTC& tie) const
+{
+    return IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, tie.relation->name)
+                      : LeadsToSource(tie) && (policy_.format.hasRelationsTwice || !tie.otherIsFirst);
+}
+
 std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject& object,
                                                                 const std::vector<ImportedRelation>& relations) const
 {
-    // The file says nothing of these.
     std::vector<OBJRELSTC> received = database_.GetKnownRelations(object);
-    const auto isReplaced = [&](const OBJRELSTC& entry) {
-        return IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, entry.relation->name)
-                          : LeadsToSource(entry) && (policy_.format.hasRelationsTwice || !entry.otherIsFirst);
-    };
-    std::erase_if(received, isReplaced);
+    std::erase_if(received, [&](const OBJRELSTC& entry) { return IsInFile(object, entry); });
     for (const ImportedRelation& wanted : relations)
         if (wanted.nilReason == NILREASON::None)
-            if (const auto entry = FindRelation(object, wanted); entry && isReplaced(*entry) && !Has(received, *entry))
+            if (const auto entry = FindRelation(object, wanted);
+                entry && IsInFile(object, *entry) && !Has(received, *entry))
                 received.push_back(*entry);
     return received;
 }
@@ -346,21 +353,28 @@ std::vector<OBJRELSTC> qv::ImportSession::WithNewPartners(std::vector<OBJRELSTC>
     return relations;
 }
 
-// Who went back to the centre's ties seems to have done nothing, and nobody can tell which of the two was the last: the
-// surveyor's ties stay, and he is told.
+// A tie that only one of the two has tells nothing of who was the last: the surveyor's stay as they are, and he is
+// told.
 void qv::ImportSession::KeepTakenBack(const OpenRelations& open, const MapObject& stored,
                                       const std::vector<OBJRELSTC>& known, std::vector<OBJRELSTC>& received)
 {
     const std::vector<OBJRELSTC> own = stored.Parts().relations;
-    const bool isOwn = HasTakenTiesBack(stored, known, own);
-    if (!isOwn && !(open.mayHaveOldTies && std::ranges::is_permutation(known, received)))
+    const auto tell = [&] {
+        Tell("Inny wykonawca nie ma zmian powiązań wprowadzonych w tej robocie, pozostawiono je"_pl, stored);
+    };
+    if (HasTakenTiesBack(stored, known, own)) {
+        std::vector<OBJRELSTC> kept = WithNewPartners(known, stored, open.relations);
+        if (std::ranges::is_permutation(kept, received))
+            return;
+        tell();
+        received = std::move(kept);
         return;
-    const std::vector<OBJRELSTC> kept = isOwn ? WithNewPartners(known, stored, open.relations) : own;
-    if (std::ranges::is_permutation(kept, received))
-        return;
-    TellOfKept("powiązań"_pl, stored);
-    if (isOwn)
-        received = kept;
+    }
+    const auto isMissing = [&](const OBJRELSTC& tie) {
+        return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
+    };
+    if (open.mayHaveOldTies && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
+        tell();
 }
 
 // What the surveyor tied or untied stays so.

@@ -165,18 +165,19 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         return Reject(imported, refused);
     if (!target_.IsGathering())
         StampDates(imported.object);
-    const auto skip = [&](const char* log, const char* reason) {
-        log_.Add(CQvError(log), imported.line);
+    const auto skip = [&, code = imported.object.code](const char* log, const char* reason) {
+        log_.Add(CQvError(Format("%s: %s%s%s."_pl, log, code->name, imported.name.empty() ? "" : " ", imported.name)),
+                 imported.line);
         LeaveOut(reason);
         return CQvError();
     };
     AddMode mode = policy_.addMode;
     if (std::exchange(mode.checkPosition, false) && CheckObjectCoordinates(database_, imported.object).IsError())
-        return skip("Pominięto obiekt o błędnych współrzędnych."_pl,
+        return skip("Pominięto obiekt o błędnych współrzędnych"_pl,
                     "położone poza układem współrzędnych lub obszarem działania ODGiK"_pl);
     const OBJHANDLE handle = target_.AddObject(std::move(imported.object), mode).handle;
     if (!handle)
-        return skip("Pominięto obiekt powielony."_pl, "takie same są już w robocie"_pl);
+        return skip("Pominięto obiekt powielony"_pl, "takie same są już w robocie"_pl);
     ++loaded_;
     if (IsUpdate()) {
         changed_.push_back(handle);
@@ -221,8 +222,6 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
 
-    // Else all of it is a change.
-    const bool isAtCentre = stored.original || !stored.flags.Has(ObjectFlag::Changed);
     const OBJHANDLE handle = next.handle = stored.handle;
     if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
@@ -230,8 +229,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*database_.GetObjectByHandle(handle));
     known_.Set(imported.name, {handle});
-    if (isAtCentre)
-        joined_.push_back(handle);
+    joined_.push_back(handle);
     if (policy_.format.hasRelations)
         openRelations_.push_back({handle, policy_.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague, true,
                                   std::move(imported.relations), mayHaveOldTies});

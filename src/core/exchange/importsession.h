@@ -164,10 +164,10 @@ private:
     void KeepStored(const MapObject& stored, ImportedObject&& imported);
     std::optional<MapObject> FormerVersion(const MapObject& received, const MapObject& stored);
     ObjectFlags ChangesOf(const MapObject& received) const;
-    // He is told what the other one seems to have gone back on.
-    void TellOfKept(std::string_view what, const MapObject& stored);
+    void Tell(std::string_view what, const MapObject& object);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError MeetCentre(const MapObject& stored, ImportedObject& imported);
+    bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
     std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,

@@ -295,6 +295,69 @@ TEST_F(UpdateImport, WhatTheSurveyorRestoredOutlivesTheRemovalInAnOlderPackage)
     EXPECT_EQ(report.value.olderWork.size(), 1U) << user.told;
 }
 
+// What the centre has never seen goes into the next package, whatever became of it in between.
+TEST_F(UpdateImport, APointThatAColleagueEnteredRemovedAndRestoredIsStillNew)
+{
+    struct : Host
+    {
+        bool ChooseVersions(qv::VersionMerge& merge) override
+        {
+            return merge.TakeAttribute(0, qv::Version::Received); // whether it is there
+        }
+    } trusting;
+    AddFromCentre(centre, "N", "1", 5700700, "GEPPGD"); // here it is the colleague's job
+    const auto receive = [&](bool isThere, const char* date) {
+        MapObject point = *centre.FindByIdentifier("PL.N");
+        point.active = isThere;
+        Set(point, "_modification_date", date);
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(point), ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(centre, folder / "colleague.stq", {}, host).IsError());
+        ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.stq", trusting).IsError()) << trusting.told;
+        EXPECT_EQ(Find("PL.N")->active, isThere);
+        EXPECT_TRUE(Find("PL.N")->flags.Has(ObjectFlag::Changed)) << date;
+    };
+    receive(true, "2026-12-01");
+    receive(false, "2026-12-02");
+    receive(true, "2026-12-03");
+}
+
+// The surveyor moved a label and tied two documents, and the colleague went on from there.
+TEST_F(UpdateImport, WhatAColleagueDidToTheSurveyorsOwnWorkArrivesOrIsNamed)
+{
+    AddFromCentre(database, "P", "1", 5700700, "GEPPGD");
+    for (const char* name : {"D", "E"})
+        AddFromCentre(database, name, "1", 5700800, "GOIDOK");
+    const auto change = [&](double label, std::initializer_list<const char*> documents, const char* date) {
+        DESCPLACESTC place;
+        place.scaleName = database.Texts().Add("NMW500");
+        place.key = database.Texts().Add("_number");
+        place.position = {label, 6500000};
+        place.flags = DESCPLACESTC::Flag::Shown;
+        ASSERT_FALSE(database.CommitPlacements(Find("PL.P")->handle, {place}, {}).IsError());
+        MapObject object = *Find("PL.P");
+        Set(object, "_modification_date", date);
+        object.EditParts().relations.clear();
+        for (const char* document : documents)
+            object.EditParts().relations.push_back(
+                {codes->GetRelation("Dokumenty obiektów"_pl), Find(document)->handle, false});
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    change(5700701, {"PL.D", "PL.E"}, "2026-12-01");
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        change(5700702, {"PL.E"}, "2026-12-02");
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    ASSERT_EQ(Find("PL.P")->Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(Find("PL.P")->Parts().descriptionPlacements.front().position.x, 5700702);
+    EXPECT_EQ(Find("PL.P")->Parts().relations.size(), 2U);
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("nowsze"), HasSubstr("zmian powi")));
+}
+
 // Who goes back to what the centre has seems to have changed nothing.
 TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
 {
