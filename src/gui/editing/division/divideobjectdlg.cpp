@@ -25,7 +25,9 @@ CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
     goOn_ = Make<QPushButton>("goOn", u"&Wskaż dalej>"_s);
     goOn_->hide();
     connect(goOn_, &QPushButton::clicked, this, &CDivideObjectDlg::GoOn);
-    form.Buttons({goOn_, MakeCancel()});
+    QPushButton* cancel = MakeCancel();
+    cancel->setAutoDefault(false); // an Enter too many does not cost the line
+    form.Buttons({goOn_, cancel});
     Divide();
 }
 
@@ -89,8 +91,10 @@ CDivideObjectDlg::Pause CDivideObjectDlg::WaitForUser()
 {
     return Pause([this](const Pause::Wait& wait) {
         pause_ = wait;
-        Instruct(u"Na mapie wskazuje teraz inne okno. Podział czeka; „Wskaż dalej” wraca do niego."_s);
+        Instruct(u"Wskazywanie na mapie przejęło inne okno. Podział czeka; „Wskaż dalej” wraca do niego."_s);
         goOn_->show();
+        goOn_->setDefault(true);
+        goOn_->setFocus();
     });
 }
 
