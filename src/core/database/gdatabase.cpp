@@ -118,9 +118,14 @@ void CGDatabase::SetSettings(const DatabaseSettings& settings)
     content_->settings = settings;
 }
 
+CGDatabase::operator qv::JobBasis() const
+{
+    return {content_->job.ucs, *content_->codeRegister, content_->store.Table(ObjectKind::Point), content_->texts};
+}
+
 qv::TextPool& CGDatabase::Texts() const
 {
-    return *content_->texts;
+    return content_->texts;
 }
 
 const JobData& CGDatabase::GetJob() const

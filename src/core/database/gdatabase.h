@@ -8,7 +8,9 @@
 #include "core/database/jobdata.h"
 #include "core/database/jobdrawing.h"
 #include "core/database/mapobject.h"
+#include "qvcommon/base/progress.h"
 #include "qvcommon/base/qverror.h"
+#include "qvcommon/base/result.h"
 #include "qvcommon/geometry/qvrect.h"
 
 #include <functional>
@@ -22,6 +24,9 @@
 #include <vector>
 
 class CGCodeRegister;
+namespace qv {
+struct JobBasis;
+}
 
 enum class OBJSEL : std::uint8_t
 {
@@ -118,6 +123,8 @@ public:
     const DatabaseSettings& GetSettings() const;
     void SetSettings(const DatabaseSettings& settings);
 
+    // For what needs no more of the job.
+    operator qv::JobBasis() const;
     qv::TextPool& Texts() const;
     const JobData& GetJob() const;
     void SetJob(JobData job); // notifies
@@ -176,13 +183,12 @@ public:
     // relations stand on both sides already. Nothing is refused or used again. `goesOn` is asked meanwhile: false ends
     // it without a change.
     bool AddObjects(std::vector<MapObject> objects, const std::function<bool()>& goesOn);
-    // A line or area that has the same code, vertices and numbers as one of the job.
-    bool IsDuplicate(const MapObject& object) const;
+    // For those who gather new objects for AddObjects, maybe with the points that they stand on: false refuses one,
+    // else it gets its marks, and the original version that waits for it.
+    bool Admit(MapObject& object, AddMode mode) const;
     // An original version that a file brings along. It stays as it is, and is tied to the live object, which may
     // come later, by their common identifier.
     OBJHANDLE AddOriginalVersion(MapObject original);
-    // One that still waits for this new object.
-    OBJHANDLE FindFreeOriginal(const MapObject& object) const;
     // Files have no records for plain vertices. Where the live version of an object stands on another one than its
     // original version, that is the same one, moved: neighbours on it go back together.
     void LinkMovedVertices(std::span<const OBJHANDLE> objects);
@@ -261,7 +267,8 @@ public:
     // Gives the whole job another state, and counts every line, area and point object as changed. `edit` is called on
     // several threads at once, for the original versions, too, and may refuse; gives those that it refused, and then
     // nothing has changed.
-    std::vector<OBJHANDLE> Rewrite(JobData job, const std::function<bool(MapObject&)>& edit);
+    qv::Result<std::vector<OBJHANDLE>> Rewrite(JobData job, const std::function<bool(MapObject&)>& edit,
+                                               const qv::ProgressFunction& progress = {});
 
 private:
     struct Content;

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/database/jobbasis.h"
 #include "core/database/objectstore.h"
+#include "core/database/textpool.h"
 
 #include <cmath>
 #include <map>
@@ -38,9 +40,7 @@ inline bool IsMoved(const CQvPoint2& from, const CQvPoint2& to)
 }
 
 // For values that the program keeps itself: they need no test, and a code that lacks the field goes without.
-void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text);
-// The centre does not know the object, so it counts as entered here.
-void AssignNewIdentifier(const CGDatabase& database, MapObject& object);
+void SetFieldText(const qv::JobBasis& job, MapObject& object, std::string_view field, std::string_view text);
 // The first entry of each link stays.
 void DropRepeatedRelations(MapObject& object);
 
@@ -56,7 +56,7 @@ struct CGDatabase::Content
     CGDatabase& owner;
     const CGCodeRegister* codeRegister;
     DatabaseSettings settings;
-    std::shared_ptr<qv::TextPool> texts = std::make_shared<qv::TextPool>(); // shared only in GrowBy
+    mutable qv::TextPool texts;
     JobData job;
     JobDrawing drawing;
     Namer namer;
@@ -84,15 +84,27 @@ struct CGDatabase::Content
     void Notify(const ChangeNotice& notice) const;
     bool ConcernsOnlyDrafts(const ChangeNotice& notice) const;
 
+    qv::PooledText Now() const { return texts.Add(CQvDateTime::GetCurrentDateTime()); }
     void SetNow(MapObject& object, std::string_view field);
+    // Whatever is changed, removed or restored here gets its date and the marks for the centre.
+    void MarkChange(MapObject& object);
 
     ObjectFlags ChangeMark() const;
     ObjectFlags RelationMark() const;
     static ObjectFlags Settled(ObjectFlags flags);
     void ChangeFlags(const MapObject& object, ObjectFlags clear, ObjectFlags set);
     void AddFlags(OBJHANDLE handle, ObjectFlags flags);
-    // What follows from the rest of the object: measures, and entries that fit each other.
-    void Refresh(MapObject& object) const;
+
+    // What follows from the rest of the object: an identifier, measures, entries and marks that fit each other.
+    static void Complete(const qv::JobBasis& basis, MapObject& object);
+    // The same, and the dates of an object that is new to the job.
+    static void CompleteNew(const qv::JobBasis& basis, MapObject& object, qv::PooledText now);
+    // Every record behind `from` that is not erased, on all cores.
+    using Completion = std::function<void(const qv::JobBasis& basis, MapObject& object)>;
+    void CompleteRecords(const CQvUcs& ucs, qv::ObjectStore::Tables& tables, const qv::ObjectStore::Sizes& from,
+                         const Completion& complete) const;
+    bool HasDuplicate(const MapObject& object) const;
+    OBJHANDLE FindFreeOriginal(const MapObject& object) const;
 
     CQvError CheckVertices(const MapObject& object) const;
 
@@ -111,10 +123,11 @@ struct CGDatabase::Content
     void RefreshUsers(const MapObject& point, std::span<const OBJHANDLE> except = {});
     // After the job got another coordinate system; in the open transaction.
     void MeasureAgain();
+    // For a whole new state of the job.
     void TakeTables(qv::ObjectStore::Tables tables);
-    void CompleteRecords(const qv::ObjectStore::Sizes& from);
-    // The same as AddObjects, when they are so many that all indexes are built anew.
-    bool GrowBy(std::vector<MapObject> objects, const std::function<bool()>& goesOn);
+    void TakeStore(qv::ObjectStore next);
+    // Every line, area and point object counts as changed, and has an original version.
+    qv::ObjectStore::Tables CopyForRewriting() const;
 
     void FindRelationsBefore();
     RelationLists& EditRelationsBefore();

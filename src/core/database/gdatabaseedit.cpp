@@ -33,24 +33,16 @@ void DropOwnDrawing(MapObject& object, std::string_view scaleName)
 
 // --- Shared steps
 
-void SetFieldText(const CGDatabase& database, MapObject& object, std::string_view field, std::string_view text)
-{
-    if (object.ValueOf(field) == text)
-        return;
-    if (const FIELDDEFSTC* definition = database.GetRegister().GetCodeFieldDef(field, object.code))
-        SetEntry(object.EditParts().attributes, *definition, database.Texts().Add(text));
-}
-
-void AssignNewIdentifier(const CGDatabase& database, MapObject& object)
-{
-    SetFieldText(database, object, SystemField::Identifier,
-                 qv::ToUpper(QUuid::createUuid().toString(QUuid::Id128).toStdString()));
-    object.flags = object.flags.Without(ObjectFlag::Graphic) | ObjectFlag::Entered;
-}
-
 void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
 {
-    SetFieldText(owner, object, field, CQvDateTime::GetCurrentDateTime());
+    SetFieldText(owner, object, field, Now());
+}
+
+void CGDatabase::Content::MarkChange(MapObject& object)
+{
+    if (!object.IsVertexPoint())
+        SetNow(object, SystemField::ModificationDate);
+    object.flags = Settled(object.flags | ChangeMark());
 }
 
 ObjectFlags CGDatabase::Content::ChangeMark() const
@@ -88,13 +80,6 @@ void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)
     store.SetFlags(handle, Settled(store.Find(handle)->flags | flags));
 }
 
-void CGDatabase::Content::Refresh(MapObject& object) const
-{
-    CompactGroupOccurrences(object);
-    RefreshMeasures(owner, object);
-    DropContradictedNilReasons(object);
-}
-
 CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
 {
     for (const VERTSTC& vertex : object.Parts().Vertices())
@@ -103,70 +88,7 @@ CQvError CGDatabase::Content::CheckVertices(const MapObject& object) const
     return {};
 }
 
-bool CGDatabase::IsDuplicate(const MapObject& object) const
-{
-    const qv::ObjectStore& store = content_->store;
-    const auto isSame = [&object](const MapObject& other) {
-        return other.IsLive() && other.code == object.code && other.Parts().visible == object.Parts().visible &&
-               qv::EqualNoCase(other.ValueOf(SystemField::Number), object.ValueOf(SystemField::Number)) &&
-               qv::EqualNoCase(other.ValueOf(SystemField::PreviousNumber), object.ValueOf(SystemField::PreviousNumber));
-    };
-    const PartList<VERTSTC> vertices = object.Parts().visible;
-    if (object.Kind() < ObjectKind::Line)
-        return false;
-    if (!vertices.empty())
-        return std::ranges::any_of(store.UsersOfPoint(vertices.front().point),
-                                   [&](OBJHANDLE handle) { return isSame(*store.Find(handle)); });
-    return std::ranges::any_of(store.ObjectsOfCode(*object.code),
-                               [&](OBJHANDLE handle) { return isSame(*store.Find(handle)); });
-}
-
-// --- Adding
-
-OBJHANDLE CGDatabase::AddObject(MapObject object, AddMode mode)
-{
-    Content& content = *content_;
-    if (object.Kind() == ObjectKind::None)
-        return {};
-    if (mode.checkPosition && CheckObjectCoordinates(*this, object).IsError())
-        return {};
-    // A line on a removed point could not be handed in.
-    if (object.IsVertexPoint())
-        if (const MapObject* there = content.store.FindPoint(*object.code, object.position, object.active))
-            return there->handle;
-    if (content.CheckVertices(object).IsError() || (mode.refuseDuplicates && IsDuplicate(object)))
-        return {};
-
-    object.handle = object.original = {};
-    object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
-    if (!object.IsVertexPoint()) {
-        object.original = FindFreeOriginal(object);
-        if (object.ValueOf(SystemField::Identifier).empty())
-            AssignNewIdentifier(*this, object);
-        content.Refresh(object);
-        for (const std::string_view date : {SystemField::CreationDate, SystemField::ModificationDate})
-            if (object.ValueOf(date).empty())
-                content.SetNow(object, date);
-        object.flags |= content.ChangeMark();
-    }
-    content.DropInvalidRelations(object);
-    if (!object.Parts().relations.empty())
-        object.flags |= content.RelationMark();
-    object.flags = Content::Settled(object.flags);
-
-    Operation operation = content.Begin();
-    const OBJHANDLE handle = content.store.Append(std::move(object));
-    content.UpdatePartners(handle, {}, content.store.Find(handle)->Parts().relations);
-    operation.Commit();
-    return handle;
-}
-
-OBJHANDLE CGDatabase::AddVertexPoint(const CQvPoint2& position, AddMode mode, const CODESTC* user)
-{
-    const CGCodeRegister& codes = *content_->codeRegister;
-    const CODESTC* code = user ? codes.GetVertexPointCode(*user) : codes.GetVertexPointCode();
-    return code ? AddObject(MapObject(*code, position), mode) : OBJHANDLE();
-}
+// --- Points of an edit, and moved ones
 
 std::vector<OBJHANDLE> CGDatabase::CollectDraftPoints(const std::function<void()>& edit)
 {
@@ -342,15 +264,6 @@ OBJHANDLE CGDatabase::AddOriginalVersion(MapObject original)
     return handle;
 }
 
-OBJHANDLE CGDatabase::FindFreeOriginal(const MapObject& object) const
-{
-    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
-    const MapObject* original = identifier.empty() ? nullptr : FindByIdentifier(identifier, true);
-    const bool isFree =
-        original && original->Kind() == object.Kind() && !content_->store.LiveVersionOf(original->handle);
-    return isFree ? original->handle : OBJHANDLE();
-}
-
 // --- Original versions
 
 bool CGDatabase::Content::NeedsOriginal(const MapObject& object) const
@@ -417,10 +330,8 @@ void CGDatabase::Content::RefreshUsers(const MapObject& point, std::span<const O
             continue;
         MapObject user = *store.Find(handle);
         RefreshMeasures(owner, user);
-        if (marksUsers) {
-            SetNow(user, SystemField::ModificationDate);
-            user.flags = Settled(user.flags | ChangeMark());
-        }
+        if (marksUsers)
+            MarkChange(user);
         store.Replace(std::move(user));
     }
 }
@@ -431,7 +342,7 @@ void CGDatabase::Content::MeasureAgain()
         if (object.IsVertexPoint())
             return;
         MapObject measured = object;
-        Refresh(measured);
+        Complete(owner, measured);
         if (!std::ranges::equal(measured.Parts().attributes, object.Parts().attributes, {}, &ATTRVALSTC::value,
                                 &ATTRVALSTC::value))
             store.Replace(std::move(measured));
@@ -463,11 +374,10 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     content.DropInvalidRelations(edited);
     if (content.UpdatePartners(edited.handle, stored->Parts().relations, edited.Parts().relations))
         edited.flags |= content.RelationMark();
-    edited.flags = Content::Settled(edited.flags);
     if (content.TracksChanges())
         DropOwnDrawing(edited, GetScaleName());
+    Content::Complete(*this, edited);
     if (!edited.IsVertexPoint()) {
-        content.Refresh(edited);
         const bool isStamped = content.TracksChanges() && date == ChangeDate::Now;
         if (isStamped || edited.ValueOf(SystemField::ModificationDate).empty())
             content.SetNow(edited, SystemField::ModificationDate);

@@ -63,34 +63,6 @@ std::vector<MapObject*> FindRecords(Tables& tables, IsWanted isWanted)
     return all;
 }
 
-// Each object gets the next index of its kind.
-Tables AppendByKind(std::vector<MapObject> objects, Tables tables, ObjectFlags (*settled)(ObjectFlags))
-{
-    std::vector<std::array<std::size_t, 5>> ends(objects.size() / blockSize + 1); // of every block, by kind
-    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            ++ends[begin / blockSize][static_cast<std::size_t>(objects[i].Kind())];
-    });
-    for (std::size_t kind = 0; kind < tables.size(); ++kind) {
-        std::size_t count = tables[kind].Size();
-        for (auto& ofBlock : ends)
-            ofBlock[kind] = count += ofBlock[kind];
-        tables[kind].Resize(count);
-    }
-    qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
-        std::array<std::size_t, 5> next = ends[begin / blockSize];
-        for (std::size_t i = end; i-- > begin;) {
-            const ObjectKind kind = objects[i].Kind();
-            const std::size_t index = --next[static_cast<std::size_t>(kind)];
-            MapObject& record = tables[static_cast<std::size_t>(kind)][index];
-            record = std::move(objects[i]);
-            record.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(index));
-            record.flags = settled(record.flags);
-        }
-    });
-    return tables;
-}
-
 // A vertex without a point would be a hole in every later computation.
 CQvError CheckVertices(Tables& tables)
 {
@@ -196,40 +168,30 @@ void LinkOriginals(Tables& tables)
     }
 }
 
-void IdentifyIfNew(const CGDatabase& database, MapObject& object)
-{
-    if (object.IsLive() && !object.IsVertexPoint() && !object.original &&
-        object.ValueOf(SystemField::Identifier).empty())
-        AssignNewIdentifier(database, object);
-}
-
 } // namespace
 
 void CGDatabase::Content::TakeTables(Tables tables)
 {
-    store.Load(std::move(tables));
-    FindRelationsBefore();
     // Whoever wrote the file may have measured otherwise, had no fields for it, or left gaps between repetitions.
-    CompleteRecords({});
+    CompleteRecords(job.ucs, tables, {}, Complete);
+    qv::ObjectStore next;
+    next.Load(std::move(tables));
+    TakeStore(std::move(next));
 }
 
-void CGDatabase::Content::CompleteRecords(const qv::ObjectStore::Sizes& from)
+void CGDatabase::Content::TakeStore(qv::ObjectStore next)
 {
-    const auto complete = [this](std::span<MapObject> objects) {
-        qv::Arena::Room room(texts->Memory());
-        qv::PartsPacker packer(room);
-        for (MapObject& object : objects) {
-            if (object.code && !object.flags.Has(ObjectFlag::Erased) && !object.IsVertexPoint())
-                Refresh(object);
-            object.PackParts(packer);
-        }
-    };
-    store.UpdateAll(complete, from);
+    store.GiveWayTo(std::move(next));
+    FindRelationsBefore();
+    ChangeNotice notice;
+    notice.everything = true;
+    Notify(notice);
 }
 
 CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 {
-    Tables tables = AppendByKind(std::move(objects), {}, Content::Settled);
+    Tables tables;
+    qv::AppendByKind(tables, std::move(objects));
     if (tables[static_cast<std::size_t>(ObjectKind::None)].Size() > 0)
         return CQvError("Obiekt bez kodu!"_pl).SetErrFileAndLine();
     if (CQvError error = CheckVertices(tables); error.IsError())
@@ -237,59 +199,9 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
     DropLostOriginals(tables);
     CompleteRelations(tables);
     LinkOriginals(tables);
-    for (qv::RecordTable& table : tables)
-        qv::ForBlocks(table.Size(), blockSize, [&](std::size_t begin, std::size_t end) {
-            for (std::size_t i = begin; i < end; ++i)
-                IdentifyIfNew(*this, table[i]);
-        });
     content_->job = std::move(job);
     content_->TakeTables(std::move(tables));
-    ChangeNotice notice;
-    notice.everything = true;
-    content_->Notify(notice);
     return {};
-}
-
-// --- Many new objects
-
-bool CGDatabase::Content::GrowBy(std::vector<MapObject> objects, const std::function<bool()>& goesOn)
-{
-    // Windows show the job meanwhile. So the objects go into a second one, which has the same records before them.
-    CGDatabase larger(*codeRegister, settings);
-    Content& next = *larger.content_;
-    next.texts = texts;
-    next.job = job;
-    const auto add = [&] {
-        qv::ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
-            for (MapObject& object : std::span(objects).subspan(begin, end - begin))
-                IdentifyIfNew(owner, object);
-        });
-        next.store.Load(AppendByKind(std::move(objects), store.ShareTables(), Settled));
-        next.CompleteRecords(store.GetSizes());
-    };
-    if (!qv::RunAside(add, goesOn))
-        return false;
-    Operation operation = Begin();
-    store.GrowTo(std::move(next.store));
-    operation.Commit();
-    return true;
-}
-
-bool CGDatabase::AddObjects(std::vector<MapObject> objects, const std::function<bool()>& goesOn)
-{
-    Content& content = *content_;
-    if (content.store.NeedsNewIndexes(objects.size()))
-        return content.GrowBy(std::move(objects), goesOn);
-    Operation operation = content.Begin();
-    for (MapObject& object : objects) {
-        IdentifyIfNew(*this, object);
-        if (object.IsLive() && !object.IsVertexPoint())
-            content.Refresh(object);
-        object.flags = Content::Settled(object.flags);
-        content.store.Append(std::move(object));
-    }
-    operation.Commit();
-    return true;
 }
 
 // --- Another register
@@ -345,8 +257,5 @@ CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
     qv::MoveBlocksTo(codeRegister, content_->drawing);
     content_->codeRegister = &codeRegister;
     content_->TakeTables(std::move(tables));
-    ChangeNotice notice;
-    notice.everything = true;
-    content_->Notify(notice);
     return {};
 }

@@ -17,9 +17,7 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     object.active = active;
     if (!active && removalStamp && codeRegister->GetOffice() == qv::PortalOffice)
         object = removalStamp(std::move(object));
-    if (!object.IsVertexPoint())
-        SetNow(object, SystemField::ModificationDate);
-    object.flags = Settled(object.flags | ChangeMark());
+    MarkChange(object);
     // Names and labels of related objects may speak of this one.
     for (const OBJRELSTC& entry : object.Parts().relations)
         store.Edit(entry.other);

@@ -2,13 +2,11 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/base/qvdatetime.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace {
-
-constexpr std::size_t recordsAtATime = 1024;
 
 bool IsRewritten(const MapObject& object)
 {
@@ -17,23 +15,20 @@ bool IsRewritten(const MapObject& object)
 
 } // namespace
 
-std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool(MapObject&)>& edit)
+qv::ObjectStore::Tables CGDatabase::Content::CopyForRewriting() const
 {
-    Content& content = *content_;
-    std::array<qv::RecordTable, 5> tables;
-    std::vector<MapObject*> records;
+    constexpr std::size_t recordsAtATime = 1024;
+    qv::ObjectStore::Tables tables;
     for (std::size_t kind = 1; kind < tables.size(); ++kind) {
-        const qv::RecordTable& stored = content.store.Table(static_cast<ObjectKind>(kind));
+        const qv::RecordTable& stored = store.Table(static_cast<ObjectKind>(kind));
         qv::RecordTable& table = tables[kind];
         // Room first, the original versions behind all others; then all cores fill it.
+        std::size_t size = stored.Size();
+        std::vector<std::size_t> originals(size);
         for (std::size_t i = 0; i < stored.Size(); ++i)
-            table.Append({});
-        std::vector<std::size_t> originals(stored.Size());
-        for (std::size_t i = 0; i < stored.Size(); ++i)
-            if (IsRewritten(stored[i]) && content.NeedsOriginal(stored[i])) {
-                originals[i] = table.Size();
-                table.Append({});
-            }
+            if (IsRewritten(stored[i]) && NeedsOriginal(stored[i]))
+                originals[i] = size++;
+        table.Resize(size);
         qv::ForBlocks(stored.Size(), recordsAtATime, [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i) {
                 MapObject& record = table[i];
@@ -42,42 +37,62 @@ std::vector<OBJHANDLE> CGDatabase::Rewrite(JobData job, const std::function<bool
                     continue;
                 if (originals[i] != 0) {
                     MapObject& original = table[originals[i]];
-                    original = content.MakeVersionBefore(record);
+                    original = MakeVersionBefore(record);
                     original.handle = OBJHANDLE(record.Kind(), static_cast<std::uint32_t>(originals[i]));
                     record.original = original.handle;
                 }
-                record.flags = Content::Settled(record.flags | content.ChangeMark());
+                record.flags |= ChangeMark();
             }
         });
-        for (std::size_t i = 0; i < table.Size(); ++i)
-            if (table[i].code && !table[i].flags.Has(ObjectFlag::Erased))
-                records.push_back(&table[i]);
     }
+    return tables;
+}
 
-    const qv::PooledText now = content.texts->Add(CQvDateTime::GetCurrentDateTime());
+qv::Result<std::vector<OBJHANDLE>> CGDatabase::Rewrite(JobData job, const std::function<bool(MapObject&)>& edit,
+                                                       const qv::ProgressFunction& progress)
+{
+    Content& content = *content_;
+    const qv::PooledText now = content.Now();
+    const auto count = static_cast<double>(CountObjects(OBJSEL::All, true));
+    std::atomic<std::size_t> done = 0;
+    std::atomic<bool> isStopped = false;
     std::mutex guard;
     std::vector<OBJHANDLE> refused;
-    qv::ForBlocks(records.size(), recordsAtATime, [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i) {
-            MapObject& record = *records[i];
-            if (!edit(record)) {
-                const std::lock_guard lock(guard);
-                refused.push_back(record.handle);
-            } else if (content.TracksChanges() && IsRewritten(record)) {
-                if (const FIELDDEFSTC* field =
-                        GetRegister().GetCodeFieldDef(SystemField::ModificationDate, record.code))
-                    SetEntry(record.EditParts().attributes, *field, now);
-            }
+    const auto rewrite = [&](const qv::JobBasis& basis, MapObject& record) {
+        ++done;
+        if (isStopped)
+            return;
+        if (!edit(record)) {
+            const std::lock_guard lock(guard);
+            refused.push_back(record.handle);
+            return;
         }
-    });
+        if (content.TracksChanges() && IsRewritten(record))
+            if (const FIELDDEFSTC* field = basis.codes.GetCodeFieldDef(SystemField::ModificationDate, record.code))
+                SetEntry(record.EditParts().attributes, *field, now);
+        Content::Complete(basis, record);
+    };
+
+    // Windows show the job as it was meanwhile.
+    qv::ObjectStore next;
+    const auto rewriteAll = [&] {
+        qv::ObjectStore::Tables tables = content.CopyForRewriting();
+        content.CompleteRecords(job.ucs, tables, {}, rewrite);
+        if (refused.empty() && !isStopped)
+            next.Load(std::move(tables));
+    };
+    const auto goesOn = [&] {
+        const double percent = std::min(100.0, 100.0 * static_cast<double>(done) / count); // originals come on top
+        isStopped = isStopped || (progress && !progress(percent));
+        return !isStopped;
+    };
+    if (!qv::RunAside(rewriteAll, goesOn))
+        return CQvError::Cancelled();
     if (!refused.empty()) {
         std::ranges::sort(refused);
         return refused;
     }
     content.job = std::move(job);
-    content.TakeTables(std::move(tables));
-    ChangeNotice notice;
-    notice.everything = true;
-    content.Notify(notice);
-    return {};
+    content.TakeStore(std::move(next));
+    return std::vector<OBJHANDLE>();
 }

@@ -103,13 +103,13 @@ QvPoints3 BuildArcPolyline(std::span<const CQvPoint3> vertices, ObjectKind kind,
     return result;
 }
 
-QvPoints3 VerticesToPolyline(const CGDatabase& database, std::span<const VERTSTC> vertices, ObjectKind kind,
+QvPoints3 VerticesToPolyline(const qv::JobBasis& job, std::span<const VERTSTC> vertices, ObjectKind kind,
                              double arcStep, EdgeMode mode)
 {
     QvPoints3 points;
     points.reserve(vertices.size());
     for (const VERTSTC& vertex : vertices) {
-        const MapObject* point = database.GetVertexPoint(vertex);
+        const MapObject* point = job.PointOf(vertex);
         points.emplace_back(point ? point->position : CQvPoint2());
         points.back().flags = vertex.flags;
     }
@@ -151,49 +151,45 @@ CQvPoint2 CentreOf(std::span<const CQvPoint3> points)
     return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
 }
 
-Measure AreaOf(const CGDatabase& database, const QvPoints3& points)
+Measure AreaOf(const qv::JobBasis& job, const QvPoints3& points)
 {
     const double area = GMPolyArea(points);
-    const CQvUcs& ucs = database.GetJob().ucs;
-    return {area, ucs.IsCorrection() ? ucs.AreaCorrection(CentreOf(points), area) : 0};
+    return {area, job.ucs.IsCorrection() ? job.ucs.AreaCorrection(CentreOf(points), area) : 0};
 }
 
-Measure LengthOf(const CGDatabase& database, const QvPoints3& points)
+Measure LengthOf(const qv::JobBasis& job, const QvPoints3& points)
 {
     const double length = GMPolyLen(points);
-    const CQvUcs& ucs = database.GetJob().ucs;
-    return {length, ucs.IsCorrection() ? ucs.LenCorrection(CentreOf(points), length) : 0};
+    return {length, job.ucs.IsCorrection() ? job.ucs.LenCorrection(CentreOf(points), length) : 0};
 }
 
 } // namespace
 
-Measure GetObjectArea(const CGDatabase& database, const MapObject& area)
+Measure GetObjectArea(const qv::JobBasis& job, const MapObject& area)
 {
     const std::span<const VERTSTC> vertices = area.MeasuredVertices();
     if (area.Kind() != ObjectKind::Area || vertices.size() < 4)
         return {};
-    return AreaOf(database, VerticesToPolyline(database, vertices, ObjectKind::Area, qv::MeasuringArcStep));
+    return AreaOf(job, VerticesToPolyline(job, vertices, ObjectKind::Area, qv::MeasuringArcStep));
 }
 
-Measure GetOutlineArea(const CGDatabase& database, const MapObject& line)
+Measure GetOutlineArea(const qv::JobBasis& job, const MapObject& line)
 {
-    return AreaOf(database, VerticesToPolyline(database, line.Parts().visible, ObjectKind::Line, qv::MeasuringArcStep));
+    return AreaOf(job, VerticesToPolyline(job, line.Parts().visible, ObjectKind::Line, qv::MeasuringArcStep));
 }
 
-Measure GetObjectLength(const CGDatabase& database, const MapObject& object)
+Measure GetObjectLength(const qv::JobBasis& job, const MapObject& object)
 {
     const std::span<const VERTSTC> vertices = object.MeasuredVertices();
     if ((object.Kind() != ObjectKind::Line && object.Kind() != ObjectKind::Area) || vertices.size() < 2)
         return {};
-    return LengthOf(database,
-                    VerticesToPolyline(database, vertices, object.Kind(), qv::MeasuringArcStep, EdgeMode::Axis));
+    return LengthOf(job, VerticesToPolyline(job, vertices, object.Kind(), qv::MeasuringArcStep, EdgeMode::Axis));
 }
 
-double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to)
+double GetGroundDistance(const qv::JobBasis& job, const CQvPoint2& from, const CQvPoint2& to)
 {
     const double length = GMVectLen(from, to);
-    const CQvUcs& ucs = database.GetJob().ucs;
-    return ucs.IsCorrection() ? length - ucs.LenCorrection(qv::Middle(from, to), length) : length;
+    return job.ucs.IsCorrection() ? length - job.ucs.LenCorrection(qv::Middle(from, to), length) : length;
 }
 
 LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)

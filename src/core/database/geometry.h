@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/database/gdatabase.h"
+#include "core/database/jobbasis.h"
 #include "qvcommon/base/result.h"
 #include "qvcommon/geometry/angles.h"
 
@@ -17,7 +18,7 @@ enum class EdgeMode
 };
 
 // Arcs become chords that turn by at most `arcStep` radians; 0 keeps the arc marks.
-QvPoints3 VerticesToPolyline(const CGDatabase& database, std::span<const VERTSTC> vertices, ObjectKind kind,
+QvPoints3 VerticesToPolyline(const qv::JobBasis& job, std::span<const VERTSTC> vertices, ObjectKind kind,
                              double arcStep, EdgeMode mode = EdgeMode::Outline);
 QvPoints3 BuildArcPolyline(std::span<const CQvPoint3> vertices, ObjectKind kind, double arcStep,
                            EdgeMode mode = EdgeMode::Outline);
@@ -32,13 +33,13 @@ struct Measure
     double value = 0;
     double correction = 0; // of the projection; value minus correction holds on the ground
 };
-Measure GetObjectArea(const CGDatabase& database, const MapObject& area);
+Measure GetObjectArea(const qv::JobBasis& job, const MapObject& area);
 // Of a line that is drawn as an outline with two edges.
-Measure GetOutlineArea(const CGDatabase& database, const MapObject& line);
+Measure GetOutlineArea(const qv::JobBasis& job, const MapObject& line);
 // Of an area: the length of all its boundaries.
-Measure GetObjectLength(const CGDatabase& database, const MapObject& object);
+Measure GetObjectLength(const qv::JobBasis& job, const MapObject& object);
 // Between two places of the job, as a tape would measure it.
-double GetGroundDistance(const CGDatabase& database, const CQvPoint2& from, const CQvPoint2& to);
+double GetGroundDistance(const qv::JobBasis& job, const CQvPoint2& from, const CQvPoint2& to);
 
 // Where a label of the object belongs, and the direction of a line there.
 struct LabelPoint
@@ -64,7 +65,7 @@ std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const Ma
                                             OBJSEL selector = OBJSEL::LinesAndAreas, CodeRights rights = {});
 
 // Writes lengths and areas, and the map sheet of a point, into the fields that the object's code has for them.
-void RefreshMeasures(const CGDatabase& database, MapObject& object);
+void RefreshMeasures(const qv::JobBasis& job, MapObject& object);
 
 // By how much the area of a parcel may differ from an earlier one, from the accuracy classes of its boundary points.
 qv::Result<double> GetDpMaxAreaObj(const CGDatabase& database, const MapObject& area);

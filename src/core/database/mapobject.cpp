@@ -93,3 +93,10 @@ std::span<const VERTSTC> MapObject::MeasuredVertices() const
     const std::size_t fewest = Kind() == ObjectKind::Area ? 4 : 2;
     return parts.primary.size() >= fewest ? parts.primary : parts.visible;
 }
+
+bool AreDuplicates(const MapObject& a, const MapObject& b)
+{
+    return a.IsLive() && b.IsLive() && a.code == b.code && a.Parts().visible == b.Parts().visible &&
+           qv::EqualNoCase(a.ValueOf(SystemField::Number), b.ValueOf(SystemField::Number)) &&
+           qv::EqualNoCase(a.ValueOf(SystemField::PreviousNumber), b.ValueOf(SystemField::PreviousNumber));
+}

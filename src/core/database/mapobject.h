@@ -18,6 +18,10 @@ std::optional<ATTRVALSTC> FindEntry(const ValueList& values, std::string_view fi
 void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::PooledText value,
               std::uint32_t occurrence = 0, qv::PooledText description = {});
 
+class MapObject;
+// Lines or areas with the same code, vertices and numbers: one of them is enough.
+bool AreDuplicates(const MapObject& a, const MapObject& b);
+
 class MapObject
 {
 public:

@@ -563,10 +563,10 @@ ObjectStore::Tables ObjectStore::ShareTables() const
     return tables;
 }
 
-void ObjectStore::GrowTo(ObjectStore larger)
+void ObjectStore::GiveWayTo(ObjectStore next)
 {
-    larger.frames_ = std::move(frames_);
-    FreeAside(std::exchange(*this, std::move(larger)));
+    next.frames_ = std::move(frames_);
+    FreeAside(std::exchange(*this, std::move(next)));
 }
 
 void ObjectStore::BuildIndexes()
@@ -640,15 +640,30 @@ void ObjectStore::BuildGrid(ObjectKind kind)
     });
 }
 
-void ObjectStore::UpdateAll(const std::function<void(std::span<MapObject>)>& update, const Sizes& from)
+void AppendByKind(ObjectStore::Tables& tables, std::vector<MapObject> objects)
 {
-    assert(!IsFrameOpen());
-    for (std::size_t kind = 0; kind < tables_.size(); ++kind)
-        ForBlocks(tables_[kind].Size(), RecordTable::BlockSize, [&](std::size_t begin, std::size_t end) {
-            begin = std::max(begin, from[kind]);
-            if (begin < end)
-                update({&tables_[kind][begin], end - begin});
-        });
+    constexpr std::size_t blockSize = 8192;
+    std::vector<std::array<std::size_t, 5>> ends(objects.size() / blockSize + 1); // of every block, by kind
+    ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            ++ends[begin / blockSize][static_cast<std::size_t>(objects[i].Kind())];
+    });
+    for (std::size_t kind = 0; kind < tables.size(); ++kind) {
+        std::size_t count = tables[kind].Size();
+        for (auto& ofBlock : ends)
+            ofBlock[kind] = count += ofBlock[kind];
+        tables[kind].Resize(count);
+    }
+    ForBlocks(objects.size(), blockSize, [&](std::size_t begin, std::size_t end) {
+        std::array<std::size_t, 5> next = ends[begin / blockSize];
+        for (std::size_t i = end; i-- > begin;) {
+            const ObjectKind kind = objects[i].Kind();
+            const std::size_t index = --next[static_cast<std::size_t>(kind)];
+            MapObject& record = tables[static_cast<std::size_t>(kind)][index];
+            record = std::move(objects[i]);
+            record.handle = OBJHANDLE(kind, static_cast<std::uint32_t>(index));
+        }
+    });
 }
 
 } // namespace qv

@@ -53,14 +53,11 @@ public:
     // Takes all records at once and builds the indexes on all cores. Every vertex must name a point. No frame may be
     // open.
     void Load(Tables tables);
-    // Changes fields that no index covers, on several threads at once, each with some of the records behind `from`. No
-    // frame may be open.
-    void UpdateAll(const std::function<void(std::span<MapObject>)>& update, const Sizes& from = {});
 
-    // --- Many new records at once: another store loads the tables of this one with the new records behind the others,
-    // on another thread, and takes its place. Meanwhile this one can be read, but must not change.
+    // --- Much that is new at once: another store loads it on another thread, and takes the place of this one.
+    // Meanwhile this one can be read, but must not change. Behind shared tables more records can stand.
     Tables ShareTables() const;
-    void GrowTo(ObjectStore larger);
+    void GiveWayTo(ObjectStore next);
     Sizes GetSizes() const;
     // Whether new indexes for all records cost less than putting so many into those that are there.
     bool NeedsNewIndexes(std::size_t changed) const;
@@ -140,5 +137,8 @@ private:
     mutable std::unordered_map<const CODESTC*, CodeList> codeLists_;
     std::vector<const CODESTC*> touchedCodes_;
 };
+
+// Puts them behind the records that are there: each gets the next handle of its kind.
+void AppendByKind(ObjectStore::Tables& tables, std::vector<MapObject> objects);
 
 } // namespace qv

@@ -33,8 +33,7 @@ void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
     : database_(database), policy_(std::move(policy)), host_(host), log_(log),
-      target_(database, !policy_.TakesAsItIs()), twins_(target_),
-      now_(database.Texts().Add(CQvDateTime::GetCurrentDateTime()))
+      target_(database, !policy_.TakesAsItIs()), twins_(target_)
 {
     // What a colleague changed is a change here, too.
     if (policy_.TakesAsItIs() && policy_.road != ImportRoad::Colleague)
@@ -150,21 +149,10 @@ const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
     return mayHaveOne ? twins_.Find(point) : nullptr;
 }
 
-// One time for the whole file.
-void qv::ImportSession::StampDates(MapObject& object) const
-{
-    for (const std::string_view name : {SystemField::CreationDate, SystemField::ModificationDate})
-        if (object.ValueOf(name).empty())
-            if (const FIELDDEFSTC* field = database_.GetRegister().GetCodeFieldDef(name, object.code))
-                SetEntry(object.EditParts().attributes, *field, now_);
-}
-
 CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacement)
 {
     if (const CQvError refused = CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return Reject(imported, refused);
-    if (!target_.IsGathering())
-        StampDates(imported.object);
     const auto skip = [&, code = imported.object.code](const char* log, const char* reason) {
         log_.Add(CQvError(Format("%s: %s%s%s."_pl, log, code->name, imported.name.empty() ? "" : " ", imported.name)),
                  imported.line);
@@ -353,13 +341,9 @@ bool qv::ImportSession::GoesOn(std::size_t done, std::size_t all)
 CQvError qv::ImportSession::TakeWaiting()
 {
     isPartInJob_ = true;
-    const bool normalizes = !policy_.TakesAsItIs() && NormalizesLater();
-    const auto complete = [this, normalizes](MapObject& object) {
-        StampDates(object);
-        if (normalizes)
-            object = Normalized(PositionsInJob(), std::move(object));
-    };
-    return target_.TakeWaiting(complete, host_);
+    const auto normalize = [this](MapObject& object) { object = Normalized(PositionsInJob(), std::move(object)); };
+    const bool isLeft = !policy_.TakesAsItIs() && NormalizesLater();
+    return target_.TakeWaiting(isLeft ? WaitingObjects::Preparation(normalize) : nullptr, host_);
 }
 
 CQvError qv::ImportSession::TieAsInFile(const OpenRelations& open, std::vector<OBJHANDLE>& untouched)

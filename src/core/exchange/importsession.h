@@ -131,7 +131,6 @@ private:
     bool NormalizesLater() const;
     VertexPositions PositionsInJob() const;
     const MapObject* FindTwin(const MapObject& point);
-    void StampDates(MapObject& object) const;
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
@@ -183,7 +182,6 @@ private:
     ReadingLog& log_;
     ImportTarget target_;
     PointTwins twins_;
-    PooledText now_;
     ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later

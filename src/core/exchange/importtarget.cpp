@@ -18,8 +18,8 @@ bool SameReasons(PartList<NILREASONSTC> a, PartList<NILREASONSTC> b)
 
 } // namespace
 
-qv::ImportTarget::ImportTarget(CGDatabase& database, bool tracksChanges)
-    : database_(database), tracksChanges_(tracksChanges), transaction_(database)
+qv::ImportTarget::ImportTarget(CGDatabase& database, bool marksNewOnes)
+    : database_(database), marksNewOnes_(marksNewOnes), transaction_(database)
 {
     Gather();
 }
@@ -42,12 +42,12 @@ void qv::ImportTarget::Gather()
         waiting_.emplace(database_);
 }
 
-CQvError qv::ImportTarget::TakeWaiting(const WaitingObjects::Completion& complete, OperationHost& host)
+CQvError qv::ImportTarget::TakeWaiting(const WaitingObjects::Preparation& prepare, OperationHost& host)
 {
     if (!waiting_)
         return {};
     const auto goesOn = [&host] { return host.Progress(100); };
-    if (!waiting_->CompleteAll(complete, goesOn))
+    if (prepare && !waiting_->PrepareAll(prepare, goesOn))
         return StoppedByUser();
     std::vector<MapObject> objects = waiting_->TakeAll();
     waiting_.reset(); // the indexes of the job need the memory
@@ -77,26 +77,19 @@ OBJHANDLE qv::ImportTarget::FindVertexPoint(const MapObject& wanted) const
 
 qv::ImportTarget::Added qv::ImportTarget::AddObject(MapObject object, AddMode mode)
 {
+    std::optional<CGDatabase::Untracked> marked;
+    if (!marksNewOnes_)
+        marked.emplace(database_);
     if (!waiting_) {
-        std::optional<CGDatabase::Untracked> marked;
-        if (!tracksChanges_)
-            marked.emplace(database_);
         const std::size_t pointsBefore = database_.TableSize(ObjectKind::Point);
         const OBJHANDLE handle = database_.AddObject(std::move(object), mode);
         return {handle, handle.Kind() != ObjectKind::Point || handle.Index() >= pointsBefore};
     }
-    if (mode.checkPosition && CheckObjectCoordinates(database_, object).IsError())
+    if (!database_.Admit(object, mode) || (mode.refuseDuplicates && waiting_->HasSame(object)))
         return {};
     if (object.IsVertexPoint())
         if (const OBJHANDLE there = FindVertexPoint(object))
             return {there, false};
-    if (mode.refuseDuplicates && (database_.IsDuplicate(object) || waiting_->HasSame(object)))
-        return {};
-    object.original = database_.FindFreeOriginal(object);
-    object.flags.Set(ObjectFlag::Erased | ObjectFlag::Original, false);
-    if (tracksChanges_ && !object.IsVertexPoint())
-        object.flags |= database_.GetExportState() ? ObjectFlag::Changed | ObjectFlag::ChangedExported
-                                                   : ObjectFlags(ObjectFlag::Changed);
     const OBJHANDLE handle = waiting_->Add(std::move(object));
     if (mode.refuseDuplicates)
         waiting_->NoteShape(handle);

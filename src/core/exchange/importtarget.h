@@ -15,7 +15,8 @@ class OperationHost;
 class ImportTarget
 {
 public:
-    ImportTarget(CGDatabase& database, bool tracksChanges);
+    // New objects are changes of this job, or carry their marks already.
+    ImportTarget(CGDatabase& database, bool marksNewOnes);
     ~ImportTarget();
 
     void Expect(std::size_t objects);
@@ -23,8 +24,8 @@ public:
     void Gather();
     bool IsGathering() const { return waiting_.has_value(); }
     bool IsWaiting(OBJHANDLE object) const { return waiting_ && waiting_->Holds(object); }
-    // Whatever needs the job itself comes after this. `complete` gets each object on one of several threads.
-    CQvError TakeWaiting(const WaitingObjects::Completion& complete, OperationHost& host);
+    // Whatever needs the job itself comes after this. `prepare` gets each object on one of several threads.
+    CQvError TakeWaiting(const WaitingObjects::Preparation& prepare, OperationHost& host);
     void Commit() { transaction_.Commit(); }
 
     const MapObject* GetLiveObject(OBJHANDLE handle) const; // all but erased ones
@@ -52,7 +53,7 @@ private:
     OBJHANDLE FindVertexPoint(const MapObject& wanted) const;
 
     CGDatabase& database_;
-    bool tracksChanges_;
+    bool marksNewOnes_;
     CGDatabase::Transaction transaction_;
     std::optional<WaitingObjects> waiting_;
 };

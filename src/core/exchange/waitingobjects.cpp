@@ -2,7 +2,6 @@
 
 #include "core/database/relationlinks.h"
 #include "qvcommon/base/parallel.h"
-#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 #include <iterator>
@@ -53,12 +52,7 @@ std::uint32_t qv::WaitingObjects::HashOfShape(const MapObject& object)
 
 bool qv::WaitingObjects::HasSame(const MapObject& object) const
 {
-    const auto isSame = [&](OBJHANDLE handle) {
-        const MapObject* other = GetLiveObject(handle);
-        return other && other->code == object.code && other->Parts().visible == object.Parts().visible &&
-               EqualNoCase(other->ValueOf(SystemField::Number), object.ValueOf(SystemField::Number)) &&
-               EqualNoCase(other->ValueOf(SystemField::PreviousNumber), object.ValueOf(SystemField::PreviousNumber));
-    };
+    const auto isSame = [&](OBJHANDLE handle) { return AreDuplicates(Table(handle.Kind())[PlaceOf(handle)], object); };
     return object.Kind() >= ObjectKind::Line && shapes_.Find(HashOfShape(object), isSame);
 }
 
@@ -88,16 +82,15 @@ void qv::WaitingObjects::ChangeRelations(OBJHANDLE handle, const std::function<v
         Record(entry.other).EditParts().relations.push_back({entry.relation, handle, !entry.otherIsFirst});
 }
 
-bool qv::WaitingObjects::CompleteAll(const Completion& complete, const std::function<bool()>& goesOn)
+bool qv::WaitingObjects::PrepareAll(const Preparation& prepare, const std::function<bool()>& goesOn)
 {
     constexpr std::size_t blockSize = 1024;
-    return std::ranges::all_of(tables_, [&](std::vector<MapObject>& table) {
-        const auto completeBlock = [&](std::size_t begin, std::size_t end) {
-            for (std::size_t i = begin; i < end; ++i)
-                if (table[i].IsLive() && !table[i].IsVertexPoint())
-                    complete(table[i]);
+    return std::ranges::all_of(std::array{ObjectKind::Line, ObjectKind::Area}, [&](ObjectKind kind) {
+        std::vector<MapObject>& table = Table(kind);
+        const auto prepareBlock = [&](std::size_t begin, std::size_t end) {
+            std::ranges::for_each(std::span(table).subspan(begin, end - begin), prepare);
         };
-        return table.empty() || ForBlocks(table.size(), blockSize, completeBlock, [&](double) { return goesOn(); });
+        return table.empty() || ForBlocks(table.size(), blockSize, prepareBlock, [&](double) { return goesOn(); });
     });
 }
 

@@ -41,10 +41,9 @@ public:
     // The objects at the other ends get the relations that `change` adds, too.
     void ChangeRelations(OBJHANDLE handle, const std::function<void(MapObject&)>& change);
 
-    // For what nothing asked before, so that all cores can work at it. Plain vertex points have nothing to complete.
-    // False when `goesOn` stopped it.
-    using Completion = std::function<void(MapObject& object)>;
-    bool CompleteAll(const Completion& complete, const std::function<bool()>& goesOn);
+    // Lines and areas, before the job takes them, so that all cores can work at it. False when `goesOn` stopped it.
+    using Preparation = std::function<void(MapObject& object)>;
+    bool PrepareAll(const Preparation& prepare, const std::function<bool()>& goesOn);
     // Nothing is left here.
     std::vector<MapObject> TakeAll();
 

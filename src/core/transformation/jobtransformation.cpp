@@ -14,9 +14,8 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 
-#include <atomic>
 #include <cmath>
-#include <thread>
+#include <functional>
 
 namespace {
 
@@ -345,20 +344,11 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
         return error;
     }
     const ObjectMover mover(database, transformation, change, oldSystem);
-    const auto windowThread = std::this_thread::get_id();
-    const auto count = static_cast<double>(database.CountObjects(OBJSEL::All, true));
-    std::atomic<std::size_t> done = 0;
-    std::atomic<bool> isStopped = false;
-    const auto refused = database.Rewrite(std::move(job), [&](MapObject& object) {
-        const double percent = std::min(100.0, 100.0 * static_cast<double>(++done) / count); // originals come on top
-        if (progress && std::this_thread::get_id() == windowThread && !isStopped && !progress(percent))
-            isStopped = true;
-        return !isStopped && mover(object);
-    });
-    if (isStopped)
-        return CQvError::Cancelled();
-    if (!refused.empty())
-        return CannotMove(database, refused).SetErrFileAndLine();
+    const auto refused = database.Rewrite(std::move(job), std::cref(mover), progress);
+    if (refused.IsError())
+        return refused.error;
+    if (!refused.value.empty())
+        return CannotMove(database, refused.value).SetErrFileAndLine();
     if (isHome)
         SettleAtHome(database, oldSystem, progress);
     return {};

@@ -111,7 +111,7 @@ protected:
             return;
         qv::ObjectStore larger;
         larger.Load(std::move(tables));
-        store.GrowTo(std::move(larger));
+        store.GiveWayTo(std::move(larger));
     }
     void RunFrame(int depth)
     {

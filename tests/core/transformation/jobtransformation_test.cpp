@@ -6,6 +6,8 @@
 #include "core/transformation/jobtransformation.h"
 #include "qvcommon/geometry/angles.h"
 
+#include <atomic>
+
 namespace {
 
 class JobTransformationTest : public DatabaseTest
@@ -160,6 +162,24 @@ TEST_F(JobTransformationTest, OnePointThatCannotGoStopsAll)
     EXPECT_TRUE(error.IsError());
     EXPECT_EQ(Get(inside).position.x, 5'700'000);
     EXPECT_EQ(database.GetJob().ucs.GetName(), "2000_18");
+}
+
+TEST_F(JobTransformationTest, WhoeverStopsItKeepsHisJob)
+{
+    const OBJHANDLE corner = AddCorner(5'700'000, 6'500'000);
+    std::atomic<bool> isAsked = false;
+    shift.places = [&](const CQvPoint2& at) -> qv::Result<CQvPoint2> {
+        isAsked.wait(false);
+        return CQvPoint2{at.x - 5'000'000, at.y - 6'000'000};
+    };
+    const CQvError error = ChangeJobSystem(database, shift, ToNational(), [&](double) {
+        isAsked = true;
+        isAsked.notify_all();
+        return false;
+    });
+    EXPECT_TRUE(error.IsCancelled());
+    EXPECT_EQ(database.GetJob().ucs.GetName(), "2000_18");
+    EXPECT_EQ(Get(corner).position.x, 5'700'000);
 }
 
 TEST_F(JobTransformationTest, TiedPointsGoExactlyWhereTheyBelong)
