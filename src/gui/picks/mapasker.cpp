@@ -89,7 +89,7 @@ std::vector<Choice<Points>> SidesUnder(qv::Workplace& place, const qv::ViewClick
 // A place that was typed, snapped to or clicked freely stays what it is: only a point that stands there is meant, too.
 std::vector<Choice<Points>> PointOn(const CGDatabase& database, const qv::PointAsk& ask, const CQvPoint2& place)
 {
-    constexpr double samePlace = 0.0071; // both coordinates are typed to the centimetre, points measured more exactly
+    constexpr double samePlace = 0.0051; // each coordinate is typed to the centimetre: half of one off at most
     const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes, .active = true};
     std::vector<OBJHANDLE> found = database.FindPointsNear(place, samePlace);
     std::erase_if(found, [&](OBJHANDLE handle) {

@@ -206,7 +206,7 @@ TEST_F(Pointing, AsksWhichOfSeveralPointsIsMeant)
 // Measured places have more digits than anybody reads or types.
 TEST_F(Pointing, AMeasuredPointIsMetByItsCentimetres)
 {
-    const CQvPoint2 measured{5705000.1149, 6495000.2249};
+    const CQvPoint2 measured{5705000.115, 6495000.225};
     AddPoint(measured);
     CRecordDlg& record = NewPoint();
     PickPlaceOf(record);
