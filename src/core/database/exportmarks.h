@@ -36,6 +36,13 @@ constexpr bool CameWithFile(ObjectFlags marksAtFirst)
     return marksAtFirst.HasAny(ObjectFlag::Changed | ObjectFlag::ChangedExported);
 }
 
+// Of an object that the centre sends: it may still accept what was handed in. One that was new here it can only have
+// from there.
+constexpr bool IsUnanswered(ObjectFlags marks)
+{
+    return marks.HasAny(AnyExportedChange) && !marks.HasAny(ObjectFlag::Accepted | ObjectFlag::Entered);
+}
+
 // The next package takes what is changed or handed in, since nobody has accepted that. While a rejected stage is being
 // corrected it takes only what is handed in: that is the stage.
 constexpr ObjectFlags MarksOfPackage(bool isCorrection)
@@ -117,7 +124,7 @@ enum class Standing
     New,
     Changed,
     ChangedSince, // the centre accepted what he handed in, and he has changed it again
-    TakenBack,    // the centre accepted it, and he has gone back to what was there before
+    TakenBack,    // he has gone back to what was there before; the centre may have accepted it all the same
 };
 
 struct MeetingRule

@@ -114,22 +114,25 @@ void CGDatabase::SettleDraftPoints(std::span<const OBJHANDLE> points)
         content_->draftPoints.erase(point);
 }
 
-// What was drawn here may be younger than the move; all others on the vertex have a version that stands where it was.
+// Whoever still stands there, too, has not seen the vertex move. What was drawn here may be younger than the move; all
+// others on the vertex have a version that stands where it was.
 bool CGDatabase::Content::MaySeeItMoved(const MapObject& user, std::uint32_t vertex, const CQvPoint2& from) const
 {
+    const auto standsThere = [&](const MapObject& version) {
+        return std::ranges::any_of(version.Parts().Vertices(), [&](const VERTSTC& one) {
+            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, one.point));
+            return point.IsVertexPoint() && !IsMoved(point.position, from);
+        });
+    };
+    if (standsThere(user))
+        return false;
     const MapObject* original = store.Find(user.original);
     if (!original) // what the centre accepted as it is stands where it was handed in
         return user.flags.Has(ObjectFlag::Entered) &&
                (!user.flags.Has(ObjectFlag::Accepted) || user.flags.HasAny(AnyChange));
-    bool stoodThere = false;
-    for (const PartList<VERTSTC> list : {original->Parts().visible, original->Parts().primary})
-        for (const VERTSTC& one : list) {
-            const MapObject& point = *store.Find(OBJHANDLE(ObjectKind::Point, one.point));
-            if (one.point == vertex)
-                return false;
-            stoodThere |= point.IsVertexPoint() && !IsMoved(point.position, from);
-        }
-    return stoodThere;
+    const bool stoodOnVertex =
+        std::ranges::any_of(original->Parts().Vertices(), [&](const VERTSTC& one) { return one.point == vertex; });
+    return !stoodOnVertex && standsThere(*original);
 }
 
 // Gives whether the two plain vertices are one that was moved: then all lines on it saw that.

@@ -112,7 +112,7 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
         return CQvError(qv::CoreText(6050)).SetErrFileAndLine();
     Transaction transaction(*this);
     // The centre knows the object, whoever entered it, and this is what it made of an accepted stage.
-    const ObjectFlags answered = stored->flags.Has(ObjectFlag::Accepted) ? qv::AnyExportedChange : ObjectFlags();
+    const ObjectFlags answered = qv::IsUnanswered(stored->flags) ? ObjectFlags() : qv::AnyExportedChange;
     content.store.SetFlags(current, stored->flags.Without(ObjectFlag::Entered | ObjectFlag::Accepted | answered));
     merged.flags = stored->flags;
     const Untracked fromCentre(*this);

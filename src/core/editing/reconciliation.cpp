@@ -146,9 +146,12 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
         return qv::Standing::New;
     if (!original)
         return qv::Standing::Untold;
-    if (!current.flags.Has(ObjectFlag::Accepted))
-        return qv::Standing::Changed;
-    return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
+    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
+    // An update may bring what was accepted before the program hears of that.
+    const bool mayBeAccepted = isAccepted || current.flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported);
+    if (mayBeAccepted && HasSameData(database, *original, current))
+        return qv::Standing::TakenBack;
+    return isAccepted ? qv::Standing::ChangedSince : qv::Standing::Changed;
 }
 
 // Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
@@ -191,6 +194,27 @@ bool ProposeVersions(const CGDatabase& database, qv::VersionMerge& merge, const 
            (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
 }
 
+// The centre sends back what it was handed, in whole centimetres.
+bool HasDataAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
+{
+    return current.flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted) &&
+           HasSameData(database, current, received, Rounding);
+}
+
+// The same for all that the centre sends: there may be no original version, and nothing to choose.
+bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObject* original,
+             const qv::MeetingRule& rule)
+{
+    using qv::MeetingRule;
+    if (HasDataAsHandedIn(database, merge.GetCurrent(), merge.GetReceived()))
+        return false;
+    if (rule.isAsked != MeetingRule::Asked::ForAnyDifference)
+        return ProposeVersions(database, merge, *original, rule);
+    if (rule.isYounger)
+        ProposeOwnWork(merge);
+    return merge.HasDifferences();
+}
+
 } // namespace
 
 bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance)
@@ -199,14 +223,23 @@ bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapOb
            CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
 }
 
-qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received,
-                                    const MergeChooser& choose)
+bool qv::HasOwnWork(const MapObject& stored)
 {
-    const MapObject current = *database.GetLiveObject(stored);
+    const ObjectFlags own = IsUnanswered(stored.flags) ? AnyChange | AnyExportedChange : AnyChange;
+    return stored.original ||
+           stored.flags.HasAny(own.Without(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported));
+}
+
+qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, MapObject received,
+                                      const MergeChooser& choose)
+{
+    using namespace qv;
+    const MapObject* live = database.GetLiveObject(stored);
+    if (!live || !received.code)
+        return CQvError(CoreText(6049)).SetErrFileAndLine();
+    const MapObject current = *live;
     const std::string identifier(current.ValueOf(SystemField::Identifier));
     const MapObject* original = database.GetLiveObject(current.original);
-    constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
-    const bool isChanged = original || current.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
     StayOnVertices(database, received, current);
     const NilReasons reasons = ReasonsOf(received);
     received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
@@ -216,25 +249,20 @@ qv::Result<OBJHANDLE> qv::Reconcile(CGDatabase& database, OBJHANDLE stored, MapO
         known.EditParts().relations = database.GetKnownRelations(current);
 
     CQvError error;
-    if (!isChanged || !received.active) {
+    if (!HasOwnWork(current) || !received.active) {
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
         const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
-        const bool countsFromNothing = rule.countsFrom == MeetingRule::From::Nothing;
-        const bool isChangedByBoth = !countsFromNothing && ProposeVersions(database, merge, *original, rule);
-        const bool asksForAll = rule.isAsked == MeetingRule::Asked::ForAnyDifference;
-        if (countsFromNothing && rule.isYounger)
-            ProposeOwnWork(merge);
-        if ((asksForAll ? merge.HasDifferences() : isChangedByBoth) && !choose(merge))
+        if (Propose(database, merge, original, rule) && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
-        if (!countsFromNothing) {
+        if (rule.countsFrom != MeetingRule::From::Nothing) {
             const bool isTakenBack = rule.countsFrom == MeetingRule::From::Received;
             SetReasons(result, ReconciledReasons(isTakenBack ? received : *original, received, current));
             // Labels are handed in alone, or with the data.
             const bool areLabelsTakenBack = HasSameDrawing(*original, current) &&
-                                            (current.flags.Has(ObjectFlag::Accepted | ObjectFlag::GraphicExported) ||
+                                            (current.flags.Has(ObjectFlag::GraphicExported) ||
                                              (isTakenBack && !HasSameData(database, *original, received, Rounding)));
             result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : *original, current);
         } else {
@@ -285,8 +313,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
 
 bool qv::IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
 {
-    return current.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted) &&
-           HasSameData(database, current, received, Rounding) && HasSameDrawing(current, received);
+    return HasDataAsHandedIn(database, current, received) && HasSameDrawing(current, received);
 }
 
 void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)

@@ -14,10 +14,6 @@
 
 namespace qv {
 
-// Gives where the object is from then on: one that became something of another kind has a new handle. Its relations and
-// marks stay as they were until these are settled, too.
-Result<OBJHANDLE> Reconcile(CGDatabase& database, OBJHANDLE stored, MapObject received, const MergeChooser& choose);
-
 // What another surveyor of the same job made of an object.
 struct ColleaguesVersion
 {
@@ -31,6 +27,9 @@ struct ColleaguesVersion
 CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
                   const std::function<CQvError(MapObject)>& store);
 
+// What the surveyor changed himself and the centre may not have yet: more than others did by tying their objects to it.
+bool HasOwnWork(const MapObject& stored);
+
 // Code, shape, values and reasons for having none; labels and relations don't count.
 bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0);
 
@@ -41,3 +40,9 @@ bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const Ma
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
 
 } // namespace qv
+
+// Nobody is asked when there is nothing to choose, or when the centre has removed the object. Gives where the object is
+// from then on: one that became something of another kind has a new handle. Its relations and marks stay as they were
+// until these are settled, too.
+qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE current, MapObject received,
+                                      const MergeChooser& choose);

@@ -1,9 +1,7 @@
 #include "core/editing/versionmerge.h"
 
 #include "core/attributes/attributes.h"
-#include "core/coretext.h"
 #include "core/editing/objectparts.h"
-#include "core/editing/reconciliation.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
 
@@ -181,29 +179,4 @@ MapObject VersionMerge::Build()
     return merged;
 }
 
-CQvError VersionMerge::Store()
-{
-    const std::string identifier(current_.ValueOf(SystemField::Identifier));
-    if (CQvError error = database_.StoreReceived(current_.handle, Build(), received_); error.IsError())
-        return error;
-    // Of another kind than before, it has a new place.
-    const MapObject* merged = database_.GetLiveObject(current_.handle);
-    if (!merged)
-        merged = database_.FindByIdentifier(identifier);
-    if (merged)
-        MarkWhatDiffers(database_, merged->handle);
-    return {};
-}
-
 } // namespace qv
-
-CQvError MergeObjectData(CGDatabase& database, OBJHANDLE current, MapObject received, const MergeChooser& choose)
-{
-    const MapObject* live = database.GetLiveObject(current);
-    if (!live || !live->code || !received.code)
-        return CQvError(qv::CoreText(6049)).SetErrFileAndLine();
-    const qv::Result<OBJHANDLE> merged = qv::Reconcile(database, current, std::move(received), choose);
-    if (!merged.IsError())
-        qv::MarkWhatDiffers(database, merged.value);
-    return merged.error;
-}

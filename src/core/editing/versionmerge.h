@@ -59,8 +59,6 @@ public:
 
     // What would be stored. Vertex points that it needs go with this merge unless it was stored.
     MapObject Build();
-    // From then on the received version is the original one: what was changed here counts from it.
-    CQvError Store();
 
 private:
     const MapObject& Of(Version version) const { return version == Version::Current ? current_ : received_; }
@@ -84,5 +82,3 @@ private:
 
 // Asks the surveyor for the choices; false when he gives up.
 using MergeChooser = std::function<bool(qv::VersionMerge& merge)>;
-// Nobody is asked when there is nothing to choose, or when the centre has removed the object.
-CQvError MergeObjectData(CGDatabase& database, OBJHANDLE current, MapObject received, const MergeChooser& choose);

@@ -138,12 +138,6 @@ void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const
 
 } // namespace
 
-bool qv::HasOwnWork(const MapObject& stored)
-{
-    constexpr ObjectFlags ofPartners = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
-    return stored.original || stored.flags.HasAny((AnyChange | AnyExportedChange).Without(ofPartners));
-}
-
 // A colleague hands on what he got from the centre, too.
 qv::ImportRoad qv::ImportSession::RoadOf(const MapObject& object) const
 {
@@ -220,12 +214,12 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
         log_.Add(Format(stored.active ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
                                       : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
                         stored.code->name, database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
-    const bool isHandedIn = stored.flags.HasAny(AnyExportedChange) && !stored.flags.Has(ObjectFlag::Accepted);
+    const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(database_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
     bool isAsked = false;
     const Result<OBJHANDLE> there =
-        Reconcile(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
+        MergeObjectData(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
             merge.SetTurn(meetings_);
             return host_.ChooseVersions(merge);
@@ -237,7 +231,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     received_.push_back(there.value);
     if (!isAsked && isNews)
         changed_.push_back(there.value);
-    if (isHandedIn && isAsked)
+    if (isUnanswered && isAsked)
         chosenAgain_.push_back(there.value);
     openRelations_.push_back({there.value, TiedBy::Centre, true, std::move(imported.relations)});
     return {};

@@ -58,8 +58,6 @@ struct ImportedObject
     bool isUnwanted = false; // the register leaves such objects out on purpose
 };
 
-// The surveyor changed more of it than others did by tying their objects to it.
-bool HasOwnWork(const MapObject& stored);
 void KeepHiddenNumbers(MapObject& next, const MapObject& stored);
 
 class ImportSession

@@ -1,7 +1,7 @@
 #include "../attributes/attributesfixture.h"
 #include "../database/databasefixture.h"
 #include "../database/vertextext.h"
-#include "core/editing/versionmerge.h"
+#include "core/editing/reconciliation.h"
 
 #include <gmock/gmock.h>
 
@@ -141,8 +141,7 @@ TEST_F(VersionMergeTest, ARelationThatTakesOneObjectGivesWayToTheOther)
     merge.KeepRelation(1, true);
     EXPECT_THAT(kept(), ElementsAre(true, true, false));
     EXPECT_TRUE(merge.Takes(Version::Current));
-    EXPECT_FALSE(merge.Store().IsError());
-    EXPECT_THAT(Get(handle).Parts().relations,
+    EXPECT_THAT(merge.Build().Parts().relations,
                 testing::UnorderedElementsAre(OBJRELSTC{codes->GetRelation("Plain"), whole, false},
                                               OBJRELSTC{codes->GetRelation("Single"), whole, false}));
 }
@@ -167,6 +166,7 @@ TEST_F(VersionMergeTest, NobodyIsAskedWhenThereIsNothingToChoose)
 {
     const OBJHANDLE same = AddChanged(Make("HOUSE"), Make("HOUSE", {{"NOTE", "x"}}));
     EXPECT_FALSE(MergeObjectData(database, same, Received("HOUSE", {{"NOTE", "x"}}), NeverAsked).IsError());
+    qv::MarkWhatDiffers(database, same);
     EXPECT_FALSE(Get(same).flags.HasAny(AnyChange));
     EXPECT_FALSE(Get(same).original);
     EXPECT_EQ(database.CountChangedObjects(), 0u);
@@ -194,7 +194,7 @@ TEST_F(VersionMergeTest, ALookAtTheResultLeavesNoPointsBehind)
         EXPECT_NE(merge.Build().Parts().visible, merge.GetReceived().Parts().visible);
         return false;
     };
-    EXPECT_TRUE(MergeObjectData(database, wire, cable, look).IsCancelled());
+    EXPECT_TRUE(MergeObjectData(database, wire, cable, look).error.IsCancelled());
     EXPECT_EQ(database.CountObjects(OBJSEL::Points, true), before);
 }
 
@@ -202,7 +202,7 @@ TEST_F(VersionMergeTest, GivingUpOrFailingChangesNothing)
 {
     const OBJHANDLE handle = AddChanged(Make("HOUSE"), Make("HOUSE", {{"NOTE", "ours"}}));
     const auto giveUp = [](VersionMerge&) { return false; };
-    EXPECT_TRUE(MergeObjectData(database, handle, Received("HOUSE", {{"NOTE", "theirs"}}), giveUp).IsCancelled());
+    EXPECT_TRUE(MergeObjectData(database, handle, Received("HOUSE", {{"NOTE", "theirs"}}), giveUp).error.IsCancelled());
     EXPECT_TRUE(MergeObjectData(database, {}, Received("HOUSE"), giveUp).IsError());
     MapObject broken(Code("PLOT"));
     broken.EditParts().visible = {{9999, {}}}; // a point that is not there

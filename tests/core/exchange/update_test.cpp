@@ -601,6 +601,35 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
     }
 }
 
+// The centre may send what it accepted before the program has heard of the acceptance.
+TEST_F(UpdateImport, BringsAnAcceptedStageThatTheProgramHasNotHeardOf)
+{
+    MapObject drawn(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    Set(drawn, "_identifier", "PL.N");
+    drawn.flags |= ObjectFlag::Entered;
+    ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    for (const char* identifier : {"PL.A", "PL.B", "PL.N"}) {
+        const OBJHANDLE point = Find(identifier)->handle;
+        ASSERT_FALSE(database.MovePoint(point, {5700800.1234, 6500000}).IsError());
+        database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    }
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.A")->handle}}).IsError());
+    for (const char* name : {"A", "B", "N"})
+        AddFromCentre(centre, name, "2", 5700800.12);
+    MapObject renumbered = *centre.FindByIdentifier("PL.B");
+    Set(renumbered, "_number", "B");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(renumbered)).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 1);                          // nobody asks about the centre's rounding and numbers
+    EXPECT_EQ(Find("PL.A")->position.x, 5700000 + 'A'); // he had gone back there
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
+    EXPECT_EQ(Find("PL.B")->position.x, 5700800.12);
+    EXPECT_EQ(Find("PL.N")->ValueOf("_number"), "N"); // the centre has numbered it
+    for (const char* identifier : {"PL.B", "PL.N"})
+        EXPECT_FALSE(Find(identifier)->flags.HasAny(AnyChange)) << identifier;
+}
+
 TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
 {
     for (const char* name : {"A", "B"}) {
@@ -861,6 +890,23 @@ TEST_F(NeighboursInUpdate, ShareTheCornerAgainWithWhatCameMeanwhile)
               database.CollectRevertSet(parcel).size());
     ASSERT_FALSE(database.RevertObjects({{parcel}}).IsError());
     EXPECT_EQ(Find("PL.1")->Parts().visible[1].point, database.GetLiveObject(added)->Parts().visible[0].point);
+}
+
+// One parcel was led to a new vertex of its neighbour, which stands on the common corner as before.
+TEST_F(NeighboursInUpdate, GoBackAloneWhereOnlyOneOfThemLeftTheCorner)
+{
+    ASSERT_FALSE(database.RevertObjects({{Find("PL.1")->handle}}).IsError());
+    const VERTSTC added{database.AddVertexPoint({5700700, 6500012}).Index(), {}};
+    MapObject neighbour = *Find("PL.2"), parcel = *Find("PL.1");
+    neighbour.EditParts().visible.insert(neighbour.EditParts().visible.begin() + 2, added);
+    parcel.EditParts().visible[1] = added;
+    ASSERT_FALSE(database.CommitObjectChange(std::move(neighbour)).IsError());
+    ASSERT_FALSE(database.CommitObjectChange(std::move(parcel)).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqv", {}, user).IsError());
+    const qv::OpenedJob opened = Open(folder / "job.pqv");
+    ASSERT_TRUE(opened.complete);
+    for (const CGDatabase* job : {&database, opened.database.get()})
+        EXPECT_EQ(job->CollectRevertSet(job->FindByIdentifier("PL.1")->handle).size(), 1U);
 }
 
 // An exchange file has no records for plain vertices. Where neighbours had one together, they still have.

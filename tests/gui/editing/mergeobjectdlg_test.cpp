@@ -1,6 +1,7 @@
 // The surveyor decides what of two versions of an object stays, and what the lists show is what is stored.
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
+#include "core/editing/reconciliation.h"
 #include "gui/editing/merge/mergelists.h"
 #include "gui/editing/merge/mergeobjectdlg.h"
 #include "gui/editing/record/recorddlg.h"

@@ -2,6 +2,7 @@
 #include "core/coretext.h"
 #include "core/database/jobbinding.h"
 #include "core/database/scalenames.h"
+#include "core/editing/reconciliation.h"
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/lostvalues.h"
