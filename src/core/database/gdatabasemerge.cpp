@@ -155,6 +155,11 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
         else if (!flags.HasAny(change | exported))
             flags |= isOnlyExported ? exported : change;
     }
+    // What he did since he handed it in is among the differences.
+    const bool isChangedSince = before.HasAny(AnyChange) && !flags.HasAny(AnyChange);
+    for (std::size_t i = 0; isChangedSince && i < differs.size(); ++i)
+        if (differs[i])
+            flags |= qv::ExportMarks[i].change;
     content.store.SetFlags(handle, qv::StayInStage(before, Content::Settled(flags)));
     if (!differs[0] && !differs[2])
         content.ForgetOriginal(handle);

@@ -659,8 +659,13 @@ TEST_F(UpdateImport, ALevelledPointKeepsItsHeightWhereTheCentreMovesIt)
 }
 
 // He handed in a label, took it back while he waited, and changed the number, too.
-TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
+class LabelsTakenBack : public UpdateImport, public testing::WithParamInterface<bool>
 {
+};
+
+TEST_P(LabelsTakenBack, AfterHandingThemInStaySo)
+{
+    const bool isHeardLate = GetParam(); // that the centre has accepted them
     DESCPLACESTC label;
     label.scaleName = database.Texts().Add("NMW500");
     label.key = database.Texts().Add("_number");
@@ -684,16 +689,21 @@ TEST_F(UpdateImport, ALabelTakenBackAfterHandingItInStaysSo)
     ASSERT_FALSE(database.RevertObjects({{reverted}}).IsError());
     setNumber("PL.A", "9");
     setNumber("PL.B", "9");
-    database.AcceptExported();
+    if (!isHeardLate)
+        database.AcceptExported();
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
+    if (isHeardLate)
+        database.AcceptExported();
     for (const OBJHANDLE point : {moved, reverted}) {
         EXPECT_EQ(database.GetLiveObject(point)->ValueOf("_number"), "9");
         EXPECT_TRUE(database.GetLiveObject(point)->Parts().descriptionPlacements.empty());
-        EXPECT_EQ(database.GetLiveObject(point)->flags, ObjectFlags(ObjectFlag::Changed));
+        EXPECT_TRUE(database.GetLiveObject(point)->flags.Has(ObjectFlag::Changed));
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(Update, LabelsTakenBack, testing::Bool());
 
 // While he waits for the answer, he puts the map in order.
 TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
