@@ -138,6 +138,10 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     const OBJHANDLE redrawn =
         program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front();
     program.Database().SetObjectFlags(redrawn, {}, ObjectFlag::Graphic);
+    ASSERT_FALSE(program.Database().MovePoint(changed, {5701000.123456, 6498000}).IsError());
+    DocumentSettings rounded = program.Document().GetSettings();
+    rounded.fullPrecisionInExports = false;
+    program.Document().SetSettings(rounded);
     // Whatever happens while the last message is open, the job knows what was handed over.
     bool isSavedWhenTold = false;
     qv::Program().answerBoxes = [&, answer = qv::Program().answerBoxes](const QString& text,
@@ -157,6 +161,13 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     EXPECT_TRUE(flags().HasAny(ObjectFlag::ChangedExported));
     EXPECT_FALSE(program.Database().GetObjectByHandle(redrawn)->flags.Has(ObjectFlag::GraphicExported))
         << "moved labels stay unless the user wants them to go";
+    CQvZip zip;
+    ASSERT_FALSE(zip.Open(folder / "Robota_DoOsr.zip").IsError());
+    const QTemporaryDir unpacked;
+    std::string package;
+    ASSERT_FALSE(
+        qv::ReadWholeFile(zip.UnzipItemIntoFolder(0, qv::PathFromQt(unpacked.path())).value, package).IsError());
+    EXPECT_THAT(package, HasSubstr(",5701000.12,6498000,"));
     EXPECT_FALSE(Told("Gotowe!")); // one message is enough
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));

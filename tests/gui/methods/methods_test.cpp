@@ -399,12 +399,15 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
 
     // The sketch is written along its lines.
     list->SetSelected({static_cast<int>(marked - list->Rows().begin())});
+    Type(*window, "textHeight", u"3"_s); // millimetres at 1:500
     Press(*window, "mark");
     std::vector<double> angles;
     const JobDrawing& drawing = program.Database().Drawing();
     for (const PRIMHANDLE element : drawing.Elements())
-        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.72/250.0000")
+        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.72/250.0000") {
             angles.push_back(text->angle);
+            EXPECT_DOUBLE_EQ(text->height, 1.5);
+        }
     EXPECT_THAT(angles, testing::ElementsAre(testing::DoubleNear(qv::Pi / 4, 1e-9)));
 
     // Names stand in the report whole, however long they are.

@@ -17,6 +17,7 @@
 #include "gui/transformation/tiepointdlg.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QAbstractButton>
@@ -294,6 +295,34 @@ TEST_F(Coordinates, AreTransformedAsTheBoxesSay)
         EXPECT_EQ(known.position == (CQvPoint2{459309.25, 500000}), isOn) << "the place that it has there";
         EXPECT_EQ(qv::LeadingReal(other.ValueOf("_H")), isOn ? 100.25 : 100);
         EXPECT_EQ(other.ValueOf("_aux_coord_syst_ID"), isOn ? home : "1965_1");
+    }
+}
+
+TEST_F(Coordinates, OfAnotherSystemAreReplacedOnlyWhenTheUserWantsIt)
+{
+    boxes.answer = QvButton::Yes;
+    CGDatabase& database = program.Database();
+    program.Document().SetFoundation(database.GetJob().ucs, 0);
+    MapObject known;
+    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+        if (database.GetRegister().GetCodeFieldDef("_aux_X", point.code))
+            known = point;
+        return !known.code;
+    });
+    for (const auto& [field, value] :
+         {std::pair{"_aux_coord_syst_ID", "1965_1"}, {"_aux_X", "5400000"}, {"_aux_Y", "4500000"}})
+        SetAttrValue(database, known, field, value);
+    ASSERT_FALSE(database.CommitObjectChange(known).IsError());
+    for (const bool isWanted : {false, true}) {
+        auto& window = Open<CCoordinateTrans>();
+        auto* method = window.findChild<QComboBox*>(u"method"_s);
+        method->setCurrentIndex(method->findText(ToQt(std::string(database.GetJob().ucs.GetName()) + "-1992")));
+        Press(window, "choosePoints");
+        program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all of them
+        window.findChild<QAbstractButton*>(u"replacesAuxiliary"_s)->setChecked(isWanted);
+        window.accept();
+        EXPECT_FALSE(window.isVisible()) << testing::PrintToString(boxes.texts);
+        EXPECT_EQ(database.GetLiveObject(known.handle)->ValueOf("_aux_coord_syst_ID"), isWanted ? "1992" : "1965_1");
     }
 }
 
