@@ -1,12 +1,14 @@
 // The commands for drawings as the user meets them: files are asked for, outcomes told.
 #include "../shell/shellfixture.h"
 #include "gui/exchange/dxfcommands.h"
+#include "gui/program/tesseraapp.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/dxf/dxfoutput.h"
 #include "qvcommon/files/safefile.h"
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QStatusBar>
 #include <QTimer>
 
@@ -76,4 +78,42 @@ TEST_F(DxfCommandsTest, WhatIsMissingIsTold)
     Import("no drawing");
     EXPECT_THAT(boxes.texts.back(), HasSubstr("ENTITIES"));
     EXPECT_EQ(place.Database().Drawing().Elements().size(), 1U);
+}
+
+TEST(DxfExport, DrawsTheJobAsTheUserHasChosen)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    const QTemporaryDir folder;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    int files = 0;
+    const auto written = [&](bool asRegulated, bool withNames, double nameHeight) {
+        DocumentSettings chosen = program.Document().GetSettings();
+        chosen.showPointNames = withNames;
+        chosen.pointNameHeight = nameHeight;
+        program.Document().SetSettings(chosen);
+        boxes.whenAsked = [=](const std::string& text) {
+            return text.find("wg rozporządzeń") != text.npos && !asRegulated ? QvButton::No : QvButton::Yes;
+        };
+        const QString file = folder.filePath(QString::number(++files) + u".dxf"_s);
+        program.Commands().Run(Command::ExportDxf);
+        QTimer answers; // the objects are found first
+        answers.callOnTimeout([file] {
+            if (auto* question = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())) {
+                question->findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(file);
+                static_cast<QDialog*>(question)->accept();
+            }
+        });
+        answers.start(10);
+        program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all objects
+        std::string text;
+        EXPECT_FALSE(qv::ReadWholeFile(qv::PathFromQt(file), text).IsError());
+        return text;
+    };
+    const std::string plain = written(false, false, 2), named = written(false, true, 2);
+    EXPECT_TRUE(plain == written(false, false, 2));
+    EXPECT_FALSE(plain == written(true, false, 2)) << "other names of layers";
+    EXPECT_FALSE(plain == named);
+    EXPECT_FALSE(named == written(false, true, 3));
 }
