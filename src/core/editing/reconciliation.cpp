@@ -59,9 +59,13 @@ bool HasSameShape(const CGDatabase& database, const MapObject& a, const MapObjec
     });
 }
 
-// Several plain points may lie at one place: the object stays on its own.
-void StayOnVertices(const CGDatabase& database, MapObject& received, const MapObject& current)
+// A file loses the last digits of a computed place, and tells a plain vertex by its place alone. Several of these may
+// lie there: the object stays on its own.
+void StayInPlace(const CGDatabase& database, MapObject& received, const MapObject& current)
 {
+    constexpr double lostInFiles = 5e-6; // metres
+    if (IsSamePlace(received.position, current.position, lostInFiles))
+        received.position = current.position;
     std::map<std::pair<double, double>, std::uint32_t> own;
     for (const VERTSTC& vertex : current.Parts().Vertices())
         if (const MapObject* point = database.GetVertexPoint(vertex); point && point->IsVertexPoint())
@@ -240,7 +244,7 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
     const MapObject current = *live;
     const std::string identifier(current.ValueOf(SystemField::Identifier));
     const MapObject* original = database.GetLiveObject(current.original);
-    StayOnVertices(database, received, current);
+    StayInPlace(database, received, current);
     const NilReasons reasons = ReasonsOf(received);
     received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
     SetReasons(received, reasons);
@@ -285,7 +289,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
                       const std::function<CQvError(MapObject)>& store)
 {
     const MapObject current = *database.GetLiveObject(stored);
-    StayOnVertices(database, theirs.object, current);
+    StayInPlace(database, theirs.object, current);
     const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::Relations);
     const MapObject* original = database.GetLiveObject(current.original);
     // The surveyor has taken it back, or has worked since on what the other one removed.

@@ -226,6 +226,30 @@ TEST_F(BatchTest, ANumberMeansThePointOfTheFileElseTheOnlyOne)
     }
 }
 
+// Each village has its point 50, one was moved since the file was written, and a removed one lies below another.
+TEST_F(BatchTest, AParcelOfAColleagueStandsOnThePointsThatTheJobHas)
+{
+    const auto add = [&](double x, bool isThere) {
+        MapObject point(*codes->GetCodeByName("GEPPGD"), {x, 6500000});
+        Set(point, "_number", "50");
+        point.active = isThere;
+        return database.AddObject(std::move(point));
+    };
+    add(5700020, false);
+    const OBJHANDLE moved = add(5700010, true), other = add(5700020, true), corner = AddCorner(5700010, 6500010);
+    const OBJHANDLE parcel = database.AddObject(Shape("GESDZI", {moved, other, corner, moved}));
+    const std::string name(database.GetLiveObject(parcel)->ValueOf("_identifier"));
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.wsd", {}, host).IsError());
+    ASSERT_FALSE(database.EraseObject(parcel).IsError());
+    ASSERT_FALSE(database.MovePoint(moved, {5700010.05, 6500000}).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.wsd", host).IsError());
+    EXPECT_EQ(database.GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")).size(), 3U);
+    const MapObject* received = database.FindByIdentifier(name);
+    ASSERT_TRUE(received);
+    EXPECT_EQ(received->Parts().visible[0].point, moved.Index());
+    EXPECT_EQ(received->Parts().visible[1].point, other.Index());
+}
+
 TEST_F(BatchTest, APointOfAnotherHeightIsAnotherPoint)
 {
     FillJob();

@@ -123,14 +123,14 @@ static bool HasHeight(const MapObject& point, double height, double tolerance)
 OBJHANDLE FindBatchPointAt(const ImportTarget& job, const CODESTC& user, const CODESTC& code,
                            const ImportedVertex& vertex, double tolerance)
 {
-    // One of the code itself goes first, then the older one.
-    std::tuple best(true, user.vertexCodes.end(), OBJHANDLE());
+    // One of the code itself goes first, then one that was not removed, then the older one.
+    std::tuple best(true, user.vertexCodes.end(), false, OBJHANDLE());
     job.ForEachPointNear(vertex.position, tolerance, [&](const MapObject& point) {
         if (!HasHeight(point, vertex.height, tolerance))
             return;
         const bool isOther = point.code != &code;
         const auto rank = isOther ? std::ranges::find(user.vertexCodes, point.code->number) : user.vertexCodes.begin();
-        best = std::min(best, std::tuple(isOther, rank, point.handle));
+        best = std::min(best, std::tuple(isOther, rank, !point.active, point.handle));
     });
     return std::get<OBJHANDLE>(best);
 }

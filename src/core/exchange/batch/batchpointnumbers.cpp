@@ -74,6 +74,7 @@ void BatchPointNumbers::Add(const BatchLine& line, const CODESTC& code, BatchPoi
 BatchPointNumbers::Found BatchPointNumbers::Find(const BatchPart& part, const BatchPoint& point) const
 {
     const BatchLine line(point.line, part.pointColumns, part.separator);
+    const CQvPoint2 position = PositionOf(line); // of several with this number it tells the right one
     for (const auto& [field, column] : numberFields) {
         if (line[column].empty())
             continue;
@@ -85,7 +86,8 @@ BatchPointNumbers::Found BatchPointNumbers::Find(const BatchPart& part, const Ba
                 return place[static_cast<std::size_t>(std::ranges::find(batchkey::PlaceFields, name) -
                                                       std::begin(batchkey::PlaceFields))];
             };
-            if (!LiesWhereSaid(line, valueOf))
+            const bool liesElsewhere = !position.IsNull() && GMVectLen(position, source.position) > tolerance_;
+            if (liesElsewhere || !LiesWhereSaid(line, valueOf))
                 continue;
             if (found.source && GMVectLen(found.source->position, source.position) > tolerance_)
                 return {nullptr, true};
