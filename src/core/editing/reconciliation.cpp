@@ -150,12 +150,12 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
         return qv::Standing::New;
     if (!original)
         return qv::Standing::Untold;
-    const bool isAccepted = current.flags.Has(ObjectFlag::Accepted);
     // An update may bring what was accepted before the program hears of that.
-    const bool mayBeAccepted = isAccepted || current.flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported);
-    if (mayBeAccepted && HasSameData(database, *original, current))
-        return qv::Standing::TakenBack;
-    return isAccepted ? qv::Standing::ChangedSince : qv::Standing::Changed;
+    const bool mayBeAccepted =
+        current.flags.Has(ObjectFlag::Accepted) || current.flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported);
+    if (!mayBeAccepted)
+        return qv::Standing::Changed;
+    return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
 }
 
 // Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.

@@ -630,6 +630,31 @@ TEST_F(UpdateImport, BringsAnAcceptedStageThatTheProgramHasNotHeardOf)
         EXPECT_FALSE(Find(identifier)->flags.HasAny(AnyChange)) << identifier;
 }
 
+// It moved the point after he had handed in his number, and accepts the point as he had it then.
+TEST_F(UpdateImport, AsksWhereAnAcceptedStageTakesBackWhatTheCentreChangedMeanwhile)
+{
+    MapObject numbered = *Find("PL.A");
+    Set(numbered, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
+    database.SetObjectFlags(Find("PL.A")->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    AddFromCentre(centre, "A", "2", 5700222);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 0);
+    database.AcceptExported();
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed)); // in case that this was before
+
+    MapObject accepted = *centre.FindByIdentifier("PL.A");
+    accepted.position.x = 5700000 + 'A';
+    for (const auto& [field, value] : {std::pair("_version_number", "3"), {"_counter", "3"}, {"_number", "9"}})
+        Set(accepted, field, value);
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
+    WriteUpdate("", "2026-12-02 08:00:00");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 1);
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+}
+
 TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
 {
     for (const char* name : {"A", "B"}) {

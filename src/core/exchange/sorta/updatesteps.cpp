@@ -43,6 +43,20 @@ bool Fit(const CGDatabase& database, MapObject& object)
     return same == known->streets.end();
 }
 
+// The centre has sent a newer version since the object was handed in. Whether it accepted that before or does so later,
+// what still differs must not count as accepted.
+void MarkWhatWasOvertaken(CGDatabase& database, OBJHANDLE handle)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    if (!object || !qv::IsUnanswered(object->flags))
+        return;
+    ObjectFlags again;
+    for (const auto& [change, exported] : qv::ExportMarks)
+        if (object->flags.Has(exported))
+            again |= change;
+    database.SetObjectFlags(handle, {}, again);
+}
+
 } // namespace
 
 qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std::vector<std::string_view>& identifiers,
@@ -98,8 +112,10 @@ std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHAN
     for (const OBJHANDLE point : needed)
         static_cast<void>(database.RestoreObject(point)); // it is there
     received.insert(received.end(), needed.begin(), needed.end());
-    for (const OBJHANDLE object : received)
+    for (const OBJHANDLE object : received) {
         MarkWhatDiffers(database, object);
+        MarkWhatWasOvertaken(database, object);
+    }
     database.LinkMovedVertices(received);
     return needed;
 }
