@@ -11,6 +11,7 @@ struct KnownObject
     OBJHANDLE handle;
     bool isUnchanged = false; // the job had all of it
     bool isNewer = false;     // the job's own version
+    bool isNew = false;       // to the job
 };
 
 // The names belong to the file and must outlive this.

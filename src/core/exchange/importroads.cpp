@@ -371,6 +371,24 @@ void qv::ImportSession::KeepTakenBack(const OpenRelations& open, const MapObject
         tell();
 }
 
+// What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
+// one that he cut.
+void qv::ImportSession::TellOfReturnedTies(const OpenRelations& open, const MapObject& stored,
+                                           const std::vector<OBJRELSTC>& relations)
+{
+    constexpr ObjectFlags isTied = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+    for (const ImportedRelation& wanted : open.relations) {
+        const KnownObject* other = known_.Find(wanted.other);
+        const auto tie = FindRelation(stored, wanted);
+        if (tie && !(other && other->isNew) && Has(relations, *tie) && !Has(stored.Parts().relations, *tie) &&
+            (stored.flags.HasAny(isTied) || database_.GetLiveObject(tie->other)->flags.HasAny(isTied)))
+            Tell(Format("Przyjęto od innego wykonawcy powiązanie „%s” obiektu, którego powiązania zmieniono w tej "
+                        "robocie"_pl,
+                        tie->relation->name),
+                 stored);
+    }
+}
+
 // What the surveyor tied or untied stays so.
 CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const MapObject& stored)
 {
@@ -390,6 +408,8 @@ CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const 
                         database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier), tie.relation->name));
         return true;
     });
+    if (open.by == TiedBy::Colleague)
+        TellOfReturnedTies(open, stored, relations);
     const PartList<OBJRELSTC> now = object.Parts().relations;
     bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
     if (isChanged)

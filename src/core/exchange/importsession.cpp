@@ -173,7 +173,7 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     }
     if (policy_.addMode.refuseDuplicates && handle.Kind() == ObjectKind::Point)
         twins_.Note(*target_.GetLiveObject(handle));
-    known_.Set(imported.name, {handle});
+    known_.Set(imported.name, {.handle = handle, .isNew = true});
     if ((isReplacement && policy_.format.hasRelations) || !imported.relations.empty())
         openRelations_.push_back(
             {handle, IsUpdate() ? TiedBy::Centre : TiedBy::File, isReplacement, std::move(imported.relations)});

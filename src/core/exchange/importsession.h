@@ -171,6 +171,8 @@ private:
                                            const std::vector<ImportedRelation>& told) const;
     void KeepTakenBack(const OpenRelations& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
                        std::vector<OBJRELSTC>& received);
+    void TellOfReturnedTies(const OpenRelations& open, const MapObject& stored,
+                            const std::vector<OBJRELSTC>& relations);
     CQvError ReconcileRelations(const OpenRelations& open, const MapObject& stored);
 
     CGDatabase& database_;
