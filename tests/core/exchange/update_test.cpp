@@ -358,6 +358,35 @@ TEST_F(UpdateImport, WhatAColleagueDidToTheSurveyorsOwnWorkArrivesOrIsNamed)
     EXPECT_THAT(log, testing::AllOf(HasSubstr("nowsze"), HasSubstr("zmian powi")));
 }
 
+// He cut the colleague's tie, who still has it and changes only the other end.
+TEST_F(UpdateImport, ATieThatComesBackAfterItWasCutIsNamed)
+{
+    AddFromCentre(database, "P", "1", 5700700, "GEPPGD");
+    AddFromCentre(database, "D", "1", 5700800, "GOIDOK");
+    const auto tie = [&](bool isTied) {
+        MapObject object = *Find("PL.P");
+        object.EditParts().relations.clear();
+        if (isTied)
+            object.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), Find("PL.D")->handle, false}};
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    tie(true);
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        MapObject document = *Find("PL.D");
+        Set(document, "_number", "2");
+        Set(document, "_modification_date", "2026-12-02");
+        ASSERT_FALSE(database.CommitObjectChange(std::move(document), ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    tie(false);
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_TRUE(Find("PL.P")->Parts().relations.empty() || log.find("Przyj") != log.npos) << log;
+}
+
 // Who goes back to what the centre has seems to have changed nothing.
 TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
 {
