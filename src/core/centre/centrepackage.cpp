@@ -197,6 +197,13 @@ bool IsTiedAsBefore(const CGDatabase& database, const MapObject& object, const q
     return known != now && known == written;
 }
 
+// The surveyor may leave out objects of which only labels moved, but not what he has handed in once: the centre accepts
+// or rejects a stage as a whole.
+bool HasLabelsInStage(const MapObject& object)
+{
+    return object.flags.Has(ObjectFlag::GraphicExported) && !object.flags.Has(ObjectFlag::Accepted);
+}
+
 // Who was only tied to others stays at home when nothing of that reaches the centre.
 void LeaveAtHome(const CGDatabase& database, qv::ChangesForCentre& changes)
 {
@@ -205,7 +212,7 @@ void LeaveAtHome(const CGDatabase& database, qv::ChangesForCentre& changes)
     const qv::ObjectSet package(changes.Joined());
     std::erase_if(changes.objects, [&](OBJHANDLE handle) {
         const MapObject& object = *database.GetLiveObject(handle);
-        if (object.flags.HasAny(ofData) || !IsTiedAsBefore(database, object, package))
+        if (object.flags.HasAny(ofData) || HasLabelsInStage(object) || !IsTiedAsBefore(database, object, package))
             return false;
         if (object.flags.HasAny(ofDrawing))
             changes.onlyRedrawn.push_back(handle);
@@ -234,7 +241,8 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
         if (object.IsVertexPoint() || !object.code->settings.rights.Has(CodeRight::Further1) ||
             !object.flags.HasAny(wanted) || (isOfThisJob && !object.active))
             return;
-        (object.flags.HasAny(changeOfData) ? changes.objects : changes.onlyRedrawn).push_back(object.handle);
+        (object.flags.HasAny(changeOfData) || HasLabelsInStage(object) ? changes.objects : changes.onlyRedrawn)
+            .push_back(object.handle);
     });
     AddChangedPoints(database, changes.objects);
     LeaveAtHome(database, changes);

@@ -72,6 +72,16 @@ TEST_F(CentrePackage, HoldsWhatWasChanged)
               "2026-12-01 10:00:00\n" + CQvMD5::MD5File(data.value) + CQvMD5::MD5String("2026-12-01 10:00:00") + "\n");
 }
 
+TEST_F(CentrePackage, HoldsAMovedLabelThatWasHandedInOnce)
+{
+    database.SetObjectFlags(points[1], {}, ObjectFlag::Graphic);
+    database.SetObjectFlags(points[2], {}, ObjectFlag::GraphicExported);
+    const auto changes = qv::CollectChangesForCentre(database);
+    ASSERT_FALSE(changes.IsError()) << changes.error.GetMessage();
+    EXPECT_THAT(changes.value.objects, ElementsAre(points[2]));
+    EXPECT_THAT(changes.value.onlyRedrawn, ElementsAre(points[1]));
+}
+
 TEST_F(CentrePackage, OfABoundJobMarksEachKindOfChangeAsExported)
 {
     JobData job = database.GetJob();
