@@ -180,6 +180,25 @@ void MarkHandedIn(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
     }
 }
 
+// What was made here and removed again never existed for the centre.
+bool IsNothingToCentre(const CGDatabase& database, const MapObject& object)
+{
+    return !object.active &&
+           (object.flags.Has(ObjectFlag::Entered) || database.GetObjectRights(object).Has(CodeRight::Erase));
+}
+
+// It was handed in and rejected, and is in no package any more: nobody will accept it.
+void TakeOutRemoved(CGDatabase& database)
+{
+    std::vector<OBJHANDLE> removed;
+    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(qv::AnyExportedChange) && IsNothingToCentre(database, object))
+            removed.push_back(object.handle);
+    });
+    for (const OBJHANDLE object : removed)
+        qv::MarkAfter(database, object, qv::StageEvent::TakenOut);
+}
+
 // Its partners stay here as well, or are gone again: for the centre it is as it was.
 bool IsTiedAsBefore(const CGDatabase& database, const MapObject& object, const qv::ObjectSet& package)
 {
@@ -235,11 +254,8 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
     const ObjectFlags wanted = MarksOfPackage(IsRejected(database.GetJob()));
     ChangesForCentre changes;
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        // What was made and removed here never existed for the centre.
-        const bool isOfThisJob =
-            object.flags.Has(ObjectFlag::Entered) || database.GetObjectRights(object).Has(CodeRight::Erase);
         if (object.IsVertexPoint() || !object.code->settings.rights.Has(CodeRight::Further1) ||
-            !object.flags.HasAny(wanted) || (isOfThisJob && !object.active))
+            !object.flags.HasAny(wanted) || IsNothingToCentre(database, object))
             return;
         (object.flags.HasAny(changeOfData) || HasLabelsInStage(object) ? changes.objects : changes.onlyRedrawn)
             .push_back(object.handle);
@@ -292,8 +308,11 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
             error = AddPart(database, part, package, options, folder, archive, quiet);
     if (!error.IsError() && !quiet.AcceptsWarnings())
         return CQvError::Cancelled();
-    if (!error.IsError() && IsBoundToJob(database.GetJob()))
+    if (!error.IsError() && IsBoundToJob(database.GetJob())) {
+        if (IsRejected(database.GetJob()))
+            TakeOutRemoved(database);
         MarkHandedIn(database, objects);
+    }
     SafeFile target(options.folder / name); // an older archive stays until this one is complete
     if (!error.IsError())
         error = target.Open();

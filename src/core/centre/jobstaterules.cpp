@@ -106,7 +106,7 @@ std::string qv::LateDeliveryMessage(int officeIndex)
 void qv::MarkAfter(CGDatabase& database, OBJHANDLE object, StageEvent event)
 {
     constexpr ObjectFlags marks = AnyChange | AnyExportedChange | ObjectFlag::Accepted;
-    database.SetObjectFlags(object, marks, MarksAfter(event, database.GetObjectByHandle(object)->flags & marks));
+    database.SetObjectFlags(object, marks, MarksAfter(event, database.GetObjectByHandle(object)->flags) & marks);
 }
 
 void qv::ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects)

@@ -100,6 +100,9 @@ constexpr ObjectFlags MarksAfter(StageEvent event, ObjectFlags marks)
     if (rule.becomes == StageMark::Accepted)
         return marks.Without(marks.HasAny(AnyChange) ? ObjectFlag::RelationChangedExported : AnyExportedChange) |
                ObjectFlag::Accepted;
+    // The update before an export has brought what was accepted earlier; a new object may still wait for that.
+    if (event == StageEvent::HandedIn && !marks.Has(ObjectFlag::Entered))
+        marks = marks.Without(ObjectFlag::Accepted);
     for (const auto& [change, exported] : ExportMarks) {
         const auto flagOf = [&](StageMark mark) { return mark == StageMark::Changed ? change : exported; };
         if (marks.Has(flagOf(rule.of)))

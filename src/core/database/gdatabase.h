@@ -235,6 +235,8 @@ public:
         bool data = false;
         bool drawing = false; // labels or symbols
         bool relations = false;
+        // The centre may still accept what was handed in: going back on that is a change.
+        bool isUnanswered = false;
     };
     // What differs is marked, also as exported if it was; what does not is no change, and has nothing to go back to.
     void SettleMarks(OBJHANDLE object, Differences differences);

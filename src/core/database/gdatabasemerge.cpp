@@ -148,9 +148,13 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
                                 differences.relations, differences.drawing};
     const bool isOnlyExported = before.HasAny(qv::AnyExportedChange) && !before.HasAny(AnyChange);
     ObjectFlags flags = before;
+    bool canGoBack = differs[0] || differs[2];
     for (std::size_t i = 0; i < differs.size(); ++i) {
         const auto [change, exported] = qv::ExportMarks[i];
-        if (!differs[i])
+        if (!differs[i] && differences.isUnanswered && before.Has(exported)) {
+            flags |= change;
+            canGoBack = true;
+        } else if (!differs[i])
             flags = flags.Without(change | exported);
         else if (!flags.HasAny(change | exported))
             flags |= isOnlyExported ? exported : change;
@@ -161,7 +165,7 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
         if (differs[i])
             flags |= qv::ExportMarks[i].change;
     content.store.SetFlags(handle, qv::StayInStage(before, Content::Settled(flags)));
-    if (!differs[0] && !differs[2])
+    if (!canGoBack)
         content.ForgetOriginal(handle);
     operation.Commit();
 }

@@ -53,6 +53,7 @@ struct JobData
     std::vector<std::string> rightsLines;
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
+    std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
     std::vector<RASTERSTC> rasters; // the first lies lowest
 };
 

@@ -219,6 +219,26 @@ bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObjec
     return merge.HasDifferences();
 }
 
+// Nothing when there is no version of the centre to compare with.
+std::optional<CGDatabase::Differences> FindDifferences(const CGDatabase& database, OBJHANDLE handle)
+{
+    const MapObject* object = database.GetLiveObject(handle);
+    const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
+    if (!original || qv::CameWithFile(original->flags))
+        return {};
+    const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); };
+    std::vector<OBJRELSTC> before = database.GetKnownRelations(*object), relations = object->Parts().relations;
+    std::ranges::sort(before, {}, keyOf);
+    std::ranges::sort(relations, {}, keyOf);
+    // What became of it at the centre is of another kind, and nothing to go back to.
+    const std::string_view known = original->ValueOf(SystemField::Counter),
+                           newest = object->ValueOf(SystemField::Counter);
+    const bool isOtherThere = !known.empty() && !newest.empty() && known != newest;
+    return CGDatabase::Differences{.data = isOtherThere || !HasSameData(database, *original, *object),
+                                   .drawing = !qv::HasSameDrawing(*original, *object),
+                                   .relations = !std::ranges::equal(before, relations, {}, keyOf, keyOf)};
+}
+
 } // namespace
 
 bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance)
@@ -320,21 +340,16 @@ bool qv::IsAsHandedIn(const CGDatabase& database, const MapObject& current, cons
     return HasDataAsHandedIn(database, current, received) && HasSameDrawing(current, received);
 }
 
-void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE handle)
+void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE object)
 {
-    const MapObject* object = database.GetLiveObject(handle);
-    const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
-    if (!original || CameWithFile(original->flags))
-        return;
-    const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.other, entry.relation); };
-    std::vector<OBJRELSTC> before = database.GetKnownRelations(*object), relations = object->Parts().relations;
-    std::ranges::sort(before, {}, keyOf);
-    std::ranges::sort(relations, {}, keyOf);
-    // What became of it at the centre is of another kind, and nothing to go back to.
-    const std::string_view known = original->ValueOf(SystemField::Counter),
-                           newest = object->ValueOf(SystemField::Counter);
-    const bool isOtherThere = !known.empty() && !newest.empty() && known != newest;
-    database.SettleMarks(handle, {.data = isOtherThere || !HasSameData(database, *original, *object),
-                                  .drawing = !HasSameDrawing(*original, *object),
-                                  .relations = !std::ranges::equal(before, relations, {}, keyOf, keyOf)});
+    if (const auto differences = FindDifferences(database, object))
+        database.SettleMarks(object, *differences);
+}
+
+void qv::MarkWhatOthersChanged(CGDatabase& database, OBJHANDLE object)
+{
+    if (auto differences = FindDifferences(database, object)) {
+        differences->isUnanswered = true;
+        database.SettleMarks(object, *differences);
+    }
 }

@@ -38,6 +38,8 @@ bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const Ma
 
 // Against the original version, when that is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
+// The same after somebody else changed the object: the centre has not answered meanwhile.
+void MarkWhatOthersChanged(CGDatabase& database, OBJHANDLE object);
 
 } // namespace qv
 

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string_view>
 #include <unordered_set>
+#include <vector>
 
 namespace qv {
 
@@ -40,6 +41,7 @@ struct ImportPolicy
     bool checksRights = false;
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
+    std::vector<std::string_view> erasedInSource; // for good; identifiers
 
     // Marks and vertices are good as they stand in the file.
     bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }

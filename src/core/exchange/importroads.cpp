@@ -284,34 +284,44 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const bool hasOwnWork = original || (!hasBase && !IsUntouched(current));
     if (!hasOwnWork && !isOlder && !former)
         return StoreOver(current, imported);
-    const ObjectFlags changed = isOlder ? ObjectFlags() : ChangesOf(imported.object);
-    if (original && !former && current.active && changed.Has(ObjectFlag::Changed) &&
-        HasSameData(database_, known, imported.object) && !HasSameData(database_, known, current))
-        Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
+    const ObjectFlags changedThere = ChangesOf(imported.object), changed = isOlder ? ObjectFlags() : changedThere;
     if (isOlder)
         older_.push_back(imported);
-    bool isStored = false;
+    bool isStored = false, isAsked = false;
     const MapObject nothing;
     const MapObject& before = former ? *former : hasBase ? known : nothing;
     ColleaguesVersion theirs{imported.object, before.code ? &before : nullptr, isOlder};
     CQvError error = JoinWork(
         database_, current.handle, std::move(theirs),
-        [this](VersionMerge& merge) { return host_.ChooseVersions(merge); },
+        [&](VersionMerge& merge) {
+            isAsked = true;
+            return host_.ChooseVersions(merge);
+        },
         [&](MapObject joined) {
             isStored = true;
+            // What the surveyor has gone back on since the copy was made comes again, and nothing tells that apart.
+            if (hasOwnWork && !isAsked)
+                Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
             if (!HasSameDrawing(WithOwnDrawing(joined, joined, before, current), joined))
                 Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
             joined.flags = changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
+    const bool mayHaveGoneBack = !isOlder || HasSameData(database_, known, imported.object);
+    if (!isStored && !isAsked && original && !former && current.active && mayHaveGoneBack &&
+        changedThere.Has(ObjectFlag::Changed) && !HasSameData(database_, current, imported.object))
+        Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
     for (const OBJHANDLE point : formerPoints)
         database_.EraseUnusedVertexPoint(point);
     if (error.IsError() || isStored)
         return error;
+    // Whatever he decides on while he corrects a rejected stage belongs to that.
+    if (isAsked && database_.GetJob().correctsStage)
+        database_.SetObjectFlags(current.handle, {}, MarksAfter(StageEvent::PutIn, current.flags & AnyChange));
     if (policy_.format.hasRelations)
-        openRelations_.push_back(
-            {current.handle, TiedBy::Colleague, false, imported.relations, changed.Has(ObjectFlag::RelationChanged)});
+        openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations,
+                                  changedThere.Has(ObjectFlag::RelationChanged)});
     KeepStored(current, std::move(imported));
     return {};
 }

@@ -20,6 +20,12 @@
 #include <map>
 #include <utility>
 
+namespace {
+
+constexpr std::string_view ErasedForGood = "usunięte na stałe z tej roboty"_pl;
+
+} // namespace
+
 // The centre hides the numbers of land registers from those who may not see them.
 void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 {
@@ -38,6 +44,8 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
     // What a colleague changed is a change here, too.
     if (policy_.TakesAsItIs() && policy_.road != ImportRoad::Colleague)
         untracked_.emplace(database_);
+    if (policy_.road == ImportRoad::Plain || policy_.road == ImportRoad::Colleague)
+        erased_.emplace(database_, host_, log_);
 }
 
 void qv::ImportSession::Expect(std::size_t objects)
@@ -109,9 +117,28 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     }
     if (stored)
         return Meet(*stored, std::move(imported), isLast);
+    const bool isUnwanted = erased_ && erased_->WasErasedHere(imported.object) && !erased_->ComesBack(imported.object);
+    if (isUnwanted && imported.object.Kind() != ObjectKind::Point) {
+        LeaveOut(ErasedForGood);
+        return {};
+    }
     if (CQvError error = Prepare(imported); error.IsError())
         return Reject(imported, error);
-    return StoreNew(imported, false);
+    const std::string_view name = imported.name;
+    CQvError error = StoreNew(imported, false);
+    if (const KnownObject* known = isUnwanted ? known_.Find(name) : nullptr)
+        unwantedPoints_.push_back(known->handle);
+    return error;
+}
+
+void qv::ImportSession::EraseUnwantedPoints()
+{
+    for (const OBJHANDLE point : unwantedPoints_)
+        if (const MapObject* there = database_.GetLiveObject(point);
+            there && !database_.CheckEraseObject(*there, false).IsError() && !database_.EraseObject(point).IsError()) {
+            --loaded_;
+            LeaveOut(ErasedForGood);
+        }
 }
 
 const MapObject* qv::ImportSession::FindStored(const MapObject& object)
@@ -491,8 +518,10 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
             .refusals = refusals_.List(),
             .lostOriginals = lostOriginals_,
             .olderWork = olderWork_,
-            .notCarried = lacksParts ? "Pliki wsadowe nie zawierają powiązań obiektów ani dalszych wartości pól "
-                                       "powtarzalnych. Obiekty roboty zachowały własne."_pl
+            .stillHere = erased_ ? erased_->StillHere() : std::vector<std::string>(),
+            .notCarried = lacksParts ? "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól "
+                                       "powtarzalnych ani wiadomości o obiektach usuniętych na stałe. "
+                                       "Robota zachowała własne."_pl
                                      : ""};
 }
 
@@ -509,13 +538,16 @@ CQvError qv::ImportSession::Finish()
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     const CGDatabase::Untracked marked(database_);
+    EraseUnwantedPoints();
+    if (erased_)
+        erased_->TellOfErasedThere(policy_.erasedInSource);
     TellOlderWork();
     if (CQvError error = StoreOriginals(); error.IsError())
         return error;
     if (policy_.TakesAsItIs() && !IsUpdate())
         database_.FindKnownRelations();
     for (const OBJHANDLE object : joined_)
-        MarkWhatDiffers(database_, object);
+        MarkWhatOthersChanged(database_, object);
     database_.LinkMovedVertices(joined_);
     target_.Commit();
     return {};

@@ -8,6 +8,7 @@
 #include "core/database/gdatabase.h"
 #include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
+#include "core/exchange/erasedelsewhere.h"
 #include "core/exchange/importednames.h"
 #include "core/exchange/importpolicy.h"
 #include "core/exchange/importtarget.h"
@@ -130,6 +131,7 @@ private:
     VertexPositions PositionsInJob() const;
     const MapObject* FindTwin(const MapObject& point);
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
+    void EraseUnwantedPoints();
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError CommitWithDrawing(MapObject next);
@@ -189,7 +191,9 @@ private:
     std::vector<ImportedObject> older_; // of colleagues, where the job has a newer version
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
-    std::vector<OBJHANDLE> joined_; // a colleague's work came to them
+    std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
+    std::vector<OBJHANDLE> unwantedPoints_; // erased here once, but others may stand on them
+    std::vector<OBJHANDLE> joined_;         // a colleague's work came to them
     // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.
     std::vector<OBJHANDLE> withOriginals_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored

@@ -162,6 +162,9 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
     if (!report.olderWork.empty())
         text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + FirstLines(report.olderWork);
+    if (!report.stillHere.empty())
+        text += "\n\nObiekty usunięte na stałe przez innego wykonawcę, które pozostały w tej robocie:"_pl +
+                FirstLines(report.stillHere);
     if (!report.notCarried.empty())
         text += "\n\n" + report.notCarried;
     if (refused > 0)

@@ -57,6 +57,7 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
     job.correctsStage = texts.correctsStage;
     job.lastDecision = texts.lastDecision;
     job.centreSystem = texts.centreSystem;
+    job.erasedObjects = texts.erasedObjects;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));
     for (const CCityStreetsDictionary& city : texts.addresses)

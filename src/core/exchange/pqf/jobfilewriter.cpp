@@ -1,3 +1,4 @@
+#include "core/database/erasedobjects.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/drawingrecord.h"
 #include "core/exchange/pqf/jobfile.h"
@@ -62,6 +63,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.correctsStage = job.correctsStage;
     texts.lastDecision = job.lastDecision;
     texts.centreSystem = job.centreSystem;
+    texts.erasedObjects = qv::CollectErased(database);
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     texts.office = codeRegister.GetOfficeName();
     if (codeRegister.GetConfigurationName() != CGCodeRegister::CurrentJobConfiguration())

@@ -1,5 +1,9 @@
 #include "core/exchange/pqf/jobtexts.h"
 
+#include "qvcommon/files/linereader.h"
+
+#include <utility>
+
 namespace {
 
 enum class Tag : std::uint8_t
@@ -15,6 +19,7 @@ enum class Tag : std::uint8_t
     Correction = 10, // of a rejected stage; any text
     Decision = 11,
     CentreSystem = 12,
+    ErasedObjects = 13, // some in each record, since a job may have many
 };
 
 constexpr std::size_t longestText = 255;
@@ -22,6 +27,13 @@ constexpr std::size_t longestText = 255;
 CCityStreetsDictionary& CurrentCity(qv::JobTexts& texts)
 {
     return texts.addresses.empty() ? texts.addresses.emplace_back() : texts.addresses.back();
+}
+
+void TakeLines(std::vector<std::string>& list, std::string_view text)
+{
+    qv::LineReader lines(text);
+    for (std::string_view line; lines.Next(line);)
+        list.emplace_back(line);
 }
 
 void Take(qv::JobTexts& texts, Tag tag, std::string text)
@@ -59,6 +71,9 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::CentreSystem:
         texts.centreSystem = std::move(text);
+        break;
+    case Tag::ErasedObjects:
+        TakeLines(texts.erasedObjects, text);
         break;
     }
 }
@@ -108,5 +123,12 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     add(Tag::Correction, texts.correctsStage ? "1" : "");
     add(Tag::Decision, texts.lastDecision);
     add(Tag::CentreSystem, texts.centreSystem);
+    std::string some;
+    for (const std::string& identifier : texts.erasedObjects) {
+        if (some.size() + 1 + identifier.size() > longestText)
+            add(Tag::ErasedObjects, std::exchange(some, {}));
+        some += (some.empty() ? "" : "\n") + identifier;
+    }
+    add(Tag::ErasedObjects, some);
     return packed;
 }

@@ -21,6 +21,7 @@ struct JobTexts
     bool correctsStage = false;
     std::string lastDecision;
     std::string centreSystem;
+    std::vector<std::string> erasedObjects; // identifiers
 };
 
 // Unknown records are passed over.

@@ -1,6 +1,7 @@
 #include "core/exchange/sorta/header.h"
 
 #include "core/coretext.h"
+#include "core/database/erasedobjects.h"
 #include "core/database/gdatabase.h"
 #include "core/database/scalenames.h"
 #include "core/exchange/registersearch.h"
@@ -28,6 +29,7 @@ constexpr std::string_view addressesSection = "SŁOWNIK ULIC"_pl;
 constexpr std::string_view rightsSection = "KLASY";
 constexpr std::string_view deletedSection = "SKASOWANE";
 constexpr std::string_view identifiersSection = "IDENTYFIKATORY_OB";
+constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl; // others pass over it
 constexpr std::string_view objectsSection = "OBIEKTY";
 
 // --- The options that become data of the job, in the order of the file. One list serves both directions.
@@ -127,7 +129,7 @@ void HeaderParser::Open(std::string_view section, std::size_t line)
 {
     section_ = {};
     for (const std::string_view known : {optionsSection, configurationsSection, addressesSection, rightsSection,
-                                         deletedSection, identifiersSection, objectsSection})
+                                         deletedSection, identifiersSection, erasedSection, objectsSection})
         if (qv::EqualNoCase(section, known))
             section_ = known;
     if (section_ == optionsSection)
@@ -168,6 +170,8 @@ void HeaderParser::TakeLine(std::string_view line, std::size_t number)
         header_.deleted.push_back(value.substr(0, qv::LongestIdentifier));
     else if (section_ == identifiersSection)
         header_.objectsOfSource.insert(line.substr(0, qv::LongestIdentifier));
+    else if (section_ == erasedSection)
+        header_.erasedInSource.push_back(line.substr(0, qv::LongestIdentifier));
 }
 
 qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
@@ -264,6 +268,16 @@ std::string ConfigurationLines(const CGDatabase& database)
     return text;
 }
 
+// The centre never had them.
+std::string ErasedObjects(const CGDatabase& database, const qv::SortaHeaderOptions& options)
+{
+    const std::vector<std::string> erased =
+        options.isForCentre ? std::vector<std::string>() : qv::CollectErased(database);
+    std::string text = erased.empty() ? "" : OpenSection(erasedSection);
+    WriteLines(text, erased);
+    return text;
+}
+
 void WriteAddresses(std::string& text, const std::vector<CCityStreetsDictionary>& addresses)
 {
     const auto write = [&text](std::string_view key, std::initializer_list<std::string_view> fields) {
@@ -343,7 +357,7 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     writer.Text(SortaKey::Ucs, job.ucs.GetName());
     if (!isExport) {
         writer.Text("Rekord", "A,B,C,D,E");
-        return text + OpenSection(objectsSection);
+        return text + ErasedObjects(database, options) + OpenSection(objectsSection);
     }
     writer.Text("Rodzaj", "ALLCFG");
     writer.Text("Rekord", "A,B,C,D,E,V,M");
@@ -366,5 +380,5 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
         text += OpenSection(rightsSection);
         WriteLines(text, job.rightsLines);
     }
-    return text + OpenSection(objectsSection);
+    return text + ErasedObjects(database, options) + OpenSection(objectsSection);
 }

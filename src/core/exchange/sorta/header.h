@@ -53,6 +53,7 @@ struct SortaHeader
     bool hasRightsLines = false;
     std::vector<std::string_view> deleted;                // identifiers
     std::unordered_set<std::string_view> objectsOfSource; // likewise
+    std::vector<std::string_view> erasedInSource;         // likewise, for good
 
     std::string_view objects; // what stands behind the header
     std::size_t objectsLine = 0;

@@ -297,6 +297,7 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     job.correctsStage = header.Number(qv::SortaKey::CorrectsStage, 0) != 0;
     job.lastDecision = header.Value(qv::SortaKey::LastDecision);
     job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
+    job.erasedObjects.assign(header.erasedInSource.begin(), header.erasedInSource.end());
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
     return job;
@@ -317,7 +318,8 @@ qv::ImportPolicy PolicyForImport(const SortaFile& file)
     qv::ImportPolicy policy{.road = file.ComesFromJobOfCentre() ? qv::ImportRoad::Colleague : qv::ImportRoad::Plain,
                             .format = FormatOf(file.kind),
                             .addMode = {file.kind != qv::SortaKind::Pqv, true},
-                            .checksRights = !hasOwnRights};
+                            .checksRights = !hasOwnRights,
+                            .erasedInSource = file.header.erasedInSource};
     if (file.isSealed)
         policy.objectsOfSource = file.header.objectsOfSource;
     return policy;
