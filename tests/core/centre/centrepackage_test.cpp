@@ -287,6 +287,37 @@ TEST_F(CentrePackage, KeepsNewObjectsFromBeingErasedUntilItIsRejected)
     EXPECT_TRUE(canErase());
 }
 
+// It was in the rejected package, and is not in the corrected one.
+TEST_F(CentrePackage, LeavesOutNewObjectsThatWereRemovedSoThatNobodyAcceptsThem)
+{
+    JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.materialCode) = std::pair("https://odgik.example/", 7);
+    std::tie(job.stage, job.state) = std::pair(1, int(JobState::VerificationFailed));
+    database.SetJob(job);
+    const OBJHANDLE made = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700020, 6500000}));
+    for (const OBJHANDLE object : {made, points[0]})
+        database.SetObjectFlags(object, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    ASSERT_FALSE(database.RemoveObject(made).IsError());
+    const auto changes = qv::CollectChangesForCentre(database);
+    EXPECT_THAT(changes.value.objects, ElementsAre(points[0]));
+    ASSERT_FALSE(WriteCentrePackage(database, changes.value.objects, {folder, "Robota", time}, host).IsError());
+    database.AcceptExported();
+    EXPECT_TRUE(database.GetLiveObject(points[0])->flags.Has(ObjectFlag::Accepted));
+    EXPECT_FALSE(database.GetLiveObject(made)->flags.Has(ObjectFlag::Accepted));
+}
+
+// The next update must not take it for one that still waits for the first acceptance.
+TEST_F(CentrePackage, AnAcceptedObjectThatIsHandedInAgainWaitsForAnAnswer)
+{
+    JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.materialCode) = std::pair("https://odgik.example/", 7);
+    database.SetJob(job);
+    database.SetObjectFlags(points[0], {}, ObjectFlag::Accepted);
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    ASSERT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).IsError());
+    EXPECT_TRUE(qv::IsUnanswered(database.GetLiveObject(points[0])->flags));
+}
+
 TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
 {
     const OBJHANDLE point = points[0];

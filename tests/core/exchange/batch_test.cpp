@@ -242,7 +242,8 @@ TEST_F(BatchTest, AParcelOfAColleagueStandsOnThePointsThatTheJobHas)
     ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.wsd", {}, host).IsError());
     ASSERT_FALSE(database.EraseObject(parcel).IsError());
     ASSERT_FALSE(database.MovePoint(moved, {5700010.05, 6500000}).IsError());
-    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.wsd", host).IsError());
+    ImpatientHost bringsItBack(1000);
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.wsd", bringsItBack).IsError());
     EXPECT_EQ(database.GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")).size(), 3U);
     const MapObject* received = database.FindByIdentifier(name);
     ASSERT_TRUE(received);

@@ -40,6 +40,14 @@ protected:
         bool keepsOwn = false;
     };
 
+    struct TrustingHost : Host
+    {
+        bool ChooseVersions(qv::VersionMerge& merge) override
+        {
+            return merge.TakeAttribute(0, qv::Version::Received); // whether it is there
+        }
+    };
+
     UpdateImport()
     {
         codes->ResetCodeRights(true);
@@ -78,6 +86,7 @@ protected:
 
     CGDatabase centre{*codes};
     Host user;
+    TrustingHost trusting;
 };
 
 } // namespace
@@ -270,8 +279,7 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
     EXPECT_EQ(Find("PL.C")->position.x, 5700002 + 'C');
     std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
-    EXPECT_THAT(
-        log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)")), testing::Not(HasSubstr("(PL.C)"))));
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), HasSubstr("(PL.B)"), testing::Not(HasSubstr("(PL.C)"))));
 }
 
 TEST_F(UpdateImport, WhatTheSurveyorRestoredOutlivesTheRemovalInAnOlderPackage)
@@ -298,13 +306,6 @@ TEST_F(UpdateImport, WhatTheSurveyorRestoredOutlivesTheRemovalInAnOlderPackage)
 // What the centre has never seen goes into the next package, whatever became of it in between.
 TEST_F(UpdateImport, APointThatAColleagueEnteredRemovedAndRestoredIsStillNew)
 {
-    struct : Host
-    {
-        bool ChooseVersions(qv::VersionMerge& merge) override
-        {
-            return merge.TakeAttribute(0, qv::Version::Received); // whether it is there
-        }
-    } trusting;
     AddFromCentre(centre, "N", "1", 5700700, "GEPPGD"); // here it is the colleague's job
     const auto receive = [&](bool isThere, const char* date) {
         MapObject point = *centre.FindByIdentifier("PL.N");
@@ -356,6 +357,28 @@ TEST_F(UpdateImport, WhatAColleagueDidToTheSurveyorsOwnWorkArrivesOrIsNamed)
     std::string log;
     ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
     EXPECT_THAT(log, testing::AllOf(HasSubstr("nowsze"), HasSubstr("zmian powi")));
+}
+
+// The centre may still accept what he handed in, although both surveyors have gone back on it.
+TEST_F(UpdateImport, WhatAColleagueTookBackOfAStageStaysInIt)
+{
+    const auto remove = [&](bool isThere, const char* date) {
+        MapObject object = *Find("PL.A");
+        object.active = isThere;
+        Set(object, "_modification_date", date);
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    remove(false, "2026-12-01");
+    const OBJHANDLE point = Find("PL.A")->handle;
+    database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        remove(true, "2026-12-02");
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", trusting).IsError()) << trusting.told;
+    ASSERT_TRUE(Find("PL.A")->active);
+    EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 }
 
 // He cut the colleague's tie, who still has it and changes only the other end.
