@@ -183,8 +183,7 @@ void MarkHandedIn(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
 // What was made here and removed again never existed for the centre.
 bool IsNothingToCentre(const CGDatabase& database, const MapObject& object)
 {
-    return !object.active &&
-           (object.flags.Has(ObjectFlag::Entered) || database.GetObjectRights(object).Has(CodeRight::Erase));
+    return !object.active && (object.flags.Has(ObjectFlag::Entered) || database.IsOfThisJob(object));
 }
 
 // It was handed in and rejected, and is in no package any more: nobody will accept it.

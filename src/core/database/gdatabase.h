@@ -251,6 +251,8 @@ public:
     void AcceptExported();
 
     CodeRights GetObjectRights(const MapObject& object) const;
+    // Made here or brought by somebody else: the centre has never accepted it.
+    bool IsOfThisJob(const MapObject& object) const;
     std::string GetObjectName(const MapObject& object) const; // see SetNamer
     // Live, and active with all of `rights` when any are asked for.
     CQvError CheckObjectRights(const MapObject& object, CodeRights rights) const;

@@ -22,6 +22,11 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
     return content_->IsOfThisJob(object) && !isHandedIn ? rights | CodeRight::Erase : rights;
 }
 
+bool CGDatabase::IsOfThisJob(const MapObject& object) const
+{
+    return content_->IsOfThisJob(object);
+}
+
 // Entered here, or imported with an identifier of its own.
 bool CGDatabase::Content::IsOfThisJob(const MapObject& object) const
 {

@@ -37,3 +37,30 @@ CQvError qv::TakeOut(CGDatabase& database, OBJHANDLE handle, Removal how, bool w
     transaction.Commit();
     return {};
 }
+
+std::vector<OBJHANDLE> qv::RestoreNeededPoints(CGDatabase& database, const std::vector<OBJHANDLE>& objects)
+{
+    std::vector<OBJHANDLE> needed;
+    const auto isRemoved = [&](OBJHANDLE point) {
+        const MapObject* there = database.GetLiveObject(point);
+        return there && !there->active && !there->IsVertexPoint();
+    };
+    for (const OBJHANDLE handle : objects) {
+        const MapObject* object = database.GetLiveObject(handle);
+        if (!object)
+            continue;
+        if (object->Kind() == ObjectKind::Point && isRemoved(handle)) {
+            const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(handle);
+            if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
+                needed.push_back(handle);
+        }
+        for (const VERTSTC& vertex : object->Parts().Vertices())
+            if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
+                needed.push_back(point);
+    }
+    std::ranges::sort(needed);
+    needed.erase(std::ranges::unique(needed).begin(), needed.end());
+    for (const OBJHANDLE point : needed)
+        static_cast<void>(database.RestoreObject(point)); // it is there
+    return needed;
+}

@@ -3,6 +3,8 @@
 
 #include "core/database/gdatabase.h"
 
+#include <vector>
+
 namespace qv {
 
 enum class Removal
@@ -14,5 +16,8 @@ enum class Removal
 CQvError CheckRemoval(const CGDatabase& database, const MapObject& object, Removal how);
 // Points that others still need, or that the user may not touch, stay.
 CQvError TakeOut(CGDatabase& database, OBJHANDLE object, Removal how, bool withPoints = false);
+
+// Others have changed these objects. A removed point comes back when something stands on it; gives these points.
+std::vector<OBJHANDLE> RestoreNeededPoints(CGDatabase& database, const std::vector<OBJHANDLE>& objects);
 
 } // namespace qv

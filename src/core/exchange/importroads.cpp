@@ -309,8 +309,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
     const bool mayHaveGoneBack = !isOlder || HasSameData(database_, known, imported.object);
-    if (!isStored && !isAsked && original && !former && current.active && mayHaveGoneBack &&
-        changedThere.Has(ObjectFlag::Changed) && !HasSameData(database_, current, imported.object))
+    if (!isStored && !isAsked && original && !former && mayHaveGoneBack && changedThere.Has(ObjectFlag::Changed) &&
+        !HasSameData(database_, current, imported.object))
         Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
     for (const OBJHANDLE point : formerPoints)
         database_.EraseUnusedVertexPoint(point);
@@ -382,11 +382,17 @@ void qv::ImportSession::KeepTakenBack(const OpenRelations& open, const MapObject
 }
 
 // What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
-// one that he cut.
+// one that he cut. The same is true of one that goes.
 void qv::ImportSession::TellOfReturnedTies(const OpenRelations& open, const MapObject& stored,
                                            const std::vector<OBJRELSTC>& relations)
 {
     constexpr ObjectFlags isTied = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+    for (const OBJRELSTC& tie : stored.Parts().relations)
+        if (const MapObject* other = database_.GetLiveObject(tie.other);
+            other && !Has(relations, tie) && (stored.flags.HasAny(isTied) || other->flags.HasAny(isTied)))
+            Tell(Format("Inny wykonawca usunął powiązanie „%s” obiektu, którego powiązania zmieniono w tej robocie"_pl,
+                        tie.relation->name),
+                 stored);
     for (const ImportedRelation& wanted : open.relations) {
         const KnownObject* other = known_.Find(wanted.other);
         const auto tie = FindRelation(stored, wanted);

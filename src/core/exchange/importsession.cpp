@@ -6,6 +6,7 @@
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
+#include "core/editing/removal.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/lostvalues.h"
@@ -44,7 +45,7 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
     // What a colleague changed is a change here, too.
     if (policy_.TakesAsItIs() && policy_.road != ImportRoad::Colleague)
         untracked_.emplace(database_);
-    if (policy_.road == ImportRoad::Plain || policy_.road == ImportRoad::Colleague)
+    if (IsOfOthers())
         erased_.emplace(database_, host_, log_);
 }
 
@@ -232,7 +233,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     const KnownObject* known = known_.Find(imported.name);
     const bool isCounted = known && !known->isUnchanged;
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
-    const bool mayHaveOldTies = next.flags.Has(ObjectFlag::RelationChanged);
+    const bool mayHaveOldTies = ChangesOf(next).Has(ObjectFlag::RelationChanged);
     next.flags = stored.flags;
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
@@ -537,6 +538,11 @@ CQvError qv::ImportSession::Finish()
             return error;
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
+    for (const OBJHANDLE point : RestoreNeededPoints(database_, joined_)) {
+        Tell("Przywrócono punkt usunięty w tej robocie, bo stoi na nim obiekt od innego wykonawcy"_pl,
+             *database_.GetLiveObject(point));
+        joined_.push_back(point);
+    }
     const CGDatabase::Untracked marked(database_);
     EraseUnwantedPoints();
     if (erased_)

@@ -115,6 +115,8 @@ private:
     };
 
     bool IsUpdate() const { return policy_.road == ImportRoad::Centre; }
+    // What somebody else made of the job, or has of his own.
+    bool IsOfOthers() const { return !IsUpdate() && policy_.road != ImportRoad::NewJob; }
 
     CQvError Store(ImportedObject&& imported, bool isLast);
     const MapObject* FindStored(const MapObject& object);

@@ -82,8 +82,11 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
     OBJHANDLE point = named.handle;
     if (!point)
         point = FindPointAt(vertex, user, allowsVertexPoints);
-    if (point)
+    if (point) {
+        if (IsOfOthers() && !target_.GetLiveObject(point)->active)
+            joined_.push_back(point); // maybe it is needed again
         return VERTSTC{point.Index(), vertex.flags};
+    }
     const CODESTC* code = ChooseVertexCode(vertex, user);
     if (code && (allowsVertexPoints || code->type != CodeType::Vertex))
         return MakePoint(vertex, *code);

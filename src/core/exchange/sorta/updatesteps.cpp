@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
 #include "core/editing/reconciliation.h"
+#include "core/editing/removal.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
@@ -89,28 +90,7 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
 
 std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received)
 {
-    std::vector<OBJHANDLE> needed;
-    const auto isRemoved = [&](OBJHANDLE point) {
-        const MapObject* there = database.GetLiveObject(point);
-        return there && !there->active && !there->IsVertexPoint();
-    };
-    for (const OBJHANDLE handle : received) {
-        const MapObject* object = database.GetLiveObject(handle);
-        if (!object)
-            continue;
-        if (object->Kind() == ObjectKind::Point && isRemoved(handle)) {
-            const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(handle);
-            if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
-                needed.push_back(handle);
-        }
-        for (const VERTSTC& vertex : object->Parts().Vertices())
-            if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
-                needed.push_back(point);
-    }
-    std::ranges::sort(needed);
-    needed.erase(std::ranges::unique(needed).begin(), needed.end());
-    for (const OBJHANDLE point : needed)
-        static_cast<void>(database.RestoreObject(point)); // it is there
+    const std::vector<OBJHANDLE> needed = RestoreNeededPoints(database, received);
     received.insert(received.end(), needed.begin(), needed.end());
     for (const OBJHANDLE object : received) {
         MarkWhatDiffers(database, object);
