@@ -284,15 +284,24 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const bool hasOwnWork = original || (!hasBase && !IsUntouched(current));
     if (!hasOwnWork && !isOlder && !former)
         return StoreOver(current, imported);
-    const ObjectFlags changedThere = ChangesOf(imported.object), changed = isOlder ? ObjectFlags() : changedThere;
     if (isOlder)
         older_.push_back(imported);
+    const MapObject* before = former ? &*former : hasBase ? &known : nullptr;
+    CQvError error = JoinWithColleague(current, before, imported);
+    for (const OBJHANDLE point : formerPoints)
+        database_.EraseUnusedVertexPoint(point);
+    return error;
+}
+
+// `before` is what both began with.
+CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const MapObject* before,
+                                              ImportedObject& imported)
+{
+    const bool isOlder = CompareDates(imported.object, current) < 0;
+    const ObjectFlags changed = ChangesOf(imported.object);
     bool isStored = false, isAsked = false;
-    const MapObject nothing;
-    const MapObject& before = former ? *former : hasBase ? known : nothing;
-    ColleaguesVersion theirs{imported.object, before.code ? &before : nullptr, isOlder};
     CQvError error = JoinWork(
-        database_, current.handle, std::move(theirs),
+        database_, current.handle, {imported.object, before, isOlder},
         [&](VersionMerge& merge) {
             isAsked = true;
             return host_.ChooseVersions(merge);
@@ -300,30 +309,44 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         [&](MapObject joined) {
             isStored = true;
             // What the surveyor has gone back on since the copy was made comes again, and nothing tells that apart.
-            if (hasOwnWork && !isAsked)
+            if (!isAsked && (current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current))))
                 Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
-            if (!HasSameDrawing(WithOwnDrawing(joined, joined, before, current), joined))
+            if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
                 Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
-            joined.flags = changed;
+            joined.flags = isOlder ? ObjectFlags() : changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
-    const bool mayHaveGoneBack = !isOlder || HasSameData(database_, known, imported.object);
-    if (!isStored && !isAsked && original && !former && mayHaveGoneBack && changedThere.Has(ObjectFlag::Changed) &&
-        !HasSameData(database_, current, imported.object))
-        Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
-    for (const OBJHANDLE point : formerPoints)
-        database_.EraseUnusedVertexPoint(point);
     if (error.IsError() || isStored)
         return error;
-    // Whatever he decides on while he corrects a rejected stage belongs to that.
-    if (isAsked && database_.GetJob().correctsStage)
-        database_.SetObjectFlags(current.handle, {}, MarksAfter(StageEvent::PutIn, current.flags & AnyChange));
+    if (isAsked)
+        PutInCorrectedStage(current);
+    else if (changed.Has(ObjectFlag::Changed))
+        TellOfWorkTakenBack(current, imported.object);
     if (policy_.format.hasRelations)
-        openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations,
-                                  changedThere.Has(ObjectFlag::RelationChanged)});
+        openRelations_.push_back(
+            {current.handle, TiedBy::Colleague, false, imported.relations, changed.Has(ObjectFlag::RelationChanged)});
     KeepStored(current, std::move(imported));
     return {};
+}
+
+// Whatever he decides on while he corrects a rejected stage belongs to that.
+void qv::ImportSession::PutInCorrectedStage(const MapObject& object)
+{
+    if (database_.GetJob().correctsStage)
+        database_.SetObjectFlags(object.handle, {}, MarksAfter(StageEvent::PutIn, object.flags & AnyChange));
+}
+
+// The other one has changed the object and lacks what the surveyor changed: he may have gone back on that.
+void qv::ImportSession::TellOfWorkTakenBack(const MapObject& current, const MapObject& received)
+{
+    const MapObject* original = database_.GetLiveObject(current.original);
+    if (!original || HasSameData(database_, current, received))
+        return;
+    // An older version has much that the surveyor has changed since.
+    if (CompareDates(received, current) < 0 && !HasSameData(database_, *original, received))
+        return;
+    Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
 }
 
 // Whether the file says if the object has this tie.

@@ -451,7 +451,7 @@ CQvError qv::ImportSession::StoreOriginals()
 {
     const auto isWanted = [this](const ImportedObject& original) {
         const std::string_view identifier = original.object.ValueOf(SystemField::Identifier);
-        if (database_.FindByIdentifier(identifier, true))
+        if (database_.FindByIdentifier(identifier, true) || !database_.FindByIdentifier(identifier))
             return false;
         // What an older version was made from says nothing of the newer one that the job kept, nor does it of one that
         // the centre has accepted since.

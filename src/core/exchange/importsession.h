@@ -167,6 +167,9 @@ private:
     ObjectFlags ChangesOf(const MapObject& received) const;
     void Tell(std::string_view what, const MapObject& object);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
+    CQvError JoinWithColleague(const MapObject& current, const MapObject* before, ImportedObject& imported);
+    void PutInCorrectedStage(const MapObject& object);
+    void TellOfWorkTakenBack(const MapObject& current, const MapObject& received);
     CQvError MeetCentre(const MapObject& stored, ImportedObject& imported);
     bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <random>
+#include <regex>
 
 namespace {
 
@@ -231,7 +232,8 @@ protected:
             for (const auto& reason : report.refusals)
                 told += qv::Format("\n%s %i", reason.first, reason.second);
         }
-        return Described(job) + told + log.Text() + patient.log;
+        static const std::regex identifier("[0-9A-F]{32}"); // made now, each time anew
+        return Described(job) + told + std::regex_replace(log.Text(), identifier, "(new)") + patient.log;
     }
 
     std::string Opened(const std::string& text)
