@@ -269,6 +269,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     KeepHiddenNumbers(imported.object, known);
     KeepWhatFormatLacks(imported.object, current);
 
+    if (!policy_.format.hasRelations) // he has changed it, maybe just what the file does not hold
+        withoutRelations_.push_back(current.handle);
     // Nobody knows what both began with where the surveyor has entered the object himself.
     const bool hasBase = original || !current.flags.Has(ObjectFlag::Entered);
     const bool isOlder = CompareDates(imported.object, current) < 0;

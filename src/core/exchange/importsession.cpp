@@ -202,6 +202,8 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     if (policy_.addMode.refuseDuplicates && handle.Kind() == ObjectKind::Point)
         twins_.Note(*target_.GetLiveObject(handle));
     known_.Set(imported.name, {.handle = handle, .isNew = true});
+    if (!policy_.format.hasRelations)
+        withoutRelations_.push_back(handle);
     if ((isReplacement && policy_.format.hasRelations) || !imported.relations.empty())
         openRelations_.push_back(
             {handle, IsUpdate() ? TiedBy::Centre : TiedBy::File, isReplacement, std::move(imported.relations)});
@@ -439,6 +441,14 @@ void qv::ImportSession::TellOlderWork()
     }
 }
 
+void qv::ImportSession::TellOfMissingParts()
+{
+    if (LacksParts())
+        for (const OBJHANDLE object : withoutRelations_)
+            if (const MapObject* there = database_.GetLiveObject(object); there && !there->IsVertexPoint())
+                Tell("Plik nie zawiera powiązań ani dalszych wartości obiektu od innego wykonawcy"_pl, *there);
+}
+
 // The live object is there nevertheless.
 void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvError& error)
 {
@@ -512,7 +522,6 @@ CQvError qv::ImportSession::StoreOriginals()
 
 qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 {
-    const bool lacksParts = !policy_.format.hasRelations && (alreadyThere_ > 0 || !joined_.empty());
     return {.found = found,
             .loaded = loaded_,
             .alreadyThere = alreadyThere_,
@@ -520,10 +529,10 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
             .lostOriginals = lostOriginals_,
             .olderWork = olderWork_,
             .stillHere = erased_ ? erased_->StillHere() : std::vector<std::string>(),
-            .notCarried = lacksParts ? "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól "
-                                       "powtarzalnych ani wiadomości o obiektach usuniętych na stałe. "
-                                       "Robota zachowała własne."_pl
-                                     : ""};
+            .notCarried = LacksParts() ? "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól "
+                                         "powtarzalnych ani wiadomości o obiektach usuniętych na stałe. "
+                                         "Robota zachowała własne, a obiekty do sprawdzenia wymienia plik logu."_pl
+                                       : ""};
 }
 
 CQvError qv::ImportSession::Finish()
@@ -548,6 +557,7 @@ CQvError qv::ImportSession::Finish()
     if (erased_)
         erased_->TellOfErasedThere(policy_.erasedInSource);
     TellOlderWork();
+    TellOfMissingParts();
     if (CQvError error = StoreOriginals(); error.IsError())
         return error;
     if (policy_.TakesAsItIs() && !IsUpdate())

@@ -134,6 +134,9 @@ private:
     const MapObject* FindTwin(const MapObject& point);
     CQvError StoreNew(ImportedObject& imported, bool isReplacement);
     void EraseUnwantedPoints();
+    // A file with objects of this job lacks parts of what its objects have.
+    bool LacksParts() const { return !policy_.format.hasRelations && (alreadyThere_ > 0 || !joined_.empty()); }
+    void TellOfMissingParts();
     void KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const;
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported);
     CQvError CommitWithDrawing(MapObject next);
@@ -198,7 +201,9 @@ private:
     std::vector<ImportedObject> formerPoints_;
     std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
     std::vector<OBJHANDLE> unwantedPoints_; // erased here once, but others may stand on them
-    std::vector<OBJHANDLE> joined_;         // a colleague's work came to them
+    // New or changed, and the format says nothing of their relations: they may lack some.
+    std::vector<OBJHANDLE> withoutRelations_;
+    std::vector<OBJHANDLE> joined_; // a colleague's work came to them
     // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.
     std::vector<OBJHANDLE> withOriginals_;
     std::vector<OBJHANDLE> madePoints_; // plain ones, for the object that is being stored
