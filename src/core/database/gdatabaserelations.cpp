@@ -70,8 +70,9 @@ bool CGDatabase::Content::HasFormerRelations(const MapObject& object) const
     const auto known = relationsBefore.find(object.handle);
     if (!object.original && known == relationsBefore.end())
         return false;
-    const PartList<OBJRELSTC> before =
+    std::vector<OBJRELSTC> before =
         object.original ? store.Find(object.original)->Parts().relations : PartList<OBJRELSTC>(known->second);
+    std::erase_if(before, [this](const OBJRELSTC& entry) { return !FindLive(entry.other); }); // gone since
     const PartList<OBJRELSTC> now = object.Parts().relations;
     return before.size() == now.size() && SortedByLink(before) == SortedByLink(now);
 }
