@@ -150,9 +150,9 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
         return qv::Standing::New;
     if (!original)
         return qv::Standing::Untold;
-    // An update may bring what was accepted before the program hears of that.
-    const bool mayBeAccepted =
-        current.flags.Has(ObjectFlag::Accepted) || current.flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported);
+    // An update may bring what was accepted before the program hears of that: the whole object, whatever was changed.
+    const bool mayBeAccepted = current.flags.Has(ObjectFlag::Accepted) ||
+                               (current.flags.HasAny(AnyChange) && current.flags.HasAny(qv::AnyExportedChange));
     if (!mayBeAccepted)
         return qv::Standing::Changed;
     return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
@@ -284,9 +284,12 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         if (rule.countsFrom != MeetingRule::From::Nothing) {
             const bool isTakenBack = rule.countsFrom == MeetingRule::From::Received;
             SetReasons(result, ReconciledReasons(isTakenBack ? received : *original, received, current));
+            // What the centre accepts was drawn up before it set the labels that are there now.
+            const bool isOvertaken =
+                rule.standing != Standing::Changed && received.Parts().descriptionPlacements.empty();
             // Labels are handed in alone, or with the data.
             const bool areLabelsTakenBack = HasSameDrawing(*original, current) &&
-                                            (current.flags.Has(ObjectFlag::GraphicExported) ||
+                                            (isOvertaken || current.flags.Has(ObjectFlag::GraphicExported) ||
                                              (isTakenBack && !HasSameData(database, *original, received, Rounding)));
             result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : *original, current);
         } else {

@@ -707,6 +707,39 @@ TEST_F(UpdateImport, AsksWhereAnAcceptedStageTakesBackWhatTheCentreChangedMeanwh
     EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
 }
 
+// He had handed in a tie only, but the whole object went along, without the label that the centre has set since.
+TEST_F(UpdateImport, AnAcceptedTieDoesNotTakeBackTheCentresLaterWorkWithoutAQuestion)
+{
+    DESCPLACESTC label;
+    label.scaleName = centre.Texts().Add("NMW500");
+    label.key = centre.Texts().Add("_number");
+    label.position = {5700230, 6500010};
+    const OBJHANDLE point = Find("PL.A")->handle;
+    database.SetObjectFlags(point, {}, ObjectFlag::RelationChangedExported);
+    AddFromCentre(centre, "A", "2", 5700222);
+    const OBJHANDLE there = centre.FindByIdentifier("PL.A")->handle;
+    ASSERT_FALSE(centre.CommitPlacements(there, {label}, {}).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    MapObject numbered = *Find("PL.A");
+    Set(numbered, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
+    database.SetObjectFlags(point, {}, ObjectFlag::RelationChangedExported);
+
+    MapObject accepted = *centre.GetLiveObject(there);
+    accepted.position.x = 5700000 + 'A';
+    accepted.EditParts().descriptionPlacements.clear();
+    for (const char* field : {"_version_number", "_counter"})
+        Set(accepted, field, "3");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(accepted)).IsError());
+    WriteUpdate("", "2026-12-02 08:00:00");
+    user.keepsOwn = true;
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 1);
+    EXPECT_EQ(Find("PL.A")->position.x, 5700222);
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
+}
+
 TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
 {
     for (const char* name : {"A", "B"}) {
