@@ -7,9 +7,10 @@
 
 CQvError qv::CheckLastObject(std::size_t line, OperationHost& host)
 {
-    const std::string question = Format("Plik nie ma zakończenia, więc może być ucięty.\n"
-                                        "Ostatni obiekt (wiersz %i) może być niepełny. Wczytać go mimo to?"_pl,
-                                        line);
+    const std::string question =
+        Format("Plik nie ma zakończenia, więc może być ucięty.\n"
+               "Ostatni obiekt (wiersz %i) może być niepełny. Czy wczytać także ten obiekt?"_pl,
+               line);
     return host.Ask(question, Choices::YesNo, Answer::No) == Answer::Yes
                ? CQvError()
                : DamagedFile("Plik urywa się w tym obiekcie."_pl);

@@ -259,6 +259,7 @@ void qv::ImportSession::Tell(std::string_view what, const MapObject& object)
 {
     log_.Add(Format("%s: %s %s (%s)."_pl, what, object.code->name, database_.GetObjectName(object),
                     object.ValueOf(SystemField::Identifier)));
+    named_.insert(object.handle);
 }
 
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
@@ -315,6 +316,8 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
                 Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
             if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
                 Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
+            if (isAsked)
+                TellOfReplacedValues(current, joined);
             joined.flags = isOlder ? ObjectFlags() : changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
@@ -322,7 +325,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     if (error.IsError() || isStored)
         return error;
     if (isAsked)
-        PutInCorrectedStage(current);
+        KeepAsDecided(current);
     else if (changed.Has(ObjectFlag::Changed))
         TellOfWorkTakenBack(current, imported.object);
     if (policy_.format.hasRelations)
@@ -332,11 +335,22 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     return {};
 }
 
-// Whatever he decides on while he corrects a rejected stage belongs to that.
-void qv::ImportSession::PutInCorrectedStage(const MapObject& object)
+// His own version is the newer one from now on: the same file must not ask again. And whatever he decides on while he
+// corrects a rejected stage belongs to that.
+void qv::ImportSession::KeepAsDecided(const MapObject& object)
 {
-    if (database_.GetJob().correctsStage)
-        database_.SetObjectFlags(object.handle, {}, MarksAfter(StageEvent::PutIn, object.flags & AnyChange));
+    // As it is already: that marks and dates it.
+    static_cast<void>(object.active ? database_.RestoreObject(object.handle) : database_.RemoveObject(object.handle));
+}
+
+void qv::ImportSession::TellOfReplacedValues(const MapObject& current, const MapObject& joined)
+{
+    std::string values;
+    for (const AttributeDifference& difference : CompareAttributes(database_, current, joined))
+        if (difference.current.hasValue)
+            values += (values.empty() ? "" : ", ") + difference.label + " „"_pl + difference.current.text + "”"_pl;
+    if (!values.empty())
+        Tell(Format("Zastąpiono wartości z tej roboty (%s)"_pl, values), current);
 }
 
 // The other one has changed the object and lacks what the surveyor changed: he may have gone back on that.

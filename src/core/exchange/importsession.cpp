@@ -430,8 +430,8 @@ void qv::ImportSession::TellOlderWork()
     for (const ImportedObject& older : older_) {
         const std::string_view identifier = older.object.ValueOf(SystemField::Identifier);
         const auto first = before.find(identifier);
-        const std::string missing =
-            DescribeMissingWork(database_, older, first == before.end() ? nullptr : first->second);
+        const std::string missing = DescribeMissingWork(
+            database_, older, first == before.end() ? nullptr : first->second, policy_.format.hasRelations);
         if (missing.empty())
             continue;
         const MapObject& stored = *database_.FindByIdentifier(identifier);
@@ -529,9 +529,10 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
             .lostOriginals = lostOriginals_,
             .olderWork = olderWork_,
             .stillHere = erased_ ? erased_->StillHere() : std::vector<std::string>(),
+            .toCheck = named_.size(),
             .notCarried = LacksParts() ? "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól "
                                          "powtarzalnych ani wiadomości o obiektach usuniętych na stałe. "
-                                         "Robota zachowała własne, a obiekty do sprawdzenia wymienia plik logu."_pl
+                                         "Robota zachowała własne."_pl
                                        : ""};
 }
 

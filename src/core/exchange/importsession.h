@@ -18,6 +18,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -171,7 +172,8 @@ private:
     void Tell(std::string_view what, const MapObject& object);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError JoinWithColleague(const MapObject& current, const MapObject* before, ImportedObject& imported);
-    void PutInCorrectedStage(const MapObject& object);
+    void KeepAsDecided(const MapObject& object);
+    void TellOfReplacedValues(const MapObject& current, const MapObject& joined);
     void TellOfWorkTakenBack(const MapObject& current, const MapObject& received);
     CQvError MeetCentre(const MapObject& stored, ImportedObject& imported);
     bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
@@ -201,6 +203,7 @@ private:
     std::vector<ImportedObject> formerPoints_;
     std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
     std::vector<OBJHANDLE> unwantedPoints_; // erased here once, but others may stand on them
+    std::set<OBJHANDLE> named_;             // in the log, for the surveyor to look at
     // New or changed, and the format says nothing of their relations: they may lack some.
     std::vector<OBJHANDLE> withoutRelations_;
     std::vector<OBJHANDLE> joined_; // a colleague's work came to them

@@ -167,6 +167,8 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
                 FirstLines(report.stillHere);
     if (!report.notCarried.empty())
         text += "\n\n" + report.notCarried;
+    if (report.toCheck > 0)
+        text += qv::Format("\n\nObiekty do sprawdzenia, opisane w pliku logu: %i."_pl, report.toCheck);
     if (refused > 0)
         text += "\n\nPominięte obiekty:"_pl + qv::ReasonLines(report.refusals);
     if (report.lostOriginals > 0)

@@ -46,6 +46,7 @@ struct ReadingReport
     std::vector<std::string> lostValues = {}; // that the code set has no place for: a line for each field
     std::vector<std::string> olderWork = {};  // of others, that objects edited later in the job lack
     std::vector<std::string> stillHere = {};  // objects that others have erased for good
+    std::size_t toCheck = 0;                  // objects that the log tells of
     std::string notCarried = {};              // what the format has no room for
     std::string closing;                      // what the user is told in place of the numbers above
     std::string fileFault;                    // of the file as a whole, although its objects could be read

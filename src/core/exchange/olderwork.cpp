@@ -69,7 +69,7 @@ bool Names(const std::vector<qv::AttributeDifference>& differences, const qv::At
 } // namespace
 
 std::string qv::DescribeMissingWork(const CGDatabase& database, const ImportedObject& older,
-                                    const ImportedObject* before)
+                                    const ImportedObject* before, bool hasRelations)
 {
     const MapObject* stored = database.FindByIdentifier(older.object.ValueOf(SystemField::Identifier));
     if (!stored)
@@ -93,7 +93,7 @@ std::string qv::DescribeMissingWork(const CGDatabase& database, const ImportedOb
             add(missing.label + " „"_pl + missing.received.text + "”"_pl);
     if (!HasSameDrawing(theirs.object, now.object) && (!first || !HasSameDrawing(theirs.object, first->object)))
         add("redakcja");
-    if (theirs.links != now.links && (!first || theirs.links != first->links))
+    if (hasRelations && theirs.links != now.links && (!first || theirs.links != first->links))
         add("relacje");
     return text;
 }

@@ -10,6 +10,7 @@ namespace qv {
 
 // `before` is the version that the colleague began with; none where the file does not hold it. Empty when the job has
 // all that he changed.
-std::string DescribeMissingWork(const CGDatabase& database, const ImportedObject& older, const ImportedObject* before);
+std::string DescribeMissingWork(const CGDatabase& database, const ImportedObject& older, const ImportedObject* before,
+                                bool hasRelations);
 
 } // namespace qv

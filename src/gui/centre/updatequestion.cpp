@@ -5,9 +5,21 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/busy.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
+
+// Once the update has begun it is too late to note down what he did.
+QString DescribeDeletedWork(const std::vector<std::string>& names)
+{
+    constexpr std::size_t mostShown = 5;
+    QString text = u"Ośrodek usunął obiekty, które zmieniono w tej robocie (%1). Znikną z niej:\n"_s.arg(names.size());
+    for (std::size_t i = 0; i < std::min(names.size(), mostShown); ++i)
+        text += ToQt(names[i]) + u'\n';
+    return text + (names.size() > mostShown ? u"...\n\n"_s : u"\n"_s);
+}
 
 bool IsWanted(const CGDatabase& database, const std::optional<qv::UpdateSummary>& update, const QString& occasion)
 {
@@ -20,6 +32,10 @@ bool IsWanted(const CGDatabase& database, const std::optional<qv::UpdateSummary>
                         .arg(update->changed)
                         .arg(update->deleted)
                         .arg(present);
+        if (!update->deletedWork.empty()) {
+            question += DescribeDeletedWork(update->deletedWork);
+            options.icon = QvIcon::Warning;
+        }
         if (update->deleted > present / 2) {
             question += u"Aktualizacja usunie większość obiektów roboty!\n"_s;
             options.icon = QvIcon::Warning;

@@ -381,6 +381,33 @@ TEST_F(UpdateImport, WhatAColleagueTookBackOfAStageStaysInIt)
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 }
 
+// He keeps his own number, and imports the same file once more.
+TEST_F(UpdateImport, ADecisionHoldsWhenTheSameFileComesAgain)
+{
+    const auto change = [&](const char* number, const char* date) {
+        MapObject object = *Find("PL.A");
+        Set(object, "_number", number);
+        Set(object, "_modification_date", date);
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    for (const char* file : {"colleague.pqv", "colleague.stq", "colleague.wsd"}) {
+        const CGDatabase::Transaction takenBack(database);
+        change("8", "2026-12-01");
+        {
+            const CGDatabase::Transaction ofColleague(database);
+            change("9", "2026-12-02");
+            ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+        }
+        user.keepsOwn = true;
+        user.merges = 0;
+        for (int times = 0; times < 2; ++times) {
+            ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+            EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "8") << file;
+            EXPECT_EQ(user.merges, 1) << file;
+        }
+    }
+}
+
 // He cut the colleague's tie, who still has it and changes only the other end.
 TEST_F(UpdateImport, ATieThatComesBackAfterItWasCutIsNamed)
 {

@@ -109,13 +109,14 @@ TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)
     const auto open = [&] { return std::make_unique<CMergeObjectDlg>(program, merge); };
     EXPECT_THAT(qv::test::CheckLook(u"merge"_s, open), testing::IsEmpty());
     boxes.answer = QvButton::No;
+    merge.TakeGeometry(qv::Version::Current); // was proposed to him
     CMergeObjectDlg untouched(program, merge);
     untouched.show();
     untouched.reject();
     EXPECT_TRUE(boxes.texts.empty());
-    merge.TakeGeometry(qv::Version::Current);
     CMergeObjectDlg changed(program, merge);
     changed.show();
+    emit changed.findChild<CMergeAttributeList*>()->choiceMade();
     changed.reject();
     EXPECT_EQ(boxes.texts.size(), 1u);
     EXPECT_EQ(changed.result(), QDialog::Rejected);

@@ -53,6 +53,10 @@ std::optional<qv::UpdateSummary> qv::SummarizeUpdate(const CGDatabase& database,
     }
     const std::unordered_set<std::string_view> deleted(header.value.deleted.begin(), header.value.deleted.end());
     for (const std::string_view identifier : deleted)
-        summary.deleted += database.FindByIdentifier(identifier) != nullptr;
+        if (const MapObject* object = database.FindByIdentifier(identifier)) {
+            ++summary.deleted;
+            if (object->active && object->flags.HasAny(AnyChange))
+                summary.deletedWork.push_back(object->code->name + " " + database.GetObjectName(*object));
+        }
     return summary;
 }

@@ -15,6 +15,7 @@ struct UpdateSummary
     std::size_t added = 0;
     std::size_t changed = 0;
     std::size_t deleted = 0;
+    std::vector<std::string> deletedWork = {}; // names of those among them that the surveyor has changed
 };
 
 // Nothing when the file is no update, or none that can be read: its import tells why.

@@ -55,7 +55,7 @@ void MergeList::keyPressEvent(QKeyEvent* event)
 
 CMergeAttributeList::CMergeAttributeList(qv::VersionMerge& merge, QWidget* parent) : MergeList(merge, parent)
 {
-    InsertColumn({.title = u"Nazwa"_s, .width = 200});
+    InsertColumn({.title = u"Nazwa"_s, .width = 240});
     InsertColumn({.title = u"Wartość bieżąca"_s, .width = 220});
     InsertColumn({.title = u"Wartość z pliku aktualizacyjnego"_s, .width = 220});
     UpdateVirtualSize(static_cast<int>(merge.GetAttributes().size()));

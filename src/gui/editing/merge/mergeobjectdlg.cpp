@@ -142,6 +142,7 @@ void CMergeObjectDlg::ShowResult()
 
 void CMergeObjectDlg::ChoiceMade()
 {
+    isTouched_ = true;
     (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setChecked(true);
     attributes_->Refresh();
     relations_->Refresh();
@@ -162,7 +163,7 @@ void CMergeObjectDlg::reject()
                                                 {QvButton::Cancel, u"&Wróć do porównania"_s}},
                                     .defaultButton = QvButton::Cancel}) == QvButton::Yes)
             CGDialog::reject();
-    } else if (merge_.Takes(qv::Version::Current) &&
+    } else if (isTouched_ && merge_.Takes(qv::Version::Current) &&
                QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes)) {
         accept();
     } else {

@@ -45,6 +45,7 @@ private:
     qv::Workplace& place_;
     qv::VersionMerge& merge_;
     const std::size_t decisions_;
+    bool isTouched_ = false; // he has chosen something himself
     std::vector<std::unique_ptr<qv::Highlight>> highlights_;
     std::pair<QRadioButton*, QRadioButton*> geometry_{};
     CMergeAttributeList* attributes_ = nullptr;
