@@ -23,19 +23,28 @@ bool IsSameAngle(double a, double b)
     return a == b || std::abs(std::remainder(a - b, 2 * std::numbers::pi)) <= smallest;
 }
 
-bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
-{
-    return a.alignment == b.alignment && a.heightFactor == b.heightFactor && a.position == b.position &&
-           IsSameAngle(a.angle, b.angle) && a.leader == b.leader && a.flags == b.flags;
-}
 bool IsSameParameter(double a, double b)
 {
     constexpr double smallest = 2e-8; // one of them is an angle
     return a == b || std::abs(a - b) <= smallest;
 }
+
+// The centre gives places back in whole centimetres, and nobody sees less than that on a map.
+bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
+{
+    constexpr double rounding = 0.00501;
+    return a == b || (std::abs(a.x - b.x) <= rounding && std::abs(a.y - b.y) <= rounding);
+}
+
+bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
+{
+    return a.alignment == b.alignment && IsSameParameter(a.heightFactor, b.heightFactor) &&
+           IsSamePlace(a.position, b.position) && IsSameAngle(a.angle, b.angle) && IsSamePlace(a.leader, b.leader) &&
+           a.flags == b.flags;
+}
 bool IsSame(const SYMBPLACESTC& a, const SYMBPLACESTC& b)
 {
-    return a.kind == b.kind && a.position == b.position &&
+    return a.kind == b.kind && IsSamePlace(a.position, b.position) &&
            std::ranges::equal(a.parameters, b.parameters, IsSameParameter) && a.flags == b.flags;
 }
 

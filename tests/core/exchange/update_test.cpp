@@ -767,6 +767,27 @@ TEST_F(UpdateImport, AnAcceptedTieDoesNotTakeBackTheCentresLaterWorkWithoutAQues
     EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
 }
 
+// He dragged it with the mouse, and the centre keeps whole centimetres.
+TEST_F(UpdateImport, AnAcceptedLabelIsNoNews)
+{
+    DESCPLACESTC label;
+    label.scaleName = database.Texts().Add("NMW500");
+    label.key = database.Texts().Add("_number");
+    label.position = {5700230.123456789, 6500010.987654321};
+    const OBJHANDLE point = Find("PL.A")->handle;
+    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
+    database.AcceptExported();
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    label.position = {5700230.12, 6500010.99};
+    ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
+    WriteUpdate();
+    const auto report = Import();
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_TRUE(report.value.changed.empty());
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
+}
+
 TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
 {
     for (const char* name : {"A", "B"}) {
