@@ -210,9 +210,11 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     KeepHiddenNumbers(imported.object, known);
     TakeReasons(database_, imported, known);
     // One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
+    const bool mayBeAccepted = stored.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted);
     if (stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
-        log_.Add(Format(stored.active ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
-                                      : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
+        log_.Add(Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
+                        : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl
+                                        : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
                         stored.code->name, database_.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
     const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(database_, stored, imported.object);

@@ -42,6 +42,8 @@ CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, 
     if (!merge_.GetAttributes().empty()) {
         attributes_->SelectRow(0);
         attributes_->setFocus();
+    } else if (merge_.CanChooseGeometry()) {
+        (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setFocus();
     }
     resize(760, 560);
 }
