@@ -1,4 +1,5 @@
 // Two surveyors work on copies of one job, and one of them erases for good what both have.
+#include "core/database/erasedobjects.h"
 #include "jobfixture.h"
 #include "qvcommon/text/codepage.h"
 
@@ -86,6 +87,22 @@ TEST_F(ErasedElsewhere, ComesBackOnlyIfTheSurveyorWantsItSo)
                     EXPECT_THAT(log, HasSubstr(identifier));
                 }
             }
+}
+
+TEST_F(ErasedElsewhere, ManyAndLongNamesAreNoObstacleToSaving)
+{
+    constexpr int count = 100;
+    for (int i = 0; i <= count; ++i) {
+        MapObject point(*codes->GetCodeByName("GEPADR"), {5700100.0 + i, 6500000});
+        Set(point, "_identifier", i < count ? "PL.A" + std::to_string(i) : std::string(300, 'x'));
+        ASSERT_FALSE(database.EraseObject(database.AddObject(std::move(point))).IsError());
+    }
+    for (const char* file : {"job.pqf", "job.pqv"}) {
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError()) << file;
+        const qv::OpenedJob opened = Open(folder / file);
+        ASSERT_TRUE(opened.complete) << file;
+        EXPECT_GE(qv::CollectErased(*opened.database).size(), std::size_t(count)) << file;
+    }
 }
 
 TEST_F(ErasedElsewhere, APointUnderALineOfTheFileComesAllTheSame)

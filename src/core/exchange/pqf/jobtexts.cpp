@@ -125,6 +125,8 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     add(Tag::CentreSystem, texts.centreSystem);
     std::string some;
     for (const std::string& identifier : texts.erasedObjects) {
+        if (identifier.size() > longestText) // no exchange file holds that
+            continue;
         if (some.size() + 1 + identifier.size() > longestText)
             add(Tag::ErasedObjects, std::exchange(some, {}));
         some += (some.empty() ? "" : "\n") + identifier;
