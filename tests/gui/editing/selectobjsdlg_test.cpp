@@ -3,6 +3,7 @@
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
 
 #include <QApplication>
@@ -109,4 +110,31 @@ TEST(SelectionOfObjects, GivesACommandWhatItMayChangeAndTellsTheRest)
     dialog->accept();
     EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("\n1 – ")));
     EXPECT_NE(labelOf(last).position, moved);
+}
+
+// Who ties an address chooses among addresses only, and finds all groups again at the next command.
+TEST(SelectionOfObjects, ProposesTheGroupThatTheUserChoseHimself)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    const TABLESTC* addresses = program.Document().Register().GetCodeByName("GEPADR")->table;
+    const auto choose = [&](const SelectionLimits& limits, const QString& wanted) {
+        SelectObjectsModeless(program.Document(), program.View(),
+                              {.limits = limits, .chosen = [](const std::vector<OBJHANDLE>&) {}});
+        auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+        auto* group = dialog->findChild<QComboBox*>(u"group"_s);
+        const QString proposed = group->currentText();
+        if (!wanted.isEmpty())
+            group->setCurrentText(wanted);
+        dialog->accept();
+        dialog->reject();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return proposed;
+    };
+    choose({}, u"Działki ewidencyjne"_s);
+    EXPECT_EQ(choose({.tables = {addresses}}, {}), ToQt(addresses->name));
+    EXPECT_EQ(choose({}, {}), u"Działki ewidencyjne"_s);
 }

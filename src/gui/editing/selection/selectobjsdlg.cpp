@@ -329,7 +329,9 @@ void CSelectObjsDlg::accept()
 CQvError CSelectObjsDlg::Apply()
 {
     const CQvWaitCursor wait;
-    if (group_->currentIndex() >= 0)
+    // Where a command leaves only some groups, it was not the user who chose.
+    const bool isFree = choice_.limits.tables.empty() && choice_.limits.codes.empty();
+    if (isFree && group_->currentIndex() >= 0)
         qApp->setProperty(lastGroup, GroupName(groups_[std::size_t(group_->currentIndex())]));
     found_ = Find();
     const qv::Reasons locked = DropLocked();
