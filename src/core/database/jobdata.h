@@ -6,6 +6,8 @@
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/qvucs.h"
 
+#include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -54,6 +56,9 @@ struct JobData
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
     std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
+    // Versions of other surveyors that he has compared with his own and decided on: the date of the newest one, by
+    // identifier.
+    std::map<std::string, std::string, std::less<>> decidedVersions;
     std::vector<RASTERSTC> rasters; // the first lies lowest
 };
 

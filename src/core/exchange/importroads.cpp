@@ -180,7 +180,7 @@ void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imp
 CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, bool isLast)
 {
     isPartInJob_ = true;
-    if (IsKnown(imported.object, stored)) {
+    if (IsKnown(imported.object, stored) || IsDecided(imported.object)) {
         KeepStored(stored, std::move(imported));
         return {};
     }
@@ -305,6 +305,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     const bool isOlder = CompareDates(imported.object, current) < 0;
     const ObjectFlags changed = ChangesOf(imported.object);
     bool isStored = false, isAsked = false;
+    const MapObject received = imported.object;
     CQvError error = JoinWork(
         database_, current.handle, {imported.object, before, isOlder},
         [&](VersionMerge& merge) {
@@ -324,6 +325,8 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
+    if (isAsked && !error.IsError())
+        NoteDecision(received);
     if (error.IsError() || isStored)
         return error;
     if (isAsked)
@@ -337,8 +340,24 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     return {};
 }
 
-// His own version is the newer one from now on: the same file must not ask again. And whatever he decides on while he
-// corrects a rejected stage belongs to that.
+// The same file must neither ask again nor bring what he has declined.
+bool qv::ImportSession::IsDecided(const MapObject& received) const
+{
+    const auto& decided = database_.GetJob().decidedVersions;
+    const auto known = decided.find(received.ValueOf(SystemField::Identifier));
+    return IsOfOthers() && known != decided.end() && received.ValueOf(SystemField::ModificationDate) <= known->second;
+}
+
+void qv::ImportSession::NoteDecision(const MapObject& received)
+{
+    JobData job = database_.GetJob();
+    job.decidedVersions[std::string(received.ValueOf(SystemField::Identifier))] =
+        received.ValueOf(SystemField::ModificationDate);
+    database_.SetJob(std::move(job));
+}
+
+// His own version is the newer one from now on, and whatever he decides on while he corrects a rejected stage belongs
+// to that.
 void qv::ImportSession::KeepAsDecided(const MapObject& object)
 {
     // As it is already: that marks and dates it.

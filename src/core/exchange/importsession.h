@@ -172,6 +172,8 @@ private:
     void Tell(std::string_view what, const MapObject& object);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError JoinWithColleague(const MapObject& current, const MapObject* before, ImportedObject& imported);
+    bool IsDecided(const MapObject& received) const;
+    void NoteDecision(const MapObject& received);
     void KeepAsDecided(const MapObject& object);
     void TellOfReplacedValues(const MapObject& current, const MapObject& joined);
     void TellOfWorkTakenBack(const MapObject& current, const MapObject& received);

@@ -156,6 +156,7 @@ TEST_F(BatchTest, WhatAFormatHasNoRoomForStaysWithTheStoredObject)
 {
     FillJob();
     for (const char* name : {"newer.wsd", "newer.stq"}) {
+        const CGDatabase::Transaction takenBack(database);
         const std::filesystem::path path = folder / name;
         MapObject parcel = *database.GetLiveObject(parcel_);
         Set(parcel, "_number", "18");

@@ -381,21 +381,23 @@ TEST_F(UpdateImport, WhatAColleagueTookBackOfAStageStaysInIt)
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 }
 
-// He keeps his own number, and imports the same file once more.
+// He keeps his own number and place, which only the other one has moved, and imports the same file once more.
 TEST_F(UpdateImport, ADecisionHoldsWhenTheSameFileComesAgain)
 {
-    const auto change = [&](const char* number, const char* date) {
+    const auto change = [&](const char* number, const char* date, double x) {
         MapObject object = *Find("PL.A");
         Set(object, "_number", number);
         Set(object, "_modification_date", date);
+        object.position.x = x;
         ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
     };
     for (const char* file : {"colleague.pqv", "colleague.stq", "colleague.wsd"}) {
         const CGDatabase::Transaction takenBack(database);
-        change("8", "2026-12-01");
+        const double place = Find("PL.A")->position.x;
+        change("8", "2026-12-01", place);
         {
             const CGDatabase::Transaction ofColleague(database);
-            change("9", "2026-12-02");
+            change("9", "2026-12-02", place + 5);
             ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
         }
         user.keepsOwn = true;
@@ -403,6 +405,7 @@ TEST_F(UpdateImport, ADecisionHoldsWhenTheSameFileComesAgain)
         for (int times = 0; times < 2; ++times) {
             ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
             EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "8") << file;
+            EXPECT_EQ(Find("PL.A")->position.x, place) << file;
             EXPECT_EQ(user.merges, 1) << file;
         }
     }

@@ -19,7 +19,8 @@ enum class Tag : std::uint8_t
     Correction = 10, // of a rejected stage; any text
     Decision = 11,
     CentreSystem = 12,
-    ErasedObjects = 13, // some in each record, since a job may have many
+    ErasedObjects = 13,  // some in each record, since a job may have many
+    DecidedVersion = 14, // the date, and the identifier on a line of its own
 };
 
 constexpr std::size_t longestText = 255;
@@ -74,6 +75,10 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::ErasedObjects:
         TakeLines(texts.erasedObjects, text);
+        break;
+    case Tag::DecidedVersion:
+        if (const std::size_t end = text.find('\n'); end != std::string::npos)
+            texts.decidedVersions[text.substr(end + 1)] = text.substr(0, end);
         break;
     }
 }
@@ -132,5 +137,8 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
         some += (some.empty() ? "" : "\n") + identifier;
     }
     add(Tag::ErasedObjects, some);
+    for (const auto& [identifier, date] : texts.decidedVersions)
+        if (date.size() + 1 + identifier.size() <= longestText)
+            add(Tag::DecidedVersion, date + '\n' + identifier);
     return packed;
 }

@@ -5,6 +5,7 @@
 #include "qvcommon/files/bytereader.h"
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,7 @@ struct JobTexts
     std::string lastDecision;
     std::string centreSystem;
     std::vector<std::string> erasedObjects; // identifiers
+    std::map<std::string, std::string, std::less<>> decidedVersions;
 };
 
 // Unknown records are passed over.
