@@ -222,8 +222,11 @@ void CGDatabase::LinkMovedVertices(std::span<const OBJHANDLE> objects)
             const OBJHANDLE version = original->handle;
             const std::vector<OBJHANDLE> former = onlyIn(original->Parts().*list, live->Parts().*list);
             std::vector<OBJHANDLE> now = onlyIn(live->Parts().*list, original->Parts().*list);
-            std::erase_if(now, [&](OBJHANDLE point) { // are linked already
-                return std::ranges::find(former, store.Find(point)->original) != former.end();
+            std::erase_if(now, [&](OBJHANDLE point) { // are linked already, or lie where one was before
+                const MapObject& there = *store.Find(point);
+                return std::ranges::any_of(former, [&](OBJHANDLE before) {
+                    return before == there.original || !IsMoved(store.Find(before)->position, there.position);
+                });
             });
             for (const OBJHANDLE before : former) {
                 // Others may have been set beside it.
