@@ -6,8 +6,7 @@
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/qvucs.h"
 
-#include <functional>
-#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -56,9 +55,8 @@ struct JobData
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
     std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
-    // Versions of other surveyors that he has compared with his own and decided on: the date of the newest one, by
-    // identifier.
-    std::map<std::string, std::string, std::less<>> decidedVersions;
+    // Versions of other surveyors that he has compared with his own and decided on: the date, a space, the identifier.
+    std::set<std::string> decidedVersions;
     std::vector<RASTERSTC> rasters; // the first lies lowest
 };
 

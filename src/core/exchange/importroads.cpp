@@ -106,6 +106,11 @@ std::optional<std::strong_ordering> CompareVersions(const MapObject& received, c
     return std::strong_ordering::equal;
 }
 
+std::string NameOfVersion(const MapObject& object)
+{
+    return qv::Format("%s %s", object.ValueOf(SystemField::ModificationDate), object.ValueOf(SystemField::Identifier));
+}
+
 // Since it was entered.
 bool IsUntouched(const MapObject& object)
 {
@@ -343,16 +348,15 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
 // The same file must neither ask again nor bring what he has declined.
 bool qv::ImportSession::IsDecided(const MapObject& received) const
 {
-    const auto& decided = database_.GetJob().decidedVersions;
-    const auto known = decided.find(received.ValueOf(SystemField::Identifier));
-    return IsOfOthers() && known != decided.end() && received.ValueOf(SystemField::ModificationDate) <= known->second;
+    return IsOfOthers() && database_.GetJob().decidedVersions.contains(NameOfVersion(received));
 }
 
 void qv::ImportSession::NoteDecision(const MapObject& received)
 {
+    if (received.ValueOf(SystemField::ModificationDate).empty())
+        return; // the next one may be another
     JobData job = database_.GetJob();
-    job.decidedVersions[std::string(received.ValueOf(SystemField::Identifier))] =
-        received.ValueOf(SystemField::ModificationDate);
+    job.decidedVersions.insert(NameOfVersion(received));
     database_.SetJob(std::move(job));
 }
 

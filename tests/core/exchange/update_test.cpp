@@ -408,6 +408,13 @@ TEST_F(UpdateImport, ADecisionHoldsWhenTheSameFileComesAgain)
             EXPECT_EQ(Find("PL.A")->position.x, place) << file;
             EXPECT_EQ(user.merges, 1) << file;
         }
+        { // nor did he decide on what a third one had done before
+            const CGDatabase::Transaction ofThird(database);
+            change("8", "2026-12-01 12:00:00", place + 7);
+            ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+        }
+        ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->position.x, place + 7) << file;
     }
 }
 

@@ -19,8 +19,8 @@ enum class Tag : std::uint8_t
     Correction = 10, // of a rejected stage; any text
     Decision = 11,
     CentreSystem = 12,
-    ErasedObjects = 13,  // some in each record, since a job may have many
-    DecidedVersion = 14, // the date, and the identifier on a line of its own
+    ErasedObjects = 13, // some in each record, since a job may have many
+    DecidedVersion = 14,
 };
 
 constexpr std::size_t longestText = 255;
@@ -77,8 +77,7 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         TakeLines(texts.erasedObjects, text);
         break;
     case Tag::DecidedVersion:
-        if (const std::size_t end = text.find('\n'); end != std::string::npos)
-            texts.decidedVersions[text.substr(end + 1)] = text.substr(0, end);
+        texts.decidedVersions.insert(std::move(text));
         break;
     }
 }
@@ -137,8 +136,8 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
         some += (some.empty() ? "" : "\n") + identifier;
     }
     add(Tag::ErasedObjects, some);
-    for (const auto& [identifier, date] : texts.decidedVersions)
-        if (date.size() + 1 + identifier.size() <= longestText)
-            add(Tag::DecidedVersion, date + '\n' + identifier);
+    for (const std::string& version : texts.decidedVersions)
+        if (version.size() <= longestText)
+            add(Tag::DecidedVersion, version);
     return packed;
 }

@@ -5,7 +5,7 @@
 #include "qvcommon/files/bytereader.h"
 
 #include <cstdint>
-#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,7 +23,7 @@ struct JobTexts
     std::string lastDecision;
     std::string centreSystem;
     std::vector<std::string> erasedObjects; // identifiers
-    std::map<std::string, std::string, std::less<>> decidedVersions;
+    std::set<std::string> decidedVersions;
 };
 
 // Unknown records are passed over.
