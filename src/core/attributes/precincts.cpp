@@ -37,7 +37,7 @@ std::vector<Precinct> PrecinctsAround(const CGDatabase& database, const MapObjec
     for (const OBJHANDLE handle : database.FindInExtent({place.x, place.y, place.x, place.y}, OBJSEL::Areas)) {
         const MapObject& area = *database.GetObjectByHandle(handle);
         const Precinct precinct(area);
-        if (area.active && !precinct.name.empty() &&
+        if (!precinct.name.empty() &&
             std::ranges::none_of(found, [&](const Precinct& one) { return one.IsSame(precinct); }) &&
             GMInPoly(VerticesToPolyline(database, area.DrawnVertices(), ObjectKind::Area, arcStep), place) !=
                 GMPosition::Outside)

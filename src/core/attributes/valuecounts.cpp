@@ -56,7 +56,7 @@ void ValueCounts::CountObject(Column& column, OBJHANDLE handle) const
     counted = nullptr;
 
     const MapObject& object = *database_.GetObjectByHandle(handle);
-    if (!object.IsLive() || object.Parts().attributes.empty())
+    if (!object.IsLive() || !object.active || object.Parts().attributes.empty())
         return;
     Row row{{}, object.code->table};
     for (const std::string& filter : column.filters)

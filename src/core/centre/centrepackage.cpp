@@ -190,7 +190,7 @@ bool IsNothingToCentre(const CGDatabase& database, const MapObject& object)
 void TakeOutRemoved(CGDatabase& database)
 {
     std::vector<OBJHANDLE> removed;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.flags.HasAny(qv::AnyExportedChange) && IsNothingToCentre(database, object))
             removed.push_back(object.handle);
     });
@@ -252,7 +252,7 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
 {
     const ObjectFlags wanted = MarksOfPackage(IsRejected(database.GetJob()));
     ChangesForCentre changes;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.IsVertexPoint() || !object.code->settings.rights.Has(CodeRight::Further1) ||
             !object.flags.HasAny(wanted) || IsNothingToCentre(database, object))
             return;

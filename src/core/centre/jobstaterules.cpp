@@ -25,7 +25,7 @@ enum : int
 std::vector<OBJHANDLE> FindMarked(const CGDatabase& database, ObjectFlags marks)
 {
     std::vector<OBJHANDLE> objects;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.flags.HasAny(marks))
             objects.push_back(object.handle);
     });

@@ -47,7 +47,7 @@ void ForgetTask(const std::filesystem::path& jobFile)
 std::string ListObjects(const CGDatabase& database)
 {
     std::string list;
-    database.ForEachObject(OBJSEL::All, [&list](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&list](const MapObject& object) {
         const std::string_view identifier = object.ValueOf(SystemField::Identifier),
                                version = object.ValueOf(SystemField::VersionNumber),
                                counter = object.ValueOf(SystemField::Counter);

@@ -24,7 +24,8 @@ std::vector<const MapObject*> FindNamesakes(const CGDatabase& database, const Ma
     const std::string_view number = object.ValueOf(field);
     if (number.empty())
         return found;
-    for (const OBJHANDLE handle : database.FindByNumber(*object.code, number, field == SystemField::PreviousNumber)) {
+    for (const OBJHANDLE handle :
+         database.WithRemoved().FindByNumber(*object.code, number, field == SystemField::PreviousNumber)) {
         const MapObject* other = database.GetObjectByHandle(handle);
         // The index takes small and capital letters as one.
         if (counts(handle) && other->ValueOf(field) == number && qv::MayShareNumbers(database, object, *other))
@@ -42,7 +43,7 @@ const MapObject* FindSameParcel(const CGDatabase& database, const MapObject& obj
     if (identifier.empty())
         return nullptr;
     const std::string_view number = identifier.substr(identifier.rfind('.') + 1);
-    for (const OBJHANDLE handle : database.FindByNumber(*object.code, number)) {
+    for (const OBJHANDLE handle : database.WithRemoved().FindByNumber(*object.code, number)) {
         const MapObject* other = database.GetObjectByHandle(handle);
         if (counts(handle) && other->ValueOf(field->name) == identifier && MakeParcelIdentifier(*other) == identifier)
             return other;
@@ -56,7 +57,7 @@ const MapObject* FindPointNear(const CGDatabase& database, const CQvPoint2& posi
     if (position.IsNull())
         return nullptr;
     for (const OBJHANDLE handle : database.FindPointsNear(position, database.GetSettings().checkPrecision))
-        if (const MapObject& point = *database.GetObjectByHandle(handle); point.active && isWanted(point))
+        if (const MapObject& point = *database.GetObjectByHandle(handle); isWanted(point))
             return &point;
     return nullptr;
 }
@@ -98,7 +99,7 @@ const MapObject* FindTwinLine(const CGDatabase& database, const MapObject& line,
 const MapObject* FindTwinArea(std::span<const MapObject* const> namesakes, const MapObject& area)
 {
     const auto twin = std::ranges::find_if(namesakes, [&](const MapObject* other) {
-        return HaveSameNumbers(*other, area) && HasSameVertices(area, *other);
+        return other->active && HaveSameNumbers(*other, area) && HasSameVertices(area, *other);
     });
     return twin == namesakes.end() ? nullptr : *twin;
 }

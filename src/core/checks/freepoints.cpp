@@ -41,7 +41,7 @@ CQvError CheckFreePoint(const CGDatabase& database, const MapObject& object)
     const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(object.handle);
     const bool isUsed = std::ranges::any_of(users, [&](OBJHANDLE handle) {
         const MapObject& user = *database.GetObjectByHandle(handle);
-        return user.active && (!isBoundary || user.code->name == parcel);
+        return !isBoundary || user.code->name == parcel;
     });
     return isUsed ? CQvError() : CQvError::Warning(qv::CoreText(isBoundary ? 4549 : 4532), {}, freePoint);
 }

@@ -26,8 +26,6 @@ CQvError CheckPointChange(const CGDatabase& database, const MapObject& editedPoi
     const bool needsRight = isMoved && database.GetRegister().GetOffice() == cityOffice;
     for (const OBJHANDLE handle : database.FindObjectsOnPoint(editedPoint.handle)) {
         const MapObject& user = *database.GetObjectByHandle(handle);
-        if (!user.active)
-            continue;
         CQvError error = needsRight ? database.CheckObjectRights(user, CodeRight::Edit) : CQvError();
         if (!error.IsError())
             error = CheckObjectDefinition(database, user, AnalysisPart::Geometry, &editedPoint).error;

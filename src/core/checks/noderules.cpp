@@ -25,8 +25,7 @@ bool RunsThrough(std::span<const VERTSTC> line, std::uint32_t point)
 // Not removed, nor about to be: a divided line stays until its parts are stored.
 bool IsNeighbour(const Shape& line, OBJHANDLE other)
 {
-    return other != line.object.handle && line.database.GetObjectByHandle(other)->active &&
-           std::ranges::find(line.replaced, other) == line.replaced.end();
+    return other != line.object.handle && std::ranges::find(line.replaced, other) == line.replaced.end();
 }
 
 // The first vertex at which one of the other lines there breaks the rule.

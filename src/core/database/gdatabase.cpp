@@ -232,11 +232,6 @@ const MapObject* CGDatabase::FindByIdentifier(std::string_view identifier, bool 
     return content_->store.FindByIdentifier(identifier, original);
 }
 
-std::vector<OBJHANDLE> CGDatabase::FindByNumber(const CODESTC& code, std::string_view number, bool previousNumber) const
-{
-    return content_->store.FindByNumber(code, number, previousNumber);
-}
-
 const MapObject* CGDatabase::GetLiveVersion(const MapObject& object) const
 {
     return object.flags.Has(ObjectFlag::Original) ? content_->FindLive(content_->store.LiveVersionOf(object.handle))
@@ -253,24 +248,10 @@ const MapObject* CGDatabase::Slot(ObjectKind kind, std::size_t index) const
     return &content_->store.Table(kind)[index];
 }
 
-std::size_t CGDatabase::CountObjects(OBJSEL selector, bool withVertexPoints) const
-{
-    std::size_t count = 0;
-    ForEachObject(selector, [&](const MapObject& object) { count += withVertexPoints || !object.IsVertexPoint(); });
-    return count;
-}
-
 std::size_t CGDatabase::CountChangedObjects() const
 {
     return content_->store.CountChanged();
 }
-
-std::span<const OBJHANDLE> CGDatabase::GetObjectsOfCode(const CODESTC& code) const
-{
-    return content_->store.ObjectsOfCode(code);
-}
-
-// --- Places
 
 CQvRect CGDatabase::GetExtent(const MapObject& object) const
 {
@@ -280,66 +261,9 @@ CQvRect CGDatabase::GetExtent(const MapObject& object) const
 CQvRect CGDatabase::GetWholeExtent() const
 {
     CQvRect extent;
-    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.Kind() != ObjectKind::Info)
             extent.Include(GetExtent(object));
     });
     return extent;
-}
-
-std::vector<OBJHANDLE> CGDatabase::FindInExtent(const CQvRect& window, OBJSEL selector) const
-{
-    std::vector<OBJHANDLE> found;
-    for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
-        if (!Selects(selector, kind))
-            continue;
-        const std::vector<OBJHANDLE> ofKind = content_->store.FindInWindow(kind, window);
-        found.insert(found.end(), ofKind.begin(), ofKind.end());
-    }
-    return found;
-}
-
-std::vector<OBJHANDLE> CGDatabase::FindPointsNear(const CQvPoint2& position, double tolerance) const
-{
-    return content_->store.FindInWindow(ObjectKind::Point, {position.x - tolerance, position.y - tolerance,
-                                                            position.x + tolerance, position.y + tolerance});
-}
-
-std::vector<OBJHANDLE> CGDatabase::FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector, CodeRights rights,
-                                                      bool withOriginals) const
-{
-    if (point.Kind() != ObjectKind::Point || !content_->FindLive(point))
-        return {};
-    std::vector<OBJHANDLE> users = content_->store.UsersOfPoint(point.Index());
-    std::erase_if(users, [&](OBJHANDLE handle) {
-        const MapObject& user = *GetObjectByHandle(handle);
-        const bool isWanted = withOriginals || (user.IsLive() && HasRights(user, rights));
-        return !Selects(selector, handle.Kind()) || !isWanted ||
-               std::ranges::none_of(user.TopologyVertices(),
-                                    [&](const VERTSTC& vertex) { return vertex.point == point.Index(); });
-    });
-    return users;
-}
-
-std::vector<OBJHANDLE> CGDatabase::FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b, OBJSEL selector,
-                                                        CodeRights rights) const
-{
-    std::vector<OBJHANDLE> users = FindObjectsOnPoint(a, selector, rights);
-    std::erase_if(users, [&](OBJHANDLE handle) {
-        const std::span<const VERTSTC> vertices = GetObjectByHandle(handle)->TopologyVertices();
-        // A file may bring rings that do not end where they begin; a line never closes by itself.
-        const bool isArea = handle.Kind() == ObjectKind::Area;
-        std::size_t start = 0; // of the contour
-        for (std::size_t i = 0; i < vertices.size(); ++i) {
-            const bool isLast = i + 1 == vertices.size() || vertices[i + 1].flags.HasAny(ContourStart);
-            const std::uint32_t from = vertices[i].point;
-            const std::uint32_t to = !isLast ? vertices[i + 1].point : isArea ? vertices[start].point : from;
-            if (from != to && ((from == a.Index() && to == b.Index()) || (from == b.Index() && to == a.Index())))
-                return false;
-            if (isLast)
-                start = i + 1;
-        }
-        return true;
-    });
-    return content_->FindLive(b) ? users : std::vector<OBJHANDLE>();
 }

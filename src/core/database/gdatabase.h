@@ -152,28 +152,32 @@ public:
     const MapObject* FindByIdentifier(std::string_view identifier, bool original = false) const;
     // Of an original version; any other object is its own.
     const MapObject* GetLiveVersion(const MapObject& object) const;
-    // Live objects of a code with this value in "_number" or, on request, in "NRI"; in any case of letters.
-    std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number,
-                                        bool previousNumber = false) const;
     std::size_t TableSize(ObjectKind kind) const; // slots, erased ones included
-    std::size_t CountObjects(OBJSEL selector, bool withVertexPoints = false) const;
     std::size_t CountChangedObjects() const;
-
-    // Live objects in table order; `visit` may return false to stop.
-    template <typename Visit>
-    void ForEachObject(OBJSEL selector, Visit visit, bool withOriginals = false) const;
-    std::span<const OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const; // live, in table order
-
-    // --- Places
     CQvRect GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
     CQvRect GetWholeExtent() const;
+
+    // --- What is there. What the surveyor has removed stays in the job until the centre hears of it, and comes only
+    // by the same names of WithRemoved().
+    std::size_t CountObjects(OBJSEL selector, bool withVertexPoints = false) const;
+    // In table order; `visit` may return false to stop.
+    template <typename Visit>
+    void ForEachObject(OBJSEL selector, Visit visit) const;
+    std::span<const OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const; // in table order
+    // With this value in "_number" or, on request, in "NRI"; in any case of letters.
+    std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number,
+                                        bool previousNumber = false) const;
     std::vector<OBJHANDLE> FindInExtent(const CQvRect& window, OBJSEL selector = OBJSEL::All) const;
     std::vector<OBJHANDLE> FindPointsNear(const CQvPoint2& position, double tolerance) const; // lowest index first
-    // Lines, then areas, that stand on the point; originals on request.
+    // Lines, then areas, that stand on the point.
     std::vector<OBJHANDLE> FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector = OBJSEL::LinesAndAreas,
-                                              CodeRights rights = {}, bool withOriginals = false) const;
+                                              CodeRights rights = {}) const;
     std::vector<OBJHANDLE> FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b, OBJSEL selector = OBJSEL::LinesAndAreas,
                                                 CodeRights rights = {}) const;
+
+    // For whatever has to tell of removals or could take them back: files, packages, updates, former states.
+    class SearchWithRemoved;
+    SearchWithRemoved WithRemoved() const;
 
     // --- Changes
     // Stores a copy and gives its handle; a plain vertex point that stands there already is used again.
@@ -285,6 +289,35 @@ private:
     std::unique_ptr<Content> content_;
 };
 
+// Everything but what was erased for good.
+class CGDatabase::SearchWithRemoved
+{
+public:
+    std::size_t CountObjects(OBJSEL selector, bool withVertexPoints = false) const;
+    template <typename Visit>
+    void ForEachObject(OBJSEL selector, Visit visit, bool withOriginals = false) const;
+    std::vector<OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const;
+    std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number,
+                                        bool previousNumber = false) const;
+    std::vector<OBJHANDLE> FindInExtent(const CQvRect& window, OBJSEL selector = OBJSEL::All) const;
+    std::vector<OBJHANDLE> FindPointsNear(const CQvPoint2& position, double tolerance) const;
+    std::vector<OBJHANDLE> FindObjectsOnPoint(OBJHANDLE point, OBJSEL selector = OBJSEL::LinesAndAreas,
+                                              CodeRights rights = {}, bool withOriginals = false) const;
+    std::vector<OBJHANDLE> FindObjectsOnSegment(OBJHANDLE a, OBJHANDLE b, OBJSEL selector = OBJSEL::LinesAndAreas,
+                                                CodeRights rights = {}) const;
+
+private:
+    friend CGDatabase;
+    explicit SearchWithRemoved(const CGDatabase& database) : database_(database) {}
+
+    const CGDatabase& database_;
+};
+
+inline CGDatabase::SearchWithRemoved CGDatabase::WithRemoved() const
+{
+    return SearchWithRemoved(*this);
+}
+
 template <typename Data>
 Data& CGDatabase::GetDerived() const
 {
@@ -295,13 +328,24 @@ Data& CGDatabase::GetDerived() const
 }
 
 template <typename Visit>
-void CGDatabase::ForEachObject(OBJSEL selector, Visit visit, bool withOriginals) const
+void CGDatabase::ForEachObject(OBJSEL selector, Visit visit) const
+{
+    WithRemoved().ForEachObject(selector, [&visit](const MapObject& object) {
+        if constexpr (std::is_same_v<std::invoke_result_t<Visit, const MapObject&>, bool>)
+            return !object.active || visit(object);
+        else if (object.active)
+            visit(object);
+    });
+}
+
+template <typename Visit>
+void CGDatabase::SearchWithRemoved::ForEachObject(OBJSEL selector, Visit visit, bool withOriginals) const
 {
     for (const ObjectKind kind : {ObjectKind::Info, ObjectKind::Point, ObjectKind::Line, ObjectKind::Area}) {
         if (!Selects(selector, kind))
             continue;
-        for (std::size_t i = 0; i < TableSize(kind); ++i) {
-            const MapObject* object = Slot(kind, i);
+        for (std::size_t i = 0; i < database_.TableSize(kind); ++i) {
+            const MapObject* object = database_.Slot(kind, i);
             if (!object->code || object->flags.Has(ObjectFlag::Erased) ||
                 (!withOriginals && object->flags.Has(ObjectFlag::Original)))
                 continue;

@@ -57,7 +57,7 @@ bool CGDatabase::Content::HasDuplicate(const MapObject& object) const
     const PartList<VERTSTC> vertices = object.Parts().visible;
     if (object.Kind() < ObjectKind::Line)
         return false;
-    return vertices.empty() ? std::ranges::any_of(store.ObjectsOfCode(*object.code), isSame)
+    return vertices.empty() ? std::ranges::any_of(store.ObjectsOfCode(*object.code, object.active), isSame)
                             : std::ranges::any_of(store.UsersOfPoint(vertices.front().point), isSame);
 }
 

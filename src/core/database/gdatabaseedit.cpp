@@ -354,7 +354,7 @@ void CGDatabase::Content::MeasureAgain()
             store.Replace(std::move(measured));
     };
     constexpr bool withOriginals = true; // else a comparison would find changes that nobody made
-    owner.ForEachObject(OBJSEL::All, measure, withOriginals);
+    owner.WithRemoved().ForEachObject(OBJSEL::All, measure, withOriginals);
 }
 
 // --- Changing
@@ -457,7 +457,7 @@ void CGDatabase::ReleasePoint(OBJHANDLE point)
     const MapObject* before = content.store.Find(object->original);
     if (before ? IsMoved(before->position, object->position) : object->flags.Has(ObjectFlag::Accepted))
         content.MarkMovedUsers(*object);
-    const std::vector<OBJHANDLE> lines = FindObjectsOnPoint(point);
+    const std::vector<OBJHANDLE> lines = WithRemoved().FindObjectsOnPoint(point);
     for (const OBJHANDLE version : {point, object->original}) {
         const std::vector<OBJHANDLE> users =
             version ? content.store.UsersOfPoint(version.Index()) : std::vector<OBJHANDLE>();

@@ -183,7 +183,7 @@ void CGDatabase::AcceptExported()
         std::vector<OBJRELSTC> known; // before
     };
     std::vector<Accepted> accepted;
-    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.flags.HasAny(qv::AnyExportedChange))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });

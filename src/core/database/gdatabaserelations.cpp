@@ -104,7 +104,7 @@ bool CGDatabase::Content::UpdatePartners(OBJHANDLE object, const std::vector<OBJ
 void CGDatabase::Content::FindRelationsBefore()
 {
     RelationLists before;
-    owner.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    owner.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         // What was never handed in has no relations to go back to.
         const bool isUnknown =
             object.flags.Has(ObjectFlag::Entered) && !object.flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
@@ -117,7 +117,7 @@ void CGDatabase::Content::FindRelationsBefore()
         });
     });
     if (!before.empty())
-        owner.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        owner.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
             if (!object.original)
                 return;
             for (const OBJRELSTC& entry : store.Find(object.original)->Parts().relations)

@@ -143,7 +143,7 @@ void CGDatabase::Content::JoinVertices(OBJHANDLE vertex)
     };
     if (!isAtHome(vertex))
         return;
-    for (const OBJHANDLE other : owner.FindPointsNear(store.Find(vertex)->position, samePlace)) {
+    for (const OBJHANDLE other : owner.WithRemoved().FindPointsNear(store.Find(vertex)->position, samePlace)) {
         const OBJHANDLE kept = std::min(vertex, other), dropped = std::max(vertex, other);
         if (kept == dropped || !isAtHome(other))
             continue;

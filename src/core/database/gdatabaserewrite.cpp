@@ -53,7 +53,7 @@ qv::Result<std::vector<OBJHANDLE>> CGDatabase::Rewrite(JobData job, const std::f
 {
     Content& content = *content_;
     const qv::PooledText now = content.Now();
-    const auto count = static_cast<double>(CountObjects(OBJSEL::All, true));
+    const auto count = static_cast<double>(WithRemoved().CountObjects(OBJSEL::All, true));
     std::atomic<std::size_t> done = 0;
     std::atomic<bool> isStopped = false;
     std::mutex guard;

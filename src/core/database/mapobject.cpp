@@ -96,7 +96,8 @@ std::span<const VERTSTC> MapObject::MeasuredVertices() const
 
 bool AreDuplicates(const MapObject& a, const MapObject& b)
 {
-    return a.IsLive() && b.IsLive() && a.code == b.code && a.Parts().visible == b.Parts().visible &&
+    return a.IsLive() && b.IsLive() && a.active == b.active && a.code == b.code &&
+           a.Parts().visible == b.Parts().visible &&
            qv::EqualNoCase(a.ValueOf(SystemField::Number), b.ValueOf(SystemField::Number)) &&
            qv::EqualNoCase(a.ValueOf(SystemField::PreviousNumber), b.ValueOf(SystemField::PreviousNumber));
 }

@@ -19,7 +19,7 @@ void SetEntry(std::vector<ATTRVALSTC>& values, const FIELDDEFSTC& field, qv::Poo
               std::uint32_t occurrence = 0, qv::PooledText description = {});
 
 class MapObject;
-// Lines or areas with the same code, vertices and numbers: one of them is enough.
+// Lines or areas with the same code, vertices and numbers: one of them is enough. What was removed is no second one.
 bool AreDuplicates(const MapObject& a, const MapObject& b);
 
 class MapObject

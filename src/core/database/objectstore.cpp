@@ -45,6 +45,12 @@ bool HasSameCode(const MapObject& a, const MapObject& b)
     return a.code == b.code && a.IsLive() == b.IsLive();
 }
 
+// Else another list of its code has it from now on.
+bool IsListedAlike(const MapObject& a, const MapObject& b)
+{
+    return HasSameCode(a, b) && a.active == b.active;
+}
+
 bool HasSameKeys(const MapObject& a, const MapObject& b)
 {
     return HasSameCode(a, b) && a.flags.Has(ObjectFlag::Erased) == b.flags.Has(ObjectFlag::Erased) &&
@@ -94,8 +100,8 @@ void ObjectStore::Replace(MapObject next)
     Save(stored);
     const bool sameGeometry = SameGeometry(stored, next);
     const bool moved = stored.position != next.position;
-    const bool sameCode = HasSameCode(stored, next);
-    if (!sameCode)
+    const bool isListedAlike = IsListedAlike(stored, next);
+    if (!isListedAlike)
         ListInCode(stored);
     // Thousands of objects may share a number, and each removal from the index looks through them.
     const bool sameKeys = HasSameKeys(stored, next);
@@ -105,7 +111,7 @@ void ObjectStore::Replace(MapObject next)
     if (!sameGeometry)
         IndexShape(stored, false);
     stored = std::move(next);
-    if (!sameCode)
+    if (!isListedAlike)
         ListInCode(stored);
     IndexState(stored, true);
     if (!sameKeys)
@@ -269,7 +275,7 @@ void ObjectStore::PutBack(Frame& frame)
 // What the other state of the record has, too, stays in the indexes.
 void ObjectStore::IndexDifference(const MapObject& object, const MapObject& other, bool add)
 {
-    if (!HasSameCode(object, other))
+    if (!IsListedAlike(object, other))
         ListInCode(object);
     IndexState(object, add);
     if (!HasSameKeys(object, other))
@@ -468,7 +474,7 @@ OBJHANDLE ObjectStore::LiveVersionOf(OBJHANDLE original) const
     return found == liveVersions_.end() ? OBJHANDLE() : found->second;
 }
 
-std::span<const OBJHANDLE> ObjectStore::ObjectsOfCode(const CODESTC& code) const
+std::span<const OBJHANDLE> ObjectStore::ObjectsOfCode(const CODESTC& code, bool active) const
 {
     const auto found = codeLists_.find(&code);
     if (found == codeLists_.end())
@@ -476,7 +482,7 @@ std::span<const OBJHANDLE> ObjectStore::ObjectsOfCode(const CODESTC& code) const
     // Only an open transaction leaves something to do here; between them any thread may read.
     if (!found->second.touched.empty())
         UpdateCodeList(code, found->second);
-    return found->second.handles;
+    return active ? found->second.present : found->second.removed;
 }
 
 void ObjectStore::ListInCode(const MapObject& object)
@@ -496,26 +502,32 @@ void ObjectStore::UpdateCodeLists()
 
 void ObjectStore::UpdateCodeList(const CODESTC& code, CodeList& list) const
 {
-    std::vector<OBJHANDLE>& handles = list.handles;
-    const auto belongs = [&](OBJHANDLE handle) {
-        const MapObject* object = Find(handle);
-        return object && object->code == &code && object->IsLive();
-    };
     std::ranges::sort(list.touched);
     list.touched.erase(std::ranges::unique(list.touched).begin(), list.touched.end());
+    const auto isIn = [&](OBJHANDLE handle, bool active) {
+        const MapObject* object = Find(handle);
+        return object && object->code == &code && object->IsLive() && object->active == active;
+    };
+    UpdateHandles(list.present, list.touched, [&](OBJHANDLE handle) { return isIn(handle, true); });
+    UpdateHandles(list.removed, list.touched, [&](OBJHANDLE handle) { return isIn(handle, false); });
+    list.touched.clear();
+}
+
+template <typename Belongs>
+void ObjectStore::UpdateHandles(std::vector<OBJHANDLE>& handles, std::span<const OBJHANDLE> touched, Belongs belongs)
+{
     // A few handles are moved in or out; many at once are merged, so that a large import stays linear. What stands
     // before them stays as it is: mostly they are the newest ones.
-    if (list.touched.size() > 16) {
-        const auto first = std::ranges::lower_bound(handles, list.touched.front());
-        std::vector<OBJHANDLE> others, present;
-        std::set_difference(first, handles.end(), list.touched.begin(), list.touched.end(), std::back_inserter(others));
-        std::ranges::copy_if(list.touched, std::back_inserter(present), belongs);
+    if (touched.size() > 16) {
+        const auto first = std::ranges::lower_bound(handles, touched.front());
+        std::vector<OBJHANDLE> others, belonging;
+        std::set_difference(first, handles.end(), touched.begin(), touched.end(), std::back_inserter(others));
+        std::ranges::copy_if(touched, std::back_inserter(belonging), belongs);
         handles.erase(first, handles.end());
-        std::ranges::merge(others, present, std::back_inserter(handles));
-        list.touched.clear();
+        std::ranges::merge(others, belonging, std::back_inserter(handles));
         return;
     }
-    for (const OBJHANDLE handle : list.touched) {
+    for (const OBJHANDLE handle : touched) {
         const auto place = std::ranges::lower_bound(handles, handle);
         const bool isListed = place != handles.end() && *place == handle;
         if (belongs(handle) && !isListed)
@@ -523,7 +535,6 @@ void ObjectStore::UpdateCodeList(const CODESTC& code, CodeList& list) const
         else if (!belongs(handle) && isListed)
             handles.erase(place);
     }
-    list.touched.clear();
 }
 
 // --- Loading
@@ -534,7 +545,7 @@ struct ObjectStore::Listing
     std::size_t changedCount = 0;
     std::array<std::vector<HandleHash::Entry>, KeyCount> keys;
     std::vector<std::pair<OBJHANDLE, OBJHANDLE>> liveVersions;
-    std::unordered_map<const CODESTC*, std::vector<OBJHANDLE>> codeLists;
+    std::unordered_map<const CODESTC*, CodeList> codeLists;
 
     void Add(const MapObject& object)
     {
@@ -542,7 +553,8 @@ struct ObjectStore::Listing
         if (!object.IsLive())
             return;
         changedCount += IsCounted(object);
-        codeLists[object.code].push_back(object.handle);
+        CodeList& ofCode = codeLists[object.code];
+        (object.active ? ofCode.present : ofCode.removed).push_back(object.handle);
         if (object.original)
             liveVersions.emplace_back(object.original, object.handle);
     }
@@ -607,8 +619,11 @@ void ObjectStore::BuildLists()
         changedCount_ += listing.changedCount;
         for (const auto& [original, live] : listing.liveVersions)
             liveVersions_[original] = live;
-        for (const auto& [code, handles] : listing.codeLists)
-            codeLists_[code].handles.insert(codeLists_[code].handles.end(), handles.begin(), handles.end());
+        for (const auto& [code, found] : listing.codeLists) {
+            CodeList& list = codeLists_[code];
+            list.present.insert(list.present.end(), found.present.begin(), found.present.end());
+            list.removed.insert(list.removed.end(), found.removed.begin(), found.removed.end());
+        }
     }
 }
 

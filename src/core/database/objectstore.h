@@ -68,7 +68,8 @@ public:
     // Live objects of the code with this value in "_number" (or "NRI"), in any case of letters.
     std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number, bool previousNumber) const;
     OBJHANDLE LiveVersionOf(OBJHANDLE original) const;
-    std::span<const OBJHANDLE> ObjectsOfCode(const CODESTC& code) const;
+    // Live ones, in table order: those that are there, or those that were removed.
+    std::span<const OBJHANDLE> ObjectsOfCode(const CODESTC& code, bool active) const;
     // All users that are not erased, originals included.
     std::vector<OBJHANDLE> UsersOfPoint(std::uint32_t point) const { return pointUse_.UsersOf(point); }
     bool IsPointUsed(std::uint32_t point) const { return pointUse_.IsUsed(point); }
@@ -96,7 +97,7 @@ private:
     };
     struct CodeList
     {
-        std::vector<OBJHANDLE> handles;
+        std::vector<OBJHANDLE> present, removed;
         std::vector<OBJHANDLE> touched; // came or went
     };
     struct Listing;
@@ -118,6 +119,8 @@ private:
     void ReshapeUsers(std::uint32_t point);
     CQvRect ShapeOf(const MapObject& object) const;
     void UpdateCodeList(const CODESTC& code, CodeList& list) const;
+    template <typename Belongs>
+    static void UpdateHandles(std::vector<OBJHANDLE>& handles, std::span<const OBJHANDLE> touched, Belongs belongs);
     void UpdateCodeLists();
     void BuildIndexes();
     void BuildLists();

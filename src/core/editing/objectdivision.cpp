@@ -533,7 +533,7 @@ std::vector<OBJHANDLE> qv::FindNeighboursWithoutNewPoints(const CGDatabase& data
         const auto runsPast = [&](std::uint32_t point) {
             return RunsPast(database, object, *database.GetVertexPoint({point, {}}));
         };
-        if (handle != divided.handle && object.active && std::ranges::any_of(added, runsPast))
+        if (handle != divided.handle && std::ranges::any_of(added, runsPast))
             found.push_back(handle);
     }
     return found;

@@ -49,11 +49,8 @@ std::vector<OBJHANDLE> qv::RestoreNeededPoints(CGDatabase& database, const std::
         const MapObject* object = database.GetLiveObject(handle);
         if (!object)
             continue;
-        if (object->Kind() == ObjectKind::Point && isRemoved(handle)) {
-            const std::vector<OBJHANDLE> users = database.FindObjectsOnPoint(handle);
-            if (std::ranges::any_of(users, [&](OBJHANDLE user) { return database.GetLiveObject(user)->active; }))
-                needed.push_back(handle);
-        }
+        if (object->Kind() == ObjectKind::Point && isRemoved(handle) && !database.FindObjectsOnPoint(handle).empty())
+            needed.push_back(handle);
         for (const VERTSTC& vertex : object->Parts().Vertices())
             if (const OBJHANDLE point(ObjectKind::Point, vertex.point); object->active && isRemoved(point))
                 needed.push_back(point);

@@ -34,7 +34,7 @@ public:
     template <typename Visit>
     void ForEachPointNear(const CQvPoint2& position, double tolerance, Visit visit) const
     {
-        for (const OBJHANDLE handle : database_.FindPointsNear(position, tolerance))
+        for (const OBJHANDLE handle : database_.WithRemoved().FindPointsNear(position, tolerance))
             visit(*database_.GetObjectByHandle(handle));
         if (waiting_)
             waiting_->ForEachPointNear(position, tolerance, visit);

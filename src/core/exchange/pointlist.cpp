@@ -51,7 +51,7 @@ CQvError qv::WritePointList(const CGDatabase& database, const std::filesystem::p
         chosen.Insert(*options.selection);
     const auto write = [&] {
         database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-            if (point.active && !point.IsVertexPoint() && !point.position.IsNull() &&
+            if (!point.IsVertexPoint() && !point.position.IsNull() &&
                 (!options.selection || chosen.Contains(point.handle)))
                 file.Write(Row(database, point, options));
         });

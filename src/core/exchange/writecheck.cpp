@@ -68,7 +68,7 @@ bool qv::HasObjectRelations(const CGDatabase& database, Selection selection)
         return database.GetLiveObject(handle) && (!selection || std::ranges::binary_search(written, handle));
     };
     bool hasRelations = false;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         hasRelations = !object.Parts().relations.empty() && isWritten(object.handle) &&
                        std::ranges::any_of(object.Parts().relations,
                                            [&](const OBJRELSTC& relation) { return isWritten(relation.other); });

@@ -234,7 +234,7 @@ std::vector<OBJHANDLE> MapContent::Content::ObjectsOf(std::span<const CODESTC* c
 {
     std::vector<OBJHANDLE> objects;
     for (const CODESTC* code : codes)
-        for (const OBJHANDLE handle : database.GetObjectsOfCode(*code)) {
+        for (const OBJHANDLE handle : database.WithRemoved().GetObjectsOfCode(*code)) {
             objects.push_back(handle);
             if (const OBJHANDLE original = database.GetObjectByHandle(handle)->original)
                 objects.push_back(original);
@@ -461,7 +461,7 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
             arranged.emplace_back(object, GetPresentation(object).labels);
     std::size_t count = 0;
     for (const CODESTC* code : codes)
-        count += content.database.GetObjectsOfCode(*code).size();
+        count += content.database.WithRemoved().GetObjectsOfCode(*code).size();
     CQvRect part = Everywhere;
     if (count <= manyObjects) {
         part = content.DeriveAnew(content.ObjectsOf(codes));

@@ -46,7 +46,7 @@ public:
 private:
     std::vector<OBJHANDLE> Near(OBJSEL kind) const
     {
-        std::vector<OBJHANDLE> near = database_.FindInExtent(window_, kind);
+        std::vector<OBJHANDLE> near = database_.WithRemoved().FindInExtent(window_, kind);
         std::erase_if(near, [&](OBJHANDLE handle) {
             return !AreaQueryMatchesObject(database_, selection_, *database_.GetObjectByHandle(handle));
         });
@@ -128,7 +128,7 @@ bool AreaQueryMatchesCode(const AreaSelection& selection, const CODESTC& code)
 
 bool AreaQueryMatchesObject(const CGDatabase& database, const AreaSelection& selection, const MapObject& object)
 {
-    return object.IsLive() && (!selection.active || object.active == *selection.active) &&
+    return object.IsLive() && (object.active || selection.withRemoved) &&
            (!selection.visibleCodesOnly || object.code->settings.visible) &&
            AreaQueryMatchesCode(selection, *object.code) &&
            (selection.rights.IsEmpty() || database.GetObjectRights(object).Has(selection.rights));

@@ -3,7 +3,6 @@
 
 #include "core/database/gdatabase.h"
 
-#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -17,7 +16,7 @@ struct AreaSelection
     std::vector<const TABLESTC*> tables = {}; // likewise
     CodeRights rights = {};                   // all of them are needed
     bool visibleCodesOnly = true;
-    std::optional<bool> active = {}; // only removed or only present objects
+    bool withRemoved = false;
 };
 
 bool AreaQueryMatchesCode(const AreaSelection& selection, const CODESTC& code);

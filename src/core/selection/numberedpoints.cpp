@@ -104,9 +104,7 @@ std::vector<OBJHANDLE> qv::FindPointsByNumber(const CGDatabase& database, const 
 {
     if (number.empty() || CodeTypeToKind(code.type) != ObjectKind::Point)
         return {};
-    std::vector<OBJHANDLE> points = database.FindByNumber(code, number, field == NumberField::Previous);
-    std::erase_if(points, [&](OBJHANDLE point) { return !database.GetObjectByHandle(point)->active; });
-    return points;
+    return database.FindByNumber(code, number, field == NumberField::Previous);
 }
 
 void qv::SortByDistance(const CGDatabase& database, std::vector<OBJHANDLE>& points, const CQvPoint2& from)

@@ -203,7 +203,7 @@ private:
                                                std::string_view value) const
     {
         if (field == SystemField::Number || field == SystemField::PreviousNumber)
-            return database_.FindByNumber(code, value, field == SystemField::PreviousNumber);
+            return database_.WithRemoved().FindByNumber(code, value, field == SystemField::PreviousNumber);
         // The index of identifiers minds the letter case: what it does not find may be there all the same.
         const MapObject* object = field == SystemField::Identifier ? database_.FindByIdentifier(value) : nullptr;
         if (!object)
@@ -262,10 +262,10 @@ std::vector<OBJHANDLE> RunSelectQuery(const CGDatabase& database, const QUERYSTC
             !matcher.SetCode(*code))
             continue;
         const std::optional<std::vector<OBJHANDLE>> byIndex = matcher.FindByIndex(*code);
-        for (const OBJHANDLE handle :
-             byIndex ? std::span<const OBJHANDLE>(*byIndex) : database.GetObjectsOfCode(*code)) {
+        for (const OBJHANDLE handle : byIndex ? *byIndex : database.WithRemoved().GetObjectsOfCode(*code)) {
             const MapObject& object = *database.GetObjectByHandle(handle);
-            if ((scope.flags.IsEmpty() || object.flags.HasAny(scope.flags)) && matcher.Matches(object))
+            if ((object.active || scope.withRemoved) && (scope.flags.IsEmpty() || object.flags.HasAny(scope.flags)) &&
+                matcher.Matches(object))
                 found.push_back(handle);
         }
     }

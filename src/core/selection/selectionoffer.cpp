@@ -50,7 +50,7 @@ bool CrossesSegment(const QvPoints3& outline, const CQvPoint2& from, const CQvPo
 
 SelectionOffer FindSelectionOffer(const CGCodeRegister& codes, const SelectionLimits& limits)
 {
-    SelectionOffer offer;
+    SelectionOffer offer{.withRemoved = limits.withRemoved};
     for (const auto& code : codes.GetCodes())
         if (IsOffered(*code, limits)) {
             offer.codes.push_back(code->number);
@@ -75,7 +75,8 @@ std::vector<OBJHANDLE> RunOfferedQuery(const CGDatabase& database, const QUERYST
     std::vector<OBJHANDLE> found = RunSelectQuery(database, query,
                                                   {.visibleCodesOnly = criteria.visibleCodesOnly,
                                                    .modifiedSince = since,
-                                                   .flags = criteria.changedOnly ? AnyChange : ObjectFlags()});
+                                                   .flags = criteria.changedOnly ? AnyChange : ObjectFlags(),
+                                                   .withRemoved = offer.withRemoved});
     std::vector<int> codes = offer.codes;
     std::ranges::sort(codes);
     std::erase_if(found, [&](OBJHANDLE handle) {

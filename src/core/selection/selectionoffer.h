@@ -12,6 +12,7 @@ struct SelectionLimits
     std::vector<const TABLESTC*> tables = {}; // empty: all
     std::vector<int> codes = {};              // by number; empty: all
     CodeRights rights = {};                   // of the objects; codes that allow new objects are offered, too
+    bool withRemoved = false;                 // for commands that do something with removed objects
 };
 
 struct SelectionOffer
@@ -20,6 +21,7 @@ struct SelectionOffer
     // The table of all groups first, unless there is only one to choose.
     std::vector<const TABLESTC*> tables;
     std::vector<const CATEGORYSTC*> categories; // none when all tables belong to one
+    bool withRemoved = false;
 };
 
 struct SelectionCriteria

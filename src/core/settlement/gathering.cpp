@@ -49,7 +49,7 @@ bool IsFaulty(const CGDatabase& database, const MapObject& object)
 std::vector<OBJHANDLE> FormerParcels(const CGDatabase& database, const CODESTC& code, const CQvRect& around)
 {
     std::vector<OBJHANDLE> found;
-    for (const OBJHANDLE handle : database.GetObjectsOfCode(code)) {
+    for (const OBJHANDLE handle : database.WithRemoved().GetObjectsOfCode(code)) {
         const MapObject& parcel = *database.GetObjectByHandle(handle);
         if (!parcel.flags.Has(ObjectFlag::Entered) &&
             database.GetExtent(qv::VersionBefore(database, parcel)).Overlaps(around))
@@ -109,7 +109,7 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
         for (const OBJHANDLE handle : areFormer ? FormerParcels(database, *codes[layer].code, around) : near) {
             const MapObject& present = *database.GetObjectByHandle(handle);
             const MapObject& object = areFormer ? VersionBefore(database, present) : present;
-            if (object.code != codes[layer].code || (!areFormer && !object.active))
+            if (object.code != codes[layer].code)
                 continue;
             if (IsFaulty(database, object)) {
                 input.faulty.push_back(handle);

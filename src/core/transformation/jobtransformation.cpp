@@ -73,7 +73,7 @@ public:
                 std::string oldSystem)
         : database_(database), transformation_(transformation), change_(change), oldSystem_(std::move(oldSystem))
     {
-        database.ForEachObject(OBJSEL::Points, [this](const MapObject& point) {
+        database.WithRemoved().ForEachObject(OBJSEL::Points, [this](const MapObject& point) {
             if (anywhere_.IsNull())
                 anywhere_ = point.position;
             if (const auto place = AuxiliaryPlace(point))
@@ -245,7 +245,7 @@ CQvError ShiftHeights(CGDatabase& database, JobData job, double shift)
 {
     CGDatabase::Transaction transaction(database);
     std::vector<MapObject> shifted;
-    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+    database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
         if (point.ValueOf(SystemField::Height).empty())
             return;
         MapObject edited = point;
@@ -263,9 +263,9 @@ CQvError ShiftHeights(CGDatabase& database, JobData job, double shift)
 CQvError CheckRights(const CGDatabase& database)
 {
     CQvError refusal;
+    // Removed objects are only kept for the centre; they go along like the rest.
     database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        // Removed objects are only kept for the centre; they go along like the rest.
-        if (object.Kind() != ObjectKind::Info && !object.IsVertexPoint() && object.active)
+        if (object.Kind() != ObjectKind::Info && !object.IsVertexPoint())
             refusal = database.CheckObjectRights(object, CodeRight::Edit);
         return !refusal.IsError();
     });
@@ -277,7 +277,7 @@ CQvError CheckRights(const CGDatabase& database)
 void SettleAtHome(CGDatabase& database, std::string_view leftSystem, const qv::ProgressFunction& progress)
 {
     std::vector<OBJHANDLE> changed;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.original)
             changed.push_back(object.handle);
     });
@@ -358,7 +358,7 @@ qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTra
                                         const CQvUcs& target)
 {
     PointsOutside outside;
-    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+    database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
         if (point.position.IsNull())
             return;
         ++outside.of;
@@ -387,7 +387,7 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
                                               const CQvUcs& target)
 {
     AuxiliaryOffsets offsets;
-    database.ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
+    database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
         const auto x = ParseReal(point.ValueOf(SystemField::OtherX)), y = ParseReal(point.ValueOf(SystemField::OtherY));
         if (!x || !y || point.position.IsNull() ||
             !EqualNoCase(point.ValueOf(SystemField::OtherSystem), target.GetName()))

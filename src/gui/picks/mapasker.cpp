@@ -26,6 +26,7 @@ std::vector<OBJHANDLE> Find(qv::Workplace& place, const qv::ObjectFilter& filter
     selection.single = true;
     selection.codeTypes = filter.codeTypes;
     selection.codes = filter.codes;
+    selection.withRemoved = filter.withRemoved;
     return SelectInRect(*place.View().GetSource(), place.Database(), place.View().GetStyle(), selection);
 }
 
@@ -90,7 +91,7 @@ std::vector<Choice<Points>> SidesUnder(qv::Workplace& place, const qv::ViewClick
 std::vector<Choice<Points>> PointOn(const CGDatabase& database, const qv::PointAsk& ask, const CQvPoint2& place)
 {
     constexpr double samePlace = 0.0051; // each coordinate is typed to the centimetre: half of one off at most
-    const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes, .active = true};
+    const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes};
     std::vector<OBJHANDLE> found = database.FindPointsNear(place, samePlace);
     std::erase_if(found, [&](OBJHANDLE handle) {
         return !AreaQueryMatchesObject(database, wanted, *database.GetObjectByHandle(handle));

@@ -43,6 +43,7 @@ struct ObjectFilter
     CodeTypes codeTypes = AllButVertices;
     std::vector<int> codes = {}; // by number; empty: all
     CodeRights rights = {};      // the user is told when they are missing
+    bool withRemoved = false;    // where the map shows them
 };
 
 struct PointAsk

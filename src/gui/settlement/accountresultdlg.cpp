@@ -60,7 +60,7 @@ void CAccountResultDlg::WatchMap()
         const MapObject* parcel = Database().GetLiveObject(settled.parcel.object);
         if (!parcel)
             continue;
-        for (const OBJHANDLE near : Database().FindInExtent(Database().GetExtent(*parcel), OBJSEL::Areas))
+        for (const OBJHANDLE near : Database().WithRemoved().FindInExtent(Database().GetExtent(*parcel), OBJSEL::Areas))
             if (std::ranges::count(codes_, Database().GetObjectByHandle(near)->code) > 0)
                 add(near);
     }
@@ -70,7 +70,7 @@ void CAccountResultDlg::WatchMap()
 bool CAccountResultDlg::IsInSettled(const MapObject& object) const
 {
     return std::ranges::count(codes_, object.code) > 0 &&
-           std::ranges::any_of(Database().FindInExtent(Database().GetExtent(object), OBJSEL::Areas),
+           std::ranges::any_of(Database().WithRemoved().FindInExtent(Database().GetExtent(object), OBJSEL::Areas),
                                [this](OBJHANDLE area) { return settledParcels_.Contains(area); });
 }
 

@@ -312,7 +312,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
         emit jobFileUsed(path);
     }
     host.reset();
-    emit fileWritten(database_->CountObjects(OBJSEL::All));
+    emit fileWritten(database_->WithRemoved().CountObjects(OBJSEL::All));
     return saved;
 }
 

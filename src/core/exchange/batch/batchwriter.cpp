@@ -67,7 +67,7 @@ public:
     {
         return std::ranges::any_of(table.codes, [&](const CODESTC* code) {
             const bool isOfKind = code->type != CodeType::Vertex && CodeTypeToKind(code->type) == kind;
-            return isOfKind && std::ranges::any_of(database_.GetObjectsOfCode(*code),
+            return isOfKind && std::ranges::any_of(database_.WithRemoved().GetObjectsOfCode(*code),
                                                    [this](OBJHANDLE object) { return IsChosen(object); });
         });
     }
@@ -125,7 +125,7 @@ private:
         for (const CODESTC* code : table.codes) {
             if (code->type == CodeType::Vertex || CodeTypeToKind(code->type) != kind)
                 continue;
-            for (const OBJHANDLE handle : database_.GetObjectsOfCode(*code))
+            for (const OBJHANDLE handle : database_.WithRemoved().GetObjectsOfCode(*code))
                 if (IsChosen(handle))
                     objects.push_back(database_.GetLiveObject(handle));
         }

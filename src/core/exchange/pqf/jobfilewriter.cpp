@@ -77,7 +77,7 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database,
 {
     std::vector<const MapObject*> objects;
     if (!selection) {
-        database.ForEachObject(
+        database.WithRemoved().ForEachObject(
             OBJSEL::All,
             [&](const MapObject& object) {
                 if (!database.IsUnusedDraft(object.handle))

@@ -30,7 +30,7 @@ std::vector<const MapObject*> ObjectsToWrite(const CGDatabase& database, qv::Sor
             objects.push_back(&object);
     };
     if (!selection) {
-        database.ForEachObject(OBJSEL::All, add, true);
+        database.WithRemoved().ForEachObject(OBJSEL::All, add, true);
         return objects;
     }
     for (const OBJHANDLE handle : *selection)
@@ -94,7 +94,7 @@ CQvError WriteObjects(qv::ChecksummedFile& file, const std::vector<const MapObje
 CQvError WriteIdentifiers(qv::ChecksummedFile& file, const CGDatabase& database, qv::OperationHost& host)
 {
     std::vector<const MapObject*> objects;
-    database.ForEachObject(OBJSEL::All, [&objects](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&objects](const MapObject& object) {
         if (!object.IsVertexPoint())
             objects.push_back(&object);
     });

@@ -115,7 +115,7 @@ qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)
     const CGDatabase::Untracked fromCentre(database);
     std::vector<MapObject> fitted;
     std::vector<OBJHANDLE> poorer;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (object.IsVertexPoint() || object.ValueOf(placeField).empty())
             return;
         MapObject copy = object;

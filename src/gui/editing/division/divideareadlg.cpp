@@ -386,7 +386,7 @@ OBJHANDLE CDivideAreaDlg::FindPoint(const CQvPoint2& place, const CODESTC& code)
     constexpr double samePlace = 0.001;
     for (const OBJHANDLE handle : Database().FindPointsNear(place, 2 * samePlace)) {
         const MapObject& point = *Database().GetLiveObject(handle);
-        if (point.code == &code && point.active && std::abs(point.position.x - place.x) < samePlace &&
+        if (point.code == &code && std::abs(point.position.x - place.x) < samePlace &&
             std::abs(point.position.y - place.y) < samePlace)
             return handle;
     }

@@ -76,12 +76,9 @@ std::vector<OBJHANDLE> CCheckObjsDefDlg::ObjectsToCheck() const
 {
     if (scope_ == Scope::Chosen)
         return chosen_;
-    std::vector<OBJHANDLE> active;
-    Database().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.active)
-            active.push_back(object.handle);
-    });
-    return active;
+    std::vector<OBJHANDLE> all;
+    Database().ForEachObject(OBJSEL::All, [&](const MapObject& object) { all.push_back(object.handle); });
+    return all;
 }
 
 CQvError CCheckObjsDefDlg::Apply()

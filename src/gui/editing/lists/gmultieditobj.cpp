@@ -326,9 +326,10 @@ CGMultiEditObj* OpenMultiEditObj(qv::Workplace& place, const std::vector<OBJHAND
 void qv::RegisterMultiEditObj(qv::Workplace& place)
 {
     const auto choose = [&place](RunningToken running) {
-        SelectObjectsFor(place, std::move(running), {.chosen = [&place](const std::vector<OBJHANDLE>& objects) {
-                             OpenMultiEditObj(place, objects);
-                         }});
+        SelectObjectsFor(place, std::move(running),
+                         {.limits = {.withRemoved = true}, .chosen = [&place](const std::vector<OBJHANDLE>& objects) {
+                              OpenMultiEditObj(place, objects);
+                          }});
     };
     place.Commands().SetHandler(Command::ObjectList, {.run = choose, .needs = CommandNeed::CoordinateSystem});
 }

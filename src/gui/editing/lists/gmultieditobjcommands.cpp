@@ -47,7 +47,7 @@ bool IsMovedCorner(const CGDatabase& database, OBJHANDLE handle)
     const MapObject* object = database.GetLiveObject(handle);
     const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
     return original && object->Kind() == ObjectKind::Point && object->position != original->position &&
-           !database.FindObjectsOnPoint(handle).empty();
+           !database.WithRemoved().FindObjectsOnPoint(handle).empty();
 }
 
 CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)

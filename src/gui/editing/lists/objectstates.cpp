@@ -77,7 +77,8 @@ void RegisterRestoring(qv::Workplace& place)
 {
     const auto choose = [&place](RunningToken running) {
         SelectObjectsFor(place, std::move(running),
-                         {.title = u"Przywróć wybrane obiekty"_s,
+                         {.limits = {.withRemoved = true},
+                          .title = u"Przywróć wybrane obiekty"_s,
                           .chosen = [&place](const Objects& objects) { RestoreAll(place, objects); }});
     };
     place.Commands().SetHandler(Command::RestoreObjects, {.run = choose, .needs = CommandNeed::CoordinateSystem});
@@ -92,10 +93,11 @@ void RegisterStages(qv::Workplace& place)
     using ForAll = std::function<void(CGDatabase&, const Objects&)>;
     const auto set = [&](Command command, const QString& title, ForAll change, std::function<bool()> isEnabled) {
         const auto choose = [&place, title, change = std::move(change)](RunningToken running) {
-            SelectObjectsFor(place, std::move(running),
-                             {.title = title, .chosen = [&place, change](const Objects& objects) {
-                                  change(place.Database(), objects);
-                              }});
+            SelectObjectsFor(
+                place, std::move(running),
+                {.limits = {.withRemoved = true}, .title = title, .chosen = [&place, change](const Objects& objects) {
+                     change(place.Database(), objects);
+                 }});
         };
         commands.SetHandler(command, {choose, std::move(isEnabled)});
     };

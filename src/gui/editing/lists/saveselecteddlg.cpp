@@ -77,7 +77,7 @@ void CSaveSelectedDlg::SetObjects(std::vector<OBJHANDLE> objects)
 
 void CSaveSelectedDlg::ChooseObjects()
 {
-    ObjectChoice choice;
+    ObjectChoice choice{.limits = {.withRemoved = true}};
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) { SetObjects(objects); };
     SelectObjectsFor(*this, Place(), std::move(choice));
 }

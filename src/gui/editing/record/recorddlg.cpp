@@ -156,6 +156,7 @@ qv::MapSteps CRecordDlg::PickNext()
     edit_.End();
     qv::ObjectAsk ask{.prompt = mode_.prompt.toString()};
     ask.filter.rights = mode_.right;
+    ask.filter.withRemoved = mode_.TakesRemoved();
     const std::optional<OBJHANDLE> picked = co_await Map().PickObject(ask);
     if (picked && edit_.Begin(*picked))
         ShowObject();

@@ -67,6 +67,7 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Pick(const CQvRect& window, bool single) 
     selection.single = single;
     selection.codeTypes = qv::AllButVertices;
     selection.codes = pickCodes_.empty() ? offer_.codes : pickCodes_;
+    selection.withRemoved = offer_.withRemoved;
     return qv::SelectInRect(*view_->GetSource(), document_.Database(), view_->GetStyle(), selection);
 }
 
