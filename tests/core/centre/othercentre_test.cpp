@@ -170,7 +170,7 @@ protected:
     static std::multiset<std::string> Describe(const CGDatabase& database)
     {
         std::multiset<std::string> objects;
-        database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
             if (object.IsVertexPoint())
                 return;
             std::string text = object.code->name + ":";

@@ -91,7 +91,8 @@ protected:
     std::vector<OBJHANDLE> Live(OBJSEL selector) const
     {
         std::vector<OBJHANDLE> handles;
-        database.ForEachObject(selector, [&](const MapObject& object) { handles.push_back(object.handle); });
+        database.WithRemoved().ForEachObject(selector,
+                                             [&](const MapObject& object) { handles.push_back(object.handle); });
         return handles;
     }
     OBJHANDLE Any(OBJSEL selector)
@@ -165,7 +166,7 @@ void EditSequence::Start()
         EditRelation(deed);
     fromCentre.End();
     std::vector<MapObject> objects;
-    database.ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         objects.push_back(object);
         objects.back().original = {};
         objects.back().flags = {};
@@ -260,7 +261,7 @@ void EditSequence::Step()
         EditRelation(Any(OBJSEL::Info));
         break;
     case 8:
-        if (database.FindObjectsOnPoint(any).empty()) {
+        if (database.WithRemoved().FindObjectsOnPoint(any).empty()) {
             EXPECT_FALSE(database.RemoveObject(any).IsError());
         }
         break;
@@ -294,7 +295,7 @@ void EditSequence::Step()
 void EditSequence::CheckPoints() const
 {
     std::map<std::uint32_t, std::set<OBJHANDLE>> users;
-    database.ForEachObject(
+    database.WithRemoved().ForEachObject(
         OBJSEL::LinesAndAreas,
         [&](const MapObject& object) {
             for (const VERTSTC& vertex : object.TopologyVertices())
@@ -308,7 +309,7 @@ void EditSequence::CheckPoints() const
         },
         true);
     for (const OBJHANDLE point : Live(OBJSEL::Points)) {
-        const std::vector<OBJHANDLE> found = database.FindObjectsOnPoint(point, OBJSEL::All, {}, true);
+        const std::vector<OBJHANDLE> found = database.WithRemoved().FindObjectsOnPoint(point, OBJSEL::All, {}, true);
         const std::set<OBJHANDLE>& expected = users[point.Index()];
         EXPECT_TRUE(std::ranges::equal(found, expected));
     }
@@ -343,7 +344,7 @@ void EditSequence::CheckObjects() const
 void EditSequence::CheckOriginals() const
 {
     std::set<OBJHANDLE> originals;
-    database.ForEachObject(
+    database.WithRemoved().ForEachObject(
         OBJSEL::All,
         [&](const MapObject& object) {
             if (object.flags.Has(ObjectFlag::Original)) {
@@ -387,14 +388,14 @@ void EditSequence::CheckIndexes()
             EXPECT_EQ(database.FindByIdentifier(identifier), &object);
         }
         if (const std::string_view number = object.ValueOf("_number"); !number.empty()) {
-            EXPECT_EQ(std::ranges::count(database.FindByNumber(*object.code, number), handle), 1);
+            EXPECT_EQ(std::ranges::count(database.WithRemoved().FindByNumber(*object.code, number), handle), 1);
         }
         if (object.original && !object.IsVertexPoint()) {
             EXPECT_EQ(database.FindByIdentifier(object.ValueOf("_identifier"), true)->handle, object.original);
         }
     }
-    EXPECT_EQ(database.FindInExtent(window), inWindow);
-    EXPECT_TRUE(std::ranges::equal(database.GetObjectsOfCode(Code("PARCEL")), parcels));
+    EXPECT_EQ(database.WithRemoved().FindInExtent(window), inWindow);
+    EXPECT_TRUE(std::ranges::equal(database.WithRemoved().GetObjectsOfCode(Code("PARCEL")), parcels));
     if (corner) {
         EXPECT_EQ(database.AddVertexPoint(place), corner->handle);
     }

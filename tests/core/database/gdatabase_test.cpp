@@ -51,6 +51,33 @@ TEST_F(DatabaseTest, OneNoticeTellsWhatATransactionDid)
     EXPECT_THAT(database.FindObjectsOnPoint(c), ElementsAre(parcel));
 }
 
+TEST_F(DatabaseTest, WhatWasRemovedComesOnlyToThoseWhoNameIt)
+{
+    const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10);
+    MapObject fence = Shape("FENCE", {a, b});
+    Set(fence, "_number", "7");
+    const OBJHANDLE removed = database.AddObject(fence);
+    ASSERT_FALSE(database.RemoveObject(removed).IsError());
+    const OBJHANDLE present = database.AddObject(fence); // one that was removed is no duplicate
+    ASSERT_TRUE(present);
+
+    const auto findAll = [&](const auto& search) {
+        std::vector<OBJHANDLE> visited;
+        search.ForEachObject(OBJSEL::Lines, [&](const MapObject& object) { visited.push_back(object.handle); });
+        const auto ofCode = search.GetObjectsOfCode(Code("FENCE"));
+        return std::vector{visited,
+                           {ofCode.begin(), ofCode.end()},
+                           search.FindByNumber(Code("FENCE"), "7"),
+                           search.FindInExtent({-1, 4, 1, 6}),
+                           search.FindObjectsOnPoint(a),
+                           search.FindObjectsOnSegment(a, b)};
+    };
+    EXPECT_THAT(findAll(database), testing::Each(ElementsAre(present)));
+    EXPECT_THAT(findAll(database.WithRemoved()), testing::Each(ElementsAre(removed, present)));
+    EXPECT_EQ(database.CountObjects(OBJSEL::Lines), 1u);
+    EXPECT_EQ(database.WithRemoved().CountObjects(OBJSEL::Lines), 2u);
+}
+
 TEST_F(DatabaseTest, RefusesALineThatStandsThereAlready)
 {
     const OBJHANDLE a = AddCorner(0, 0), b = AddCorner(0, 10);

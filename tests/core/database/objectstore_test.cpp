@@ -169,7 +169,10 @@ void ObjectStoreTest::Compare(const Tables& records)
     const auto handleOf = [](const MapObject* object) { return object ? object->handle : OBJHANDLE(); };
     EXPECT_EQ(store.CountChanged(), built.CountChanged());
     for (const char* code : codeNames) {
-        EXPECT_TRUE(std::ranges::equal(store.ObjectsOfCode(Code(code)), built.ObjectsOfCode(Code(code)))) << code;
+        for (const bool active : {true, false})
+            EXPECT_TRUE(
+                std::ranges::equal(store.ObjectsOfCode(Code(code), active), built.ObjectsOfCode(Code(code), active)))
+                << code << active;
         for (int i = 0; i < numbers; ++i)
             EXPECT_EQ(store.FindByNumber(Code(code), "a" + std::to_string(i), false),
                       built.FindByNumber(Code(code), "A" + std::to_string(i), false));

@@ -201,7 +201,7 @@ TEST_F(ObjectDivisionTest, TheDividedObjectGoesWhenItsPartsCome)
 
     EXPECT_FALSE(qv::StoreDivision(database, divided, true, parts).IsError());
     EXPECT_FALSE(Get(divided).active);
-    EXPECT_EQ(database.GetObjectsOfCode(Code("PARCEL")).size(), 3u);
+    EXPECT_EQ(database.GetObjectsOfCode(Code("PARCEL")).size(), 2u);
 }
 
 // The record in which a part was completed is long closed when all parts are stored.
@@ -228,7 +228,7 @@ TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
     std::vector<double> areas;
     for (const OBJHANDLE parcel : database.GetObjectsOfCode(Code("PARCEL")))
         areas.push_back(GetObjectArea(database, Get(parcel)).value);
-    EXPECT_THAT(areas, testing::UnorderedElementsAre(10000, 5000, 5250));
+    EXPECT_THAT(areas, testing::UnorderedElementsAre(5000, 5250));
 }
 
 TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsOnArcsAreFound)

@@ -245,7 +245,7 @@ TEST_F(BatchTest, AParcelOfAColleagueStandsOnThePointsThatTheJobHas)
     ASSERT_FALSE(database.MovePoint(moved, {5700010.05, 6500000}).IsError());
     ImpatientHost bringsItBack(1000);
     ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.wsd", bringsItBack).IsError());
-    EXPECT_EQ(database.GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")).size(), 3U);
+    EXPECT_EQ(database.WithRemoved().GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")).size(), 3U);
     const MapObject* received = database.FindByIdentifier(name);
     ASSERT_TRUE(received);
     EXPECT_EQ(received->Parts().visible[0].point, moved.Index());
@@ -275,7 +275,7 @@ TEST_F(BatchTest, RemovedObjectsStayRemoved)
                           "GEPPGD|2|5700002|6500002|1\n#_KONIEC\n"),
               "");
     std::vector<bool> active;
-    for (const OBJHANDLE handle : database.GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")))
+    for (const OBJHANDLE handle : database.WithRemoved().GetObjectsOfCode(*codes->GetCodeByName("GEPPGD")))
         active.push_back(database.GetObjectByHandle(handle)->active);
     EXPECT_THAT(active, testing::ElementsAre(false, true));
 }

@@ -88,7 +88,7 @@ TEST_F(JobFileTest, KeepsWhatObjectsAreMadeOf)
     const qv::OpenedJob job = Open(path);
     ASSERT_TRUE(job.complete);
     const CODESTC& parcelCode = *job.codeRegister->GetCodeByName("GESDZI");
-    const auto parcels = job.database->GetObjectsOfCode(parcelCode);
+    const auto parcels = job.database->WithRemoved().GetObjectsOfCode(parcelCode);
     ASSERT_EQ(parcels.size(), 1U);
     const MapObject& parcel = *job.database->GetLiveObject(parcels.front());
     EXPECT_EQ(parcel.ValueOf("_number"), "17/3");
@@ -186,9 +186,11 @@ TEST_F(JobFileTest, AWrongBitInTheHeaderHidesNothing)
                     << byte << ' ' << bit;
             }
             if (job.complete) { // the place of an empty table means nothing
-                EXPECT_EQ(job.database->CountObjects(OBJSEL::All, true), database.CountObjects(OBJSEL::All, true));
+                EXPECT_EQ(job.database->WithRemoved().CountObjects(OBJSEL::All, true),
+                          database.WithRemoved().CountObjects(OBJSEL::All, true));
                 EXPECT_EQ(job.database->Drawing().Elements().size(), 2U) << byte << ' ' << bit;
-                const auto parcels = job.database->GetObjectsOfCode(*job.codeRegister->GetCodeByName("GESDZI"));
+                const auto parcels =
+                    job.database->WithRemoved().GetObjectsOfCode(*job.codeRegister->GetCodeByName("GESDZI"));
                 EXPECT_EQ(job.database->GetLiveObject(parcels.front())->ValueOf("_number"), "17/3") << byte;
             }
         }
@@ -244,7 +246,7 @@ TEST_F(JobFileTest, ACopyHoldsOneStateHoweverTheJobIsEditedMeanwhile)
     EXPECT_TRUE(edited.Drawing().RemoveLayer("Zaznaczenie"));
     EXPECT_FALSE(job.codeRegister->SetMapScale(16, 1.8).IsError());
     std::vector<OBJHANDLE> objects;
-    edited.ForEachObject(
+    edited.WithRemoved().ForEachObject(
         OBJSEL::All, [&](const MapObject& object) { objects.push_back(object.handle); }, true);
     for (const OBJHANDLE object : objects)
         if (object.Kind() == ObjectKind::Point)

@@ -44,7 +44,10 @@ TEST_F(AreaSelectionTest, OnlyWantedObjectsAreSelected)
     const CQvRect all{-10, -10, 200, 200};
     EXPECT_THAT(Select(all, {.codes = {404}}), ElementsAre(line));
     EXPECT_THAT(Select(all, {.tables = {Code("HOUSE").table}}), ElementsAre(point));
-    EXPECT_THAT(Select(all, {.active = false}), ElementsAre());
+    ASSERT_FALSE(database.RemoveObject(line).IsError());
+    EXPECT_THAT(Select(all), ElementsAre(point, area));
+    EXPECT_THAT(Select(all, {.withRemoved = true}), ElementsAre(point, line, area));
+    ASSERT_FALSE(database.RestoreObject(line).IsError());
     codes->GetSettings(&Code("WIRE"))->visible = false;
     EXPECT_THAT(Select(all), ElementsAre(point, area));
     AreaSelection again{.window = all, .codeTypes = CodeType::Point | CodeType::Line | CodeType::Area};
