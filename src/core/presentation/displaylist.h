@@ -135,11 +135,20 @@ enum class DrawKind : std::uint8_t
     OriginalArea,
     OriginalLine,
     OriginalPoint,
+    RemovedArea,
+    RemovedLine,
+    RemovedPoint,
     Blanking, // only the `blanking` of the list; its order is one below that of the area
     Area,
     Line,
     Point
 };
+
+// Only its colour tells it from what is there.
+constexpr bool IsFormer(DrawKind kind)
+{
+    return kind <= DrawKind::RemovedPoint;
+}
 
 // Low keys are drawn first.
 struct DrawKey

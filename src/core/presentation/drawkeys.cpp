@@ -26,16 +26,23 @@ std::int32_t OrderOf(const CGDatabase& database, const MapObject& object)
                                                      : presentation.drawingOrder + symbols.front().primitive->parameter;
 }
 
+DrawKind KindOf(const MapObject& object)
+{
+    static constexpr DrawKind kinds[3][3] = {
+        {DrawKind::OriginalPoint, DrawKind::OriginalLine, DrawKind::OriginalArea},
+        {DrawKind::RemovedPoint, DrawKind::RemovedLine, DrawKind::RemovedArea},
+        {DrawKind::Point, DrawKind::Line, DrawKind::Area},
+    };
+    const int state = object.flags.Has(ObjectFlag::Original) ? 0 : object.active ? 2 : 1;
+    return kinds[state][object.Kind() == ObjectKind::Point ? 0 : object.Kind() == ObjectKind::Line ? 1 : 2];
+}
+
 } // namespace
 
 DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOptions& options)
 {
-    const bool isOriginal = object.flags.Has(ObjectFlag::Original);
-    const DrawKind kind = object.Kind() == ObjectKind::Point  ? (isOriginal ? DrawKind::OriginalPoint : DrawKind::Point)
-                          : object.Kind() == ObjectKind::Line ? (isOriginal ? DrawKind::OriginalLine : DrawKind::Line)
-                                                              : (isOriginal ? DrawKind::OriginalArea : DrawKind::Area);
     const std::int32_t above = ChangeColour(object, options) ? aboveAll : 0;
-    return {OrderOf(database, object) + above, kind, object.handle};
+    return {OrderOf(database, object) + above, KindOf(object), object.handle};
 }
 
 // A changed area is coloured above everything, but hides only what it always hid.

@@ -133,6 +133,8 @@ public:
         double widestPen = 0;
         for (const auto& part : picture_.overview)
             for (const OverviewPart::Layer& layer : part->layers) {
+                if (IsLeftOut(layer.kind))
+                    continue;
                 layers[{layer.order, layer.kind}].push_back(&layer);
                 widestPen = std::max(widestPen, layer.pen.width);
             }
@@ -154,6 +156,8 @@ public:
         for (const DrawnObject& object : picture_.objects) {
             if (!GoesOn())
                 return false;
+            if (IsLeftOut(object.key.kind))
+                continue;
             items_.Begin(object.key.object);
             if (object.key.kind == DrawKind::Blanking)
                 Blank(*object.list);
@@ -198,6 +202,8 @@ public:
     }
 
 private:
+    // Without colours a demolished building would look like any other.
+    bool IsLeftOut(DrawKind kind) const { return style_.blackAndWhite && IsFormer(kind); }
     // Every object is drawn and then labelled.
     bool GoesOn() { return !progress_ || progress_(double(drawn_++) / double(2 * picture_.objects.size())); }
     bool IsTiny(const CQvRect& extent) const
@@ -272,7 +278,7 @@ private:
         for (const ObjectKind kind : {ObjectKind::Area, ObjectKind::Line, ObjectKind::Point})
             for (const DrawnObject& object : picture_.objects)
                 if (object.key.object.Kind() == kind && object.key.kind != DrawKind::Blanking &&
-                    !IsTiny(object.list->extent))
+                    !IsLeftOut(object.key.kind) && !IsTiny(object.list->extent))
                     visit(object);
     }
 

@@ -102,7 +102,7 @@ TEST_F(PresentationTest, ChangedObjectsShowTheirColoursAboveAllOthers)
     colours.colourChanges = colours.colourChanged = colours.colourRemoved = colours.colourOriginal = true;
     content.SetOptions(colours);
     EXPECT_THAT(ObjectsIn(content, {0, 0, 30, 30}),
-                ElementsAre(house, house, Get(gone).original, Get(old).original, old, gone));
+                ElementsAre(house, house, Get(gone).original, Get(old).original, gone, old));
     const auto colourOf = [&](OBJHANDLE object) {
         return std::get<StrokeItem>(content.GetList(object)->body.at(0)).pen.colour;
     };

@@ -177,6 +177,24 @@ TEST_F(PrintedMap, HasColoursOnlyWhenTheyAreWanted)
     }
 }
 
+// In colours it stands out, in black it would be one more building.
+TEST_F(PrintedMap, ShowsRemovedObjectsInTheirColourOnly)
+{
+    const auto draw = [&](bool blackAndWhite) {
+        return qv::DrawMapSheet(place.View(), {.area = area, .metresPerMillimetre = 2, .blackAndWhite = blackAndWhite},
+                                host)
+            .value;
+    };
+    for (const OBJHANDLE object : place.Database().FindInExtent(area, OBJSEL::Areas))
+        static_cast<void>(place.Database().RemoveObject(object));
+    const QImage plain = draw(true), colourful = draw(false);
+    qv::ViewSettings colours = place.View().GetSettings();
+    colours.changeColouring = qv::ChangeColouring::On | qv::ChangeColouring::Removed;
+    place.View().SetSettings(colours);
+    EXPECT_EQ(draw(true), plain);
+    EXPECT_NE(draw(false), colourful);
+}
+
 // It comes in strips, and nobody must see where they meet.
 TEST_F(PrintedMap, IsTheSamePictureInAFile)
 {
