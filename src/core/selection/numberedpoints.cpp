@@ -83,10 +83,16 @@ std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_
         if (CodeTypeToKind(code->type) != ObjectKind::Point ||
             (!codeName.empty() && !qv::EqualNoCase(code->name, codeName)))
             continue;
-        std::ranges::copy_if(MayBeNamed(database, *code, name), std::back_inserter(found), [&](OBJHANDLE handle) {
-            const MapObject& point = *database.GetObjectByHandle(handle);
-            return point.active && FormatObjectName(database, point) == name;
-        });
+        const auto isNamed = [&](OBJHANDLE point) {
+            return FormatObjectName(database, *database.GetObjectByHandle(point)) == name;
+        };
+        std::ranges::copy_if(MayBeNamed(database, *code, name), std::back_inserter(found), isNamed);
+        // On the map it may have a longer name: number and height, say.
+        std::ranges::copy_if(qv::FindPointsByNumber(database, *code, name, NumberField::Own), std::back_inserter(found),
+                             [&](OBJHANDLE point) {
+                                 return database.GetObjectByHandle(point)->ValueOf(SystemField::Number) == name &&
+                                        !isNamed(point);
+                             });
         for (const OBJHANDLE point : qv::FindPointsByNumber(database, *code, name, NumberField::Previous)) {
             const std::string own = FormatObjectName(database, *database.GetObjectByHandle(point));
             if (own != name)

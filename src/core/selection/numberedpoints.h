@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-// Points with exactly this name, of one code or of all, the nearest to the place first; removed ones are left out.
+// Points that are called so on the map, or have this number, of one code or of all; the nearest to the place first.
 std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_view name,
                                         std::string_view codeName = {}, const CQvPoint2& from = {});
 

@@ -17,7 +17,8 @@ TEST_F(NumberedPoints, AreFoundByTheirName)
     EXPECT_THAT(FindPointsByName(database, "a7"), ElementsAre(mark, sign));
     EXPECT_THAT(FindPointsByName(database, "a7", "sign"), ElementsAre(sign));
     EXPECT_THAT(FindPointsByName(database, "A7"), ElementsAre());
-    EXPECT_THAT(FindPointsByName(database, "7 "), ElementsAre(house)); // a template of more than the number
+    for (const char* name : {"7 ", "7"}) // a template of more than the number
+        EXPECT_THAT(FindPointsByName(database, name), ElementsAre(house)) << name;
 }
 
 // Each village has its own 12.
