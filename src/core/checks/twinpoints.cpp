@@ -7,7 +7,10 @@ qv::PointTwin qv::FindTwin(const CGDatabase& database, const MapObject& computed
     if (CheckPointExists(database, computed.position).IsError())
         return PointTwin::AtPlace;
     const auto sameNumber = Duplicate::Number | Duplicate::PreviousNumber;
-    return CheckObjectDuplicates(database, computed).kinds.HasAny(sameNumber) ? PointTwin::ByNumber : PointTwin::None;
+    // The number of a point that was removed may come again: mostly this is that point, measured anew.
+    const auto isThere = [&](OBJHANDLE other) { return database.GetObjectByHandle(other)->active; };
+    return CheckObjectDuplicates(database, computed, isThere).kinds.HasAny(sameNumber) ? PointTwin::ByNumber
+                                                                                       : PointTwin::None;
 }
 
 void qv::TwinPoints::Add(PointTwin twin, const std::string& name)

@@ -116,7 +116,8 @@ std::size_t qv::RelationEdit::Add(const RELATIONSTC& relation, std::span<const O
         for (const OBJHANDLE partner : partners) {
             const Sides sides = SidesOf(relation, partner);
             const OBJRELSTC entry{&relation, partner, !sides.first};
-            if ((!sides.first && !sides.second) || partner == object.handle || !known.insert(entry).second)
+            if ((!sides.first && !sides.second) || !edit_.Database().GetLiveObject(partner)->active ||
+                partner == object.handle || !known.insert(entry).second)
                 continue;
             parts.relations.push_back(entry);
             ++added;

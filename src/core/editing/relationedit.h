@@ -26,7 +26,8 @@ public:
     std::string LabelOf(const OBJRELSTC& entry) const;
     std::vector<int> PartnerCodes(const RELATIONSTC& relation) const;
 
-    // Partners that are there already, the object itself, and those that the relation does not allow, are left out.
+    // Partners that are tied already, removed ones, the object itself, and those that the relation does not allow, are
+    // left out.
     // Gives how many came.
     std::size_t Add(const RELATIONSTC& relation, std::span<const OBJHANDLE> partners);
     // In place of partners; these go.

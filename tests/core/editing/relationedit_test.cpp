@@ -38,6 +38,14 @@ TEST_F(RelationEditTest, PartnersAndAReasonForHavingNoneExcludeEachOther)
     EXPECT_THAT(Reasons(), IsEmpty());
 }
 
+TEST_F(RelationEditTest, NothingIsTiedToWhatWasRemoved)
+{
+    const OBJHANDLE demolished = Add(Make("SHED")), present = Add(Make("SHED"));
+    ASSERT_FALSE(database.RemoveObject(demolished).IsError());
+    ASSERT_TRUE(edit.Begin(Add(Make("HOUSE"))));
+    EXPECT_EQ(relations.Add(Relation("Part of"), std::vector{demolished, present}), 1U);
+}
+
 TEST_F(RelationEditTest, AnotherRelationPutsTheObjectOnTheSideWhereItsCodeStands)
 {
     const OBJHANDLE fitting = Add(Make("GULKOP")), house = Add(Make("HOUSE"));

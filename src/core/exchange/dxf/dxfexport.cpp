@@ -120,6 +120,13 @@ private:
         return database_.GetRegister().GetCodeByName(layer);
     }
 
+    // Nothing in a drawing would tell removed objects from the others.
+    const MapObject* Present(OBJHANDLE handle) const
+    {
+        const MapObject* object = database_.GetLiveObject(handle);
+        return object && object->active ? object : nullptr;
+    }
+
     // What the map shows of the next objects, made on all cores. Gives their number.
     std::size_t TakeObjects()
     {
@@ -129,12 +136,12 @@ private:
         ForBlocks(objects.size(), blockSize, [&](std::size_t first, std::size_t last) {
             const auto symbols = std::make_shared<SymbolCopies>();
             for (std::size_t i = first; i < last; ++i)
-                if (const MapObject* object = database_.GetLiveObject(objects[i]))
+                if (const MapObject* object = Present(objects[i]))
                     lists[i] = DrawObject(database_, *object, BuildPresentation(database_, *object), options_.map,
                                           measure_, symbols);
         });
         for (std::size_t i = 0; i < objects.size(); ++i)
-            if (const MapObject* object = database_.GetLiveObject(objects[i]))
+            if (const MapObject* object = Present(objects[i]))
                 Take(*object, lists[i]);
         return objects.size();
     }
