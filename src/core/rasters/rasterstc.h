@@ -29,11 +29,6 @@ struct RASTERSTC
     std::int32_t transparentColor = Opaque; // 0x00BBGGRR
     std::shared_ptr<const qv::RasterPicture> picture;
 
-    // Files beside the picture that tell its place; looked for when a raster is saved, and in no job file.
-    bool hasPqg = false;
-    bool hasWorldFile = false;
-    bool hasTaf = false;
-
     // As it was before the last change of its picture.
     std::shared_ptr<const RASTERSTC> previous;
 

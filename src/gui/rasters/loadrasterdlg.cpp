@@ -19,6 +19,7 @@
 #include <QThreadPool>
 #include <QToolButton>
 
+#include <array>
 #include <cmath>
 #include <new>
 
@@ -307,6 +308,29 @@ void CLoadRasterDlg::Choose()
     ok_->setFocus();
     if (loaded.error.IsWarning())
         DisplayError(loaded.error);
+    if (loaded.value.isPlaced)
+        TellIfOutside();
+}
+
+// It lies where its file says, and nobody would look for it there.
+void CLoadRasterDlg::TellIfOutside()
+{
+    const CQvUcs& ucs = Database().GetJob().ucs;
+    const CQvRect extent = qv::RasterExtent(raster_, image_);
+    const auto isInside = [&ucs](const CQvPoint2& corner) { return !ucs.CheckCoordinates(corner).IsError(); };
+    if (!ucs.IsSet() || std::ranges::any_of(std::array<CQvPoint2, 4>{{{extent.minX, extent.minY},
+                                                                      {extent.minX, extent.maxY},
+                                                                      {extent.maxX, extent.minY},
+                                                                      {extent.maxX, extent.maxY}}},
+                                            isInside))
+        return;
+    QvMessageBox(
+        u"Raster leży poza układem współrzędnych roboty (%1), więc nie widać go pod mapą. "
+        "Według jego pliku lewy dolny róg ma X = %2, Y = %3. To współrzędne w innym układzie lub innej strefie."_s
+            .arg(ToQt(ucs.GetName()))
+            .arg(raster_.x0, 0, 'f', 2)
+            .arg(raster_.y0, 0, 'f', 2),
+        {.icon = QvIcon::Warning});
 }
 
 void CLoadRasterDlg::Turn(const qv::Orientation& by)

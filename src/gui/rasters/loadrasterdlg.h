@@ -41,6 +41,7 @@ private:
     void SetChanged(bool changed = true);
 
     void Choose();
+    void TellIfOutside();
     void Turn(const qv::Orientation& by);
     qv::MapSteps PickInsertion();
     qv::MapSteps PickMove();

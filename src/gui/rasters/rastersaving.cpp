@@ -79,16 +79,6 @@ CQvError Write(const RasterKind& kind, const fs::path& file, const RASTERSTC& ra
     }
 }
 
-// A raster keeps those kinds that it had where it came from.
-RASTERSTC WithFilesBeside(RASTERSTC raster)
-{
-    const fs::path picture = qv::PathFromText(raster.name);
-    raster.hasPqg = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Pqg);
-    raster.hasWorldFile = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Tfw);
-    raster.hasTaf = HasGeoreferenceFile(picture, qv::GeoreferenceFile::Taf);
-    return raster;
-}
-
 fs::path ProposedName(const qv::Workplace& place, const RASTERSTC& raster)
 {
     const fs::path& usual = place.Document().GetSettings().jobsFolder;
@@ -142,10 +132,11 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     }
     const CQvWaitCursor wait;
     CQvError error = isDescribed ? CQvError() : Write(kind, file, raster, image);
-    if (!error.IsError() && (withWorldFile || IsTiffName(file)))
-        error = SaveRasterGeoreference(WithFilesBeside(raster), image, file,
-                                       withWorldFile ? GeoreferenceKind::WorldFile : GeoreferenceKind::Existing,
-                                       place.Database().GetJob().ucs);
+    if (!error.IsError() && withWorldFile)
+        error = IMGSaveTFWParameterFile(file, image.Height(), GeoreferenceOf(raster));
+    // A fitted raster has its place inside; what lies beside it belongs to another picture.
+    if (!error.IsError() && kind.savedAs != SavedAs::Pqr)
+        error = SaveRasterGeoreference(raster, image, file, place.Database().GetJob().ucs);
     if (!error.IsError())
         return file;
     DisplayError(error.SetErrFileAndLine());

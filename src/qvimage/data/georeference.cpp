@@ -3,8 +3,10 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
 #include "qvimage/data/georeferencefile.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace fs = std::filesystem;
@@ -21,18 +23,22 @@ fs::path qv::FindBeside(const fs::path& raster, const char* extension)
     return FindWithoutCase(fs::path(raster).replace_extension(extension));
 }
 
-fs::path qv::FindWorldFile(const fs::path& raster)
+std::string qv::WorldFileExtension(const fs::path& raster)
 {
-    const fs::path usual = FindBeside(raster, ".tfw");
+    const std::string extension = ToLower(raster.extension().string()); // with its dot
+    return extension.size() < 3 ? ".tfw" : std::string{'.', extension[1], extension.back(), 'w'};
+}
+
+std::vector<fs::path> qv::FindWorldFiles(const fs::path& raster)
+{
+    std::vector<fs::path> files;
     std::error_code ignored;
-    const std::string extension = raster.extension().string(); // with its dot
-    if (fs::is_regular_file(usual, ignored) || extension.size() < 3)
-        return usual;
-    const std::string initials{'.', extension[1], extension.back(), 'w'};
-    for (const std::string& name : {initials, extension + 'w', std::string(".wld")})
-        if (fs::path file = FindBeside(raster, name.c_str()); fs::is_regular_file(file, ignored))
-            return file;
-    return usual;
+    for (const std::string& name :
+         {std::string(".tfw"), WorldFileExtension(raster), raster.extension().string() + 'w', std::string(".wld")})
+        if (fs::path file = FindBeside(raster, name.c_str());
+            fs::is_regular_file(file, ignored) && std::ranges::find(files, file) == files.end())
+            files.push_back(std::move(file));
+    return files;
 }
 
 CQvError qv::UnusableGeoreference(const fs::path& file, std::string_view reason, std::source_location where)
@@ -46,7 +52,7 @@ bool qv::HasGeoreferenceFile(const fs::path& raster, GeoreferenceFile kind)
     std::error_code ignored;
     switch (kind) {
     case GeoreferenceFile::Tfw:
-        return fs::is_regular_file(FindWorldFile(raster), ignored);
+        return !FindWorldFiles(raster).empty();
     case GeoreferenceFile::Taf:
         return fs::is_regular_file(FindBeside(raster, ".taf"), ignored);
     case GeoreferenceFile::Pqg: {

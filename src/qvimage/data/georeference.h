@@ -84,7 +84,10 @@ std::string_view PqgSystemName(const CQvUcs& ucs);
 
 qv::Result<std::optional<IMGGeoreference>> IMGLoadTFWParameterFile(const std::filesystem::path& raster,
                                                                    const qv::RasterSize& size);
+// Under both names: ours, and the one that other programs look for beside such a picture.
 CQvError IMGSaveTFWParameterFile(const std::filesystem::path& raster, int rows, const IMGGeoreference& place);
+// Changes existing files only.
+CQvError IMGUpdateTFWParameterFile(const std::filesystem::path& raster, int rows, const IMGGeoreference& place);
 
 qv::Result<std::optional<qv::PqgHeader>> IMGLoadPQGHeader(const std::filesystem::path& raster);
 qv::Result<std::optional<qv::PqgDescription>> IMGLoadPQGParameterFile(const std::filesystem::path& raster,

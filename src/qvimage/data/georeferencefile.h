@@ -5,13 +5,17 @@
 
 #include <filesystem>
 #include <source_location>
+#include <string>
+#include <vector>
 
 namespace qv {
 
 // The file beside the raster, in whatever letter case it is written.
 std::filesystem::path FindBeside(const std::filesystem::path& raster, const char* extension);
-// Centres hand out "map.png" with "map.pgw": the one that is there, else the one to be written.
-std::filesystem::path FindWorldFile(const std::filesystem::path& raster);
+// What other programs look for beside a picture of that name: ".pgw" for "map.png".
+std::string WorldFileExtension(const std::filesystem::path& raster);
+// Centres hand out "map.png" with "map.pgw": all that are there, the one that holds first.
+std::vector<std::filesystem::path> FindWorldFiles(const std::filesystem::path& raster);
 CQvError UnusableGeoreference(const std::filesystem::path& file, std::string_view reason,
                               std::source_location where = std::source_location::current());
 

@@ -59,14 +59,21 @@ std::optional<WorldFile> Parse(std::string_view text)
     return result;
 }
 
+std::string TextOf(int rows, const IMGGeoreference& place)
+{
+    const auto number = [](double value) { return qv::FormatGeneral(value); };
+    return number(place.pixelWidth) + "\n0.0\n0.0\n" + number(-place.pixelHeight) + "\n" +
+           number(place.left + place.pixelWidth / 2) + "\n" + number(place.bottom + (rows - 0.5) * place.pixelHeight);
+}
+
 } // namespace
 
 qv::Result<std::optional<IMGGeoreference>> IMGLoadTFWParameterFile(const fs::path& raster, const qv::RasterSize& size)
 {
-    const fs::path file = qv::FindWorldFile(raster);
-    std::error_code ignored;
-    if (!fs::is_regular_file(file, ignored))
+    const std::vector<fs::path> files = qv::FindWorldFiles(raster);
+    if (files.empty())
         return std::optional<IMGGeoreference>();
+    const fs::path& file = files.front();
     std::string text;
     if (const CQvError error = qv::ReadWholeFile(file, text, longestWorldFile); error.IsError())
         return error;
@@ -85,11 +92,19 @@ qv::Result<std::optional<IMGGeoreference>> IMGLoadTFWParameterFile(const fs::pat
     return std::optional(place);
 }
 
+CQvError IMGUpdateTFWParameterFile(const fs::path& raster, int rows, const IMGGeoreference& place)
+{
+    for (const fs::path& file : qv::FindWorldFiles(raster))
+        if (CQvError error = qv::WriteTextFile(file, TextOf(rows, place)); error.IsError())
+            return error.SetErrFileAndLine();
+    return {};
+}
+
 CQvError IMGSaveTFWParameterFile(const fs::path& raster, int rows, const IMGGeoreference& place)
 {
-    const auto number = [](double value) { return qv::FormatGeneral(value); };
-    const std::string text = number(place.pixelWidth) + "\n0.0\n0.0\n" + number(-place.pixelHeight) + "\n" +
-                             number(place.left + place.pixelWidth / 2) + "\n" +
-                             number(place.bottom + (rows - 0.5) * place.pixelHeight);
-    return qv::WriteTextFile(qv::FindWorldFile(raster), text).SetErrFileAndLine();
+    for (const std::string& name : {std::string(".tfw"), qv::WorldFileExtension(raster)})
+        if (CQvError error = qv::WriteTextFile(qv::FindBeside(raster, name.c_str()), TextOf(rows, place));
+            error.IsError())
+            return error.SetErrFileAndLine();
+    return IMGUpdateTFWParameterFile(raster, rows, place);
 }

@@ -12,6 +12,7 @@
 
 using namespace qv;
 using namespace qv::test;
+using namespace std::string_literals;
 
 class RasterFileTest : public ScratchTest
 {
@@ -59,6 +60,46 @@ TEST_F(RasterFileTest, TheMostTrustedPlaceHolds)
     EXPECT_EQ(loaded.quarterTurns, 0) << "the drawing parameters no longer count";
     EXPECT_NEAR(loaded.raster.pixelSizeX, 0.1, 1e-9);
     EXPECT_NEAR(ResolutionX(loaded.raster), 300, 0.1) << "the scale follows";
+}
+
+// Whatever told the place of the picture that was replaced, the program and others must find the new one.
+TEST_F(RasterFileTest, APictureThatReplacesAnotherLiesWhereItBelongs)
+{
+    const IMGGeoreference old{100, 200, 0.2, 0.2}, place{500, 700, 0.1, 0.1};
+    const char* kinds[] = {".tfw", ".pgw", ".pqg", "broken.pqg", ".taf"};
+    for (int among = 1; among < 1 << std::size(kinds); ++among) {
+        std::string beside;
+        for (const char* extension : {".tfw", ".pgw", ".pqg", ".taf"})
+            std::filesystem::remove(Path("mapa"s + extension));
+        for (std::size_t i = 0; i < std::size(kinds); ++i) {
+            if (!(among >> i & 1))
+                continue;
+            beside += kinds[i];
+            if (i < 2)
+                Put("mapa"s + kinds[i], "0.2\n0\n0\n-0.2\n100.1\n205.9\n");
+            else if (i == 2)
+                ASSERT_FALSE(IMGSavePQGParameterFile(Path("mapa.png"), {}, {30, 40}, old, PqgHeader()).IsError());
+            else if (i == 3)
+                Put("mapa.pqg", "mapa.png\n");
+            else
+                Put("mapa.taf", "[RasterDrawingParams]\nXInsertionPoint=100\nYInsertionPoint=200\n");
+        }
+        SCOPED_TRACE(beside);
+        Save("mapa.png");
+        RASTERSTC raster = LoadRasterFile(Path("mapa.png"), 500).value.raster;
+        PlaceRaster(raster, place);
+        const RasterImage image = raster.picture->GetImage().value;
+        ASSERT_FALSE(SaveRasterGeoreference(raster, image, Path("mapa.png"), {}).IsError());
+        const auto loaded = LoadRasterFile(Path("mapa.png"), 500);
+        EXPECT_FALSE(loaded.error.IsWarning()) << loaded.error.GetExplanation();
+        const IMGGeoreference found = GeoreferenceOf(loaded.value.raster);
+        EXPECT_NEAR(found.left, 500, 0.001);
+        EXPECT_NEAR(found.bottom, 700, 0.001);
+        EXPECT_NEAR(found.pixelWidth, 0.1, 0.0001);
+        if (among & 2) {
+            EXPECT_TRUE(ContentOf(Path("mapa.pgw")).ends_with("500.05\r\n702.95"));
+        }
+    }
 }
 
 TEST_F(RasterFileTest, ATurnedRasterComesWithTheReasonWhyItHasNoPlace)

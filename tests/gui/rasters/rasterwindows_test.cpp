@@ -146,6 +146,16 @@ TEST_F(RasterWindows, AScanWithItsPlaceIsLoadedAndKeptByTheJob)
     EXPECT_EQ(ReadPqrFile(Path("kopia.pqr")).value.transparentColor, Rasters()[0].transparentColor);
 }
 
+TEST_F(RasterWindows, AScanOfAnotherSystemTellsWhereItLies)
+{
+    Load(Scan("mapa.png"));
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
+    corner = {420000, 400000}; // in 1992
+    Load(Scan("portal.png"));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("X = 420000.00, Y = 400000.00")));
+    EXPECT_EQ(Rasters().size(), 2u);
+}
+
 TEST_F(RasterWindows, GivingUpLeavesNothing)
 {
     CRasterManagerDlg* manager = Manager();

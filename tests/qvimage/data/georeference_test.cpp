@@ -61,9 +61,11 @@ TEST_F(GeoreferenceTest, WorldFilesOfOtherPrograms)
     }
 }
 
-// "map.png" comes with "map.pgw", and what is written later must not leave that one behind with the old place.
+// "map.png" comes with "map.pgw", which is what other programs look for. No file may stay behind with the old place.
 TEST_F(GeoreferenceTest, WorldFilesAreNamedAfterTheirPicture)
 {
+    ASSERT_FALSE(IMGUpdateTFWParameterFile(Path("a.png"), size.rows, place).IsError());
+    EXPECT_FALSE(HasGeoreferenceFile(Path("a.png"), GeoreferenceFile::Tfw)) << "only those that are there";
     for (const auto& [picture, world] : {std::pair("a.png", "a.pgw"), {"b.jpeg", "b.JGW"}, {"c.bmp", "c.wld"}}) {
         Put(world, "2\n0\n0\n-2\n101\n259\n");
         EXPECT_TRUE(HasGeoreferenceFile(Path(picture), GeoreferenceFile::Tfw)) << picture;
@@ -72,7 +74,9 @@ TEST_F(GeoreferenceTest, WorldFilesAreNamedAfterTheirPicture)
         ASSERT_TRUE(read.value) << picture;
         ExpectNear(*read.value, place);
         EXPECT_TRUE(ContentOf(Path(world)).starts_with("0.1"));
+        EXPECT_TRUE(std::filesystem::exists(Path(picture).replace_extension(".tfw")));
     }
+    EXPECT_TRUE(std::filesystem::exists(Path("c.bpw")));
 }
 
 TEST_F(GeoreferenceTest, TheDescriptionOfACadastralRaster)

@@ -140,32 +140,34 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
 }
 
 CQvError SaveRasterGeoreference(const RASTERSTC& raster, const RasterImage& image, const fs::path& target,
-                                GeoreferenceKind kind, const CQvUcs& ucs)
+                                const CQvUcs& ucs)
 {
-    using enum GeoreferenceKind;
-    const auto isWanted = [&](GeoreferenceKind file, bool exists) {
-        return kind == file || (kind == Existing && exists);
-    };
     const IMGGeoreference place = GeoreferenceOf(raster);
     const RasterSize size{image.Height(), image.Width()};
     // A picture in another format keeps no place inside.
     if (IsTiffName(target))
         if (CQvError error = IMGSaveGeoTifFile(target, size.rows, place); error.IsError())
             return error.SetErrFileAndLine();
-    if (isWanted(WorldFile, raster.hasWorldFile))
-        if (CQvError error = IMGSaveTFWParameterFile(target, size.rows, place); error.IsError())
+    if (CQvError error = IMGUpdateTFWParameterFile(target, size.rows, place); error.IsError())
+        return error.SetErrFileAndLine();
+    // One that cannot be read would keep the picture from its place.
+    if (const auto old = IMGLoadPQGHeader(target); old.value || old.IsError()) {
+        const PqgHeader plain{TextFromPath(target.filename()), {}, TextFromPath(target.stem()), {}};
+        if (CQvError error = IMGSavePQGParameterFile(target, ucs, size, place, old.value.value_or(plain));
+            error.IsError())
             return error.SetErrFileAndLine();
-    if (isWanted(Pqg, raster.hasPqg) && (kind == Pqg || HasGeoreferenceFile(target, GeoreferenceFile::Pqg)))
-        if (CQvError error = IMGSavePQGParameterFile(target, ucs, size, place); error.IsError())
-            return error.SetErrFileAndLine();
-    if (!isWanted(Taf, raster.hasTaf) || (kind == Existing && !HasGeoreferenceFile(target, GeoreferenceFile::Taf)))
+    }
+    if (!HasGeoreferenceFile(target, GeoreferenceFile::Taf))
         return {};
-    const auto rounded = [](double resolution) { return std::round(resolution * 100) / 100; };
-    const double resolutionY = rounded(ResolutionY(raster));
+    // Readers find the size of a pixel by the picture's own resolution.
+    const auto inches = [](double ofPicture, double ofRaster) {
+        return std::round((ofPicture > 0 ? ofPicture * MetresInInch : ofRaster) * 100) / 100;
+    };
+    const double resolutionY = inches(image.ResolutionX(), ResolutionY(raster));
     return IMGUpdateTAFParameterFile(target,
                                      {{raster.x0, raster.y0},
                                       resolutionY,
-                                      rounded(ResolutionX(raster)),
+                                      inches(image.ResolutionY(), ResolutionX(raster)),
                                       resolutionY / MetresInInch * raster.pixelSizeY},
                                      size)
         .SetErrFileAndLine();

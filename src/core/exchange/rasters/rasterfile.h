@@ -27,17 +27,10 @@ inline constexpr double UsualResolution = 300; // dots per inch
 Result<LoadedRaster> LoadRasterFile(const std::filesystem::path& path, double scale);
 Result<RasterImage> LoadRasterImage(const std::filesystem::path& path);
 
-enum class GeoreferenceKind
-{
-    Existing, // those that the raster has
-    Pqg,
-    WorldFile,
-    Taf
-};
-
-// Writes the place of the raster for the picture file `target`; into the file itself when the raster came from a TIFF.
+// Gives the picture file `target` the place of the raster: in the file itself when it is a TIFF, and in each file
+// beside it that tells the place of the picture that was there before.
 CQvError SaveRasterGeoreference(const RASTERSTC& raster, const RasterImage& image, const std::filesystem::path& target,
-                                GeoreferenceKind kind, const CQvUcs& ucs);
+                                const CQvUcs& ucs);
 
 // Pixels in an inch of paper along X (the height of the picture) and along Y.
 double ResolutionX(const RASTERSTC& raster);
