@@ -188,8 +188,7 @@ Measure GetObjectLength(const qv::JobBasis& job, const MapObject& object)
 
 double GetGroundDistance(const qv::JobBasis& job, const CQvPoint2& from, const CQvPoint2& to)
 {
-    const double length = GMVectLen(from, to);
-    return job.ucs.IsCorrection() ? length - job.ucs.LenCorrection(qv::Middle(from, to), length) : length;
+    return job.ucs.GroundLength(qv::Middle(from, to), GMVectLen(from, to));
 }
 
 LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)

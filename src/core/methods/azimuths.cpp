@@ -19,8 +19,7 @@ std::vector<qv::AzimuthRow> qv::ComputeAzimuths(std::span<const CQvPoint2> point
             rows[i].azimuth = GMVectAngle(here, before);
         rows[i].distance = GMVectLen(before, here);
         if (corrected)
-            rows[i].distance -=
-                corrected->LenCorrection({(before.x + here.x) / 2, (before.y + here.y) / 2}, rows[i].distance);
+            rows[i].distance = corrected->GroundLength(Middle(before, here), rows[i].distance);
         if (!hasDirection || !isThere(i + 1) || points[i + 1] == here)
             continue;
         rows[i].angle = GMVectAngle(here, points[i + 1]) - rows[i].azimuth;

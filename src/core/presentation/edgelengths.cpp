@@ -22,7 +22,7 @@ double LengthOfArc(std::span<const CQvPoint3, 3> arc, bool hasMiddle)
 
 } // namespace
 
-std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height)
+std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height, const CQvUcs& ucs)
 {
     constexpr double aboveEdge = 0.46; // in heights of the text
     std::vector<TextItem> texts;
@@ -42,7 +42,7 @@ std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double he
         if (azimuth >= Pi)
             azimuth -= Pi;
         TextItem text;
-        text.text = "(" + FormatFixed(length, 2) + ")";
+        text.text = "(" + FormatFixed(ucs.GroundLength(place, length), 2) + ")";
         text.position = GMPolar(place, azimuth - Pi / 2, aboveEdge * height);
         text.height = height;
         text.angle = ItemAngle(azimuth);

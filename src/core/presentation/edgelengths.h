@@ -2,12 +2,13 @@
 #pragma once
 
 #include "core/presentation/displaylist.h"
+#include "qvcommon/ucs/qvucs.h"
 
 #include <span>
 
 namespace qv {
 
-// An arc has one length, at its middle.
-std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height);
+// As measured on the ground, like the lengths in lists and records. An arc has one length, at its middle.
+std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height, const CQvUcs& ucs);
 
 } // namespace qv

@@ -71,8 +71,7 @@ const std::vector<LabelSegment>& LabelAnchors::Segments() const
             continue;
         if (IsVisible(points[start]) && !points[end].flags.HasAny(ContourStart)) {
             LabelSegment segment = MakeSegment(std::span(points).subspan(start, end - start + 1), index);
-            if (ucs.IsCorrection())
-                segment.length -= ucs.LenCorrection(segment.middle, segment.length);
+            segment.length = ucs.GroundLength(segment.middle, segment.length);
             segments_->push_back(segment);
         }
         start = end;

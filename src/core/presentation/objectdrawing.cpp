@@ -161,7 +161,7 @@ private:
             AddLabelCross();
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
             for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
-                                                  edgeLengthHeight * groundPerMillimetre_)) {
+                                                  edgeLengthHeight * groundPerMillimetre_, database_.GetJob().ucs)) {
                 text.colour = colour_;
                 list_.labels.emplace_back(std::move(text));
             }

@@ -133,6 +133,8 @@ public:
     // What a plane length or area at that place has too much against the ellipsoid; 0 where no correction applies.
     double LenCorrection(const CQvPoint2& point, double length) const;
     double AreaCorrection(const CQvPoint2& point, double area) const;
+    // A plane length at that place as a tape would measure it.
+    double GroundLength(const CQvPoint2& point, double length) const { return length - LenCorrection(point, length); }
     // The point from which map sheets are counted.
     CQvPoint2 LeftUpUcs() const;
     // The azimuth of the upper edge of the topographic sheet that holds the point, radians; a right angle where there
