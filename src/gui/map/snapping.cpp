@@ -10,6 +10,7 @@
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qv {
 
@@ -82,19 +83,6 @@ HitParts Segments(Things things)
     return segments;
 }
 
-std::optional<CQvPoint2> CrossingIn(Things things, const CQvRect& square)
-{
-    const HitParts segments = Segments(std::move(things));
-    for (auto one = segments.begin(); one != segments.end(); ++one)
-        for (auto other = one + 1; other != segments.end(); ++other) {
-            const GMIntersection found = GMInters((*one)[0], (*one)[1], (*other)[0], (*other)[1], GMLineMode::Segments);
-            if ((found.meeting == GMMeeting::Crossing || found.meeting == GMMeeting::EndPoint) &&
-                square.Contains(found.point))
-                return found.point;
-        }
-    return {};
-}
-
 // Of several places the one nearest to the click.
 class Nearest
 {
@@ -115,17 +103,38 @@ private:
     std::optional<CQvPoint2> place_;
 };
 
-// The first thing that has a place to offer decides, so a point goes before the lines that it lies on.
-std::optional<CQvPoint2> PlaceOn(const Things& things)
+std::optional<CQvPoint2> CrossingIn(Things things, const CQvRect& square)
 {
-    for (const HitParts& parts : things) {
-        Nearest nearest;
+    const HitParts segments = Segments(std::move(things));
+    Nearest nearest;
+    for (auto one = segments.begin(); one != segments.end(); ++one)
+        for (auto other = one + 1; other != segments.end(); ++other) {
+            const GMIntersection found = GMInters((*one)[0], (*one)[1], (*other)[0], (*other)[1], GMLineMode::Segments);
+            if ((found.meeting == GMMeeting::Crossing || found.meeting == GMMeeting::EndPoint) &&
+                square.Contains(found.point))
+                nearest.Add(found.point);
+        }
+    return nearest.Place();
+}
+
+// A point goes before the lines that it lies on.
+std::optional<CQvPoint2> PointOf(const Things& things)
+{
+    Nearest nearest;
+    for (const HitParts& parts : things)
+        for (const QvPoints3& part : parts)
+            if (part.size() == 1)
+                nearest.Add(part.front());
+    return nearest.Place();
+}
+
+std::optional<CQvPoint2> PlaceOnLine(const Things& things)
+{
+    Nearest nearest;
+    for (const HitParts& parts : things)
         for (const QvPoints3& part : parts)
             nearest.Add(GMPointProjectionOnSegment(part.front(), part.back(), {0, 0}, false).point);
-        if (nearest.Place())
-            return nearest.Place();
-    }
-    return {};
+    return nearest.Place();
 }
 
 // Points that only stand for the curve of an arc are no corners.
@@ -203,16 +212,26 @@ std::optional<CQvPoint2> PointAt(const ShownMap& map, const ViewClick& click)
     return nearest.Place();
 }
 
+// Where a drawing shows the same as the map, the map's place is meant, so that borders stay joined.
+std::optional<CQvPoint2> NearerOf(const std::optional<CQvPoint2>& onObject, const std::optional<CQvPoint2>& onDrawing,
+                                  const CQvRect& square)
+{
+    const double indistinct = (square.maxX - square.minX) / 10; // a pixel or two
+    const auto distance = [](const CQvPoint2& place) { return std::hypot(place.x, place.y); };
+    const bool isObject = !onDrawing || (onObject && distance(*onObject) <= distance(*onDrawing) + indistinct);
+    return isObject ? onObject : onDrawing;
+}
+
 std::optional<CQvPoint2> SnapTo(const ShownMap& map, ViewMode mode, const ViewClick& click)
 {
-    // The job's own drawing counts only where no object has anything to offer.
-    const auto find = [&](CodeTypes types, auto place) -> std::optional<CQvPoint2> {
-        std::optional<CQvPoint2> found = place(PartsOfObjects(map, types, click));
-        if (!found)
-            found = place(PartsOfDrawing(map, click));
+    const auto onMap = [&click](std::optional<CQvPoint2> found) {
         if (found)
             found = CQvPoint2{found->x + click.position.x, found->y + click.position.y};
         return found;
+    };
+    const auto find = [&](CodeTypes types, auto place) {
+        return onMap(
+            NearerOf(place(PartsOfObjects(map, types, click)), place(PartsOfDrawing(map, click)), click.window));
     };
     switch (mode) {
     case ViewMode::SnapToPoint:
@@ -225,7 +244,9 @@ std::optional<CQvPoint2> SnapTo(const ShownMap& map, ViewMode mode, const ViewCl
                                                   window.maxX - centre.x, window.maxY - centre.y});
         });
     case ViewMode::SnapToNearest:
-        return find(shapes | CodeType::Info | CodeType::Text, PlaceOn);
+        if (const auto point = PointOf(PartsOfObjects(map, CodeType::Point, click)))
+            return onMap(point);
+        return find(shapes | CodeType::Info | CodeType::Text, PlaceOnLine);
     case ViewMode::SnapToVertex:
         return find(shapes, CornerOf);
     case ViewMode::SnapToCentre:
