@@ -5,7 +5,9 @@
 #include "core/editing/objectedit.h"
 #include "core/editing/vertexlists.h"
 #include "qvcommon/geometry/edgeruns.h"
+#include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/tolerances.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 
 #include <algorithm>
@@ -63,6 +65,32 @@ qv::StoredVertices WithoutPlace(qv::StoredVertices contour, std::span<const OBJH
     if (isRing)
         contour.push_back({contour.front().point, end & AnyEdge});
     return contour;
+}
+
+// Points on the side itself have one sensible order, whichever was clicked first. A course beside it, round a bay say,
+// stays as it was shown.
+std::vector<OBJHANDLE> InOrderAlong(const CGDatabase& database, OBJHANDLE from, OBJHANDLE to,
+                                    std::span<const OBJHANDLE> points)
+{
+    std::vector<OBJHANDLE> ordered(points.begin(), points.end());
+    const MapObject *start = database.GetLiveObject(from), *end = database.GetLiveObject(to);
+    if (!start || !end)
+        return ordered;
+    const double tolerance = database.GetSettings().checkPrecision;
+    const double length = GMVectLen(start->position, end->position);
+    const auto along = [&](OBJHANDLE point) {
+        const CQvPoint2 &place = database.GetLiveObject(point)->position, &first = start->position;
+        return qv::Dot({place.x - first.x, place.y - first.y}, {end->position.x - first.x, end->position.y - first.y}) /
+               length;
+    };
+    const auto runsBack = [&](OBJHANDLE one, OBJHANDLE next) { return along(next) < along(one) - tolerance; };
+    const auto isOnSide = [&](OBJHANDLE point) {
+        const MapObject* object = database.GetLiveObject(point);
+        return object && GMCheckPntInLineSect(start->position, end->position, object->position, tolerance);
+    };
+    if (std::ranges::all_of(ordered, isOnSide) && std::ranges::adjacent_find(ordered, runsBack) != ordered.end())
+        std::ranges::stable_sort(ordered, {}, along);
+    return ordered;
 }
 
 bool IsOnArc(const qv::StoredVertices& list, std::size_t side)
@@ -125,6 +153,7 @@ qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const Map
     std::vector<VERTSTC>& boundary = BoundaryOf(changed);
     const StoredVertices before = std::exchange(boundary, {});
     const std::vector<OBJHANDLE> start = FindPointsInPlace(database, from), end = FindPointsInPlace(database, to);
+    const std::vector<OBJHANDLE> between = InOrderAlong(database, from, to, points);
     for (std::size_t i = 0; i < before.size(); ++i) {
         boundary.push_back(before[i]);
         if (i + 1 == before.size() || before[i + 1].flags.HasAny(ContourStart))
@@ -136,7 +165,7 @@ qv::Result<MapObject> qv::PutPointsBetween(const CGDatabase& database, const Map
             return Refusal(database, object, "Nie można dodać punktów do łuku."_pl);
         const VertexFlags flags =
             (before[i].flags & VertexFlag::Gap) | (before[i].flags & before[i + 1].flags & AnyEdge);
-        std::vector<OBJHANDLE> ordered(points.begin(), points.end());
+        std::vector<OBJHANDLE> ordered = between;
         if (!isForward)
             std::ranges::reverse(ordered);
         for (const OBJHANDLE point : ordered)

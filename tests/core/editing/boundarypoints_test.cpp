@@ -72,6 +72,41 @@ TEST_F(BoundaryPointsTest, NewPointsTakeWhatBothEndsHave)
     }
 }
 
+// Between corners 0 and 1, by how far they are from 0 and how far beside the side.
+TEST_F(BoundaryPointsTest, PointsOnASideStandInTheirOrderAlongIt)
+{
+    struct Case
+    {
+        std::vector<std::pair<double, double>> clicked;
+        const char* after;
+    };
+    const CQvPoint2 from = Get(Point(0)).position, to = Get(Point(1)).position;
+    const double length = std::hypot(to.x - from.x, to.y - from.y);
+    const CQvPoint2 along{(to.x - from.x) / length, (to.y - from.y) / length};
+    for (const Case& c : {Case{{{10, 0}, {20, 0}, {30, 0}}, "0 A B C 1"},
+                          {{{30, 0}, {10, 0.03}, {20, 0}}, "0 B C A 1"},
+                          {{{10, 5}, {30, 5}, {20, 0}}, "0 A B C 1"},            // a bay that runs back
+                          {{{10, 0}, {9.99, 0.08}, {20, 0.08}}, "0 A B C 1"}}) { // a pilaster
+        std::vector<OBJHANDLE> added;
+        for (const auto& [far, beside] : c.clicked)
+            added.push_back(
+                AddCorner(from.x + far * along.x - beside * along.y, from.y + far * along.y + beside * along.x));
+        for (const bool isTurned : {false, true}) {
+            const auto changed =
+                qv::PutPointsBetween(database, Drawn("FENCE", isTurned ? "1 0" : "0 1"), Point(0), Point(1), added);
+            std::string names;
+            for (const VERTSTC& vertex : changed.value.Parts().visible) {
+                const auto found = std::ranges::find(added, OBJHANDLE(ObjectKind::Point, vertex.point));
+                const char name = found == added.end() ? char('0' + vertex.point) : char('A' + (found - added.begin()));
+                names += names.empty() ? std::string(1, name) : std::string{' ', name};
+            }
+            if (isTurned)
+                std::ranges::reverse(names);
+            EXPECT_EQ(names, c.after) << changed.error.GetMessage();
+        }
+    }
+}
+
 TEST_F(BoundaryPointsTest, ADeviceOnAVertexHidesNeitherItNorTheSide)
 {
     const OBJHANDLE pipe = database.AddObject(Drawn("FENCE", "0 1 2"));
