@@ -40,9 +40,10 @@ MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObje
         return point;
     point = CopyObjectParts(database, std::move(point), before,
                             ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber);
+    for (const std::string_view field : SystemField::Heights)
+        RemoveAttrValue(point, field);
     for (const std::string_view field :
-         {SystemField::Height, SystemField::UpperHeight, SystemField::LowerHeight, SystemField::OtherSystem,
-          SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
+         {SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
         RemoveAttrValue(point, field);
     return point;
 }

@@ -77,20 +77,17 @@ public:
         MapObject sighted(*object.code);
         SetHeight(sighted, record);
         bool isAdded = false;
-        for (const std::string_view field : heightFields)
+        for (const std::string_view field : SystemField::Heights)
             if (object.ValueOf(field).empty() && !sighted.ValueOf(field).empty())
                 isAdded |= Set(object, field, sighted.ValueOf(field));
         return isAdded;
     }
 
 private:
-    static constexpr std::array<std::string_view, 3> heightFields{SystemField::Height, SystemField::UpperHeight,
-                                                                  SystemField::LowerHeight};
-
     static std::array<std::string, 3> HeightsOf(const MapObject& object)
     {
         std::array<std::string, 3> heights;
-        std::ranges::transform(heightFields, heights.begin(),
+        std::ranges::transform(SystemField::Heights, heights.begin(),
                                [&](std::string_view field) { return std::string(object.ValueOf(field)); });
         return heights;
     }

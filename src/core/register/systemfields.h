@@ -1,6 +1,7 @@
 // Names of the fields that the program itself keeps or works with, whatever a code set is like.
 #pragma once
 
+#include <array>
 #include <string_view>
 
 namespace SystemField {
@@ -22,6 +23,7 @@ inline constexpr std::string_view Y = "_Y";
 inline constexpr std::string_view Height = "_H";
 inline constexpr std::string_view UpperHeight = "RZG"; // of a manhole's cover
 inline constexpr std::string_view LowerHeight = "RZD"; // of its bottom
+inline constexpr std::array Heights{Height, UpperHeight, LowerHeight};
 
 // The place in another coordinate system.
 inline constexpr std::string_view OtherSystem = "_aux_coord_syst_ID";

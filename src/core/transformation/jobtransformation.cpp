@@ -58,12 +58,17 @@ bool CountsJobs(const CGDatabase& database)
     return database.GetRegister().GetOffice() == qv::PortalOffice;
 }
 
-bool ShiftHeight(const CGDatabase& database, MapObject& point, double shift)
+// Of a line too: a contour has one for all its vertices.
+bool ShiftHeights(const CGDatabase& database, MapObject& object, double shift,
+                  std::span<const std::string_view> fields = SystemField::Heights)
 {
-    const auto height = shift == 0 ? std::nullopt : qv::ParseReal(point.ValueOf(SystemField::Height));
-    if (height)
-        SetAttrNumber(database, point, SystemField::Height, *height + shift);
-    return height.has_value();
+    bool isShifted = false;
+    for (const std::string_view field : fields)
+        if (const auto height = shift == 0 ? std::nullopt : qv::ParseReal(object.ValueOf(field))) {
+            SetAttrNumber(database, object, field, *height + shift);
+            isShifted = true;
+        }
+    return isShifted;
 }
 
 class ObjectMover
@@ -88,6 +93,8 @@ public:
             return true;
         if (object.Kind() == ObjectKind::Point && !MovePoint(object))
             return false;
+        if (object.Kind() >= ObjectKind::Line)
+            ShiftHeights(database_, object, transformation_.heightShift);
         if (object.Kind() >= ObjectKind::Line && object.IsLive() && CountsJobs(database_))
             StampJobNumber(database_, object);
         return MoveGraphics(object);
@@ -161,7 +168,7 @@ private:
         if (point.IsVertexPoint())
             return true;
         const std::string oldHeight(point.ValueOf(SystemField::Height));
-        ShiftHeight(database_, point, transformation_.heightShift);
+        ShiftHeights(database_, point, transformation_.heightShift);
         // Original versions only follow, else a comparison would find changes that nobody made.
         if (point.IsLive())
             ExchangeAuxiliary(point, oldPlace, oldHeight);
@@ -186,8 +193,10 @@ private:
         if (const auto place = AuxiliaryPlace(point)) {
             point.position = *place;
             // Who knows only the place there knows nothing against the height.
-            if (const std::string height(point.ValueOf(SystemField::OtherHeight)); !height.empty())
+            if (const std::string height(point.ValueOf(SystemField::OtherHeight)); !height.empty()) {
                 SetAttrValue(database_, point, SystemField::Height, height);
+                TakeCoverAlong(point, oldHeight);
+            }
         }
         if (isKnown && !change_.replacesAuxiliary)
             return;
@@ -195,6 +204,14 @@ private:
         SetAttrNumber(database_, point, SystemField::OtherX, oldPlace.x);
         SetAttrNumber(database_, point, SystemField::OtherY, oldPlace.y);
         SetAttrValue(database_, point, SystemField::OtherHeight, oldHeight);
+    }
+
+    // The height that holds there tells how far it is between the systems when nobody typed it.
+    void TakeCoverAlong(MapObject& point, const std::string& oldHeight) const
+    {
+        const auto before = qv::ParseReal(oldHeight), now = qv::ParseReal(point.ValueOf(SystemField::Height));
+        if (transformation_.heightShift == 0 && before && now)
+            ShiftHeights(database_, point, *now - *before, std::span(SystemField::Heights).subspan<1>());
     }
 
     bool MoveGraphics(MapObject& object) const
@@ -240,20 +257,23 @@ private:
     CQvPoint2 anywhere_;                                   // a place of the job
 };
 
-// Lines and areas have no heights, so they stay as they are.
-CQvError ShiftHeights(CGDatabase& database, JobData job, double shift)
+CQvError ShiftOnlyHeights(CGDatabase& database, JobData job, double shift)
 {
     CGDatabase::Transaction transaction(database);
     std::vector<MapObject> shifted;
-    database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-        if (point.ValueOf(SystemField::Height).empty())
+    const auto hasHeight = [](const MapObject& object) {
+        return std::ranges::any_of(SystemField::Heights,
+                                   [&](std::string_view field) { return !object.ValueOf(field).empty(); });
+    };
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.IsVertexPoint() || !hasHeight(object))
             return;
-        MapObject edited = point;
-        if (ShiftHeight(database, edited, shift))
+        MapObject edited = object;
+        if (ShiftHeights(database, edited, shift))
             shifted.push_back(std::move(edited));
     });
-    for (MapObject& point : shifted)
-        if (CQvError error = database.CommitObjectChange(std::move(point)); error.IsError())
+    for (MapObject& object : shifted)
+        if (CQvError error = database.CommitObjectChange(std::move(object)); error.IsError())
             return error;
     database.SetJob(std::move(job));
     transaction.Commit();
@@ -338,7 +358,7 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
     job.centreSystem = OtherSystemOfCentre(database.GetJob(), change.target.GetName());
     const bool isHome = wasElsewhere && job.centreSystem.empty();
     if (!transformation.places) {
-        CQvError error = ShiftHeights(database, std::move(job), transformation.heightShift);
+        CQvError error = ShiftOnlyHeights(database, std::move(job), transformation.heightShift);
         if (!error.IsError() && isHome)
             SettleAtHome(database, oldSystem, progress);
         return error;

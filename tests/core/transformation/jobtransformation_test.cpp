@@ -1,5 +1,6 @@
 // A job in another coordinate system.
 #include "../database/databasefixture.h"
+#include "../presentation/presentationfixture.h"
 #include "core/attributes/attributes.h"
 #include "core/database/jobbinding.h"
 #include "core/register/offices.h"
@@ -142,6 +143,54 @@ TEST_F(JobTransformationTest, WhatPointsSomewhereTurnsWithTheMap)
     EXPECT_NEAR(turned.radius, 20 * scale, 1e-6);
     EXPECT_NEAR(turned.startAngle, turn, 1e-9);
     EXPECT_NEAR(turned.endAngle, 6 + turn - qv::FullCircle, 1e-9);
+}
+
+// The demonstration's codes, but with auxiliary coordinates for manholes.
+std::string WithAuxiliaryFields()
+{
+    std::string text;
+    EXPECT_FALSE(qv::ReadWholeFile(qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini", text, 1 << 24).IsError());
+    const std::size_t manholes = text.find("POLE=RZD", text.find("WART=GUPKST"));
+    return text.insert(manholes, "POLE=_aux_coord_syst_ID,80,1,0,0,0,System\r\nPOLE=_aux_X,81,3,0,11,2,X\r\n"
+                                 "POLE=_aux_Y,82,3,0,11,2,Y\r\nPOLE=_aux_H,83,3,0,11,2,H\r\n");
+}
+
+// Between two systems of heights everything that is a height goes along, there and back, typed or taken from the point.
+TEST(JobHeights, CoversBottomsAndContoursGoAlong)
+{
+    struct Heights : PresentationTest
+    {
+        Heights() : PresentationTest(WithAuxiliaryFields()) {}
+        void TestBody() override {}
+        using PresentationTest::database;
+    } job;
+    CGDatabase& database = job.database;
+    JobData data = database.GetJob();
+    data.ucs = *GetAllowedUcs("2000_18", 0);
+    database.SetJob(data);
+    const OBJHANDLE manhole = job.Add("GUPKST", "5700000,6500000", {{"_H", "86.5"}, {"RZG", "86.55"}, {"RZD", "84.2"}}),
+                    contour = job.Add("BOLWAR", "5700000,6500000 5700010,6500010", {{"_H", "85"}});
+    const auto heights = [&] {
+        std::string text;
+        for (const auto& [object, field] :
+             {std::pair(manhole, "_H"), {manhole, "RZG"}, {manhole, "RZD"}, {contour, "_H"}})
+            text += std::string(job.Get(object).ValueOf(field)) + " ";
+        return text;
+    };
+    const auto by = [](double north, double east) -> qv::PointTransformation {
+        return [=](const CQvPoint2& at) -> qv::Result<CQvPoint2> { return CQvPoint2{at.x + north, at.y + east}; };
+    };
+    const qv::SystemChange there{*GetAllowedUcs("1992", 0)}, back{*GetAllowedUcs("2000_18", 0)};
+    const std::string before = heights(), after = "86.67 86.72 84.37 85.17 ";
+    ASSERT_FALSE(ChangeJobSystem(database, {.places = by(-5e6, -6e6), .heightShift = 0.17}, there).IsError());
+    EXPECT_EQ(heights(), after);
+    ASSERT_FALSE(ChangeJobSystem(database, {.places = by(5e6, 6e6), .heightShift = -0.17}, back).IsError());
+    EXPECT_EQ(heights(), before);
+    ASSERT_FALSE(ChangeJobSystem(database, {.places = by(-5e6, -6e6), .heightShift = 0.17}, there).IsError());
+    ASSERT_FALSE(ChangeJobSystem(database, {.places = by(5e6, 6e6)}, back).IsError());
+    EXPECT_EQ(heights(), "86.5 86.55 84.2 85.17 ") << "the manhole knows its height there";
+    ASSERT_FALSE(ChangeJobSystem(database, {.heightShift = 0.17}, back).IsError());
+    EXPECT_EQ(heights(), "86.67 86.72 84.37 85.34 ");
 }
 
 TEST_F(JobTransformationTest, PointsWithoutAPlaceStayWithoutOne)
