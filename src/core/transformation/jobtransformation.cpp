@@ -374,19 +374,21 @@ CQvError qv::ChangeJobSystem(CGDatabase& database, const JobTransformation& tran
     return {};
 }
 
-qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
-                                        const CQvUcs& target)
+qv::PointsOutside qv::FindPointsOutside(const CGDatabase& database, std::span<const OBJHANDLE> points,
+                                        const JobTransformation& transformation, const CQvUcs& target)
 {
     PointsOutside outside;
-    database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
-        if (point.position.IsNull())
-            return;
+    for (const OBJHANDLE handle : points) {
+        const MapObject* point = database.GetLiveObject(handle);
+        if (!point || point->position.IsNull())
+            continue;
         ++outside.of;
-        const Result<CQvPoint2> moved = transformation.places(point.position);
+        const Result<CQvPoint2> moved =
+            transformation.places ? transformation.places(point->position) : Result<CQvPoint2>(point->position);
         const CQvError refusal = moved.IsError() ? moved.error : CheckPointInUcs(database, target, moved.value);
         if (refusal.IsError() && outside.count++ == 0)
             outside.reason = refusal.GetMessage();
-    });
+    }
     return outside;
 }
 

@@ -47,9 +47,9 @@ struct PointsOutside
     std::size_t count = 0, of = 0;
     std::string reason; // of the first one
 };
-// Points of the job that would leave the area of the target system, or the working area of the office in it.
-PointsOutside FindPointsOutside(const CGDatabase& database, const JobTransformation& transformation,
-                                const CQvUcs& target);
+// Points that would leave the area of the target system, or the working area of the office in it.
+PointsOutside FindPointsOutside(const CGDatabase& database, std::span<const OBJHANDLE> points,
+                                const JobTransformation& transformation, const CQvUcs& target);
 
 struct Distortion
 {

@@ -8,6 +8,8 @@
 #include "qvcommon/report/qvreport.h"
 #include "qvcommon/ucs/qvglobaltransformation.h"
 
+#include <span>
+
 class QCheckBox;
 class QComboBox;
 class QLabel;
@@ -60,7 +62,7 @@ private:
     bool Confirm() const;
     bool LeavesCentre() const; // or stays away from its system
     bool KeepsSizes() const;
-    bool StaysInSystem() const;
+    bool StaysInSystem(std::span<const OBJHANDLE> points) const;
     bool TakesAuxiliaryAsTheyAre() const;
     CQvError Transform();
     CQvError ChangeSystem(qv::OperationHost& host);

@@ -30,6 +30,14 @@ namespace {
 
 constexpr int noCorrections = 9650; // a text of the common library
 
+std::vector<OBJHANDLE> PointsOf(const CGDatabase& database)
+{
+    std::vector<OBJHANDLE> points;
+    database.WithRemoved().ForEachObject(OBJSEL::Points,
+                                         [&](const MapObject& point) { points.push_back(point.handle); });
+    return points;
+}
+
 } // namespace
 
 CQvError CCoordinateTrans::Check() const
@@ -119,8 +127,12 @@ bool CCoordinateTrans::Confirm() const
             !goesOn(u"Rastry i rysunki, które nie należą do obiektów, pozostaną w dotychczasowym miejscu.\n"
                     "Kontynuować?"_s))
             return false;
-        if (!StaysInSystem() || !TakesAuxiliaryAsTheyAre())
+        if (transformation_.places && !StaysInSystem(PointsOf(Database())))
             return false;
+        if (!TakesAuxiliaryAsTheyAre())
+            return false;
+    } else if (!StaysInSystem(chosen_)) {
+        return false;
     }
     const bool storesAuxiliary =
         auxiliary_->isChecked() || (replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked());
@@ -159,17 +171,18 @@ bool CCoordinateTrans::KeepsSizes() const
            QvButton::Yes;
 }
 
-// Wrong tie points carry a job anywhere, and there no object could be changed any more.
-bool CCoordinateTrans::StaysInSystem() const
+// Wrong tie points, or a wrong target, carry points anywhere, and there no object could be changed any more.
+bool CCoordinateTrans::StaysInSystem(std::span<const OBJHANDLE> points) const
 {
     const auto target = GetAllowedUcs(TargetName(), Document().Register().GetOffice());
-    if (!transformation_.places || !target)
+    if (!target)
         return true;
     const qv::PointsOutside outside =
-        qv::Beside([&] { return FindPointsOutside(Database(), transformation_, *target); });
+        qv::Beside([&] { return FindPointsOutside(Database(), points, transformation_, *target); });
     return outside.count == 0 ||
            QvMessageBox(
-               u"Poza obszarem układu docelowego znajdzie się punktów: %1 z %2.\n%3\n%4Kontynuować?"_s
+               u"Poza obszarem układu docelowego (%1) znajdzie się punktów: %2 z %3.\n%4\n%5Kontynuować?"_s
+                   .arg(ToQt(TargetName()))
                    .arg(outside.count)
                    .arg(outside.of)
                    .arg(ToQt(outside.reason), UsesTies() ? u"Sprawdź punkty łączne.\n"_s : QString()),

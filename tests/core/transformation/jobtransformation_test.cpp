@@ -244,13 +244,12 @@ TEST_F(JobTransformationTest, TiedPointsGoExactlyWhereTheyBelong)
 
 TEST_F(JobTransformationTest, PointsThatWouldLeaveTheSystemAreCountedBefore)
 {
-    AddCorner(5'700'000, 6'500'000);
-    AddCorner(5'700'010, 6'500'000);
-    AddCorner(5'900'000, 6'500'000); // cannot go at all
+    const std::array points{AddCorner(5'700'000, 6'500'000), AddCorner(5'700'010, 6'500'000),
+                            AddCorner(5'900'000, 6'500'000)}; // the last one cannot go at all
     const CQvUcs target = *GetAllowedUcs("1992", 0);
-    EXPECT_EQ(FindPointsOutside(database, shift, target).count, 1u);
+    EXPECT_EQ(FindPointsOutside(database, points, shift, target).count, 1u);
     shift.places = [](const CQvPoint2& place) -> qv::Result<CQvPoint2> { return CQvPoint2{place.y, place.x}; };
-    const qv::PointsOutside outside = FindPointsOutside(database, shift, target);
+    const qv::PointsOutside outside = FindPointsOutside(database, points, shift, target);
     EXPECT_EQ(std::pair(outside.count, outside.of), std::pair(std::size_t(3), std::size_t(3)));
     EXPECT_FALSE(outside.reason.empty());
 }

@@ -386,6 +386,28 @@ TEST_F(Coordinates, OfPointsMovedSinceAreNotTakenOverWithoutAWord)
     EXPECT_EQ(database.GetLiveObject(moved.handle)->ValueOf("_H"), "101.5");
 }
 
+// A local system is not on the list, and what is computed for it lies nowhere in the one that is.
+TEST_F(Coordinates, OutsideOfTheTargetSystemAreNotGivenWithoutAQuestion)
+{
+    boxes.answer = QvButton::Yes;
+    const std::size_t changed = program.Database().CountChangedObjects();
+    const CQvPoint2 corner = Places().front();
+    auto& window = Open<CCoordinateTrans>();
+    for (const double east : {0., 100.})
+        window.findChild<TiePointPanel*>()->AddPoint({{corner.x, corner.y + east}, {500, 500 + east}});
+    Press(window, "compute");
+    Press(window, "choosePoints");
+    program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all of them
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    boxes.answer = QvButton::No;
+    window.accept();
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_THAT(boxes.texts, testing::Contains(testing::HasSubstr("Poza obszarem układu docelowego (2000_18)")));
+    EXPECT_EQ(program.Database().CountChangedObjects(), changed);
+    boxes.answer = QvButton::Yes;
+    window.reject();
+}
+
 TEST_F(Coordinates, PointsWithoutRoomForAnotherSystemAreTold)
 {
     CGDatabase& database = program.Database();
