@@ -30,6 +30,20 @@ CQvError UnknownFormat(const std::filesystem::path& path)
     return CQvError("Wybrany format pliku nie jest obsługiwany:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
 }
 
+// Coordinates from an instrument or a spreadsheet are read by another command, and nothing on the way here says so.
+CQvError NotImported(const std::filesystem::path& path)
+{
+    constexpr std::string_view listExtensions[] = {".txt", ".csv", ".xyz", ".pkt", ".dat"};
+    const std::string extension = path.extension().string();
+    CQvError error = UnknownFormat(path);
+    if (std::ranges::any_of(listExtensions, [&](std::string_view one) { return qv::EqualNoCase(extension, one); }))
+        error = CQvError(error.GetMessage() +
+                         "\n\nWykaz współrzędnych wczytuje polecenie Wprowadzanie > Pomiar tachimetryczny, "
+                         "format Numer X Y H."_pl)
+                    .SetErrFileAndLine();
+    return error;
+}
+
 // "Praca.pqf.bak" cannot take the name of the job beside it.
 CQvError NotOpened(const std::filesystem::path& path)
 {
@@ -265,7 +279,7 @@ qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::fi
     if (format.format == JobFormat::Job)
         return CQvError("Funkcja wprowadzania wsadowego\nnie obsługuje formatu PQF."_pl).SetErrFileAndLine();
     if (!format.import)
-        return UnknownFormat(path);
+        return NotImported(path);
     ReadingLog log;
     Result<ReadingReport> outcome = format.import(database, path, host, log);
     const CQvError& error = outcome.error;
