@@ -294,7 +294,18 @@ void CPrintParamDlg::ShowPage()
     const QPageLayout page = qv::TurnedFor(choice.page, sheet);
     const bool holdsAll = sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet);
     page_->setText(
-        (holdsAll ? u"Strona %1"_s : u"Na stronie %1 zmieści się tylko lewa dolna część obszaru"_s).arg(NameOf(page)));
+        (holdsAll ? u"Strona %1"_s : u"Na stronie %1 zmieści się tylko lewa dolna część obszaru"_s).arg(NameOf(page)) +
+        u"\n"_s + OtherScaleNote());
+}
+
+// Labels and symbols have a size and a place for each scale of the map.
+QString CPrintParamDlg::OtherScaleNote() const
+{
+    const int scale = Place().Database().GetJob().mapScale;
+    if (!inScale_->isChecked() || scale_->currentData().toInt() == scale)
+        return {};
+    return u"Napisy są w wielkości dla 1:%1: zmień „Skala mapy” w Plik > Konfiguracja."_s.arg(
+        CQvScale::GetScaleDenom(static_cast<CQvBaseScale::QvScales>(scale)));
 }
 
 // The user may have chosen another page meanwhile.

@@ -47,6 +47,7 @@ private:
     void Refresh();
     void ShowOutline();
     void ShowPage();
+    QString OtherScaleNote() const;
     qv::MapSteps PickWindow();
     qv::MapSteps MoveWindow();
 
