@@ -132,15 +132,21 @@ TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
     program.Document().Register().ResetCodeRights(true);
     const std::size_t parcels = CountParcels();
     DrawLine();
+    int refused = 0;
     for (const char* number : {"7001/1", "7001/1", "7001/2"}) {
         CRecordDlg* record = Record();
         ASSERT_TRUE(record);
+        if (!boxes.texts.empty() && boxes.texts.back().find("Inna część") != std::string::npos) {
+            ++refused;
+            EXPECT_TRUE(record->findChild<QWidget*>(u"_number"_s)->isAncestorOf(record->focusWidget()));
+        }
         boxes.answer = QvButton::Ok;
         boxes.texts.clear();
         Number(*record, number);
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+    EXPECT_EQ(refused, 1);
     EXPECT_EQ(CountParcels(), parcels + 2) << testing::PrintToString(boxes.texts);
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }

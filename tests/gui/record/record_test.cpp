@@ -269,6 +269,21 @@ TEST_F(Record, LeadsToTheFieldThatTheCheckOfTheObjectNames)
     EXPECT_TRUE(Field(*record, u"ROK"_s).isAncestorOf(record->focusWidget()));
 }
 
+TEST_F(Record, LeadsToTheCoordinateThatIsWrong)
+{
+    for (const auto& [field, text] : {std::pair(u"_X"_s, u"570100"_s), {u"_Y"_s, u"64980000"_s}}) {
+        boxes.texts.clear();
+        CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+        Type(*record, field, text);
+        Ok(*record).click();
+        EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("współrzędne punktu")));
+        EXPECT_TRUE(Field(*record, field).isAncestorOf(record->focusWidget())) << field.toStdString();
+        boxes.answer = QvButton::Yes;
+        record->reject();
+        FinishDeletions();
+    }
+}
+
 TEST_F(Record, GeometryGoesBackToThatBeforeTheChanges)
 {
     const OBJHANDLE house = database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front();

@@ -1,6 +1,8 @@
 #include "gui/editing/division/divisiondlg.h"
 
+#include "core/database/faults.h"
 #include "core/editing/dividedrelations.h"
+#include "core/register/coderegister.h"
 #include "gui/editing/record/record.h"
 #include "gui/map/highlight.h"
 #include "qvcommon/text/codepage.h"
@@ -97,7 +99,10 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
                 return other.ValueOf(SystemField::Number) == number;
             };
             if (!number.empty() && std::ranges::any_of(parts, hasNumber))
-                return CQvError("Inna część dzielonego obiektu ma już ten numer."_pl);
+                return CQvError(
+                    qv::Format("Inna część dzielonego obiektu ma już tę wartość pola '%s'."_pl,
+                               Database().GetRegister().GetCodeFieldDef(SystemField::Number, part.code)->label),
+                    {}, qv::faults::WrongValue);
             if (!isLast)
                 return CQvError();
             std::vector<MapObject> all = parts;

@@ -325,6 +325,16 @@ void qv::AttributeFields::FocusFirst()
         FocusRow(*first);
 }
 
+void qv::AttributeFields::FocusField(std::string_view name)
+{
+    const auto found = std::ranges::find_if(
+        shown_, [name](const FormRow& row) { return row.IsValue() && row.isEditable && row.field->name == name; });
+    if (found != shown_.end())
+        FocusRow(static_cast<std::size_t>(found - shown_.begin()));
+    else
+        FocusFirst();
+}
+
 void qv::AttributeFields::FocusNamed(std::string_view message)
 {
     std::optional<std::size_t> named;

@@ -38,6 +38,7 @@ public:
     void FocusRow(std::size_t row);
     // The first field that the user would fill.
     void FocusFirst();
+    void FocusField(std::string_view name);
     // The one that a message about the object names first, by its label in quotes.
     void FocusNamed(std::string_view message);
     // There is something that did not go into the object yet.

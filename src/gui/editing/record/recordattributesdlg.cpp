@@ -1,6 +1,7 @@
 #include "gui/editing/record/recordattributesdlg.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/diffobjectengine.h"
 #include "core/editing/objectparts.h"
@@ -193,7 +194,13 @@ bool CRecordAttributesDlg::IsTyped() const
 
 void CRecordAttributesDlg::ShowFault(const qv::EditFinding& finding)
 {
-    fields_->FocusNamed(finding.error.GetMessageExt());
+    if (finding.error.GetCode() != qv::faults::WrongPosition)
+        return fields_->FocusNamed(finding.error.GetMessageExt());
+    const CQvUcs& ucs = Database().GetJob().ucs;
+    const CQvPoint2& place = Object().position;
+    const bool isXRight = place.x >= ucs.GetBottom() && place.x <= ucs.GetTop();
+    const bool isYRight = place.y >= ucs.GetLeft() && place.y <= ucs.GetRight();
+    fields_->FocusField(isXRight && !isYRight ? SystemField::Y : SystemField::X);
 }
 
 // --- The map

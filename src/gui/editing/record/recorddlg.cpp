@@ -326,10 +326,11 @@ void CRecordDlg::Store()
         if (!error.IsError() && request_.stored)
             request_.stored(stored.value);
     }
-    if (error.IsError())
-        DisplayError(error, {.parent = this});
-    else
-        GoOn();
+    if (!error.IsError())
+        return GoOn();
+    DisplayError(error, {.parent = this});
+    if (error.GetCode() == qv::faults::WrongValue)
+        ShowFault({.error = error});
 }
 
 bool CRecordDlg::HasPlace() const
