@@ -376,6 +376,23 @@ TEST(MultiEditObjChange, BeginsWithAnObjectThatMayBeChanged)
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Niezmienione obiekty: 1."));
 }
 
+TEST(MultiEditObjKeys, TheJobIsSavedFromTheListToo)
+{
+    const qv::test::OwnSettings settings;
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    program.Frame().show();
+    int saved = 0;
+    program.Commands().SetHandler(Command::SaveJob, {[&saved] { ++saved; }});
+    const auto parcels = program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI"));
+    OpenMultiEditObj(program, {parcels.begin(), parcels.end()});
+    auto* list = program.Frame().findChild<MultiEditObjList*>();
+    list->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(list));
+    QTest::keyClick(list, Qt::Key_S, Qt::ControlModifier);
+    EXPECT_EQ(saved, 1);
+}
+
 TEST_F(MultiEditObj, ColumnsAreRemembered)
 {
     const auto columnsOf = [this] {

@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QScreen>
+#include <QShortcut>
 #include <QToolBar>
 #include <QToolButton>
 
@@ -320,6 +321,9 @@ CGMultiEditObj* OpenMultiEditObj(qv::Workplace& place, const std::vector<OBJHAND
     auto* list = qv::OpenModeless<CGMultiEditObj>(std::make_shared<RunningCommand>(place.Running(), CommandOf(mode)),
                                                   place.Document(), place.View(), objects, mode, title, &place.Frame());
     list->SetWorkplace(place);
+    // The menu's keys belong to the main window, and this one stays open for hours.
+    auto* save = new QShortcut(QKeySequence::Save, list);
+    QObject::connect(save, &QShortcut::activated, list, [&place] { place.Commands().Run(Command::SaveJob); });
     return list;
 }
 
