@@ -7,6 +7,7 @@
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/kit/busy.h"
+#include "qvcontrols/lists/emptyhint.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -100,6 +101,9 @@ void CAccountResultDlg::MakeLists(qv::Form& form)
           [this](const qv::ParcelPart& one) { return ListCell{Area(one.area)}; }}},
         this);
     parts_->setObjectName("parts"_L1);
+    qv::HintWhileEmpty(*parts_,
+                       u"Tu są części zaznaczonej działki. Gdy wiele działek ich nie ma, rozlicz je według innych "
+                       "obiektów, na przykład klasoużytków."_s);
     MakeFilter(form);
     form.Row(parcels_);
     const auto count = [this](const char* name) {

@@ -176,6 +176,7 @@ void CCompareCoordinateDlg::Search()
             rows.push_back({point.handle, point.code->name, Database().GetObjectName(point), point.position,
                             index == pair.second ? pair.distance : qv::NotSet});
         }
+    qv::HintWhileEmpty(*pairs_, u"Brak par w tej odległości."_s);
     pairs_->SetRows(std::move(rows));
     Follow();
     if (!found->isComplete)

@@ -55,5 +55,8 @@ private:
 
 void qv::HintWhileEmpty(QAbstractItemView& list, const QString& hint, int blankRows)
 {
-    new EmptyHint(list, hint, blankRows);
+    if (auto* before = list.findChild<QLabel*>(QStringLiteral("hint"), Qt::FindDirectChildrenOnly))
+        before->setText(hint);
+    else
+        new EmptyHint(list, hint, blankRows);
 }
