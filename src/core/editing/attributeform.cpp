@@ -245,7 +245,9 @@ CQvError qv::AttributeForm::Set(std::size_t row, std::string_view typed)
     });
     if (isStored)
         return {};
-    const std::string_view hint = HintFor(edited.field->type);
+    const std::string_view hint = IsAddressField(*edited.field)
+                                      ? "Nazwy ulic i miejscowości podaje ośrodek: wybierz pozycję z listy."_pl
+                                      : HintFor(edited.field->type);
     return CQvError("Błędna wartość!"_pl + (hint.empty() ? "" : "\n" + std::string(hint)));
 }
 

@@ -235,8 +235,8 @@ qv::MapSteps CRecordVertsDlg::DrawCircle()
     if (!centre)
         co_return;
     const CQvPoint2 place = centre->Place(Database());
-    qv::PlaceAsk ask{
-        .prompt = u"Wskaż punkt na okręgu lub wpisz promień:"_s, .from = place, .otherValue = u"Promień"_s};
+    const QString rimPrompt = u"Wskaż punkt na okręgu lub wpisz promień: Wskazywanie > Podaj XY lub Promień"_s;
+    qv::PlaceAsk ask{.prompt = rimPrompt, .from = place, .otherValue = u"Promień"_s};
     for (;;) {
         const auto rim = co_await map.PickPlace(ask);
         if (!rim)
@@ -248,7 +248,7 @@ qv::MapSteps CRecordVertsDlg::DrawCircle()
             co_return;
         }
         QApplication::beep();
-        ask.prompt = u"Promień musi być większy od 0 i najwyżej 10000 m. Wskaż punkt na okręgu lub wpisz promień:"_s;
+        ask.prompt = u"Promień musi być większy od 0 i najwyżej 10000 m. "_s + rimPrompt;
     }
 }
 
