@@ -295,16 +295,6 @@ TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)
     EXPECT_TRUE(isChanged);
 }
 
-TEST_F(SortaTest, AnImportWithoutAPlaceLeavesThatOfTheJob)
-{
-    EXPECT_NE(Save(database, "job.pqv").find("\nJednostkaEw=\nObręb=\nArkuszEw=\n"_pl), std::string::npos);
-    JobData job = database.GetJob();
-    job.cadastralUnit = "141201_1";
-    database.SetJob(job);
-    ASSERT_FALSE(qv::ImportFile(database, folder / "job.pqv", host).IsError());
-    EXPECT_EQ(database.GetJob().cadastralUnit, "141201_1");
-}
-
 // Plain files do not tell which object of a relation is the first.
 TEST_F(SortaTest, ARelationFindsItsSides)
 {

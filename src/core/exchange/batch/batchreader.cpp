@@ -5,6 +5,7 @@
 #include "core/exchange/batch/batchpointnumbers.h"
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/jobafterimport.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
 #include "core/operationhost.h"
@@ -283,9 +284,11 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
         return error.SetErrFileAndLine();
     const BatchJob header = ReadBatchJobData(text);
     JobData job = database.GetJob();
-    TakePlace(job, header);
     if (CQvError error = TakeUcs(job, header, database.GetRegister().GetOffice()); error.IsError())
         return error.SetErrFileAndLine();
+    JobData ofFile;
+    TakePlace(ofFile, header);
+    job = JobAfterImport(std::move(job), ofFile);
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job));

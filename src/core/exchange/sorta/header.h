@@ -72,7 +72,7 @@ Result<SortaHeader> ParseSortaHeader(std::string_view text);
 
 // What the centre knows of the job; only a sealed file may say it.
 void TakeCentreData(JobData& job, const SortaHeader& header);
-// View and cadastral place, which any file may bring. The job keeps its place when the file tells of none.
+// View and cadastral place, which any file may bring.
 void TakePlace(JobData& job, const SortaHeader& header);
 
 struct SortaHeaderOptions

@@ -5,6 +5,7 @@
 #include "core/editing/reconciliation.h"
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/jobafterimport.h"
 #include "core/exchange/lostvalues.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
@@ -345,7 +346,7 @@ CQvError CheckOrigin(const SortaFile& file, JobData& job, qv::OperationHost& hos
     return {};
 }
 
-qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& database, qv::OperationHost& host)
+qv::Result<JobData> JobAfterPlainImport(const SortaFile& file, const CGDatabase& database, qv::OperationHost& host)
 {
     const qv::SortaHeader& header = file.header;
     JobData job = database.GetJob();
@@ -355,22 +356,23 @@ qv::Result<JobData> JobAfterImport(const SortaFile& file, const CGDatabase& data
         return job;
     const int office = database.GetRegister().GetOffice();
     const std::string_view ucs = header.Value(qv::SortaKey::Ucs);
+    JobData ofFile;
     if (job.ucs.GetName().empty()) {
         const auto allowed = GetAllowedUcs(ucs, office);
         if (!allowed)
             return UcsError(header);
-        job.ucs = *allowed;
+        ofFile.ucs = *allowed;
     } else if (!qv::EqualNoCase(ucs, job.ucs.GetName())) {
         return UcsError(header);
     }
     if (CQvError error = CheckOrigin(file, job, host); error.IsError())
         return error;
-    qv::TakePlace(job, header);
-    if (file.isSealed && header.hasAddresses) {
-        job.addresses = header.addresses;
-        DropForeignAddresses(job, office);
+    qv::TakePlace(ofFile, header);
+    if (file.isSealed) {
+        ofFile.addresses = header.addresses;
+        DropForeignAddresses(ofFile, office);
     }
-    return job;
+    return qv::JobAfterImport(std::move(job), ofFile);
 }
 
 // --- Updating
@@ -494,7 +496,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
     if (file.IsUpdate())
         return file.isSealed ? ImportUpdate(database, file, host, log)
                              : qv::HeaderError("Brak lub niepoprawna suma kontrolna CRC w pliku aktualizacji."_pl);
-    Result<JobData> job = JobAfterImport(file, database, host);
+    Result<JobData> job = JobAfterPlainImport(file, database, host);
     if (job.IsError())
         return job.error.SetErrFileAndLine();
 
