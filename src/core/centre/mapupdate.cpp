@@ -3,6 +3,7 @@
 #include "core/database/gdatabase.h"
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
+#include "core/exchange/jobcompanions.h"
 #include "core/exchange/sorta/header.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -23,15 +24,10 @@ constexpr std::size_t longestTask = 63;
 constexpr std::uint64_t highestRatio = 200;  // of unpacked to packed; map data reach about 20
 constexpr std::size_t longestFileName = 200; // in bytes; no usual disk takes more than 255, and a number may follow
 
-std::filesystem::path TokenFile(std::filesystem::path jobFile)
-{
-    return jobFile += ".token";
-}
-
 std::string ReadTask(const std::filesystem::path& jobFile)
 {
     std::string text;
-    if (qv::ReadWholeFile(TokenFile(jobFile), text, 4096).IsError())
+    if (qv::ReadWholeFile(qv::RequestFileOf(jobFile), text, 4096).IsError())
         return {};
     text = text.substr(0, std::min(text.find_first_of("\r\n"), longestTask));
     const std::size_t first = text.find_first_not_of(' ');
@@ -41,7 +37,7 @@ std::string ReadTask(const std::filesystem::path& jobFile)
 void ForgetTask(const std::filesystem::path& jobFile)
 {
     std::error_code missing;
-    std::filesystem::remove(TokenFile(jobFile), missing);
+    std::filesystem::remove(qv::RequestFileOf(jobFile), missing);
 }
 
 std::string ListObjects(const CGDatabase& database)
@@ -223,7 +219,7 @@ void qv::MapUpdate::AskForChanges()
             return;
         }
         task_ = answer.task.substr(0, std::min(answer.task.find_first_of("\r\n"), longestTask));
-        if (CQvError error = WriteWholeFile(TokenFile(job_.file), task_); error.IsError())
+        if (CQvError error = WriteWholeFile(qv::RequestFileOf(job_.file), task_); error.IsError())
             End({.error = std::move(error)});
         else
             Wait(pace_.usual);

@@ -4,6 +4,7 @@
 #include "core/editing/reasoncounts.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/fileformats.h"
+#include "core/exchange/jobcompanions.h"
 #include "core/exchange/pqf/jobfile.h"
 #include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/readinglog.h"
@@ -152,6 +153,15 @@ CQvError WriteWithRegister(const std::filesystem::path& target, const qv::SaveOp
     return {};
 }
 
+CQvError TakeViewAlong(const std::filesystem::path& target, const qv::SaveOptions& options)
+{
+    const CQvError error = qv::TakeCompanionsAlong(options.currentFile, target);
+    return error.IsError() ? CQvError::Warning("Robotę zapisano, ale bez jej widoczności i kolorów obiektów.\n"_pl +
+                                                   error.GetMessage(),
+                                               error.GetExplanation())
+                           : CQvError();
+}
+
 // The log names all of them.
 std::string FirstLines(const std::vector<std::string>& lines)
 {
@@ -269,7 +279,11 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         CQvError error = format.write(database, path, options, host);
         return error.IsError() ? NotSaved(path, std::move(error)) : CQvError();
     };
-    return takesRegister ? WriteWithRegister(path, options, write) : write();
+    CQvError saved = takesRegister ? WriteWithRegister(path, options, write) : write();
+    if (!saved.IsError() && options.codeRegister && format.takesRegister)
+        if (const CQvError incomplete = TakeViewAlong(path, options); incomplete.IsWarning())
+            saved.Merge(incomplete);
+    return saved;
 }
 
 qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::filesystem::path& path,
