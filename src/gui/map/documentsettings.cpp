@@ -7,6 +7,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -74,17 +75,27 @@ DocumentSettings DocumentSettings::Load(const qv::Settings& store)
     return settings;
 }
 
-void DocumentSettings::Save(qv::Settings& store) const
+void DocumentSettings::SaveChanges(const DocumentSettings& before, qv::Settings& store) const
 {
+    std::map<std::string_view, std::int64_t> numbers;
+    VisitNumbers(before, [&](std::string_view name, const auto& value) { numbers[name] = value; });
     VisitNumbers(*this, [&](std::string_view name, const auto& value) {
-        store.SetNumber(section, name, static_cast<std::int64_t>(value));
+        if (const std::int64_t number = value; number != numbers[name])
+            store.SetNumber(section, name, number);
     });
+    std::map<std::string_view, double> reals;
+    VisitReals(before, [&](std::string_view name, const double& value) { reals[name] = value; });
     VisitReals(*this, [&](std::string_view name, const double& value) {
-        store.SetBytes(section, name, std::as_bytes(std::span(&value, 1)));
+        if (value != reals[name])
+            store.SetBytes(section, name, std::as_bytes(std::span(&value, 1)));
     });
-    const ErasedDigits digits{static_cast<std::int16_t>(erasedDigitsX), static_cast<std::int16_t>(erasedDigitsY)};
-    store.SetBytes(section, erasedDigits, std::as_bytes(std::span(digits)));
-    // As UTF-8, since the code page may lack letters of a path.
-    const std::u8string folder = jobsFolder.u8string();
-    store.SetText(section, "WorkPath", std::string(folder.begin(), folder.end()));
+    if (erasedDigitsX != before.erasedDigitsX || erasedDigitsY != before.erasedDigitsY) {
+        const ErasedDigits digits{static_cast<std::int16_t>(erasedDigitsX), static_cast<std::int16_t>(erasedDigitsY)};
+        store.SetBytes(section, erasedDigits, std::as_bytes(std::span(digits)));
+    }
+    if (jobsFolder != before.jobsFolder) {
+        // As UTF-8, since the code page may lack letters of a path.
+        const std::u8string folder = jobsFolder.u8string();
+        store.SetText(section, "WorkPath", std::string(folder.begin(), folder.end()));
+    }
 }

@@ -38,5 +38,6 @@ struct DocumentSettings
     std::filesystem::path jobsFolder;
 
     static DocumentSettings Load(const qv::Settings& store);
-    void Save(qv::Settings& store) const;
+    // Nothing else: the user may have changed the rest in another running program.
+    void SaveChanges(const DocumentSettings& before, qv::Settings& store) const;
 };

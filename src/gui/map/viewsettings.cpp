@@ -20,6 +20,12 @@ constexpr std::string_view changeColourName = "ChngColorParam";
 using ChangeColours = std::array<std::uint32_t, 5>;
 constexpr std::size_t oldSize = 4 * sizeof(std::uint32_t);
 
+ChangeColours ColoursOf(const ViewSettings& settings)
+{
+    return {settings.changeColouring.ToBits(), settings.entered.value, settings.changed.value, settings.removed.value,
+            settings.original.value};
+}
+
 } // namespace
 
 ViewSettings ViewSettings::Load(const Settings& store)
@@ -45,13 +51,16 @@ ViewSettings ViewSettings::Load(const Settings& store)
     return settings;
 }
 
-void ViewSettings::Save(Settings& store) const
+void ViewSettings::SaveChanges(const ViewSettings& before, Settings& store) const
 {
-    store.SetNumber(section, backgroundName, background.value);
-    store.SetNumber(section, pickSquareName, largePickSquare);
-    store.SetText(section, fontName, FromQt(font.toString()));
-    const ChangeColours values{changeColouring.ToBits(), entered.value, changed.value, removed.value, original.value};
-    store.SetBytes(section, changeColourName, std::as_bytes(std::span(values)));
+    if (background != before.background)
+        store.SetNumber(section, backgroundName, background.value);
+    if (largePickSquare != before.largePickSquare)
+        store.SetNumber(section, pickSquareName, largePickSquare);
+    if (font != before.font)
+        store.SetText(section, fontName, FromQt(font.toString()));
+    if (const ChangeColours colours = ColoursOf(*this); colours != ColoursOf(before))
+        store.SetBytes(section, changeColourName, std::as_bytes(std::span(colours)));
 }
 
 void ViewSettings::ColourChangesIn(MapOptions& options) const

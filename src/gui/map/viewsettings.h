@@ -37,7 +37,8 @@ struct ViewSettings
     Colour original{0xC0C0C0};
 
     static ViewSettings Load(const Settings& store);
-    void Save(Settings& store) const;
+    // Nothing else: the user may have changed the rest in another running program.
+    void SaveChanges(const ViewSettings& before, Settings& store) const;
     void ColourChangesIn(MapOptions& options) const;
 };
 

@@ -12,10 +12,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void KeepViewSettings(const CTesseraView& view)
+void KeepViewSettings(const CTesseraView& view, const qv::ViewSettings& before)
 {
     qv::Settings store;
-    view.GetSettings().Save(store);
+    view.GetSettings().SaveChanges(before, store);
 }
 
 void Configure(qv::Workplace& place)
@@ -26,8 +26,9 @@ void Configure(qv::Workplace& place)
     ProgramSettings settings{place.View().GetSettings(), !updates.address.isEmpty(), updates.check};
     if (CConfigDlg(place.Document(), settings).exec() != QDialog::Accepted)
         return;
+    const qv::ViewSettings before = place.View().GetSettings();
     place.View().SetSettings(settings.view);
-    KeepViewSettings(place.View());
+    KeepViewSettings(place.View(), before);
     place.Frame().SetAutoSaveInterval(document.GetSettings().autoSaveMinutes);
     qv::UpdateSettings::SetCheck(settings.checkForUpdate);
     if (const CQvError error = qv::Settings().Save(); error.IsError())
@@ -44,9 +45,11 @@ void qv::RegisterConfiguration(qv::Workplace& place)
 {
     place.Commands().SetHandler(Command::Configuration, {[&place] { Configure(place); }});
     place.Commands().SetSystemCheck([&place] { return RequireCoordinateSystem(place); });
-    place.View().SetSettings(ViewSettings::Load(Settings()));
+    const ViewSettings atStart = ViewSettings::Load(Settings());
+    place.View().SetSettings(atStart);
     // Commands of the map change these settings too.
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &place, [&place] { KeepViewSettings(place.View()); });
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &place,
+                     [&place, atStart] { KeepViewSettings(place.View(), atStart); });
 }
 
 void qv::ConfigureNewJob(qv::Workplace& place)

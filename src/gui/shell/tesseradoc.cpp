@@ -126,16 +126,11 @@ DatabaseSettings CTesseraDoc::SettingsOfDatabase() const
 
 void CTesseraDoc::SetSettings(const DocumentSettings& settings)
 {
+    qv::Settings store;
+    settings.SaveChanges(settings_, store);
     settings_ = settings;
-    KeepSettings();
     database_->SetSettings(SettingsOfDatabase());
     emit settingsChanged();
-}
-
-void CTesseraDoc::KeepSettings() const
-{
-    qv::Settings store;
-    settings_.Save(store);
 }
 
 // The next question for a file begins there.
@@ -143,9 +138,9 @@ void CTesseraDoc::KeepJobsFolder(const std::filesystem::path& file)
 {
     if (file.parent_path() == settings_.jobsFolder)
         return;
-    settings_.jobsFolder = file.parent_path();
-    KeepSettings();
-    emit settingsChanged();
+    DocumentSettings changed = settings_;
+    changed.jobsFolder = file.parent_path();
+    SetSettings(changed);
 }
 
 std::string CTesseraDoc::GetName() const

@@ -138,7 +138,6 @@ private:
     // Before the job loses what the copy is packed from, or the copy itself. That of a county takes its time.
     void WaitForCopy() const;
     void PresentIn(int scaleBit);
-    void KeepSettings() const;
     void KeepJobsFolder(const std::filesystem::path& file);
     DatabaseSettings SettingsOfDatabase() const;
 

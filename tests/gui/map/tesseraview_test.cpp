@@ -260,7 +260,7 @@ TEST(ViewSettings, ComeBackAndReadOlderColours)
     settings.font = QFont(QStringLiteral("Liberation Serif"), 9);
     settings.changeColouring = ChangeColouring::On | ChangeColouring::Removed;
     settings.original = {0x123456};
-    settings.Save(store);
+    settings.SaveChanges({}, store);
     const ViewSettings loaded = ViewSettings::Load(store);
     EXPECT_EQ(loaded.background, settings.background);
     EXPECT_EQ(loaded.font, settings.font);

@@ -6,6 +6,7 @@
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/files/settings.h"
 #include "shellfixture.h"
 
 #include <QSemaphore>
@@ -525,6 +526,29 @@ TEST_F(Saving, TheFolderOfTheJobIsToldToWhoeverKeepsTheSettings)
     fs::copy_file(file, other / "Robota.pqf");
     ASSERT_FALSE(document.OpenJob(other / "Robota.pqf").IsError());
     EXPECT_EQ(kept.jobsFolder, other);
+}
+
+TEST_F(Saving, WhatWasSetInOneProgramOutlivesWorkInAnother)
+{
+    CTesseraDoc other(script.Questions());
+    DocumentSettings changed = document.GetSettings();
+    changed.coordinateDecimals = 4;
+    changed.checkPrecision = 0.05;
+    changed.showPointNames = true;
+    document.SetSettings(changed);
+    fs::create_directory(folder / "Inne");
+    fs::copy(file, folder / "Inne");
+    ASSERT_FALSE(other.OpenJob(folder / "Inne/Robota.pqf").IsError());
+    changed = other.GetSettings();
+    changed.angleDecimals = 2;
+    other.SetSettings(changed);
+
+    const DocumentSettings next = DocumentSettings::Load(qv::Settings());
+    EXPECT_EQ(next.coordinateDecimals, 4);
+    EXPECT_EQ(next.checkPrecision, 0.05);
+    EXPECT_TRUE(next.showPointNames);
+    EXPECT_EQ(next.angleDecimals, 2);
+    EXPECT_EQ(next.jobsFolder, folder / "Inne");
 }
 
 TEST_F(Saving, TheFirstOfficeFilesRemovalsByJobAndLocality)
