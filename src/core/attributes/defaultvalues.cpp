@@ -7,6 +7,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 
@@ -15,6 +16,8 @@ namespace {
 using Defaults = CQvDefaultAttributeValue;
 
 constexpr std::string_view section = "WartościAtrybutów"_pl;
+constexpr std::string_view numberField = "KRG.n";
+constexpr std::string_view descriptionField = "KRG.d";
 
 template <typename Visit>
 void ForEachNamedField(const CGDatabase& database, const MapObject& object, std::span<const std::string> names,
@@ -30,22 +33,29 @@ void ForEachNamedField(const CGDatabase& database, const MapObject& object, std:
     }
 }
 
+// Whatever the user chose: the survey work is that of the job.
+bool BelongsToJob(const FIELDDEFSTC& field)
+{
+    return field.flags.Has(FieldFlag::KeptOnClearing) || qv::EqualNoCase(field.name, numberField) ||
+           qv::EqualNoCase(field.name, descriptionField);
+}
+
 } // namespace
 
-DefaultAttrValues::DefaultAttrValues(std::filesystem::path file) : file_(std::move(file)) {}
+ChosenDefaults::ChosenDefaults(std::filesystem::path file) : file_(std::move(file)) {}
 
-std::filesystem::path DefaultAttrValues::UsualFile()
+std::filesystem::path ChosenDefaults::UsualFile()
 {
     return qv::UserSettingsFolder() / qv::PathFromText("Konfiguracja atrybutów.ini"_pl);
 }
 
-void DefaultAttrValues::Load()
+void ChosenDefaults::Load()
 {
     values_ = Defaults::LoadDefaultAttributeValueArr(file_, section);
     unsaved_.clear();
 }
 
-CQvError DefaultAttrValues::Save()
+CQvError ChosenDefaults::Save()
 {
     if (unsaved_.empty())
         return {};
@@ -65,7 +75,8 @@ void DefaultAttrValues::ApplyTo(const CGDatabase& database, MapObject& object,
     ForEachNamedField(database, object, fields, [&](const FIELDDEFSTC& field, const std::string& table) {
         if (ObjGetAttrValue(object, field.name))
             return;
-        const auto [text, reason] = Defaults::GetDefaultAttributeValue(values_, table, field.label);
+        const Defaults::List& values = BelongsToJob(field) ? ofJob_ : chosen_.values_;
+        const auto [text, reason] = Defaults::GetDefaultAttributeValue(values, table, field.label);
         if (reason != CQvNilReason::None && field.flags.Has(FieldFlag::NilReasons)) {
             SetNilReason(database, object, field.name, static_cast<NILREASON>(reason));
             return;
@@ -85,17 +96,18 @@ void DefaultAttrValues::StoreFrom(const CGDatabase& database, const MapObject& o
             field.flags.Has(FieldFlag::NilReasons) && !value ? ObjGetNilReason(object, field.name) : NILREASON::None;
         if (!value && reason == NILREASON::None)
             return;
-        Defaults::SetDefaultAttributeValue(values_, table, field.label, value.value_or(std::string()),
-                                           static_cast<CQvNilReason::Reason>(reason));
-        unsaved_.push_back({table, field.label});
+        const bool isOfJob = BelongsToJob(field);
+        Defaults::SetDefaultAttributeValue(isOfJob ? ofJob_ : chosen_.values_, table, field.label,
+                                           value.value_or(std::string()), static_cast<CQvNilReason::Reason>(reason));
+        if (!isOfJob)
+            chosen_.unsaved_.push_back({table, field.label});
     });
 }
 
 void SetJobNumberAttr(const CGDatabase& database, MapObject& object, std::string_view jobNumber)
 {
     // Codes without these fields refuse them: there is nothing to stamp then.
-    SetAttrValue(database, object, "KRG.n", jobNumber);
-    constexpr std::string_view descriptionField = "KRG.d";
+    SetAttrValue(database, object, numberField, jobNumber);
     if (const FIELDDEFSTC* field = database.GetRegister().GetCodeFieldDef(descriptionField, object.code)) {
         const std::vector<std::string> known = GetFieldValueList(database, object, *field);
         SetAttrValue(database, object, descriptionField, known.empty() ? std::string_view() : known.front());
@@ -122,7 +134,7 @@ MapObject qv::WithJobData(const CGDatabase& database, MapObject object, std::opt
         object = InPrecinctOfPlace(database, std::move(object));
     if (jobNumber)
         SetJobNumberAttr(database, object, *jobNumber);
-    else if (object.ValueOf("KRG.n").empty())
+    else if (object.ValueOf(numberField).empty())
         StampJobNumber(database, object);
     return object;
 }

@@ -10,12 +10,12 @@
 #include <string>
 #include <vector>
 
-// The user's default values and nil reasons, which outlive the job. They are kept for each table by the labels of its
-// fields.
-class DefaultAttrValues
+// What the user chose to keep for new objects: values and nil reasons for each table, by the labels of its fields. They
+// outlive the job.
+class ChosenDefaults
 {
 public:
-    explicit DefaultAttrValues(std::filesystem::path file = UsualFile());
+    explicit ChosenDefaults(std::filesystem::path file = UsualFile());
     static std::filesystem::path UsualFile();
 
     // A missing file means no defaults.
@@ -23,12 +23,8 @@ public:
     // Writes what was stored here since loading, and keeps what another running program has written meanwhile.
     CQvError Save();
 
-    // Fills those of the named fields that have no value yet.
-    void ApplyTo(const CGDatabase& database, MapObject& object, std::span<const std::string> fields) const;
-    // Makes the object's values and nil reasons the defaults of the named fields; what it lacks stays as it was.
-    void StoreFrom(const CGDatabase& database, const MapObject& object, std::span<const std::string> fields);
-
 private:
+    friend class DefaultAttrValues;
     struct Key
     {
         std::string table;
@@ -38,6 +34,23 @@ private:
     std::filesystem::path file_;
     CQvDefaultAttributeValue::List values_;
     std::vector<Key> unsaved_;
+};
+
+// What new objects of one job begin with. Only the fields that the user chose himself go on in his next job: where a
+// point comes from, say, is true for one job, and the code set keeps it without asking anybody.
+class DefaultAttrValues
+{
+public:
+    explicit DefaultAttrValues(ChosenDefaults& chosen) : chosen_(chosen) {}
+
+    // Fills those of the named fields that have no value yet.
+    void ApplyTo(const CGDatabase& database, MapObject& object, std::span<const std::string> fields) const;
+    // Makes the object's values and nil reasons the defaults of the named fields; what it lacks stays as it was.
+    void StoreFrom(const CGDatabase& database, const MapObject& object, std::span<const std::string> fields);
+
+private:
+    ChosenDefaults& chosen_;
+    CQvDefaultAttributeValue::List ofJob_;
 };
 
 // "KRG.n" and "KRG.d": the survey work that the object was made or changed for, and how other objects describe it.

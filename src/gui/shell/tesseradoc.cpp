@@ -75,7 +75,7 @@ void KeepPlaceOfNamelessCopy(const std::filesystem::path& place)
 
 std::string WithoutDecimals(std::string_view coordinate)
 {
-    return std::string(coordinate.substr(0, coordinate.rfind('.')));
+    return std::string(coordinate.substr(0, coordinate.find_last_of(".,")));
 }
 
 std::optional<std::string> EntryPrefix(const std::string& last, int erasedDigits)
@@ -98,7 +98,7 @@ CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
 {
     // Dialogs keep their files there. Whoever cannot write one says so.
     (void)make_path(qv::UserSettingsFolder());
-    defaultValues_.Load();
+    chosenDefaults_.Load();
     auto codeRegister = std::make_unique<CGCodeRegister>();
     auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
     TakeJob(std::move(codeRegister), std::move(database), {});
@@ -106,10 +106,10 @@ CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
 
 CTesseraDoc::~CTesseraDoc()
 {
-    if (!modified_ || changesGivenUp_)
+    if (!job_->isModified || job_->areChangesGivenUp)
         autoSaver_->DropCopy();
     // No window is left to tell of a failure; the file then keeps the former defaults.
-    if (const CQvError error = defaultValues_.Save(); error.IsError())
+    if (const CQvError error = chosenDefaults_.Save(); error.IsError())
         (void)qv::WriteToErrorLogFile(error);
 }
 
@@ -129,7 +129,7 @@ void CTesseraDoc::SetSettings(const DocumentSettings& settings)
     qv::Settings store;
     settings.SaveChanges(settings_, store);
     settings_ = settings;
-    database_->SetSettings(SettingsOfDatabase());
+    Database().SetSettings(SettingsOfDatabase());
     emit settingsChanged();
 }
 
@@ -145,12 +145,12 @@ void CTesseraDoc::KeepJobsFolder(const std::filesystem::path& file)
 
 std::string CTesseraDoc::GetName() const
 {
-    return path_.empty() ? "Bez nazwy" : qv::TextFromPath(path_.filename());
+    return job_->path.empty() ? "Bez nazwy" : qv::TextFromPath(job_->path.filename());
 }
 
 bool CTesseraDoc::HasCoordinateSystem() const
 {
-    return database_->GetJob().ucs.IsSet();
+    return Database().GetJob().ucs.IsSet();
 }
 
 void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
@@ -160,24 +160,23 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     emit aboutToReplaceJob();
     emit jobLeft();
     autoSaver_->DropCopy();
-    const auto formerRegister = std::exchange(register_, std::move(codeRegister));
-    std::unique_ptr<CGDatabase> former = std::exchange(database_, std::move(database)); // stands on that register
-    database_->SetNamer([this](const MapObject& object) { return FormatObjectName(*database_, object); });
-    database_->SetRemovalStamp([this](MapObject object) { return qv::WithOfficeData(*database_, std::move(object)); });
-    database_->AddListener([this](const ChangeNotice& notice) {
+    const std::unique_ptr<OpenJobState> former = std::exchange(job_, std::make_unique<OpenJobState>(chosenDefaults_));
+    job_->codeRegister = std::move(codeRegister);
+    job_->database = std::move(database);
+    job_->path = path;
+    Database().SetNamer([this](const MapObject& object) { return FormatObjectName(Database(), object); });
+    Database().SetRemovalStamp([this](MapObject object) { return qv::WithOfficeData(Database(), std::move(object)); });
+    Database().AddListener([this](const ChangeNotice& notice) {
         if (!notice.onlyDrafts)
             SetDocModified();
         emit objectsChanged(notice);
     });
-    path_ = path;
-    modified_ = false;
-    knownFaults_ = {};
     autoSaver_->changedSince = false;
     emit jobReplaced();
     emit stateChanged();
     // A million objects take their time to go.
-    if (former && former->TableSize(ObjectKind::Point) > manyPoints)
-        qv::RunBeside([&former] { former.reset(); });
+    if (former && former->database->TableSize(ObjectKind::Point) > manyPoints)
+        qv::RunBeside([&former] { former->database.reset(); });
 }
 
 void CTesseraDoc::WaitForCopy() const
@@ -215,10 +214,10 @@ std::optional<qv::LeftCopy> CTesseraDoc::FindLostWork(const std::filesystem::pat
 
 std::filesystem::path CTesseraDoc::AutoSavePlace() const
 {
-    return path_.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : path_;
+    return job_->path.empty() ? settings_.jobsFolder / "Bez nazwy.pqf" : job_->path;
 }
 
-CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const qv::LeftCopy& copy)
+CQvError CTesseraDoc::RecoverJob(std::filesystem::path path, const qv::LeftCopy& copy)
 {
     qv::HeldFile held(copy.file);
     if (!held)
@@ -226,15 +225,15 @@ CQvError CTesseraDoc::RecoverJob(const std::filesystem::path& path, const qv::Le
             .SetErrFileAndLine();
     const bool isJobNewer = copy.IsJobNewer();
     const CQvError error = ReadJob(copy.file, path);
-    if (!error.IsError() && path_ == path) {
+    if (!error.IsError() && job_->path == path) {
         autoSaver_->Adopt({copy.file, std::move(held)});
         if (isJobNewer)
-            stamp_ = {}; // as for every file that somebody else changed, saving asks first
+            job_->stamp = {}; // as for every file that somebody else changed, saving asks first
     }
     return error;
 }
 
-CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::filesystem::path& path)
+CQvError CTesseraDoc::ReadJob(std::filesystem::path file, std::filesystem::path path)
 {
     auto host = questions_.host(u"Otwieranie roboty"_s);
     const qv::FileStamp stamp = qv::StampOf(path); // before reading: whoever writes meanwhile shall be noticed
@@ -247,19 +246,19 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
     qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), codeSet, *host);
     if (job.database) {
         TakeJob(std::move(job.codeRegister), std::move(job.database), job.complete ? path : std::filesystem::path());
-        stamp_ = stamp;
+        job_->stamp = stamp;
         // Nobody looks for jobs where the copies lie that found no room beside theirs.
         if (const std::filesystem::path& own = path.empty() ? file : path;
             own.parent_path() != qv::SecondPlace(own).parent_path())
             KeepJobsFolder(own);
-        if (path_ == file)
+        if (job_->path == file)
             emit jobFileUsed(file);
         else
             SetDocModified(); // no file holds it as it is
         if (!job.complete)
             job.error = OfNamelessPart(job.error);
     }
-    changesGivenUp_ = false;
+    job_->areChangesGivenUp = false;
     host.reset(); // its progress is over when others tell the outcome
     emit fileRead(job.report);
     return job.error;
@@ -268,7 +267,7 @@ CQvError CTesseraDoc::ReadJob(const std::filesystem::path& file, const std::file
 CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 {
     auto host = questions_.host(u"Import"_s);
-    const auto [report, error] = qv::ImportFile(*database_, path, *host);
+    const auto [report, error] = qv::ImportFile(Database(), path, *host);
     host.reset();
     emit fileRead(report);
     return error;
@@ -279,27 +278,27 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     if (CQvError refused = CheckProtection(path); refused.IsError())
         return refused;
     auto host = questions_.host(u"Zapisywanie roboty"_s);
-    const bool isWhole = qv::FindLosses(*database_, path).empty();
-    if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(*database_, path, *host); refused.IsError())
+    const bool isWhole = qv::FindLosses(Database(), path).empty();
+    if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(Database(), path, *host); refused.IsError())
         return refused;
     emit aboutToSave();
     qv::SaveOptions options;
     options.checksObjects = checks == Checks::Yes;
-    qv::ObjectSet faults = knownFaults_;
+    qv::ObjectSet faults = job_->knownFaults;
     options.knownFaults = &faults;
     options.keepBackup = settings_.createBackup;
     options.fullPrecision = settings_.fullPrecisionInExports;
-    options.codeRegister = register_.get();
-    options.currentFile = path_;
-    CQvError saved = qv::SaveJobFile(*database_, path, options, *host);
+    options.codeRegister = job_->codeRegister.get();
+    options.currentFile = job_->path;
+    CQvError saved = qv::SaveJobFile(Database(), path, options, *host);
     if (saved.IsError())
         return saved.SetErrFileAndLine();
-    knownFaults_ = std::move(faults);
-    if (isWhole || path == path_)
-        stamp_ = qv::StampOf(path);
-    KeepJobsFolder(path);
+    job_->knownFaults = std::move(faults);
+    if (isWhole || path == job_->path)
+        job_->stamp = qv::StampOf(path);
     if (isWhole) {
-        path_ = path;
+        KeepJobsFolder(path);
+        job_->path = path;
         SetDocModified(false);
         WaitForCopy();
         autoSaver_->DropCopy();
@@ -307,25 +306,26 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
         emit jobFileUsed(path);
     }
     host.reset();
-    emit fileWritten(database_->WithRemoved().CountObjects(OBJSEL::All));
+    emit fileWritten(Database().WithRemoved().CountObjects(OBJSEL::All));
     return saved;
 }
 
 CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
-    const bool isThere = !path_.empty() && std::filesystem::exists(path_, unreadable);
+    const bool isThere = !job_->path.empty() && std::filesystem::exists(job_->path, unreadable);
     if (!isThere)
         return SaveJobAs(checks);
-    if (const CQvError refused = CheckProtection(path_); refused.IsError()) {
+    if (const CQvError refused = CheckProtection(job_->path); refused.IsError()) {
         questions_.host(u"Zapisywanie roboty"_s)
             ->ShowMessage(CQvError::Warning(refused.GetMessage() + "\nRobotę można zapisać w innym miejscu."_pl));
         return SaveJobAs(checks);
     }
-    const qv::Answer answer = qv::StampOf(path_) == stamp_ ? qv::Answer::Yes : questions_.replaceChanged(GetName());
+    const qv::Answer answer =
+        qv::StampOf(job_->path) == job_->stamp ? qv::Answer::Yes : questions_.replaceChanged(GetName());
     if (answer == qv::Answer::Cancel)
         return CQvError::Cancelled();
-    return answer == qv::Answer::Yes ? SaveTo(path_, checks) : SaveJobAs(checks);
+    return answer == qv::Answer::Yes ? SaveTo(job_->path, checks) : SaveJobAs(checks);
 }
 
 CQvError CTesseraDoc::SaveJobAs(Checks checks)
@@ -340,12 +340,12 @@ CQvError CTesseraDoc::SaveJobAs(Checks checks)
 
 bool CTesseraDoc::MayClose()
 {
-    changesGivenUp_ = false; // he was asked before, and stayed
-    if (!modified_)
+    job_->areChangesGivenUp = false; // he was asked before, and stayed
+    if (!job_->isModified)
         return true;
     switch (questions_.saveChanges(GetName())) {
     case qv::Answer::No:
-        changesGivenUp_ = true;
+        job_->areChangesGivenUp = true;
         return true;
     case qv::Answer::Cancel:
         return false;
@@ -355,28 +355,28 @@ bool CTesseraDoc::MayClose()
     const CQvError saved = SaveJob();
     if (saved.GetCode() != 0 && !saved.IsCancelled())
         questions_.host(u"Zapisywanie roboty"_s)->ShowMessage(saved);
-    changesGivenUp_ = !saved.IsError(); // also what the file has no place for, as the user was told
+    job_->areChangesGivenUp = !saved.IsError(); // also what the file has no place for, as the user was told
     return !saved.IsError();
 }
 
 void CTesseraDoc::SetDocModified(bool modified)
 {
     autoSaver_->changedSince = modified;
-    changesGivenUp_ = false;
-    if (modified_ == modified)
+    job_->areChangesGivenUp = false;
+    if (job_->isModified == modified)
         return;
-    modified_ = modified;
+    job_->isModified = modified;
     emit stateChanged();
 }
 
 void CTesseraDoc::AutoSave()
 {
     emit aboutToSecure();
-    if (!modified_ || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
+    if (!job_->isModified || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
         return;
     emit aboutToSave();
     const std::filesystem::path job = AutoSavePlace();
-    auto pack = qv::PrepareJobFile(*database_, job, qv::CopyOrigin::Now(path_, stamp_).ToNote());
+    auto pack = qv::PrepareJobFile(Database(), job, qv::CopyOrigin::Now(job_->path, job_->stamp).ToNote());
     autoSaver_->changedSince = false;
     autoSaver_->Write(std::move(pack), job, [this](const CQvError& error) {
         const auto tell = [this, error] {
@@ -389,7 +389,7 @@ void CTesseraDoc::AutoSave()
         // Never from within the writing, which may run on this thread when no other is free.
         QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     });
-    if (path_.empty())
+    if (job_->path.empty())
         KeepPlaceOfNamelessCopy(job);
 }
 
@@ -397,7 +397,7 @@ void CTesseraDoc::SecureWork()
 {
     emit aboutToSecure();
     // In the middle of a change the copy before it is the better one.
-    if (changesGivenUp_ || database_->IsInTransaction())
+    if (job_->areChangesGivenUp || Database().IsInTransaction())
         return;
     WaitForCopy(); // what is being written may lack the last changes
     AutoSave();
@@ -406,7 +406,7 @@ void CTesseraDoc::SecureWork()
 
 CQvError CTesseraDoc::ChangeMapScale(int scaleBit)
 {
-    if (CQvError error = register_->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
+    if (CQvError error = Register().SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
         return error.SetErrFileAndLine();
     PresentIn(scaleBit);
     return {};
@@ -417,10 +417,10 @@ CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegiste
     if (CQvError error = codeRegister->SetMapScale(scaleBit, settings_.pointNameHeight); error.IsError())
         return error.SetErrFileAndLine();
     WaitForCopy();
-    if (CQvError error = database_->SetRegister(*codeRegister); error.IsError())
+    if (CQvError error = Database().SetRegister(*codeRegister); error.IsError())
         return error.SetErrFileAndLine();
     // Whoever shows the map stands on the old register until it is told.
-    const auto previous = std::exchange(register_, std::move(codeRegister));
+    const auto previous = std::exchange(job_->codeRegister, std::move(codeRegister));
     PresentIn(scaleBit);
     return {};
 }
@@ -429,11 +429,11 @@ void CTesseraDoc::ChangeCodeLooks(const std::vector<CodeLook>& looks)
 {
     std::vector<const CODESTC*> codes;
     for (const CodeLook& look : looks)
-        if (CodeSettings* settings = register_->GetSettings(look.code)) {
+        if (CodeSettings* settings = Register().GetSettings(look.code)) {
             const CodeRights rights = settings->rights;
             *settings = look.settings;
             settings->rights = rights;
-            register_->ApplyDescriptionVisibility(look.code);
+            Register().ApplyDescriptionVisibility(look.code);
             codes.push_back(look.code);
         }
     if (!codes.empty())
@@ -442,40 +442,40 @@ void CTesseraDoc::ChangeCodeLooks(const std::vector<CodeLook>& looks)
 
 void CTesseraDoc::PresentIn(int scaleBit)
 {
-    if (database_->GetJob().mapScale != scaleBit) {
-        JobData job = database_->GetJob();
+    if (Database().GetJob().mapScale != scaleBit) {
+        JobData job = Database().GetJob();
         job.mapScale = scaleBit;
-        database_->SetJob(std::move(job));
+        Database().SetJob(std::move(job));
     }
     emit presentationChanged();
 }
 
 void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
 {
-    register_->SetOffice(officeIndex);
-    JobData job = database_->GetJob();
+    Register().SetOffice(officeIndex);
+    JobData job = Database().GetJob();
     job.ucs = ucs;
     job.printStamp = UsualPrintStamp(officeIndex);
-    database_->SetJob(std::move(job));
+    Database().SetJob(std::move(job));
     emit stateChanged(); // the title names the centre
 }
 
 std::optional<std::string> CTesseraDoc::GetXEntryPrefix() const
 {
-    return EntryPrefix(lastX_, settings_.erasedDigitsX);
+    return EntryPrefix(job_->lastX, settings_.erasedDigitsX);
 }
 
 std::optional<std::string> CTesseraDoc::GetYEntryPrefix() const
 {
-    return EntryPrefix(lastY_, settings_.erasedDigitsY);
+    return EntryPrefix(job_->lastY, settings_.erasedDigitsY);
 }
 
 void CTesseraDoc::SetLastX(std::string_view text)
 {
-    lastX_ = WithoutDecimals(text);
+    job_->lastX = WithoutDecimals(text);
 }
 
 void CTesseraDoc::SetLastY(std::string_view text)
 {
-    lastY_ = WithoutDecimals(text);
+    job_->lastY = WithoutDecimals(text);
 }

@@ -13,6 +13,7 @@
 #include "core/register/coderegister.h"
 #include "gui/map/documentsettings.h"
 #include "gui/shell/jobcopy.h"
+#include "gui/shell/jobmemory.h"
 #include "qvcommon/base/qverror.h"
 
 #include <QObject>
@@ -44,15 +45,15 @@ public:
     explicit CTesseraDoc(Questions questions, QObject* parent = nullptr);
     ~CTesseraDoc() override;
 
-    CGDatabase& Database() { return *database_; }
-    const CGDatabase& Database() const { return *database_; }
-    CGCodeRegister& Register() { return *register_; }
-    const CGCodeRegister& Register() const { return *register_; }
+    CGDatabase& Database() { return *job_->database; }
+    const CGDatabase& Database() const { return *job_->database; }
+    CGCodeRegister& Register() { return *job_->codeRegister; }
+    const CGCodeRegister& Register() const { return *job_->codeRegister; }
 
     const DocumentSettings& GetSettings() const { return settings_; }
     void SetSettings(const DocumentSettings& settings);
 
-    const std::filesystem::path& GetPath() const { return path_; }
+    const std::filesystem::path& GetPath() const { return job_->path; }
     std::string GetName() const; // of the file, or "Bez nazwy"
     bool HasCoordinateSystem() const;
 
@@ -62,7 +63,7 @@ public:
     // saved.
     std::optional<qv::LeftCopy> FindLostWork(const std::filesystem::path& path) const;
     // Opens the job as the copy has it. The file changes only when the user saves.
-    CQvError RecoverJob(const std::filesystem::path& path, const qv::LeftCopy& copy);
+    CQvError RecoverJob(std::filesystem::path path, const qv::LeftCopy& copy);
     CQvError Import(const std::filesystem::path& path);
     enum class Checks
     {
@@ -74,7 +75,7 @@ public:
     // Offers to save unsaved changes. False: the user wants to stay with this job.
     bool MayClose();
 
-    bool IsModified() const { return modified_; }
+    bool IsModified() const { return job_->isModified; }
     void SetDocModified(bool modified = true);
     // The file beside which automatic copies lie: the job's own, or the one that a job without a file would get.
     std::filesystem::path AutoSavePlace() const;
@@ -83,7 +84,7 @@ public:
     // The program may end before the user can answer: returns when the copy holds all unsaved work.
     void SecureWork();
     // The user wants none of the changes since the last saving, and made no other since.
-    bool AreChangesGivenUp() const { return changesGivenUp_; }
+    bool AreChangesGivenUp() const { return job_->areChangesGivenUp; }
 
     // What an entry of a coordinate begins with: the last one without the final digits, which usually differ.
     // Nothing when the user wants empty fields.
@@ -92,8 +93,14 @@ public:
     void SetLastX(std::string_view text);
     void SetLastY(std::string_view text);
 
-    // What new objects get without being asked, in every job.
-    DefaultAttrValues& DefaultValues() { return defaultValues_; }
+    // What new objects get without being asked.
+    DefaultAttrValues& DefaultValues() { return job_->defaultValues; }
+    // See JobMemory.
+    template <typename Kept>
+    Kept& OfJob()
+    {
+        return job_->ofWindows.Of<Kept>();
+    }
 
     CQvError ChangeMapScale(int scaleBit);
     // Another code set for the open job; objects keep their codes by name. Nothing changes on failure.
@@ -130,8 +137,25 @@ signals:
 
 private:
     struct AutoSaver;
+    // Whatever belongs to the open job. Another job gets a new one, so that nobody has to remember to forget.
+    struct OpenJobState
+    {
+        explicit OpenJobState(ChosenDefaults& chosen) : defaultValues(chosen) {}
 
-    CQvError ReadJob(const std::filesystem::path& file, const std::filesystem::path& path);
+        std::unique_ptr<CGCodeRegister> codeRegister;
+        std::unique_ptr<CGDatabase> database; // stands on the register
+        std::filesystem::path path;
+        qv::FileStamp stamp; // of the file as it was read or written here
+        bool isModified = false;
+        bool areChangesGivenUp = false;
+        qv::ObjectSet knownFaults; // objects that the user has saved in spite of their faults
+        std::string lastX, lastY;  // whole metres as typed
+        DefaultAttrValues defaultValues;
+        qv::JobMemory ofWindows;
+    };
+
+    // By value: a path that the open job holds goes with it.
+    CQvError ReadJob(std::filesystem::path file, std::filesystem::path path);
     void TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::unique_ptr<CGDatabase> database,
                  const std::filesystem::path& path);
     CQvError SaveTo(const std::filesystem::path& path, Checks checks);
@@ -143,14 +167,7 @@ private:
 
     Questions questions_;
     DocumentSettings settings_;
-    std::unique_ptr<CGCodeRegister> register_;
-    std::unique_ptr<CGDatabase> database_; // stands on the register
+    ChosenDefaults chosenDefaults_;
+    std::unique_ptr<OpenJobState> job_;
     std::unique_ptr<AutoSaver> autoSaver_;
-    std::filesystem::path path_;
-    qv::FileStamp stamp_; // of the file as it was read or written here
-    bool modified_ = false;
-    bool changesGivenUp_ = false;
-    qv::ObjectSet knownFaults_; // objects that the user has saved in spite of their faults
-    std::string lastX_, lastY_; // whole metres as typed
-    DefaultAttrValues defaultValues_;
 };

@@ -109,6 +109,7 @@ POLE=NRI,6,1,0,0,0,Previous number
 POLE=KIND,10,2,256,0,0,Kind
 WART=01,Budynek
 POLE=NOTE,17,1,0,0,0,Note
+POLE=SOURCE,18,1,16,0,0,Source
 POLE=KRG.n,64,9,0,0,0,Job,0,,,,64
 POLE=KRG.d,65,1,0,0,0,Job description
 POLE=_s.Jednostka_ewidencyjna.n,66,9,0,0,0,Unit

@@ -17,12 +17,13 @@ TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
     CQvDefaultAttributeValue::List old;
     CQvDefaultAttributeValue::SetDefaultAttributeValue(old, "Houses", "Use", "gone from the list");
     ASSERT_FALSE(CQvDefaultAttributeValue::SaveDefaultAttributeValueArr(file, old, "WartościAtrybutów"_pl).IsError());
-    DefaultAttrValues here(file); // started before the file was written
-    here.StoreFrom(database, model, fields);
+    ChosenDefaults here(file); // started before the file was written
+    DefaultAttrValues(here).StoreFrom(database, model, fields);
     ASSERT_FALSE(here.Save().IsError());
 
-    DefaultAttrValues defaults(file);
-    defaults.Load();
+    ChosenDefaults chosen(file);
+    chosen.Load();
+    const DefaultAttrValues defaults(chosen);
     MapObject shed = Make("SHED", {{"NOTE", "own"}});
     defaults.ApplyTo(database, shed, fields);
     EXPECT_EQ(FormatAttrValue(database, shed, "KIND"), "01 - Budynek");
@@ -30,6 +31,33 @@ TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
     EXPECT_EQ(ObjGetAttrValue(shed, "NOTE"), "own");
     EXPECT_EQ(ObjGetAttrValue(shed, "USE"), std::nullopt);
     EXPECT_EQ(ObjGetAttrValue(shed, "BUILT"), std::nullopt);
+}
+
+TEST_F(AttributesTest, OnlyWhatTheUserChoseGoesOnInTheNextJob)
+{
+    QTemporaryDir folder;
+    const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "defaults.ini";
+    const std::vector<std::string> fields{"NOTE", "SOURCE", "KRG.n", "KRG.d"};
+    const MapObject model =
+        Make("MARK", {{"NOTE", "oak"}, {"SOURCE", "digitised"}, {"KRG.n", "J.1"}, {"KRG.d", "Client 1"}});
+    const auto begin = [&](const DefaultAttrValues& defaults) {
+        MapObject next = Make("MARK");
+        defaults.ApplyTo(database, next, fields);
+        std::vector<std::string> values;
+        for (const std::string& field : fields)
+            values.emplace_back(next.ValueOf(field));
+        return values;
+    };
+    ChosenDefaults chosen(file);
+    DefaultAttrValues ofJob(chosen);
+    ofJob.StoreFrom(database, model, fields);
+    EXPECT_THAT(begin(ofJob), ElementsAre("oak", "digitised", "J.1", "Client 1"));
+    EXPECT_THAT(begin(DefaultAttrValues(chosen)), ElementsAre("oak", "", "", ""));
+
+    ASSERT_FALSE(chosen.Save().IsError());
+    ChosenDefaults nextDay(file);
+    nextDay.Load();
+    EXPECT_THAT(begin(DefaultAttrValues(nextDay)), ElementsAre("oak", "", "", ""));
 }
 
 TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)

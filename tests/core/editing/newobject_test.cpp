@@ -21,7 +21,8 @@ TEST_F(AttributesTest, TheNextObjectTakesOverOnlyWhatTheUserKeeps)
     MapObject first = Make("MARK", {{"NOTE", "kept"}, {"_number", "5"}, {"NRI", "4"}});
     ASSERT_EQ(SetNilReason(database, first, "KIND", NILREASON::Unknown), SetResult::Stored);
     const MapObject& stored = Get(Add(first));
-    const DefaultAttrValues none(file);
+    ChosenDefaults chosen(file);
+    const DefaultAttrValues none(chosen);
     const MapObject next = qv::PreparedNew(database, qv::NextAfter(stored, config), config, none);
     EXPECT_FALSE(next.handle);
     EXPECT_TRUE(next.position.IsNull());

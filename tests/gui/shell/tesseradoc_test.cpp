@@ -467,7 +467,9 @@ TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
     CPrimPoint cross;
     cross.position = {5'700'000, 6'500'000};
     document.Database().Drawing().Add(cross);
-    script.savePath = folder / "Eksport.pqv";
+    const fs::path stick = folder / "Pendrive";
+    fs::create_directory(stick);
+    script.savePath = stick / "Eksport.pqv";
     script.answer = Answer::Cancel;
     EXPECT_TRUE(document.SaveJobAs().IsCancelled());
     EXPECT_FALSE(fs::exists(script.savePath));
@@ -477,6 +479,7 @@ TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
     EXPECT_TRUE(fs::exists(script.savePath));
     EXPECT_TRUE(document.IsModified());
     EXPECT_EQ(document.GetPath(), file);
+    EXPECT_EQ(document.GetSettings().jobsFolder, folder); // reports go there
 }
 
 // The register drops its symbols with the scale, and goes itself with another code set.
@@ -575,7 +578,7 @@ TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
     const qv::test::OwnSettings own;
     qv::test::Script script;
     CTesseraDoc document(script.Questions());
-    document.SetLastX("5700123.45");
+    document.SetLastX("5700123,45");
     document.SetLastY("6500678");
     for (const auto& [erased, x, y] : {std::tuple(-1, std::optional<std::string>(), std::optional<std::string>()),
                                        {3, "5700", "6500"},
@@ -588,6 +591,11 @@ TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
         EXPECT_EQ(document.GetXEntryPrefix(), x) << erased;
         EXPECT_EQ(document.GetYEntryPrefix(), y) << erased;
     }
+    DocumentSettings settings = document.GetSettings();
+    settings.erasedDigitsX = 3;
+    document.SetSettings(settings);
+    document.NewJob(); // which lies elsewhere
+    EXPECT_EQ(document.GetXEntryPrefix(), "");
 }
 
 TEST(CTesseraDoc, DefaultValuesOutliveIt)
