@@ -11,15 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-std::filesystem::path PathFor(const CTesseraDoc& document)
-{
-    const QString job = document.GetPath().empty() ? ToQt(document.GetName()) : qv::PathToQt(document.GetPath().stem());
-    const QString day = QDate::currentDate().toString(u"dd.MM.yyyy"_s);
-    const std::filesystem::path& jobs = document.GetSettings().jobsFolder;
-    const std::filesystem::path folder = jobs.empty() ? document.GetPath().parent_path() : jobs;
-    return folder / qv::PathFromQt(u"Raport z metod kartowania - %1 %2.html"_s.arg(job, day));
-}
-
 // A folder that cannot be read counts as empty; writing tells what is wrong with it.
 bool Exists(const std::filesystem::path& file)
 {
@@ -34,9 +25,9 @@ CQvReport NewReport()
 
 } // namespace
 
-CGMethodCommon::CGMethodCommon(const CTesseraDoc& document)
-    : document_(document), path_(PathFor(document)), isExtended_(Exists(path_)), report_(NewReport())
+CGMethodCommon::CGMethodCommon(const CTesseraDoc& document) : document_(document), report_(NewReport())
 {
+    QObject::connect(&document, &CTesseraDoc::aboutToReplaceJob, &untilNextJob_, [this] { DisplayError(Save()); });
 }
 
 CGMethodCommon::~CGMethodCommon()
@@ -44,9 +35,19 @@ CGMethodCommon::~CGMethodCommon()
     DisplayError(Save());
 }
 
+std::filesystem::path CGMethodCommon::GetReportPath() const
+{
+    const std::filesystem::path& file = document_.GetPath();
+    const QString job = file.empty() ? ToQt(document_.GetName()) : qv::PathToQt(file.stem());
+    const QString day = QDate::currentDate().toString(u"dd.MM.yyyy"_s);
+    const std::filesystem::path& jobs = document_.GetSettings().jobsFolder;
+    return (jobs.empty() ? file.parent_path() : jobs) /
+           qv::PathFromQt(u"Raport z metod kartowania - %1 %2.html"_s.arg(job, day));
+}
+
 CQvReport& CGMethodCommon::StartReportEntry()
 {
-    if (isExtended_ || isReported_) {
+    if (isReported_ || Exists(GetReportPath())) {
         report_.PutText("");
         report_.PutText(std::string(88, '-'), {.style = CQvReport::Bold});
         report_.PutText("");
@@ -61,8 +62,9 @@ CQvError CGMethodCommon::Save()
 {
     if (!std::exchange(isReported_, false))
         return {};
-    const CQvError error = report_.GetResult(path_, {.checksum = true, .extend = isExtended_});
-    isExtended_ |= !error.IsError();
+    const std::filesystem::path file = GetReportPath();
+    // Other windows write there, too.
+    CQvError error = report_.GetResult(file, {.checksum = true, .extend = Exists(file)});
     report_ = NewReport();
-    return CQvError(error).SetErrFileAndLine();
+    return error.SetErrFileAndLine();
 }

@@ -11,6 +11,8 @@
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/report/qvreport.h"
 
+#include <QObject>
+
 #include <filesystem>
 
 class CGMethodCommon
@@ -22,7 +24,8 @@ public:
     CGMethodCommon(const CGMethodCommon&) = delete;
     CGMethodCommon& operator=(const CGMethodCommon&) = delete;
 
-    const std::filesystem::path& GetReportPath() const { return path_; }
+    // Where the entries go now. The job may get another name while the window is open.
+    std::filesystem::path GetReportPath() const;
 
     // Puts the heading of the day, or a line below the entry before, and gives the report to write on.
     CQvReport& StartReportEntry();
@@ -33,8 +36,7 @@ public:
 
 private:
     const CTesseraDoc& document_;
-    std::filesystem::path path_;
-    bool isExtended_; // the file has entries already
+    QObject untilNextJob_; // whose report the entries must not reach
     bool isReported_ = false;
     CQvReport report_;
 };

@@ -1,7 +1,10 @@
 #include "../../../core/exchange/jobfixture.h"
+#include "../ownjob.h"
 #include "../shellfixture.h"
+#include "gui/shell/services/methodreport.h"
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/services/report.h"
+#include "qvcommon/files/textfile.h"
 #include "qvcommon/report/reportfolder.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/windows.h"
@@ -10,9 +13,11 @@
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -156,3 +161,33 @@ TEST(Report, OpensOrTellsWhereTheFileIs)
 }
 
 #include "services_test.moc"
+
+TEST(MethodReport, HoldsWhatWindowsSideBySideComputedForTheJob)
+{
+    const qv::test::OwnSettings settings;
+    const qv::test::OwnJob own;
+    qv::test::Script script;
+    CTesseraDoc document(script.Questions());
+    const QTemporaryDir folder;
+    DocumentSettings changed = document.GetSettings();
+    changed.jobsFolder = qv::PathFromQt(folder.path());
+    document.SetSettings(changed);
+    const auto content = [](const std::filesystem::path& file) {
+        std::string text;
+        EXPECT_FALSE(qv::ReadTextFile(file, text).IsError()) << file;
+        return text;
+    };
+
+    CGMethodCommon fieldBook(document), offsets(document);
+    fieldBook.StartReportEntry().PutText("from the field book");
+    offsets.StartReportEntry().PutText("by offsets");
+    EXPECT_FALSE(offsets.Save().IsError());
+    const std::filesystem::path former = fieldBook.GetReportPath();
+    ASSERT_FALSE(document.OpenJob(own.job).IsError());
+    EXPECT_THAT(content(former), AllOf(HasSubstr("from the field book"), HasSubstr("by offsets")));
+
+    fieldBook.StartReportEntry().PutText("of the next job");
+    EXPECT_FALSE(fieldBook.Save().IsError());
+    EXPECT_THAT(content(fieldBook.GetReportPath()),
+                AllOf(HasSubstr("of the next job"), Not(HasSubstr("from the field book"))));
+}
