@@ -57,6 +57,7 @@ void CTesseraView::SetSource(qv::MapSource* source)
 {
     source_ = source;
     preview_ = {};
+    history_.clear(); // of another job
     if (source)
         source->SetTextMeasure(font_);
     UpdateOptions();

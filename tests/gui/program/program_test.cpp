@@ -135,6 +135,14 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     EXPECT_TRUE(boxes.isEmpty()) << boxes.join(u'\n').toStdString();
 }
 
+TEST_F(ProgramTest, NoViewOfAnotherJobComesBack)
+{
+    program.View().ZoomIn();
+    EXPECT_TRUE(program.View().HasPreviousView());
+    ASSERT_FALSE(program.Document().OpenJob(job).IsError());
+    EXPECT_FALSE(program.View().HasPreviousView());
+}
+
 TEST_F(ProgramTest, SideLengthsAreShownForObjectsPickedOnTheMap)
 {
     CGDatabase& database = program.Document().Database();
