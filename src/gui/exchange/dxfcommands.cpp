@@ -4,6 +4,7 @@
 #include "core/exchange/dxf/dxfimport.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/exchange/dxflayersdlg.h"
+#include "gui/shell/labelediting.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
@@ -46,6 +47,8 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
         QvMessageBox(u"Nie wybrano żadnych obiektów!"_s);
         return;
     }
+    if (!qv::ConfirmPointNames(place.Document()))
+        return;
     const auto answer = QvSaveFile({.title = u"Podaj nazwę pliku w formacie DXF"_s,
                                     .types = {drawings},
                                     .proposed = ProposedName(place.Document())});

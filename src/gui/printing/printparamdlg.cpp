@@ -1,6 +1,7 @@
 #include "gui/printing/printparamdlg.h"
 
 #include "gui/picks/singlewindow.h"
+#include "gui/shell/labelediting.h"
 #include "gui/shell/ucslists.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -38,11 +39,15 @@ struct Choice
 {
     bool fitsPage = false;
     Part part = Part::Window;
-    CQvRect window;
     bool blackAndWhite = true;
     QPageLayout page{QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(5, 5, 5, 5), QPageLayout::Millimeter};
 };
 Choice choice;
+
+struct PrintedArea
+{
+    CQvRect window;
+};
 
 constexpr double millimetresInCentimetre = 10;
 
@@ -96,11 +101,11 @@ void SetUp(qv::Workplace& place)
 
 CPrintParamDlg::CPrintParamDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::PrintParam, "printMap", u"Parametry wydruku"_s, &place.Frame()),
-      view_(&place.View())
+      view_(&place.View()), chosen_(place.Document().OfJob<PrintedArea>().window)
 {
-    // Another job may lie elsewhere.
-    if (choice.window.IsEmpty() || !choice.window.Overlaps(place.View().GetWholeExtent()))
-        choice.window = place.View().GetWindow();
+    // The job may have been moved to another coordinate system.
+    if (chosen_.IsEmpty() || !chosen_.Overlaps(place.View().GetWholeExtent()))
+        chosen_ = place.View().GetWindow();
     MakeControls();
     LayOut();
     (choice.fitsPage ? fit_ : inScale_)->setChecked(true);
@@ -184,20 +189,21 @@ void CPrintParamDlg::Connect()
     connect(pick_, &QPushButton::clicked, this, &CPrintParamDlg::PickWindow);
     connect(move_, &QPushButton::clicked, this, &CPrintParamDlg::MoveWindow);
     connect(&Place().View(), &CTesseraView::viewChanged, this, &CPrintParamDlg::Refresh);
+    connect(this, &QDialog::finished, this, [this] { Document().OfJob<PrintedArea>().window = chosen_; });
 }
 
 void CPrintParamDlg::FillWindow()
 {
     constexpr int decimals = 3;
     for (std::size_t i = 0; i < corners_.size(); ++i)
-        corners_[i]->setText(ToQt(qv::FormatFixed(Corner(choice.window, i), decimals)));
+        corners_[i]->setText(ToQt(qv::FormatFixed(Corner(chosen_, i), decimals)));
     Refresh();
 }
 
 void CPrintParamDlg::TakeTyped(std::size_t field)
 {
     if (const std::optional<double> typed = qv::TypedReal(*corners_[field]))
-        Corner(choice.window, field) = *typed;
+        Corner(chosen_, field) = *typed;
     Refresh();
 }
 
@@ -214,8 +220,8 @@ void CPrintParamDlg::TakeSize()
         from -= missing / 2;
         to += missing / 2;
     };
-    resize(*width_, shownWidth_, choice.window.minY, choice.window.maxY);
-    resize(*height_, shownHeight_, choice.window.minX, choice.window.maxX);
+    resize(*width_, shownWidth_, chosen_.minY, chosen_.maxY);
+    resize(*height_, shownHeight_, chosen_.minX, chosen_.maxX);
     FillWindow();
 }
 
@@ -230,7 +236,7 @@ double CPrintParamDlg::MetresPerMillimetre() const
 CQvRect CPrintParamDlg::Area() const
 {
     if (window_->isChecked())
-        return choice.window;
+        return chosen_;
     if (screen_->isChecked())
         return Place().View().GetWindow();
     CQvRect whole = Place().View().GetWholeExtent();
@@ -325,10 +331,10 @@ void CPrintParamDlg::ShowOutline()
 {
     if (outline_ != 0)
         Place().View().RemoveMark(std::exchange(outline_, 0));
-    if (!window_->isChecked() || choice.window.IsEmpty())
+    if (!window_->isChecked() || chosen_.IsEmpty())
         return;
     QvPoints3 line;
-    for (const CQvPoint2& corner : OutlineOf(choice.window))
+    for (const CQvPoint2& corner : OutlineOf(chosen_))
         line.emplace_back(corner);
     constexpr double width = -3; // pixels
     outline_ = Place().View().AddMark({qv::StrokeItem{line, {Document().GetSettings().markColour, width}}});
@@ -340,7 +346,7 @@ qv::MapSteps CPrintParamDlg::PickWindow()
     const qv::MapAsker map = Map();
     const std::optional<CQvRect> window = co_await map.PickWindow(u"Wskaż okno"_s);
     if (window && !window->IsEmpty())
-        choice.window = *window;
+        chosen_ = *window;
     FillWindow();
 }
 
@@ -355,13 +361,13 @@ qv::MapSteps CPrintParamDlg::MoveWindow()
         co_return;
     ask.prompt = prompt.arg(u"2."_s);
     ask.from = from->place;
-    ask.shape = OutlineOf(choice.window);
+    ask.shape = OutlineOf(chosen_);
     const auto to = co_await map.PickPlace(ask);
     if (!to)
         co_return;
     const double north = to->place.x - from->place.x, east = to->place.y - from->place.y;
-    const CQvRect& old = choice.window;
-    choice.window = {old.minX + north, old.minY + east, old.maxX + north, old.maxY + east};
+    const CQvRect& old = chosen_;
+    chosen_ = {old.minX + north, old.minY + east, old.maxX + north, old.maxY + east};
     FillWindow();
 }
 
@@ -386,6 +392,8 @@ void CPrintParamDlg::Start(Output output)
         QvMessageBox(u"W wybranym obszarze nie ma czego drukować."_s, {.icon = QvIcon::Warning, .parent = this});
         return;
     }
+    if (!qv::ConfirmPointNames(Document()))
+        return;
     if (output == Output::Preview || output == Output::Printer)
         sheet.stamp = Database().GetJob().printStamp;
     if (Run(output, sheet) && output != Output::Preview)

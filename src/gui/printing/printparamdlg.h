@@ -63,6 +63,7 @@ private:
     bool Print(const qv::MapSheet& sheet, bool isPreview);
 
     QPointer<CTesseraView> view_;
+    CQvRect chosen_;  // the window on the map
     int outline_ = 0; // the mark on the map
 
     QRadioButton *fit_, *inScale_;

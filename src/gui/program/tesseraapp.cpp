@@ -182,6 +182,9 @@ void CTesseraApp::ConnectDocument()
 {
     connect(&Document(), &CTesseraDoc::jobFileUsed, this, &CTesseraApp::RememberJob);
     connect(&Document(), &CTesseraDoc::stateChanged, this, &CTesseraApp::ShowTitle);
+    const auto offerJobsFolder = [this] { qv::Program().filesFolder = Document().GetSettings().jobsFolder; };
+    connect(&Document(), &CTesseraDoc::settingsChanged, this, offerJobsFolder);
+    offerJobsFolder();
     connect(&Document(), &CTesseraDoc::stateChanged, &Commands(), &CommandTable::StatesMayHaveChanged);
     connect(&Frame(), &CMainFrame::autoSaveDue, this, [this] {
         if (!qv::Busy::Active())

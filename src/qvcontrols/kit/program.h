@@ -28,6 +28,8 @@ struct ProgramData
     // Error reports are offered only when there is an address; the line tells the program and its version.
     QString supportAddress;
     QString reportLine;
+    // Where files are offered that have no other place.
+    std::filesystem::path filesFolder;
     // The program that shows reports; without one the user's browser does.
     std::filesystem::path reportViewer;
     // When set, answers message boxes in place of the user.

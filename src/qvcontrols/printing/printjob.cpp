@@ -1,5 +1,6 @@
 #include "qvcontrols/printing/printjob.h"
 
+#include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/busy.h"
@@ -7,7 +8,8 @@
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/printing/wholepdf.h"
 
-#include <QCoreApplication>
+#include <QApplication>
+#include <QLineEdit>
 #include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
@@ -28,6 +30,22 @@ void KeepPaper(const QPrintDialog& dialog, const QPageLayout& wanted, QPrinter& 
     if (!properties.empty() && std::ranges::none_of(properties, &QDialog::result))
         printer.setPageLayout(wanted);
 }
+
+// While it lives, PDF files are offered where all others are. The dialog offers the home folder, and a name that is set
+// on the printer would choose the file in place of the user's printer.
+class PdfFolder : public QObject
+{
+public:
+    PdfFolder() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        const std::filesystem::path& folder = qv::Program().filesFolder;
+        if (event->type() == QEvent::Show && !folder.empty() && qobject_cast<QPrintDialog*>(receiver))
+            if (auto* file = receiver->findChild<QLineEdit*>(u"filename"_s))
+                file->setText(qv::PathToQt(folder / qv::PathFromQt(file->text()).filename()));
+        return false;
+    }
+};
 
 // False: the user stopped it.
 bool RunPrint(QWidget* parent, QPrinter& printer, const qv::PrintPages& print)
@@ -82,6 +100,7 @@ void qv::Print(QWidget* parent, const QString& documentName, const PrintPages& p
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, options.hasSelection);
     const QPageLayout wanted = printer.pageLayout();
+    const PdfFolder offered;
     if (dialog.exec() != QDialog::Accepted)
         return;
     KeepPaper(dialog, wanted, printer);
@@ -119,5 +138,6 @@ void qv::PreviewPrint(QWidget* parent, const QString& documentName, const PrintP
     });
     const QSize titleAndFrame(20, 60);
     dialog.resize(QSize(900, 1000).boundedTo(dialog.screen()->availableSize() - titleAndFrame));
+    const PdfFolder offered;
     dialog.exec();
 }

@@ -94,7 +94,9 @@ TEST(DxfExport, DrawsTheJobAsTheUserHasChosen)
         chosen.pointNameHeight = nameHeight;
         program.Document().SetSettings(chosen);
         boxes.whenAsked = [=](const std::string& text) {
-            return text.find("wg rozporządzeń") != text.npos && !asRegulated ? QvButton::No : QvButton::Yes;
+            const bool keepsNames = text.find("wyświetlania nazw") != text.npos;
+            return keepsNames || (text.find("wg rozporządzeń") != text.npos && !asRegulated) ? QvButton::No
+                                                                                             : QvButton::Yes;
         };
         const QString file = folder.filePath(QString::number(++files) + u".dxf"_s);
         program.Commands().Run(Command::ExportDxf);

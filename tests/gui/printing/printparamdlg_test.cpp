@@ -193,6 +193,33 @@ TEST_F(PrintDialog, ClosesWithTheJob)
     EXPECT_FALSE(dialog);
 }
 
+// Two jobs of one village overlap.
+TEST_F(PrintDialog, AnotherJobIsPrintedWhereTheScreenShowsIt)
+{
+    const double chosen = Edit(u"minX"_s).text().toDouble();
+    const auto openAgain = [&] {
+        dialog->close();
+        dialog = qv::OpenModeless<CPrintParamDlg>(nullptr, program);
+        return Edit(u"minX"_s).text().toDouble();
+    };
+    EXPECT_EQ(openAgain(), chosen);
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    EXPECT_NEAR(openAgain(), program.View().GetWindow().minX, 0.001);
+}
+
+TEST_F(PrintDialog, OffersAPdfBesideTheJob)
+{
+    QString offered;
+    QTimer::singleShot(0, dialog, [&offered] {
+        auto* printing = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(printing);
+        offered = printing->findChild<QLineEdit*>(u"filename"_s)->text();
+        printing->reject();
+    });
+    Click(u"print"_s);
+    EXPECT_EQ(qv::PathFromQt(offered).parent_path(), program.Document().GetPath().parent_path());
+}
+
 // A field that loses the keyboard tells its window, which must still be whole then.
 TEST_F(PrintDialog, IsWholeWhenTheProgramEndsInTheMiddleOfTyping)
 {
