@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr char separator = '\t'; // entry fields take none
+constexpr char separator = '\t';             // entry fields take none
+constexpr std::string_view onlyHeight = "H"; // behind the last field
 
 template <typename Record, typename Visit>
 void ForEachField(Record& record, Visit visit)
@@ -38,6 +39,7 @@ std::string qv::WriteObservationLines(const Observations& records)
                 text += std::to_string(static_cast<int>(field));
             text += separator;
         });
+        text += record.onlyHeight ? onlyHeight : std::string_view();
         text += '\n';
     }
     return text;
@@ -63,6 +65,7 @@ qv::Observations qv::ReadObservationLines(std::string_view text)
                 field = isWhole ? static_cast<Field>(*number) : Field();
             }
         });
+        record.onlyHeight = line == onlyHeight;
         record.stored &= !record.object.empty(); // nobody could tell whether this job has it
         if (isWhole)
             records.push_back(std::move(record));

@@ -2,18 +2,23 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
+#include "core/attributes/precincts.h"
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
+#include "core/editing/objectedit.h"
+#include "core/fieldbook/contradictions.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
+#include "core/selection/numberedpoints.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <span>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
@@ -40,6 +45,19 @@ CQvError NumberTaken(double distance)
         .SetErrFileAndLine();
 }
 
+// H and the upper height are one height, that of the cover. What lies under it has its own.
+constexpr std::string_view coverHeights[] = {SystemField::Height, SystemField::UpperHeight};
+constexpr std::string_view bottomHeights[] = {SystemField::LowerHeight};
+constexpr std::span<const std::string_view> separateHeights[] = {coverHeights, bottomHeights};
+
+std::optional<double> FirstNumber(const MapObject& object, std::span<const std::string_view> fields)
+{
+    for (const std::string_view field : fields)
+        if (const auto number = qv::NumberIn(object.ValueOf(field)))
+            return number;
+    return {};
+}
+
 class PointMaker
 {
 public:
@@ -48,14 +66,10 @@ public:
     // `isWhole` turns false when the code has no field for a value of the record.
     MapObject Make(const REGISTERDATA_STC& record, bool& isWhole) const
     {
-        const CGCodeRegister& codes = database_.GetRegister();
-        const CODESTC& code = *codes.GetCodeByName(record.code);
+        const CODESTC& code = *database_.GetRegister().GetCodeByName(record.code);
         MapObject object(code, MeasuredPlace(record));
-        const std::string_view number = codes.GetCodeFieldDef(SystemField::PreviousNumber, &code)
-                                            ? SystemField::PreviousNumber
-                                            : SystemField::Number;
         isWhole = SetHeight(object, record);
-        isWhole &= Set(object, number, record.number);
+        isWhole &= Set(object, NumberFieldOf(code), record.number);
         return qv::WithJobData(database_, std::move(object), jobNumber_);
     }
 
@@ -63,7 +77,7 @@ public:
     bool Renew(MapObject& object, const REGISTERDATA_STC& record) const
     {
         constexpr double same = 0.0005; // files round
-        const bool isMoved = GMVectLen(object.position, MeasuredPlace(record)) > same;
+        const bool isMoved = !record.onlyHeight && GMVectLen(object.position, MeasuredPlace(record)) > same;
         if (isMoved)
             object.position = MeasuredPlace(record);
         const auto before = HeightsOf(object);
@@ -71,16 +85,68 @@ public:
         return isMoved || HeightsOf(object) != before;
     }
 
-    // False when the point has all heights that this sighting of it gives.
-    bool AddHeights(MapObject& object, const REGISTERDATA_STC& record) const
+    // The point of the map that has the code and number of a measured one, in its place.
+    const MapObject* FindSighted(const MapObject& measured) const
     {
-        MapObject sighted(*object.code);
-        SetHeight(sighted, record);
+        const std::string_view field = NumberFieldOf(*measured.code);
+        const auto kind = field == SystemField::Number ? qv::NumberField::Own : qv::NumberField::Previous;
+        const MapObject* nearest = nullptr;
+        double least = qv::SecondSighting;
+        for (const OBJHANDLE handle :
+             qv::FindPointsByNumber(database_, *measured.code, measured.ValueOf(field), kind)) {
+            const MapObject& point = *database_.GetLiveObject(handle);
+            if (const double distance = GMVectLen(point.position, measured.position); distance <= least) {
+                nearest = &point;
+                least = distance;
+            }
+        }
+        return nearest;
+    }
+
+    struct HeightPair
+    {
+        double there, sighted;
+    };
+    // A height that the point has and the measured one contradicts.
+    static std::optional<HeightPair> FindOtherHeight(const MapObject& point, const MapObject& measured)
+    {
+        for (const auto fields : separateHeights) {
+            const auto there = FirstNumber(point, fields), sighted = FirstNumber(measured, fields);
+            if (there && sighted && std::abs(*there - *sighted) > qv::DoubtfulHeight)
+                return HeightPair{*there, *sighted};
+        }
+        return {};
+    }
+
+    CQvError OtherHeight(const MapObject& point, const MapObject& measured, const HeightPair& heights) const
+    {
+        const bool mayBeBottom =
+            HasNumberField(database_, *point.code, SystemField::LowerHeight) && !FirstNumber(measured, bottomHeights);
+        const char* wayOut = !mayBeBottom ? "Popraw numer albo usuń ten wiersz."_pl
+                             : heights.sighted < heights.there
+                                 ? "Jeżeli to dno, zapisz je do 'Rzędnej dolnej' (przycisk 'Zmień')."_pl
+                                 : "Jeżeli na mapie jest wysokość dna, przenieś ją tam do 'Rzędnej dolnej'."_pl;
+        return CQvError(qv::Format("Ten punkt ma już wysokość %.2lf m, a zmierzono %.2lf m. %s"_pl, heights.there,
+                                   heights.sighted, wayOut))
+            .SetErrFileAndLine();
+    }
+
+    // False when the point has all heights that the measured one gives.
+    bool AddHeights(MapObject& point, const MapObject& measured) const
+    {
         bool isAdded = false;
-        for (const std::string_view field : SystemField::Heights)
-            if (object.ValueOf(field).empty() && !sighted.ValueOf(field).empty())
-                isAdded |= Set(object, field, sighted.ValueOf(field));
+        for (const auto fields : separateHeights)
+            if (!FirstNumber(point, fields))
+                for (const std::string_view field : fields)
+                    if (const std::string_view height = measured.ValueOf(field); !height.empty())
+                        isAdded |= Set(point, field, height);
         return isAdded;
+    }
+
+    // Not a point of its own, but something new about this one.
+    bool IsFurtherSighting(MapObject point, const MapObject& measured) const
+    {
+        return FindOtherHeight(point, measured) || AddHeights(point, measured);
     }
 
 private:
@@ -90,6 +156,12 @@ private:
         std::ranges::transform(SystemField::Heights, heights.begin(),
                                [&](std::string_view field) { return std::string(object.ValueOf(field)); });
         return heights;
+    }
+
+    std::string_view NumberFieldOf(const CODESTC& code) const
+    {
+        return database_.GetRegister().GetCodeFieldDef(SystemField::PreviousNumber, &code) ? SystemField::PreviousNumber
+                                                                                           : SystemField::Number;
     }
 
     bool Set(MapObject& object, std::string_view field, std::string_view value) const
@@ -123,40 +195,88 @@ const MapObject* PointOf(const CGDatabase& database, const REGISTERDATA_STC& rec
     return point && point->active ? point : nullptr;
 }
 
+// What the map has from this list, by code and number. Each village has its own 115.
+class ListedPoints
+{
+public:
+    struct Point
+    {
+        CQvPoint2 place; // as it is measured now
+        OBJHANDLE object;
+    };
+
+    ListedPoints(const CGDatabase& database, const qv::Observations& records) : database_(database)
+    {
+        for (const REGISTERDATA_STC& record : records)
+            if (const MapObject* point = PointOf(database, record);
+                point && !record.onlyHeight && qv::HasCoordinates(record))
+                Add(record, point->handle);
+    }
+
+    void Add(const REGISTERDATA_STC& record, OBJHANDLE object)
+    {
+        if (!record.number.empty())
+            points_.emplace(qv::PointKey(record.code, record.number), Point{MeasuredPlace(record), object});
+    }
+
+    // The one in this place, else one that has taken the number.
+    const Point* Find(const REGISTERDATA_STC& record, const MapObject& measured) const
+    {
+        const Point* taken = nullptr;
+        const auto [first, last] = points_.equal_range(qv::PointKey(record.code, record.number));
+        for (auto known = first; known != last; ++known) {
+            const Point& point = known->second;
+            if (GMVectLen(point.place, measured.position) <= qv::SecondSighting)
+                return &point;
+            if (const MapObject* object = database_.GetLiveObject(point.object);
+                !taken && object && qv::MayShareNumbers(database_, *object, measured))
+                taken = &point;
+        }
+        return taken;
+    }
+
+private:
+    const CGDatabase& database_;
+    std::unordered_multimap<std::string, Point> points_;
+};
+
 // One storing of a list.
 class FieldBookPoints
 {
 public:
     FieldBookPoints(CGDatabase& database, qv::Observations& records, const qv::FieldBookStoring& storing)
-        : database_(database), records_(records), storing_(storing), maker_(database, storing.jobNumber)
+        : database_(database), records_(records), storing_(storing), maker_(database, storing.jobNumber),
+          listed_(database, records)
     {
-        for (const REGISTERDATA_STC& record : records)
-            if ((record.stored || !record.object.empty()) && qv::HasCoordinates(record))
-                Know(record, PointOf(database, record));
     }
 
     qv::StoredFieldBook Run()
     {
         CGDatabase::Transaction transaction(database_);
-        for (std::size_t i = 0; i < records_.size(); ++i)
+        for (std::size_t i = 0; i < records_.size(); ++i) {
+            if (IsBottomBeforeCover(i))
+                Store(i + 1);
             if (IsToStore(records_[i]))
                 Store(i);
+        }
         transaction.Commit();
+        std::ranges::sort(result_.stored);
+        std::ranges::sort(result_.completed);
         return std::move(result_);
     }
 
 private:
-    struct Known
+    // Some open a manhole and sight its bottom first. The point has the height of its cover.
+    bool IsBottomBeforeCover(std::size_t i) const
     {
-        CQvPoint2 place;
-        OBJHANDLE object;
-    };
-
-    void Know(const REGISTERDATA_STC& record, const MapObject* object)
-    {
-        if (!record.number.empty())
-            points_.try_emplace(qv::PointKey(record.code, record.number),
-                                Known{MeasuredPlace(record), object ? object->handle : OBJHANDLE()});
+        if (i + 1 == records_.size() || !IsToStore(records_[i]) || !IsToStore(records_[i + 1]))
+            return false;
+        const REGISTERDATA_STC &bottom = records_[i], &cover = records_[i + 1];
+        const auto below = qv::NumberIn(bottom.h), above = qv::NumberIn(cover.h);
+        return !bottom.number.empty() && qv::IsSamePoint(bottom, cover) && below && above &&
+               *above > *below + qv::DoubtfulHeight &&
+               GMVectLen(MeasuredPlace(bottom), MeasuredPlace(cover)) <= qv::SecondSighting &&
+               HasNumberField(database_, *database_.GetRegister().GetCodeByName(bottom.code), SystemField::LowerHeight);
     }
 
     void Store(std::size_t i)
@@ -164,29 +284,35 @@ private:
         const REGISTERDATA_STC& record = records_[i];
         if (const MapObject* object = PointOf(database_, record))
             return Follow(i, *object);
-        if (const auto same = points_.find(qv::PointKey(record.code, record.number)); same != points_.end())
-            return SeeAgain(i, same->second);
         bool isWhole = true;
-        MapObject object = maker_.Make(record, isWhole);
-        if (storing_.skipSimilar && qv::FindTwin(database_, object) != qv::PointTwin::None)
-            return;
-        if (const CQvError error = CheckObjectCoordinates(database_, object); error.IsError()) {
-            result_.refused.push_back({i, error});
+        const MapObject measured = maker_.Make(record, isWhole);
+        if (const ListedPoints::Point* point = listed_.Find(record, measured))
+            return SeeAgain(i, *point, measured);
+        if (const MapObject* point = maker_.FindSighted(measured); point && maker_.IsFurtherSighting(*point, measured))
+            return Complete(i, *point, measured);
+        if (storing_.skipSimilar && qv::FindTwin(database_, measured) != qv::PointTwin::None) {
+            result_.skipped.push_back(i);
             return;
         }
-        const MapObject* stored = database_.GetLiveObject(database_.AddObject(std::move(object)));
-        if (stored)
-            records_[i].object = stored->ValueOf(SystemField::Identifier);
-        Know(record, stored);
-        Stored(i);
+        CQvError error = CheckObjectCoordinates(database_, measured);
+        const OBJHANDLE added = error.IsError() ? OBJHANDLE() : database_.AddObject(measured);
+        if (!error.IsError() && !added)
+            error = CQvError("Nie można zapisać punktu w bazie."_pl).SetErrFileAndLine();
+        if (error.IsError())
+            return Refuse(i, std::move(error));
+        listed_.Add(record, added);
+        Stored(i, *database_.GetLiveObject(added));
         if (!isWhole)
             result_.shortened.push_back(i);
     }
 
-    void Stored(std::size_t i)
+    void Refuse(std::size_t i, CQvError error) { result_.refused.push_back({i, std::move(error)}); }
+
+    void Stored(std::size_t i, const MapObject& point)
     {
+        records_[i].object = point.ValueOf(SystemField::Identifier);
         records_[i].stored = true;
-        result_.stored.push_back(i);
+        (records_[i].onlyHeight ? result_.completed : result_.stored).push_back(i);
     }
 
     // What the point was measured from has been corrected since.
@@ -196,37 +322,39 @@ private:
         maker_.Renew(moved, records_[i]);
         CQvError error = CheckObjectCoordinates(database_, moved);
         if (!error.IsError())
-            error = database_.CommitObjectChange(std::move(moved));
+            error = qv::StoreChanged(database_, std::move(moved));
         if (error.IsError())
-            result_.refused.push_back({i, error});
+            Refuse(i, std::move(error));
         else
-            Stored(i);
+            Stored(i, object);
     }
 
-    void SeeAgain(std::size_t i, const Known& known)
+    void SeeAgain(std::size_t i, const ListedPoints::Point& known, const MapObject& measured)
     {
-        const REGISTERDATA_STC& record = records_[i];
-        if (const double distance = GMVectLen(known.place, MeasuredPlace(record)); distance > qv::SecondSighting) {
-            result_.refused.push_back({i, NumberTaken(distance)});
+        if (const double distance = GMVectLen(known.place, measured.position); distance > qv::SecondSighting)
+            Refuse(i, NumberTaken(distance));
+        else if (const MapObject* point = database_.GetLiveObject(known.object))
+            Complete(i, *point, measured);
+    }
+
+    void Complete(std::size_t i, const MapObject& point, const MapObject& measured)
+    {
+        if (const auto heights = PointMaker::FindOtherHeight(point, measured))
+            return Refuse(i, maker_.OtherHeight(point, measured, *heights));
+        MapObject completed = point;
+        if (!maker_.AddHeights(completed, measured))
             return;
-        }
-        const MapObject* object = database_.GetLiveObject(known.object);
-        if (!object)
-            return;
-        MapObject completed = *object;
-        if (!maker_.AddHeights(completed, record))
-            return;
-        if (const CQvError error = database_.CommitObjectChange(std::move(completed)); error.IsError())
-            result_.refused.push_back({i, error});
-        else
-            result_.completed.push_back(i);
+        if (CQvError error = qv::StoreChanged(database_, std::move(completed)); error.IsError())
+            return Refuse(i, std::move(error));
+        records_[i].onlyHeight = true;
+        Stored(i, point);
     }
 
     CGDatabase& database_;
     qv::Observations& records_;
     const qv::FieldBookStoring& storing_;
     PointMaker maker_;
-    std::unordered_map<std::string, Known> points_; // of this list, with a number
+    ListedPoints listed_;
     qv::StoredFieldBook result_;
 };
 
@@ -262,8 +390,10 @@ void qv::RenewStored(const CGDatabase& database, Observations& records)
         if (record.object.empty())
             continue;
         const MapObject* point = PointOf(database, record);
-        if (!point)
+        if (!point) {
             record.object.clear();
+            record.onlyHeight = false;
+        }
         MapObject renewed = point ? *point : MapObject();
         record.stored = point && HasCoordinates(record) && !maker.Renew(renewed, record);
     }
@@ -271,17 +401,19 @@ void qv::RenewStored(const CGDatabase& database, Observations& records)
 
 qv::TwinPoints qv::FindSimilarPoints(const CGDatabase& database, const Observations& records)
 {
-    std::unordered_set<std::string> own;
-    for (const REGISTERDATA_STC& record : records)
-        if (!record.number.empty() && (record.stored || !record.object.empty()))
-            own.insert(PointKey(record.code, record.number));
+    const ListedPoints listed(database, records);
     const PointMaker maker(database, {});
     TwinPoints twins;
     for (const REGISTERDATA_STC& record : records) {
-        if (!IsToStore(record) || !record.object.empty() || own.contains(PointKey(record.code, record.number)))
+        if (!IsToStore(record) || !record.object.empty())
             continue;
         bool isWhole = true;
-        twins.Add(FindTwin(database, maker.Make(record, isWhole)), record.number.empty() ? record.code : record.number);
+        const MapObject measured = maker.Make(record, isWhole);
+        if (listed.Find(record, measured))
+            continue;
+        const MapObject* point = maker.FindSighted(measured);
+        if (!point || !maker.IsFurtherSighting(*point, measured))
+            twins.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);
     }
     return twins;
 }

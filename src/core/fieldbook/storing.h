@@ -20,7 +20,7 @@ CodeCheck CheckMeasuredCodes(const CGDatabase& database, const Observations& rec
 // the job.
 void RenewStored(const CGDatabase& database, Observations& records);
 
-// The points to store that the map has already, though not from this list.
+// The points to store that the map has already, though not from this list. Those that complete one are no question.
 TwinPoints FindSimilarPoints(const CGDatabase& database, const Observations& records);
 
 struct FieldBookStoring
@@ -32,7 +32,8 @@ struct FieldBookStoring
 struct StoredFieldBook
 {
     std::vector<std::size_t> stored;    // places in the list
-    std::vector<std::size_t> completed; // gave a stored point the height that its first sighting did not
+    std::vector<std::size_t> completed; // gave a point of the map a height that it lacked
+    std::vector<std::size_t> skipped;   // left out: similar points of the map
     struct Refusal
     {
         std::size_t record;
@@ -43,8 +44,9 @@ struct StoredFieldBook
 };
 
 // As one change of the job. Records that the map has are passed over, and points that were stored with another place or
-// height follow; the stored ones are marked. A further sighting of a point with a number only adds heights that it
-// lacks. A number that comes again in another place is refused: it may be a second point.
+// height follow; the stored ones are marked. Who sights a point of this code, number and place once more, of this list
+// or of an earlier one, only adds a height that it lacks. Another height is refused, and so is a number that comes
+// again elsewhere in its precinct: it may be a second point.
 StoredFieldBook StoreMeasuredPoints(CGDatabase& database, Observations& records, const FieldBookStoring& storing);
 
 } // namespace qv

@@ -21,18 +21,20 @@ namespace {
 
 CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& result)
 {
-    constexpr std::size_t named = 20;
+    constexpr std::size_t shown = 4, named = 20; // the others when he wants to read on
+    std::string text = qv::Format("Zapisano punktów: %i.\nNie zapisano punktów: %i. Pozostały na liście.\n"_pl,
+                                  result.stored.size(), result.refused.size());
     std::string points;
     for (std::size_t i = 0; i < std::min(named, result.refused.size()); ++i) {
         const REGISTERDATA_STC& record = records[result.refused[i].record];
-        points += qv::Format("'%s' '%s': %s\n", record.code, record.number, result.refused[i].error.GetMessage());
+        (i < shown ? text : points) +=
+            qv::Format("\n'%s' '%s': %s", record.code, record.number, result.refused[i].error.GetMessage());
     }
+    if (result.refused.size() > shown)
+        text += "\n...";
     if (result.refused.size() > named)
-        points += "...\n";
-    return CQvError(qv::Format("Zapisano punktów: %i.\nNie zapisano punktów: %i. Pozostały na liście."_pl,
-                               result.stored.size(), result.refused.size()),
-                    points)
-        .SetErrFileAndLine();
+        points += "\n...";
+    return CQvError(text, points).SetErrFileAndLine();
 }
 
 } // namespace
@@ -71,6 +73,7 @@ CQvError CGReadRegisterFile::Apply()
     std::vector<std::size_t> reported;
     std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
     Report(reported);
+    ReportSkipped(result.skipped);
     DisplayError(methods_.Save(), {.parent = this});
     isListTyped_ &= !result.refused.empty();
     if (!result.shortened.empty())
@@ -90,7 +93,11 @@ CQvError CGReadRegisterFile::Apply()
 QString CGReadRegisterFile::WhatWasStored() const
 {
     const auto stored = std::ranges::count_if(records_, &REGISTERDATA_STC::stored);
-    return u"Zapisano punktów: %1. Raport: %2"_s.arg(stored).arg(qv::PathToQt(methods_.GetReportPath()));
+    const auto completed = std::ranges::count_if(
+        records_, [](const REGISTERDATA_STC& record) { return record.stored && record.onlyHeight; });
+    return u"Zapisano punktów: %1. "_s.arg(stored - completed) +
+           (completed > 0 ? u"Uzupełniono wysokości: %1. "_s.arg(completed) : QString()) +
+           u"Raport: %1"_s.arg(qv::PathToQt(methods_.GetReportPath()));
 }
 
 // Without the points that an earlier storing has reported.
@@ -106,4 +113,16 @@ void CGReadRegisterFile::Report(const std::vector<std::size_t>& stored)
             qv::AddReportRow(report, records_[i], document_.GetSettings().coordinateDecimals);
         next += isStoredNow;
     }
+}
+
+// Nobody would find them later, neither in the job nor among the rows.
+void CGReadRegisterFile::ReportSkipped(const std::vector<std::size_t>& skipped)
+{
+    if (skipped.empty())
+        return;
+    std::string points;
+    for (const std::size_t i : skipped)
+        points += (points.empty() ? "" : ", ") + records_[i].code + ' ' + records_[i].number;
+    methods_.Report().PutText(
+        qv::Format("Pominięto, bo mapa ma już podobne punkty: %i.\n%s"_pl, skipped.size(), points));
 }

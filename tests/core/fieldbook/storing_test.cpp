@@ -178,6 +178,108 @@ TEST_F(HeightsOfPipes, ComeTogetherFromTwoSightings)
     EXPECT_EQ(manhole.position, CQvPoint2(5700001, 6500000));
 }
 
+// The second sight of a manhole: what the map has of the point before, from this list or an earlier one, decides.
+TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
+{
+    using enum RegisterHeight;
+    struct Case
+    {
+        RegisterHeight first, second;
+        const char* height;
+        const char* wanted; // _H|RZG|RZD
+        bool isRefused = false;
+    };
+    const Case cases[] = {{H, H, "98.95", "101.25||", true},
+                          {Upper, H, "98.95", "|101.25|", true},
+                          {HAndUpper, Lower, "98.95", "101.25|101.25|98.95"},
+                          {H, Lower, "98.95", "101.25||98.95"},
+                          {Lower, Lower, "98.95", "||101.25", true},
+                          {H, H, "101.26", "101.25||"}};
+    int number = 0;
+    for (const bool isOneList : {true, false})
+        for (const Case& one : cases) {
+            REGISTERDATA_STC first = Point("USPPRE", std::to_string(++number), "", "6500000");
+            first.x = std::to_string(5700000 + number);
+            first.h = "101.25";
+            first.heightSource = one.first;
+            REGISTERDATA_STC second = first;
+            second.x += ".03";
+            second.h = one.height;
+            second.heightSource = one.second;
+            qv::Observations records{first, second};
+            if (!isOneList) {
+                qv::Observations earlier{first};
+                ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
+                records = {second};
+                const bool isRepeated = std::string_view(one.height) == "101.26";
+                EXPECT_EQ(qv::FindSimilarPoints(database, records).IsEmpty(), !isRepeated) << number;
+            }
+            const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {.skipSimilar = true});
+            EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << number;
+            const auto found = FindPointsByName(database, first.number, "USPPRE");
+            ASSERT_THAT(found, SizeIs(1)) << number;
+            const MapObject& manhole = *database.GetLiveObject(found[0]);
+            EXPECT_EQ(std::string(manhole.ValueOf("_H")) + "|" + std::string(manhole.ValueOf("RZG")) + "|" +
+                          std::string(manhole.ValueOf("RZD")),
+                      one.wanted)
+                << number;
+            EXPECT_EQ(manhole.position.x, 5700000 + number);
+
+            // The station's height was wrong: both follow, and only the cover tells the place.
+            if (result.completed.empty())
+                continue;
+            records.back().h = "99.95";
+            EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).completed, SizeIs(1));
+            EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("RZD"), "99.95");
+            EXPECT_EQ(database.GetLiveObject(found[0])->position.x, 5700000 + number);
+        }
+}
+
+TEST_F(HeightsOfPipes, AreThoseOfTheCoverInWhateverOrderTheyWereMeasured)
+{
+    REGISTERDATA_STC bottom = Point("USPPRE", "12", "5700001", "6500000"), cover = bottom;
+    bottom.h = "99.10";
+    cover.h = "101.25";
+    qv::Observations records{bottom, cover};
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    EXPECT_THAT(result.stored, ElementsAre(1));
+    ASSERT_THAT(result.refused, SizeIs(1));
+    EXPECT_EQ(result.refused[0].record, 0u) << "until he says what it is";
+}
+
+// Each village has its own boundary point 115.
+TEST_F(NumbersOfPoints, MayComeAgainInTheNextVillage)
+{
+    for (const int village : {1, 2}) {
+        MapObject parcel(*codes->GetCodeByName("GESDZI"));
+        for (const CQvPoint2 corner : {CQvPoint2{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}})
+            parcel.EditParts().visible.push_back(
+                {database.AddVertexPoint({5700000 + village * 1000 + corner.x, 6500000 + corner.y}).Index(), {}});
+        SetAttrValue(database, parcel, "_s.Obręb.n"_pl, village == 1 ? "0001" : "0002");
+        ASSERT_TRUE(database.AddObject(parcel));
+    }
+    qv::Observations records{Point("GEPPGD", "115", "5701050", "6500050"), Point("GEPPGD", "115", "5702050", "6500050"),
+                             Point("GEPPGD", "115", "5702080", "6500050")};
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+    EXPECT_THAT(result.stored, ElementsAre(0, 1));
+    EXPECT_THAT(result.refused, SizeIs(1));
+}
+
+// Labels that were placed by hand keep their place beside the point.
+TEST_F(NumbersOfPoints, MoveAlongWithACorrectedPoint)
+{
+    qv::Observations records{Point("GEPPGD", "7", "5700001", "6500000")};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(1));
+    MapObject point = *database.GetLiveObject(FindPointsByName(database, "7").front());
+    point.EditParts().descriptionPlacements = {{.position = {5700003, 6500004}}};
+    ASSERT_FALSE(database.CommitObjectChange(point).IsError());
+    records[0].x = "5700011";
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(1));
+    const MapObject& moved = *database.GetLiveObject(point.handle);
+    ASSERT_THAT(moved.Parts().descriptionPlacements, SizeIs(1));
+    EXPECT_EQ(moved.Parts().descriptionPlacements[0].position, CQvPoint2(5700013, 6500004));
+}
+
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)
 {
     const auto faulty = [&](const qv::Observations& records) {
