@@ -4,6 +4,7 @@
 #include "core/fieldbook/mappoints.h"
 #include "core/fieldbook/orientation.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
@@ -67,7 +68,7 @@ class CoordinateCompletion
 {
 public:
     CoordinateCompletion(const CGDatabase& database, qv::Observations& records)
-        : map_(database), records_(records), listed_(records)
+        : map_(database), records_(records), given_(records), givenPlaces_(given_), listed_(records)
     {
     }
 
@@ -90,11 +91,17 @@ private:
     {
         using enum qv::ListedPlaces::Source;
         const REGISTERDATA_STC& record = records_[i];
+        const auto station = StationOf(i);
         Candidates found{PlacesOf(map_.Find(record)), true};
-        const std::vector<PointPlace> listed = found.places.empty() ? listed_.Find(i) : listed_.Find(i, Known);
+        const std::vector<PointPlace> listed =
+            found.places.empty() ? listed_.Find(i) : (station ? listed_ : givenPlaces_).Find(i, Known);
         // In a commune several points have the number; the book itself may tell which it means.
-        if (found.places.empty() || (!qv::CommonPlace(found.places) && qv::CommonPlace(listed)))
+        const bool isTold = !qv::CommonPlace(found.places) && qv::CommonPlace(listed) &&
+                            (!station || IsNearest(*station, listed.front(), found.places));
+        if (found.places.empty())
             found = {listed, false};
+        else if (isTold) // another one of this number must not unsettle it
+            found = {listed, IsOneOf(listed.front(), found.places)};
         else
             std::ranges::copy(listed, std::back_inserter(found.places));
         if (!found.places.empty())
@@ -106,6 +113,33 @@ private:
         if (!found.isOnMap && !qv::CommonPlace(found.places))
             found.places.clear();
         return found;
+    }
+
+    // Where a reference point was seen from, as far as that is known.
+    std::optional<CQvPoint2> StationOf(std::size_t i) const
+    {
+        if (records_[i].kind != RegisterKind::Reference)
+            return {};
+        while (i > 0 && records_[i].kind != RegisterKind::Station)
+            --i;
+        const REGISTERDATA_STC& station = records_[i];
+        return station.kind == RegisterKind::Station && !LacksKnownPlace(station) ? qv::PlaceOf(station) : std::nullopt;
+    }
+
+    static bool IsOneOf(const PointPlace& listed, const std::vector<PointPlace>& onMap)
+    {
+        return std::ranges::any_of(onMap, [&](const PointPlace& place) {
+            return GMVectLen(PositionOf(listed), PositionOf(place)) <= qv::SecondSighting;
+        });
+    }
+
+    // The next village has a point of this number, too: seen from there it is the nearer one.
+    static bool IsNearest(const CQvPoint2& station, const PointPlace& listed, const std::vector<PointPlace>& onMap)
+    {
+        const double distance = GMVectLen(station, PositionOf(listed));
+        return std::ranges::none_of(onMap, [&](const PointPlace& place) {
+            return GMVectLen(station, PositionOf(place)) < distance - qv::SecondSighting;
+        });
     }
 
     void Complete(std::size_t i)
@@ -196,6 +230,8 @@ private:
 
     const qv::MapPoints map_;
     qv::Observations& records_;
+    const qv::Observations given_; // before anything was found
+    const qv::ListedPlaces givenPlaces_;
     const qv::ListedPlaces listed_;
     qv::Completion result_;
 };
@@ -208,4 +244,28 @@ qv::Completion qv::CompleteCoordinates(const CGDatabase& database, Observations&
     Completion result = CoordinateCompletion(database, records).Run();
     result.differences = FindMapDifferences(database, records);
     return result;
+}
+
+std::vector<std::size_t> qv::FindFreeStations(const CGDatabase& database, const Observations& records)
+{
+    constexpr std::size_t fewest = 2;
+    const MapPoints map(database);
+    const ListedPlaces listed(records);
+    const auto isKnown = [&](const REGISTERDATA_STC& target) {
+        return NumberIn(target.direction) &&
+               ((target.kind == RegisterKind::Reference && !target.recorded && HasCoordinates(target)) ||
+                !map.Find({.number = target.number}).empty()); // many recorders mark no reference points
+    };
+    std::vector<std::size_t> free;
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        if (records[i].kind != RegisterKind::Station || HasCoordinates(records[i]) || listed.IsObserved(i))
+            continue;
+        std::set<std::string> known;
+        for (std::size_t k = i + 1; k < records.size() && records[k].kind != RegisterKind::Station; ++k)
+            if (isKnown(records[k]))
+                known.insert(PointKey({}, records[k].number));
+        if (known.size() >= fewest)
+            free.push_back(i);
+    }
+    return free;
 }

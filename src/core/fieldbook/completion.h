@@ -30,4 +30,7 @@ struct Completion
 // their number: that is enough for a control point, where it stands for a single place.
 Completion CompleteCoordinates(const CGDatabase& database, Observations& records);
 
+// Stations that nobody knows, but that see known points: a resection gives their places.
+std::vector<std::size_t> FindFreeStations(const CGDatabase& database, const Observations& records);
+
 } // namespace qv

@@ -158,6 +158,25 @@ TEST_F(KnownPointsOfFiles, APointOfAnotherVillageIsNotTaken)
     EXPECT_EQ(PlaceOf("1"), "5000.00 6050.00");
 }
 
+// One day in two villages. Only the first sight to 1001 has a length.
+TEST_F(KnownPointsOfFiles, WhatWasFoundInOneVillageSaysNothingOfTheNext)
+{
+    Add("OSPPOM", "1001", {12000, 6000});
+    Add("OSPPOM", "2002", {5000, 6030});
+    Add("OSPPOM", "2003", {11900, 6000});
+    const auto setUp = [](const char* station, const char* length) {
+        return "110001+0000" + std::string(station) + " 88..10+00001500 \r\n" + GsiSight("1001", "00000000", length) +
+               GsiSight("1", "10000000", "00050000");
+    };
+    Read(gsi, setUp("2001", "00100000") + setUp("2002", "00000000") + setUp("2003", "00000000"));
+    for (const std::size_t backsight : {1, 4, 7})
+        records[backsight].kind = RegisterKind::Reference;
+    Compute();
+    EXPECT_EQ(records[4].x, "5100") << "the same village";
+    EXPECT_EQ(records[7].x, "");
+    EXPECT_THAT(completion.ambiguous, ElementsAre(7));
+}
+
 TEST_F(KnownPointsOfFiles, ANextStationInAnotherPlaceIsTold)
 {
     const std::string first = "STN 2001,1.5,\nXYZ 5000,6000,100\nBS 1001,1.500\nSD 0,100,100\n"
