@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 #include <span>
 
 namespace {
@@ -42,7 +43,7 @@ public:
         const CQvPoint2 place = GMPolar(place_, azimuth, qv::LengthOnMap(ucs_, place_, azimuth, *sight.length));
         record.x = qv::FormatFixed(place.x, Decimals);
         record.y = qv::FormatFixed(place.y, Decimals);
-        record.h = Height(record, sight);
+        record.h = Height(record, sight, NumberIn(station_.h));
         record.computed = true;
         record.recorded = false;
         if (orientation_.meanError)
@@ -52,19 +53,26 @@ public:
     // How much higher a known point is than its sighting says.
     std::optional<double> HeightDifference(const REGISTERDATA_STC& reference) const
     {
-        const qv::Sight sight = qv::SightOf(reference);
-        const auto known = NumberIn(reference.h);
-        const auto measured = sight.length ? NumberIn(Height(reference, sight)) : std::nullopt;
-        return known && measured ? std::optional(*known - *measured) : std::nullopt;
+        return HeightAbove(reference, NumberIn(station_.h));
     }
+
+    std::optional<double> StationHeight(const REGISTERDATA_STC& reference) const { return HeightAbove(reference, 0); }
 
 private:
     static constexpr int Decimals = 6;
 
-    // With the length in the field: the map's own one would change the slope.
-    std::string Height(const REGISTERDATA_STC& record, const qv::Sight& sight) const
+    std::optional<double> HeightAbove(const REGISTERDATA_STC& reference, std::optional<double> stationHeight) const
     {
-        const auto stationHeight = NumberIn(station_.h);
+        const qv::Sight sight = qv::SightOf(reference);
+        const auto known = NumberIn(reference.h);
+        const auto measured = sight.length ? NumberIn(Height(reference, sight, stationHeight)) : std::nullopt;
+        return known && measured ? std::optional(*known - *measured) : std::nullopt;
+    }
+
+    // With the length in the field: the map's own one would change the slope.
+    std::string Height(const REGISTERDATA_STC& record, const qv::Sight& sight,
+                       std::optional<double> stationHeight) const
+    {
         const auto vertical = NumberIn(record.vert);
         if (!stationHeight || !vertical || record.vertKind == RegisterVertical::None)
             return {};
@@ -252,7 +260,7 @@ private:
             std::ranges::copy(orientation->doubts, std::back_inserter(result_.messages));
         const StationComputation computation(station, *orientation, ucs_);
         if (!isOverLimit && orientation->doubts.empty())
-            CheckHeights(observed, computation);
+            NumberIn(station.h) ? CheckHeights(observed, computation) : TellStationHeight(observed, computation);
         for (REGISTERDATA_STC& record : observed) {
             if (record.kind != RegisterKind::Measured || (qv::HasCoordinates(record) && !record.recorded))
                 continue;
@@ -283,6 +291,24 @@ private:
             result_.messages.push_back(qv::Format(
                 "Wysokość stanowiska '%s' '%s' różni się o %.2lf m od zmierzonej do punktu nawiązania '%s' '%s'."_pl,
                 observed.front().code, observed.front().number, greatest, worst->code, worst->number));
+    }
+
+    // A resection gives a place, but no height. Taken over unasked it would hide a wrong target height.
+    void TellStationHeight(std::span<const REGISTERDATA_STC> observed, const StationComputation& computation)
+    {
+        std::vector<double> heights;
+        for (const REGISTERDATA_STC& record : observed)
+            if (const auto height =
+                    record.kind == RegisterKind::Reference ? computation.StationHeight(record) : std::nullopt)
+                heights.push_back(*height);
+        if (heights.empty())
+            return;
+        const auto [least, greatest] = std::ranges::minmax(heights);
+        const double mean = std::accumulate(heights.begin(), heights.end(), 0.0) / static_cast<double>(heights.size());
+        result_.messages.push_back(qv::Format(
+            "Stanowisko '%s' '%s' nie ma wysokości. Z punktów nawiązania (%i) wynika %.3lf m, różnica %.3lf m. "
+            "Wpisz ją przyciskiem 'Zmień'."_pl,
+            observed.front().code, observed.front().number, heights.size(), mean, greatest - least));
     }
 
     static constexpr int TextStationWithoutPlace = 1455;

@@ -57,7 +57,7 @@ CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& fi
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                Enter enter, QWidget* parent)
     : CGDialog(WindowNumber::DataRegister, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document),
-      record_(record), offered_(offered), givenCode_(record.code), enter_(std::move(enter)), checkedCode_(record.code)
+      record_(record), offered_(offered), given_(record), enter_(std::move(enter)), checkedCode_(record.code)
 {
     LayOut();
     if (enter_)
@@ -220,7 +220,7 @@ void CGDataRegister::EnterAndGoOn()
 CQvError CGDataRegister::CheckCodeAndPlace()
 {
     // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
-    if (record_.code != givenCode_ && !record_.code.empty()) {
+    if (record_.code != given_.code && !record_.code.empty()) {
         if (CQvError refusal = qv::CheckPointCode(document_.Register(), record_.code); refusal.IsError()) {
             checkedCode_ = record_.code;
             qv::LeadTo(code_);
@@ -228,17 +228,20 @@ CQvError CGDataRegister::CheckCodeAndPlace()
         }
         record_.code = document_.Register().FindCode(record_.code)->name;
     }
+    // What the instrument wrote beside a sighting, in a system of its own, is nothing that the user typed.
     const auto x = qv::NumberIn(record_.x);
     const auto y = qv::NumberIn(record_.y);
-    const bool isPlaceTyped = offered_.Has(RegisterField::X) && x && y;
-    if (const CQvError error = isPlaceTyped ? CheckPointInUcs(document_.Database(), {*x, *y}) : CQvError();
+    const bool isXTyped = x != qv::NumberIn(given_.x);
+    const bool isYTyped = y != qv::NumberIn(given_.y);
+    if (const CQvError error =
+            x && y && (isXTyped || isYTyped) ? CheckPointInUcs(document_.Database(), {*x, *y}) : CQvError();
         error.IsError()) {
         qv::LeadTo(x_);
         return CQvError(error).SetErrFileAndLine();
     }
-    if (!record_.x.empty())
+    if (x && isXTyped)
         document_.SetLastX(record_.x);
-    if (!record_.y.empty())
+    if (y && isYTyped)
         document_.SetLastY(record_.y);
     return {};
 }

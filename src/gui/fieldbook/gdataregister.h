@@ -77,7 +77,7 @@ private:
     CTesseraDoc& document_;
     REGISTERDATA_STC record_; // a copy: giving up changes nothing
     const REGISTERFIELDMASK_STC offered_;
-    const std::string givenCode_;
+    const REGISTERDATA_STC given_;
     const Enter enter_;
     QLineEdit* code_ = nullptr;
     QLineEdit* number_ = nullptr;

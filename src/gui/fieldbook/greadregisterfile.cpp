@@ -103,15 +103,28 @@ std::string Differences(const qv::Observations& records, const std::vector<qv::M
     return told + (differences.size() > mostNames ? "...\n\n" : "\n");
 }
 
+// Neither the list nor the map will ever have their places.
+std::string TellFreeStations(const qv::Observations& records, const std::vector<std::size_t>& free)
+{
+    return free.empty()
+               ? std::string()
+               : qv::Format("Stanowiska swobodne, z których widać znane punkty: %i.\n%s\nIch miejsca obliczy z tego "
+                            "samego pliku polecenie 'Wprowadzanie > Wcięcie dowolne'. Zapisz je w bazie jako punkty "
+                            "osnowy i wróć tutaj.\n\n"_pl,
+                            free.size(), Names(records, free));
+}
+
 // What the user has to know of the known points; empty when all went well.
-std::string Troubles(const qv::Observations& records, const qv::Completion& result)
+std::string Troubles(const qv::Observations& records, const qv::Completion& result,
+                     const std::vector<std::size_t>& free)
 {
     std::vector<std::size_t> unknown;
     std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
     std::erase_if(unknown, [&](std::size_t record) {
-        return std::ranges::count(result.namesakes, record, &qv::Completion::Namesakes::record) > 0;
+        return std::ranges::count(result.namesakes, record, &qv::Completion::Namesakes::record) > 0 ||
+               std::ranges::count(free, record) > 0;
     });
-    std::string told = Differences(records, result.differences);
+    std::string told = TellFreeStations(records, free) + Differences(records, result.differences);
     if (!unknown.empty())
         told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody.\n\n"_pl,
                            unknown.size(), Names(records, unknown));
@@ -144,15 +157,16 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
 }
 
 // What the user has to know of a computation; empty when all went well.
-std::string Troubles(const qv::Observations& records, const qv::TacheometryResult& result, bool isReady)
+std::string Troubles(const qv::Observations& records, const qv::TacheometryResult& result, bool isReady,
+                     const std::vector<std::size_t>& free)
 {
     constexpr std::size_t mostMessages = 15;
-    std::string told;
+    std::string told = TellFreeStations(records, free);
     for (const std::string& message : result.messages | std::views::take(mostMessages))
         told += message + '\n';
     if (result.messages.size() > mostMessages)
         told += "...\n";
-    if (result.isPlaceMissing)
+    if (result.isPlaceMissing && free.empty())
         told += "Przycisk 'Uzup. współ.' znajduje współrzędne na liście lub na mapie.\n"_pl;
     if (!result.withoutLength.empty())
         told += qv::Format("Punkty bez rodzaju odległości albo bez kąta lub przewyższenia, którego wymaga odległość "
@@ -410,7 +424,7 @@ void CGReadRegisterFile::Compute()
                                           : std::vector<int>(result.withoutLength.begin(), result.withoutLength.end());
     ListChanged(selected, false);
     const std::string told = Differences(records_, qv::FindMapDifferences(document_.Database(), records_)) +
-                             Troubles(records_, result, isReady);
+                             Troubles(records_, result, isReady, qv::FindFreeStations(document_.Database(), records_));
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
     ListChanged(selected, isReady);
@@ -435,7 +449,8 @@ void CGReadRegisterFile::CompleteCoordinates()
     if (result.completed > 0 || !result.awaited.empty() || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
     const bool isSound = result.missing.empty() && result.elsewhere.empty() && result.differences.empty();
-    if (const std::string told = Troubles(records_, result); !told.empty())
+    if (const std::string told = Troubles(records_, result, qv::FindFreeStations(document_.Database(), records_));
+        !told.empty())
         QvMessageBox(told, {.icon = isSound ? QvIcon::Information : QvIcon::Warning, .parent = this});
     else if (result.completed == 0)
         QvMessageBox(u"Wszystkie stanowiska i punkty nawiązania mają współrzędne."_s,

@@ -1,6 +1,7 @@
 #include "core/fieldbook/merging.h"
 #include "core/fieldbook/places.h"
 #include "core/fieldbook/tacheometry.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -169,6 +170,23 @@ TEST(Tacheometry, ContradictionsAreToldWithoutALimit)
     EXPECT_EQ(messages("100.15", "100.2", 0.01), 0u) << "the limit tells";
 }
 
+// A resection gave its place.
+TEST(Tacheometry, AStationWithoutHeightHearsItFromItsReferences)
+{
+    qv::Observations records{Station("S", "0", "0"), Reference("A", "100", "0", "0"), Reference("B", "0", "100", "100"),
+                             Point("1", "50", "100")};
+    records[0].h.clear();
+    for (const auto& [i, height] : {std::pair{1, "201.25"}, {2, "201.27"}}) {
+        records[i].distKind = RegisterDistance::Horizontal;
+        records[i].dist = "100";
+        records[i].vertKind = RegisterVertical::HeightDifference;
+        records[i].vert = "1.25";
+        records[i].h = height;
+    }
+    EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages,
+                testing::Contains(testing::HasSubstr("(2) wynika 200.010 m, różnica 0.020 m"_pl)));
+}
+
 TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)
 {
     const auto messages = [](const char* stationHeight, const char* referenceHeight, const char* number) {
@@ -188,7 +206,7 @@ TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)
     EXPECT_EQ(messages("100", "100.05", "1"), 0u);
     EXPECT_EQ(messages("100", "", "1"), 0u);
     EXPECT_EQ(messages("100", "100.17", "1"), 1u) << "another system of heights";
-    EXPECT_EQ(messages("", "100", "1"), 1u) << "no point gets a height";
+    EXPECT_EQ(messages("", "100", "1"), 2u) << "no point gets a height, though the station's is known";
     EXPECT_EQ(messages("100", "100", "B"), 1u) << "B lies elsewhere";
     EXPECT_EQ(messages("100", "100", "S"), 0u) << "nobody sights the point that he stands on";
 

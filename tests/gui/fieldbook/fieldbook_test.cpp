@@ -1,5 +1,6 @@
 // A surveyor's way through the window: load, look, correct, compute, store, read the report.
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "gui/fieldbook/greadregisterfile.h"
 #include "gui/fieldbook/observationlist.h"
 #include "qvcommon/files/safefile.h"
@@ -43,6 +44,17 @@ protected:
     }
 
     void Write(const char* name, const std::string& text) const { std::ofstream(Folder() / name) << text; }
+
+    // Of the day.
+    std::string Report() const
+    {
+        std::string report;
+        for (const auto& entry : std::filesystem::directory_iterator(Folder()))
+            if (entry.path().extension() == ".html") {
+                EXPECT_FALSE(qv::ReadWholeFile(entry.path(), report).IsError());
+            }
+        return report;
+    }
 
     static void Choose(CGReadRegisterFile& window, const char* format)
     {
@@ -135,11 +147,7 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     EXPECT_THAT(document.Database().FindByNumber(code, "102"), SizeIs(1));
     EXPECT_TRUE(document.IsModified());
 
-    std::string report;
-    for (const auto& entry : std::filesystem::directory_iterator(Folder()))
-        if (entry.path().extension() == ".html") {
-            EXPECT_FALSE(qv::ReadWholeFile(entry.path(), report).IsError());
-        }
+    const std::string report = Report();
     EXPECT_THAT(report, HasSubstr("Topcon GTS-700"));
     EXPECT_THAT(report, HasSubstr("5700964.65"));
 }
@@ -160,6 +168,7 @@ TEST_F(FieldBookWindow, PointsThatTheMapHasAreStoredTwiceOnlyWhenTheUserWantsIt)
         EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"),
                     SizeIs(expected));
     }
+    EXPECT_THAT(Report(), HasSubstr("GUPGZA 1")) << "what was left out, too";
 }
 
 TEST_F(FieldBookWindow, AStationBeyondTheTypedLimitGivesNoPlaces)
@@ -288,6 +297,69 @@ TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
     window.reject();
     EXPECT_THAT(boxes.texts, IsEmpty()) << "nothing typed gets lost";
     EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"), SizeIs(1));
+}
+
+// Cover and bottom of a manhole under one number; the recorder calls both heights "H".
+TEST_F(FieldBookWindow, ABottomWaitsOnTheListForItsField)
+{
+    Write("points.txt", "USPPRE;12;5701000;6498000;101.25\nUSPPRE;12;5701000.02;6498000;98.95\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Kod Numer X Y H", "points.txt");
+    Press(window, "compute");
+    Press(window, "ok");
+    ASSERT_THAT(boxes.texts, ElementsAre(HasSubstr("Nie zapisano punktów: 1")));
+    EXPECT_THAT(boxes.texts[0], HasSubstr("Rzędnej dolnej"));
+    EXPECT_EQ(window.findChild<ObservationList*>()->GetSelected(), std::vector{1});
+    QTimer::singleShot(0, &window, [] {
+        auto* dialog = qobject_cast<CGDataRegister*>(QApplication::activeModalWidget());
+        auto* source = dialog->findChild<QComboBox*>(u"heightSource"_s);
+        source->setCurrentIndex(source->findText(u"Rzędnej dolnej"_s));
+        dialog->accept();
+    });
+    Press(window, "change");
+    Press(window, "ok");
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_THAT(window.WhatWasStored().toStdString(), HasSubstr("Zapisano punktów: 1. Uzupełniono wysokości: 1."));
+    const auto stored = document.Database().FindByNumber(*document.Register().GetCodeByName("USPPRE"), "12");
+    ASSERT_THAT(stored, SizeIs(1));
+    EXPECT_EQ(document.Database().GetLiveObject(stored[0])->ValueOf("RZD"), "98.95");
+}
+
+// Only a place that was typed can be wrong.
+TEST_F(FieldBookWindow, LocalCoordinatesOfTheInstrumentDoNotKeepASightFromBecomingTheBacksight)
+{
+    const REGISTERDATA_STC sight{
+        .kind = RegisterKind::Measured, .recorded = true, .number = "R1", .direction = "10", .x = "100", .y = "200"};
+    for (const auto& [x, isAccepted] : {std::pair{u"100"_s, true}, {u"101"_s, false}}) {
+        CGDataRegister dialog(document, sight, RegisterField::All);
+        dialog.show();
+        auto* kind = dialog.findChild<QComboBox*>(u"kind"_s);
+        kind->setCurrentIndex(kind->findText(u"Punkt nawiązania"_s));
+        dialog.findChild<QLineEdit*>(u"x"_s)->setText(x);
+        dialog.accept();
+        EXPECT_EQ(dialog.isVisible(), !isAccepted);
+        EXPECT_EQ(dialog.GetRecord().kind, RegisterKind::Reference);
+    }
+}
+
+TEST_F(FieldBookWindow, AFreeStationIsLedToTheResection)
+{
+    for (const int number : {9003, 9004}) {
+        MapObject point(*document.Register().GetCodeByName("OSPPOM"), {5701000.0 + number, 6498000});
+        SetAttrValue(document.Database(), point, "_number", std::to_string(number));
+        document.Database().AddObject(point);
+    }
+    Write("free.gts7", "UNITS M,G\nSTN 77,1.500,\nSS 9003,1.500,\nSD 60.0000,100.0000,50.000\nSS 9004,1.500,\n"
+                       "SD 110.0000,100.0000,20.000\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "free.gts7");
+    for (const char* button : {"compute", "complete"}) {
+        boxes.texts.clear();
+        Press(window, button);
+        EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Wcięcie dowolne"))) << button;
+    }
 }
 
 TEST_F(FieldBookWindow, PointsThatAreNotComputedYetAreNotForgotten)
