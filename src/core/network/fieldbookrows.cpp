@@ -17,6 +17,29 @@ namespace qv {
 
 namespace {
 
+// Beyond it is no instrument's but the surveyor's error; grads.
+constexpr double soundAngle = 0.02;
+
+// One of the values, so that few wrong ones do not touch it.
+double MiddleOf(std::vector<double> values)
+{
+    const auto middle = values.begin() + static_cast<std::ptrdiff_t>((values.size() - 1) / 2);
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+double MeanOf(std::span<const double> values)
+{
+    return std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size());
+}
+
+// Of angles, without those that lie far from most of them.
+double SoundMean(std::vector<double> angles)
+{
+    std::erase_if(angles, [middle = MiddleOf(angles)](double one) { return std::abs(one - middle) > soundAngle; });
+    return MeanOf(angles);
+}
+
 // All sightings of one point from one station.
 using Target = std::vector<std::pair<std::size_t, Sight>>; // with their records
 
@@ -35,13 +58,46 @@ std::vector<Target> TargetsOf(const Observations& records, std::size_t begin, st
     return targets;
 }
 
+// Where the sets of a station begin. From a turned circle on, the points that were seen before lie elsewhere, all by
+// the same angle; a single one is an error.
+std::vector<std::size_t> SetsOf(const Observations& records, std::size_t begin, std::size_t end)
+{
+    constexpr double least = 0.05; // nobody turns the circle by less; grads
+    struct Moved
+    {
+        std::size_t record;
+        double turn;
+    };
+    std::vector<std::size_t> sets{begin};
+    std::map<std::string_view, double> seen;
+    std::optional<Moved> first;
+    for (std::size_t i = begin; i < end; ++i) {
+        const auto direction = SightOf(records[i]).direction;
+        if (records[i].number.empty() || !direction)
+            continue;
+        const auto [before, isNew] = seen.try_emplace(records[i].number, *direction);
+        if (isNew)
+            continue;
+        const double turn = std::remainder(*direction - before->second, CircleInGrads);
+        if (std::abs(turn) < least) {
+            first.reset();
+        } else if (first && std::abs(std::remainder(turn - first->turn, CircleInGrads)) < least) {
+            sets.push_back(first->record);
+            seen.clear();
+            i = first->record - 1;
+            first.reset();
+        } else {
+            first = {i, turn};
+        }
+    }
+    return sets;
+}
+
 // By how much the telescope looks beside its right angle. The readings of both positions differ by twice as much, and
 // those of a single one can be put right.
 double CollimationOf(const std::vector<Target>& targets)
 {
-    constexpr double sound = 0.02; // beyond it is no instrument's but the surveyor's error; grads
-    double sum = 0;
-    int count = 0;
+    std::vector<double> found;
     for (const Target& target : targets)
         for (std::size_t i = 1; i < target.size(); ++i) {
             const Sight& a = target[i - 1].second;
@@ -49,11 +105,10 @@ double CollimationOf(const std::vector<Target>& targets)
             if (!a.direction || !b.direction || a.isSecondPosition == b.isSecondPosition)
                 continue;
             const double difference = std::remainder(*a.direction - *b.direction, CircleInGrads);
-            sum += (a.isSecondPosition ? -difference : difference) / 2;
-            ++count;
+            found.push_back((a.isSecondPosition ? -difference : difference) / 2);
         }
-    const double collimation = count > 0 ? sum / count : 0;
-    return std::abs(collimation) < sound ? collimation : 0;
+    const double collimation = found.empty() ? 0 : SoundMean(std::move(found));
+    return std::abs(collimation) < soundAngle ? collimation : 0;
 }
 
 // What one station, in all its setups, saw of one point.
@@ -84,15 +139,45 @@ std::optional<double> TurnBetween(const SeenStation& earlier, const SeenStation&
     std::vector<double> turns;
     for (const SeenPoint& point : later.points) {
         const auto same = std::ranges::find(earlier.points, point.number, &SeenPoint::number);
-        if (same == earlier.points.end() || same->directions.size() != 1 || point.directions.size() != 1)
+        if (same == earlier.points.end() || same->directions.empty() || point.directions.empty())
             continue;
-        const double turn = point.directions.front() - same->directions.front();
+        const double turn = SoundMean(point.directions) - SoundMean(same->directions);
         turns.push_back(turns.empty() ? turn : Near(turn, turns.front()));
     }
-    if (turns.empty())
-        return {};
-    return std::accumulate(turns.begin(), turns.end(), 0.0) / static_cast<double>(turns.size());
+    return turns.empty() ? std::nullopt : std::optional(SoundMean(std::move(turns)));
 }
+
+// How far values of one thing may lie from each other. The usual mean error is that of a good instrument: the book
+// itself tells how well it was measured, as half of its differences do, whatever the other half is like.
+class Tolerance
+{
+public:
+    explicit Tolerance(double meanError) : usual_(3 * std::numbers::sqrt2 * meanError) {}
+
+    void Learn(const std::vector<double>& values)
+    {
+        if (values.size() < 2)
+            return;
+        const double middle = MiddleOf(values);
+        std::vector<double> distances;
+        for (const double value : values)
+            distances.push_back(std::abs(value - middle));
+        std::ranges::sort(distances);
+        differences_.insert(differences_.end(), distances.begin() + 1, distances.end()); // without the middle itself
+    }
+
+    double Get() const
+    {
+        constexpr std::size_t fewest = 5;
+        constexpr double sure = 5;        // times the mean error, which few differences tell only roughly
+        constexpr double ofHalf = 0.6745; // of the mean error: half of all errors are less
+        return differences_.size() < fewest ? usual_ : std::max(usual_, sure * MiddleOf(differences_) / ofHalf);
+    }
+
+private:
+    double usual_;
+    std::vector<double> differences_;
+};
 
 class Rows
 {
@@ -115,15 +200,26 @@ public:
             setup.number = first.number;
             ++begin;
         }
-        const std::vector<Target> targets = TargetsOf(records_, begin, end);
-        const double collimation = CollimationOf(targets);
-        for (const Target& target : targets)
-            setup.points.push_back(SeenAt(setup.number, target, collimation));
-        Join(std::move(setup));
+        for (std::size_t i = begin; i < end; ++i)
+            result_.withoutNumber += records_[i].number.empty() && HasObservation(records_[i]);
+        std::vector<std::size_t> sets = SetsOf(records_, begin, end);
+        sets.push_back(end);
+        for (std::size_t i = 1; i < sets.size(); ++i) {
+            const std::vector<Target> targets = TargetsOf(records_, sets[i - 1], sets[i]);
+            const double collimation = CollimationOf(targets);
+            for (const Target& target : targets)
+                setup.points.push_back(SeenAt(target, collimation));
+            Join(std::exchange(setup, {setup.number, setup.record, {}}));
+        }
     }
 
     FieldBookRows Finish()
     {
+        for (const SeenStation& station : stations_)
+            for (const SeenPoint& point : station.points) {
+                directions_.Learn(point.directions);
+                lengths_.Learn(point.lengths);
+            }
         for (SeenStation& station : stations_) {
             if (!station.number.empty())
                 Add({true, std::string(station.number)}, station.record);
@@ -134,9 +230,12 @@ public:
             std::vector<double> lengths;
             for (const std::size_t row : rows)
                 lengths.push_back(result_.rows[row].row.length);
-            if (Average(lengths, UsualLengthError, "Bok %s - %s: różnica %.4lf m"_pl, ends.first, ends.second))
-                for (const std::size_t row : rows)
-                    result_.rows[row].row.length = lengths.front();
+            const auto [least, greatest] = std::ranges::minmax(lengths);
+            if (greatest - least > lengths_.Get())
+                continue;
+            Average(lengths, lengths_, "Bok %s - %s: różnica %.4lf m"_pl, ends.first, ends.second);
+            for (const std::size_t row : rows)
+                result_.rows[row].row.length = lengths.front();
         }
         return std::move(result_);
     }
@@ -144,7 +243,12 @@ public:
 private:
     void Add(const NetworkSight& row, std::size_t record) { result_.rows.push_back({{row}, record}); }
 
-    SeenPoint SeenAt(std::string_view station, const Target& target, double collimation)
+    static bool HasObservation(const REGISTERDATA_STC& record)
+    {
+        return !record.direction.empty() || !record.dist.empty();
+    }
+
+    SeenPoint SeenAt(const Target& target, double collimation) const
     {
         SeenPoint seen{.number = records_[target.front().first].number, .record = target.front().first};
         for (const auto& [record, sight] : target) {
@@ -156,7 +260,6 @@ private:
             if (sight.length)
                 seen.lengths.push_back(*sight.length);
         }
-        AverageDirections(station, seen);
         return seen;
     }
 
@@ -184,19 +287,14 @@ private:
                 same->directions.push_back(same->directions.empty() ? direction
                                                                     : Near(direction, same->directions.front()));
             same->lengths.insert(same->lengths.end(), point.lengths.begin(), point.lengths.end());
-            AverageDirections(earlier->number, *same);
         }
-    }
-
-    void AverageDirections(std::string_view station, SeenPoint& point)
-    {
-        Average(point.directions, UsualAngleError, "Kierunek %s - %s: różnica %.4lf g"_pl, station, point.number);
     }
 
     void AddPoint(std::string_view station, SeenPoint& point)
     {
         std::vector<double>& lengths = point.lengths;
-        Average(lengths, UsualLengthError, "Bok %s - %s: różnica %.4lf m"_pl, station, point.number);
+        Average(point.directions, directions_, "Kierunek %s - %s: różnica %.4lf g"_pl, station, point.number);
+        Average(lengths, lengths_, "Bok %s - %s: różnica %.4lf m"_pl, station, point.number);
         for (std::size_t i = 0; i < std::max({std::size_t{1}, point.directions.size(), lengths.size()}); ++i) {
             NetworkSight row{.number = std::string(point.number)};
             if (i < point.directions.size())
@@ -209,27 +307,33 @@ private:
         }
     }
 
-    // False when the values contradict each other. They stay as they are then.
-    bool Average(std::vector<double>& values, double meanError, const char* text, std::string_view from,
+    // What contradicts most of the values stays apart, behind their mean.
+    void Average(std::vector<double>& values, const Tolerance& tolerance, const char* text, std::string_view from,
                  std::string_view to)
     {
-        constexpr double sure = 3;
         constexpr double rounding = 1e-9;
         if (values.size() < 2)
-            return !values.empty();
-        const auto [least, greatest] = std::ranges::minmax(values);
-        if (greatest - least > sure * std::numbers::sqrt2 * meanError)
-            return false;
+            return;
+        const auto isNear = [middle = MiddleOf(values), most = tolerance.Get()](double value) {
+            return std::abs(value - middle) <= most;
+        };
+        const auto others = std::ranges::stable_partition(values, isNear);
+        const std::span near(values.begin(), others.begin());
+        if (near.size() < 2)
+            return;
+        const auto [least, greatest] = std::ranges::minmax(near);
         if (greatest - least > rounding)
             result_.averaged.push_back({std::string(from), std::string(to), Format(text, from, to, greatest - least)});
-        values = {std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size())};
-        return true;
+        values.front() = MeanOf(near);
+        values.erase(values.begin() + 1, others.begin());
     }
 
     const Observations& records_;
     bool isMarked_;
     FieldBookRows result_;
     std::vector<SeenStation> stations_;
+    Tolerance directions_{UsualAngleError};
+    Tolerance lengths_{UsualLengthError};
     std::map<std::pair<std::string_view, std::string_view>, std::vector<std::size_t>> sides_; // rows with a length
 };
 

@@ -20,10 +20,12 @@ struct FieldBookRows
 {
     std::vector<FieldBookRow> rows;
     std::vector<NetworkRemark> averaged; // observations that became one, and by how much they differed
+    std::size_t withoutNumber = 0;       // sights that could not be taken
 };
 
-// Values that differ by more than three times their usual mean errors stay apart, each in its own row. A station that
-// was set up again stands there once, with what was seen from all its setups.
+// Values that differ by more than three times their usual mean errors, and by more than the book's own spread explains,
+// stay apart, each in its own row. A station that was set up again, or turned its circle, stands there once, with what
+// was seen from all its setups.
 FieldBookRows RowsOfFieldBook(const Observations& records);
 
 } // namespace qv

@@ -155,6 +155,7 @@ NetworkOutcome ComputeAdjustedCoordinates(NetworkModel& model, const NetworkTask
     }
     results = ResultsOf(prepared.network, adjustment);
     results.terrainHeight = task.reduction.terrainHeight;
+    results.averaged = std::move(prepared.averaged);
     if (!isControlled)
         ForgetAccuracy(results);
     model.InputComputed();

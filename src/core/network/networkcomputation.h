@@ -28,8 +28,9 @@ struct NetworkResults
     std::vector<AdjustedRow> angles;
     std::vector<AdjustedRow> azimuths;
     std::vector<AdjustedRow> lengths;
-    double unitError = NotSet; // of an observation of weight 1; not set when nothing controls the network
-    double terrainHeight = 0;  // that lengths were reduced with
+    double unitError = NotSet;              // of an observation of weight 1; not set when nothing controls the network
+    double terrainHeight = 0;               // that lengths were reduced with
+    std::vector<std::string> averaged = {}; // what was entered repeatedly, and by how much it differed
 };
 
 struct NetworkTask

@@ -2,6 +2,8 @@
 
 #include "core/network/fieldbookrows.h"
 #include "core/network/networkentry.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 namespace qv {
 
@@ -48,6 +50,8 @@ NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& 
             break;
     }
     model.AddRemarks(book.averaged);
+    if (book.withoutNumber > 0)
+        result.loss = Format("Pominięto celowe bez numeru punktu: %i."_pl, book.withoutNumber);
     return result;
 }
 

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
+#include <span>
 
 namespace qv {
 
@@ -49,10 +51,11 @@ struct Observed
 struct ObservedKind
 {
     std::size_t pointCount;
-    double resolution; // smaller differences come from rounding
-    double circle;     // of the value; 0 for lengths
-    double turn;       // what turning round adds; an angle becomes its rest to the circle
+    double usualError;
+    double circle; // of the value; 0 for lengths
+    double turn;   // what turning round adds; an angle becomes its rest to the circle
     Text difference;
+    const char* averaged; // for the report, with the points and by how much their values differed
 
     bool IsTurned(const Observed& one) const { return one.points[0] > one.points[pointCount - 1]; }
     double Turned(double value) const
@@ -69,17 +72,34 @@ struct ObservedKind
         return key;
     }
     double ValueOf(const Observed& one) const { return IsTurned(one) ? Turned(one.value) : one.value; }
-    bool IsSame(const Observed& a, const Observed& b) const
+    double Difference(const Observed& a, const Observed& b) const
     {
-        const double difference = std::abs(ValueOf(a) - ValueOf(b));
-        const double least = circle == 0 ? difference : std::min(difference, circle - difference);
-        return std::llround(least / resolution) == 0;
+        const double difference = ValueOf(a) - ValueOf(b);
+        return circle == 0 ? difference : std::remainder(difference, circle);
+    }
+    bool MayDiffer(const Observed& a, const Observed& b) const
+    {
+        constexpr double sure = 3;
+        const auto errorOf = [this](const Observed& one) { return one.error > 0 ? one.error : usualError; };
+        return std::abs(Difference(a, b)) <= sure * std::hypot(errorOf(a), errorOf(b));
+    }
+    void Move(Observed& one, double difference) const
+    {
+        const bool isMirrored = circle != 0 && turn == 0 && IsTurned(one);
+        one.value += isMirrored ? -difference : difference;
+        if (circle != 0)
+            one.value = std::fmod(one.value + circle, circle);
     }
 };
 
-constexpr ObservedKind lengths{2, 1e-6, 0, 0, DifferentLengths};
-constexpr ObservedKind azimuths{2, 1e-3, CcCircle, CcCircle / 2, DifferentAzimuths};
-constexpr ObservedKind angles{3, 1e-3, CcCircle, 0, DifferentAngles};
+constexpr double usualCc = UsualAngleError * ccPerGrad;
+constexpr ObservedKind lengths{2, UsualLengthError, 0, 0, DifferentLengths, "Bok %s - %s: różnica %.4lf m"_pl};
+constexpr ObservedKind azimuths{
+    2, usualCc, CcCircle, CcCircle / 2, DifferentAzimuths, "Azymut %s - %s: różnica %.4lf g"_pl};
+constexpr ObservedKind angles{
+    3, usualCc* std::numbers::sqrt2, CcCircle, 0, DifferentAngles, "Kąt %s, %s, %s: różnica %.4lf g"_pl};
+// Of one direction, as the angle that a round comes back with.
+constexpr ObservedKind closures{3, usualCc, CcCircle, 0, DifferentAngles, "Zamknięcie %s, %s, %s: różnica %.4lf g"_pl};
 
 class Preparation
 {
@@ -105,7 +125,7 @@ public:
             result_.azimuths.push_back({one.points[0], one.points[1], one.value, one.error});
         for (const Observed& one : angles_)
             result_.angles.push_back({one.points[0], one.points[1], one.points[2], one.value, one.error});
-        return {std::move(result_), {}, std::move(idle_)};
+        return {std::move(result_), {}, std::move(idle_), std::move(averaged_)};
     }
 
 private:
@@ -236,6 +256,7 @@ private:
         const std::vector<DIRECTIONDATA_STC>& rows = model_.Rows<DIRECTIONDATA_STC>();
         const DIRECTIONDATA_STC* station = nullptr;
         const DIRECTIONDATA_STC* reference = nullptr;
+        double zero = 0; // its direction
         bool hasAngle = false;
         const auto leaveStation = [&] {
             if (reference && !hasAngle)
@@ -267,16 +288,16 @@ private:
                 return false;
             if (!reference) {
                 reference = &row;
+                if (!TakeReference(rows, i, station->number, zero))
+                    return false;
                 continue;
             }
-            if (row.number == reference->number) {
-                CheckClosure(rows, static_cast<std::size_t>(reference - rows.data()), i, station->number);
+            if (row.number == reference->number)
                 continue;
-            }
             hasAngle = true;
             const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
             if (!TakeAngle({NetworkTable::Directions, i}, {reference->number, station->number, row.number},
-                           row.angle - reference->angle, error))
+                           row.angle - zero, error))
                 return false;
         }
         leaveStation();
@@ -284,22 +305,23 @@ private:
     }
 
     // The first target is often sighted once more at the end of a round.
-    void CheckClosure(const std::vector<DIRECTIONDATA_STC>& rows, std::size_t first, std::size_t again,
-                      const std::string& station)
+    bool TakeReference(const std::vector<DIRECTIONDATA_STC>& rows, std::size_t first, const std::string& station,
+                       double& direction)
     {
-        std::array<Observed, 2> readings;
-        for (std::size_t i = 0; i < 2; ++i) {
-            const std::size_t row = i == 0 ? first : again;
-            Observed& reading = readings[i];
-            reading.value = InCircle(rows[row].angle) * ccPerGrad;
-            reading.row = {NetworkTable::Directions, row};
-            if (!FindPoint(rows[row].number, reading.row, reading.points[0]) ||
+        std::vector<Observed> readings;
+        for (std::size_t i = first; i < rows.size() && !rows[i].isFirst; ++i) {
+            if (rows[i].number != rows[first].number || !IsSet(rows[i].angle))
+                continue;
+            Observed reading{.value = InCircle(rows[i].angle) * ccPerGrad, .row = {NetworkTable::Directions, i}};
+            if (!FindPoint(rows[i].number, reading.row, reading.points[0]) ||
                 !FindPoint(station, reading.row, reading.points[1]))
-                return;
+                return false;
             reading.points[2] = reading.points[0];
+            reading.error = IsSet(rows[i].angleError) ? rows[i].angleError * ccPerGrad : 0;
+            readings.push_back(reading);
         }
-        if (!angles.IsSame(readings[0], readings[1]))
-            TellDifference(angles, readings[0], readings[1]);
+        direction = MeanOf(closures, readings).value / ccPerGrad;
+        return true;
     }
 
     bool TakeTraverses()
@@ -355,22 +377,49 @@ private:
         return true;
     }
 
-    // Equal values count once, with the larger mean error; of two different ones nobody but the user knows the right.
     void Merge(const ObservedKind& kind, std::vector<Observed>& list)
     {
-        std::ranges::stable_sort(list, {}, [&](const Observed& one) { return kind.KeyOf(one); });
+        const auto keyOf = [&](const Observed& one) { return kind.KeyOf(one); };
+        std::ranges::stable_sort(list, {}, keyOf);
         std::vector<Observed> merged;
-        for (const Observed& one : list) {
-            if (merged.empty() || kind.KeyOf(merged.back()) != kind.KeyOf(one)) {
-                merged.push_back(one);
-                continue;
-            }
-            Observed& first = merged.back();
-            if (!kind.IsSame(first, one))
-                TellDifference(kind, first, one);
-            first.error = std::max(first.error, one.error);
+        for (auto first = list.begin(); first != list.end();) {
+            const auto end = std::ranges::upper_bound(first, list.end(), keyOf(*first), {}, keyOf);
+            merged.push_back(MeanOf(kind, {first, end}));
+            first = end;
         }
         list = std::move(merged);
+    }
+
+    // What was measured again, from the other end or in another set, counts once, with the larger mean error. Of values
+    // that contradict each other nobody but the user knows the right one.
+    Observed MeanOf(const ObservedKind& kind, std::span<const Observed> same)
+    {
+        Observed mean = same.front();
+        double sum = 0, least = 0, greatest = 0;
+        for (const Observed& one : same.subspan(1)) {
+            if (!kind.MayDiffer(same.front(), one))
+                TellDifference(kind, same.front(), one);
+            const double difference = kind.Difference(one, same.front());
+            sum += difference;
+            least = std::min(least, difference);
+            greatest = std::max(greatest, difference);
+            mean.error = std::max(mean.error, one.error);
+        }
+        if (sum != 0)
+            kind.Move(mean, sum / static_cast<double>(same.size()));
+        TellMean(kind, mean, greatest - least);
+        return mean;
+    }
+
+    void TellMean(const ObservedKind& kind, const Observed& mean, double difference)
+    {
+        constexpr double least = 0.00005; // that four decimals show
+        const double shown = kind.circle == 0 ? difference : difference / ccPerGrad;
+        if (shown < least)
+            return;
+        const auto name = [&](std::size_t i) -> std::string_view { return result_.points[mean.points[i]].name; };
+        averaged_.push_back(kind.pointCount == 2 ? Format(kind.averaged, name(0), name(1), shown)
+                                                 : Format(kind.averaged, name(0), name(1), name(2), shown));
     }
 
     // All at once: the user goes through them with the field book in his hand.
@@ -429,6 +478,7 @@ private:
     std::vector<Observed> angles_;
     std::optional<NetworkFault> fault_;
     std::vector<IdleValue> idle_;
+    std::vector<std::string> averaged_;
     bool acceptsLengths_ = false;
     bool acceptsAzimuths_ = false;
     bool acceptsAngles_ = false;

@@ -51,6 +51,7 @@ struct PreparedNetwork
     QvNetwork network; // fixed points first, then the computed ones, both in their order
     std::optional<NetworkFault> fault;
     std::vector<IdleValue> idle = {};
+    std::vector<std::string> averaged = {}; // repeated observations that differed, for the report
 };
 
 // `accept` is asked whether missing mean errors may get their usual values, once for each kind; accepted ones are

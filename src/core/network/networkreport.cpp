@@ -106,10 +106,12 @@ void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkRe
     writer.Points("\nWSPÓŁRZĘDNE WYRÓWNANE"_pl, model.ComputedPoints(), {"Kod", "Nr", "X", "Y", "mX", "mY", "mp"},
                   {&RESULT_STC::xAdjusted, &RESULT_STC::yAdjusted},
                   {&RESULT_STC::mx, &RESULT_STC::my, &RESULT_STC::mp});
-    if (!model.Remarks().empty())
+    if (!model.Remarks().empty() || !results.averaged.empty())
         report.PutText("\nUŚREDNIONE OBSERWACJE"_pl);
     for (const NetworkRemark& remark : model.Remarks())
         report.PutText(remark.text);
+    for (const std::string& text : results.averaged)
+        report.PutText(text);
     if (const std::string text = LargestErrorText(model); !text.empty())
         report.PutText(text);
 }

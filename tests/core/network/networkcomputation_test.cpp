@@ -79,11 +79,38 @@ TEST_F(NetworkComputation, ARoundOfDirectionsMayEndWhereItBegan)
     for (const DIRECTIONDATA_STC& row : {Sight("S"), Sight("A", 399.9999), Sight("B", 100), Sight("A", 399.9999)})
         model.Add(row);
     EXPECT_EQ(Prepare().network.angles.size(), 1u);
-    model.Add(Sight("A", 0.0004));
+    model.Add(Sight("A", 0.0005));
+    const qv::PreparedNetwork mean = Prepare();
+    ASSERT_EQ(mean.network.angles.size(), 1u);
+    EXPECT_NEAR(mean.network.angles[0].value, 999'999, 0.01) << "from the mean of three readings";
+    EXPECT_THAT(mean.averaged, ElementsAre(HasSubstr("A, S, A: różnica 0.0006 g"_pl)));
+    model.Add(Sight("A", 0.0054));
     const qv::PreparedNetwork different = Prepare();
     ASSERT_TRUE(different.fault);
     EXPECT_THAT(different.fault->rows, ElementsAre(qv::NetworkRow{qv::NetworkTable::Directions, 1},
-                                                   qv::NetworkRow{qv::NetworkTable::Directions, 4}));
+                                                   qv::NetworkRow{qv::NetworkTable::Directions, 5}));
+}
+
+// Both ends of a side, and a second set of directions, typed from the field book.
+TEST_F(NetworkComputation, WhatWasTypedTwiceCountsAsItsMean)
+{
+    const auto station = [](const char* number) { return Sight(number); };
+    for (const DIRECTIONDATA_STC& row : {station("2"), Sight("1", 0, 319.734), station("1"), Sight("3", 100),
+                                         Sight("2", 0, 319.7281), station("1"), Sight("2", 50), Sight("3", 150.0008)})
+        model.Add(row);
+    const qv::PreparedNetwork prepared = Prepare();
+    ASSERT_FALSE(prepared.fault) << prepared.fault->message;
+    ASSERT_EQ(prepared.network.distances.size(), 1u);
+    EXPECT_NEAR(prepared.network.distances[0].value, 319.73105, 1e-6);
+    ASSERT_EQ(prepared.network.angles.size(), 1u);
+    EXPECT_NEAR(prepared.network.angles[0].value, 2'999'996, 0.01) << "from 3 to 2";
+    EXPECT_THAT(prepared.averaged, ElementsAre(HasSubstr("Bok 2 - 1: różnica 0.0059 m"_pl),
+                                               HasSubstr("Kąt 3, 1, 2: różnica 0.0008 g"_pl)));
+
+    // Three times the mean error that the user gave.
+    for (const std::size_t row : {1, 4})
+        model.SetError<DIRECTIONDATA_STC>(row, &DIRECTIONDATA_STC::lengthError, 0.001);
+    EXPECT_THAT(Prepare().fault->message, HasSubstr("różne wartości długości"_pl));
 }
 
 TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
@@ -279,8 +306,8 @@ TEST_F(NetworkComputation, FieldBooksGiveOneValueForWhatWasMeasuredAgain)
     EXPECT_NEAR(rows[3].angle, 9.99705, 1e-9) << "sighted once";
     EXPECT_FALSE(qv::IsSet(rows[3].length));
     EXPECT_NEAR(rows[7].angle - rows[6].angle, 1, 1e-9) << "too different for a mean";
-    EXPECT_THAT(model.Remarks(),
-                testing::Contains(testing::Field(&qv::NetworkRemark::text, HasSubstr("Bok 1 - S: różnica 0.0100 m"_pl))));
+    EXPECT_THAT(model.Remarks(), testing::Contains(testing::Field(&qv::NetworkRemark::text,
+                                                                  HasSubstr("Bok 1 - S: różnica 0.0100 m"_pl))));
 }
 
 // In the afternoon the surveyor comes back to S, and to P, which he takes for another point of that number.
@@ -300,11 +327,45 @@ TEST_F(NetworkComputation, SetupsOfOneStationAreJoined)
         model.AddFixed({"P", number, number[0] * 10., number[0] * number[0] * 1.});
     (void)qv::AddFieldBookObservations(model, records, {});
     const std::vector<DIRECTIONDATA_STC>& rows = model.Rows<DIRECTIONDATA_STC>();
-    ASSERT_EQ(rows.size(), 4U + 5U);
+    ASSERT_EQ(rows.size(), 4U + 4U);
     EXPECT_EQ(rows[3].number, "3");
     EXPECT_NEAR(rows[3].angle, 150, 1e-9);
     EXPECT_NEAR(std::remainder(rows[1].angle, 400), 0.0001, 1e-9);
     EXPECT_THAT(Prepare().fault->message, HasSubstr("różne wartości kąta"_pl)) << "P is not P";
+}
+
+// Readings of a 5" instrument, in both positions and with the circle turned for the second set.
+TEST_F(NetworkComputation, ABookTellsItselfHowWellItWasMeasured)
+{
+    constexpr int targets = 7;
+    const double noise[] = {0.0011, -0.0019, 0.0027, -0.0008, 0.0016, -0.0024, 0.0003, -0.0014, 0.0021, -0.0030};
+    for (const bool isTurned : {false, true})
+        for (const double gross : {0.0, 0.15}) {
+            qv::Observations records{{.kind = RegisterKind::Station, .number = "S"}};
+            std::size_t reading = 0;
+            for (const double turn : {0.0, isTurned ? 100.0 : 0.0})
+                for (const double face : {0.0, 200.0})
+                    for (int target = 0; target < targets; ++target, ++reading) {
+                        const double wrong = reading == 10 ? gross : 0;
+                        const double direction = target * 50 + turn + face + noise[reading * 7 % 10] + wrong;
+                        records.push_back({.kind = RegisterKind::Measured,
+                                           .vertKind = RegisterVertical::Zenith,
+                                           .number = std::to_string(target),
+                                           .direction = std::to_string(std::fmod(direction + 400, 400)),
+                                           .vert = face > 0 ? "300" : "100"});
+                    }
+            records.push_back({.kind = RegisterKind::Measured, .direction = "7", .vert = "100"});
+            model = qv::NetworkModel();
+            const auto import = qv::AddFieldBookObservations(model, records, {});
+            EXPECT_THAT(import.loss, HasSubstr("bez numeru punktu: 1"));
+            const std::vector<DIRECTIONDATA_STC>& rows = model.Rows<DIRECTIONDATA_STC>();
+            ASSERT_EQ(rows.size(), 1u + targets + (gross > 0)) << isTurned << gross;
+            for (const DIRECTIONDATA_STC& row : rows)
+                if (!row.isFirst && &row != &rows[5]) {
+                    EXPECT_NEAR(std::remainder(row.angle - 50 * std::stoi(row.number), 400), 0, 0.003);
+                }
+            EXPECT_EQ(Prepare().fault.has_value(), gross > 0) << "nobody but the surveyor knows which one is right";
+        }
 }
 
 TEST_F(NetworkComputation, ARemarkGoesWithItsObservations)
