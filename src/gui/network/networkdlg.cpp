@@ -327,6 +327,9 @@ void CAdjustmentHorizontalNetworkDlg::FollowMap()
         TakenPoint& taken = entry->second;
         const auto row = desk_.model.FindFixed(entry->first);
         CONSTPNT_STC point = row ? desk_.model.FixedPoints()[*row] : CONSTPNT_STC();
+        const auto isThere = [&](const CONSTPNT_STC& one) { return one.x == taken.place.x && one.y == taken.place.y; };
+        if (!row && std::ranges::any_of(desk_.model.FixedPoints(), isThere))
+            continue; // renamed: 'Uzupełnij współrzędne' looks it up anew
         const MapObject* object = Database().GetLiveObject(taken.object);
         const bool isOwn = row && point.x == taken.place.x && point.y == taken.place.y;
         if (!isOwn || !object || !object->active) {

@@ -62,6 +62,15 @@ private:
     void ChooseFixedPoints();
     void TakeFixedPoints(const std::vector<OBJHANDLE>& objects);
     std::vector<OBJHANDLE> EnterFixedPoints(const std::vector<OBJHANDLE>& objects, qv::PointNumber number);
+    enum class Origin
+    {
+        None, // no coordinates
+        Typed,
+        Map,
+        OtherNumber, // of the map, but the row was renamed since
+        OtherCode
+    };
+    Origin OriginOf(const CONSTPNT_STC& point) const;
     void CompleteCoordinates();
     void New();
     void Change();
@@ -105,6 +114,8 @@ private:
     double terrainHeight_ = 0;
     bool areResultsComputed_ = false;
     bool areResultsSaved_ = false;
+    bool isSavingComputed_ = false; // a question on the way led to the fixed points
+    bool savesOnlySelected_ = false;
 };
 
 namespace qv {

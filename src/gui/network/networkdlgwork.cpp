@@ -12,6 +12,7 @@
 #include "gui/network/networksavedlg.h"
 #include "gui/shell/services/resultinput.h"
 #include "qvcommon/files/textfile.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -27,6 +28,7 @@
 #include <QTabWidget>
 
 #include <cmath>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -86,8 +88,8 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
                                    ? qv::AddFieldBookObservations(desk.model, book.records, qv::AskAboutConflict)
                                    : qv::AddPoints(desk.model, book.records, kind, qv::AskAboutConflict);
     if (book.linesSkipped > 0)
-        import.loss = qv::Format("Pominięto wierszy, których nie można odczytać w formacie '%s': %i."_pl, format.Name(),
-                                 book.linesSkipped);
+        import.loss += qv::Format("%sPominięto wierszy, których nie można odczytać w formacie '%s': %i."_pl,
+                                  import.loss.empty() ? "" : "\n", format.Name(), book.linesSkipped);
     return import;
 }
 
@@ -199,31 +201,73 @@ std::vector<OBJHANDLE> CAdjustmentHorizontalNetworkDlg::EnterFixedPoints(const s
     return skipped;
 }
 
+// Whether the point still has the place of the object that it was taken from, and how that one is called.
+CAdjustmentHorizontalNetworkDlg::Origin CAdjustmentHorizontalNetworkDlg::OriginOf(const CONSTPNT_STC& point) const
+{
+    if (!qv::IsSet(point.x) || !qv::IsSet(point.y))
+        return Origin::None;
+    const auto isIts = [&](const auto& entry) {
+        return entry.second.place == CQvPoint2(point.x, point.y) &&
+               (entry.first == point.number || !desk_.model.FindFixed(entry.first));
+    };
+    const auto taken = std::ranges::find_if(taken_, isIts);
+    if (taken == taken_.end())
+        return Origin::Typed;
+    const MapObject* object = Database().GetLiveObject(taken->second.object);
+    const auto isCalled = [&](qv::PointNumber kind) {
+        const auto there = qv::FixedPointOf(Database(), *object, kind);
+        return there && there->number == point.number;
+    };
+    if (!object || !(isCalled(desk_.pointNumber) || isCalled(qv::PointNumber::Own)))
+        return Origin::OtherNumber;
+    return qv::EqualNoCase(object->code->name, point.code) ? Origin::Map : Origin::OtherCode;
+}
+
 void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 {
-    QStringList ambiguous;
+    constexpr double rounding = 0.02; // of typed coordinates, metres
+    QStringList ambiguous, missing, different;
     for (std::size_t i = 0; i < desk_.model.FixedPoints().size(); ++i) {
         CONSTPNT_STC point = desk_.model.FixedPoints()[i];
-        if (point.code.empty() || (qv::IsSet(point.x) && qv::IsSet(point.y)))
+        const Origin origin = OriginOf(point);
+        if (origin == Origin::Map)
             continue;
+        const QString name = ToQt(point.code + " " + point.number).trimmed();
         const auto [place, isAmbiguous] = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber);
-        if (isAmbiguous)
-            ambiguous << ToQt(point.code + " " + point.number);
-        if (!place)
+        if (origin == Origin::Typed) {
+            const double distance = place ? GMVectLen({point.x, point.y}, *place) : 0;
+            if (distance > rounding)
+                different << u"%1: na mapie X = %2, Y = %3 (%4 m dalej)"_s.arg(name, ToQt(qv::FormatFixed(place->x, 2)),
+                                                                               ToQt(qv::FormatFixed(place->y, 2)),
+                                                                               ToQt(qv::FormatFixed(distance, 2)));
             continue;
-        point.x = place->x;
-        point.y = place->y;
+        }
+        if (!place)
+            (isAmbiguous ? ambiguous : missing) << name;
+        if (!place && origin != Origin::OtherNumber)
+            continue;
+        point.x = place ? place->x : qv::NotSet;
+        point.y = place ? place->y : qv::NotSet;
         static_cast<void>(desk_.model.ChangeFixed(i, point));
-        for (const OBJHANDLE there : Database().FindPointsNear(*place, 0))
-            if (qv::EqualNoCase(Database().GetLiveObject(there)->code->name, point.code))
-                taken_.insert_or_assign(point.number, TakenPoint{there, *place});
+        if (place)
+            for (const OBJHANDLE there : Database().FindPointsNear(*place, 0))
+                if (qv::EqualNoCase(Database().GetLiveObject(there)->code->name, point.code))
+                    taken_.insert_or_assign(point.number, TakenPoint{there, *place});
     }
     Sync();
+    QStringList told;
+    if (!missing.isEmpty())
+        told << u"Nie znaleziono na mapie punktów: %1.\n%2\nSprawdź ich numery i kody."_s.arg(missing.size())
+                    .arg(missing.join(u", "_s));
     if (!ambiguous.isEmpty())
-        QvMessageBox(u"Punkty, których kod i numer są na mapie w różnych miejscach: %1.\n%2\nWskaż je przyciskiem "
-                     "'Wybierz pkt. stałe' albo wpisz ich współrzędne."_s.arg(ambiguous.size())
-                         .arg(ambiguous.join(u", "_s)),
-                     {.icon = QvIcon::Warning, .parent = this});
+        told << u"Punkty, których kod i numer są na mapie w różnych miejscach: %1.\n%2\nWskaż je przyciskiem "
+                "'Wybierz pkt. stałe' albo wpisz ich współrzędne."_s.arg(ambiguous.size())
+                    .arg(ambiguous.join(u", "_s));
+    if (!different.isEmpty())
+        told << u"Wpisane współrzędne są inne niż na mapie: %1. Pozostały bez zmian.\n%2"_s.arg(different.size())
+                    .arg(different.join(u"\n"_s));
+    if (!told.isEmpty())
+        QvMessageBox(told.join(u"\n\n"_s), {.icon = QvIcon::Warning, .parent = this});
 }
 
 qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const
@@ -365,19 +409,22 @@ void CAdjustmentHorizontalNetworkDlg::Save()
         return;
     const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
     const bool hasComputed = areResultsComputed_ && !areResultsSaved_;
+    const bool goesOn = std::exchange(isSavingComputed_, false);
     CHNetworkSave2BaseDlg dialog(
         {.hasComputed = hasComputed,
          .hasFixed = !desk_.model.FixedPoints().empty(),
          .hasSelectedComputed = hasComputed && selected(qv::NetworkTable::ComputedPoints),
          .hasSelectedFixed = selected(qv::NetworkTable::FixedPoints),
-         .prefersComputed = &CurrentPage() == FindPage(qv::NetworkTable::ComputedPoints)->page},
+         .prefersComputed = goesOn || &CurrentPage() == FindPage(qv::NetworkTable::ComputedPoints)->page,
+         .prefersSelected = goesOn && savesOnlySelected_},
         this);
     if (dialog.exec() != QDialog::Accepted)
         return;
+    savesOnlySelected_ = dialog.IsOnlySelected();
     const bool isComputed = dialog.GetChoice() == CHNetworkSave2BaseDlg::Computed;
     if (isComputed && desk_.model.IsInputChanged() && !qv::MayUseOldResult(u"Czy zapisać punkty do bazy?"_s))
         return;
-    std::vector<qv::PointToStore> points = PointsToSave(isComputed, dialog.IsOnlySelected());
+    std::vector<qv::PointToStore> points = PointsToSave(isComputed, savesOnlySelected_);
     if (CheckPoints(points, isComputed) && (!isComputed || AskForFixedError(points)))
         StorePoints(points, isComputed);
 }
@@ -429,6 +476,7 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
     if (std::ranges::none_of(points, [](const qv::PointToStore& point) { return qv::IsSet(point.error); }))
         return true;
     const auto leadToField = [this] {
+        isSavingComputed_ = true;
         tabs_->setCurrentIndex(0);
         qv::LeadTo(fixedError_);
     };

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 CHNetworkSave2BaseDlg::CHNetworkSave2BaseDlg(const NetworkSaveOffer& offer, QWidget* parent)
     : CGDialog(WindowNumber::NetworkSave, "saveNetworkPoints", u"Do bazy"_s, parent), offer_(offer),
       choice_(offer.hasComputed && (offer.prefersComputed || !offer.hasFixed) ? Computed : Fixed),
-      points_(new QButtonGroup(this))
+      onlySelected_(offer.prefersSelected), points_(new QButtonGroup(this))
 {
     auto* computed = Make<QRadioButton>("computed", u"Punkty &obliczone"_s);
     auto* fixed = Make<QRadioButton>("fixed", u"Punkty &stałe"_s);

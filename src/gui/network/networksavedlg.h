@@ -13,6 +13,7 @@ struct NetworkSaveOffer
     bool hasSelectedComputed = false; // rows, so that only they may be saved
     bool hasSelectedFixed = false;
     bool prefersComputed = false;
+    bool prefersSelected = false;
 };
 
 class CHNetworkSave2BaseDlg : public CGDialog
@@ -36,7 +37,7 @@ private:
 
     NetworkSaveOffer offer_;
     Choice choice_;
-    bool onlySelected_ = false;
+    bool onlySelected_;
     QButtonGroup* points_;
     QCheckBox* selectedRows_;
 };

@@ -1,6 +1,7 @@
 // The network window, from typed observations to points on the map.
 #include "../shell/ownjob.h"
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "gui/network/networkdlg.h"
 #include "gui/network/networkreportdlg.h"
 #include "gui/network/networkrowdlg.h"
@@ -190,6 +191,10 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     const double endOfClass = 0.105, ofPlace = shown(8), alongAxis = std::max(shown(6), shown(7));
     ASSERT_GT(ofPlace, alongAxis);
     const double ofFixed = std::sqrt(endOfClass * endOfClass - (ofPlace * ofPlace + alongAxis * alongAxis) / 2);
+    boxes.answer = QvButton::Yes; // he wants the accuracy on the map, and is led to the field that it needs
+    WhenAsked<QDialog>(ok);
+    Click("save");
+    EXPECT_EQ(window->findChild<QTabWidget*>(u"pages"_s)->currentIndex(), 0);
     window->findChild<QLineEdit*>(u"fixedError"_s)->setText(QString::number(ofFixed, 'f', 9).replace(u'.', u','));
     boxes.answer = QvButton::No; // none of the points twice
     window->findChild<QLineEdit*>(u"jobNumber"_s)->setText(u"GK.7.2027"_s);
@@ -229,6 +234,48 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     window->reject();
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(NetworkJob, LooksARenamedFixedPointUpAnew)
+{
+    const auto add = [this](const char* number, double x) {
+        MapObject point(*program.Document().Register().GetCodeByName("OSPPOM"), {x, origin.y});
+        SetAttrValue(program.Database(), point, "_number", number);
+        SetAttrValue(program.Database(), point, "NRI", number);
+        program.Database().AddObject(point);
+    };
+    add("9007", origin.x);
+    add("9008", origin.x + 50);
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
+    window->show();
+    const std::filesystem::path data = job.parent_path() / "dane.txt";
+    ASSERT_FALSE(
+        qv::WriteTextFile(data, qv::Format("[PUNKTY STAŁE]\nOSPPOM,9008,,\nOSPPOM,9009,,\nOSPPOM,9010,%.3lf,%.3lf\n"_pl,
+                                           origin.x + 10, origin.y))
+            .IsError());
+    Load(data);
+    boxes.texts.clear();
+    CQvListCtrlEx& fixed = List("networkRows1");
+    const auto rename = [&](const QString& number) {
+        fixed.SetSelected({0});
+        WhenAsked<QDialog>([=](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Numer"_s)->setText(number); });
+        Click("change");
+        Click("complete");
+        return qv::LeadingReal(fixed.GetDisplayInfo(0, 2).text);
+    };
+    Click("complete");
+    EXPECT_NEAR(qv::LeadingReal(fixed.GetDisplayInfo(0, 2).text), origin.x + 50, 0.01);
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie znaleziono na mapie punktów: 1.\nOSPPOM 9009"));
+    EXPECT_NEAR(rename(u"9007"_s), origin.x, 0.01);
+    EXPECT_EQ(rename(u"9011"_s), 0) << "no point, no place";
+
+    // What was typed stays, though the map knows it otherwise.
+    fixed.SetSelected({2});
+    WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Numer"_s)->setText(u"9008"_s); });
+    Click("change");
+    Click("complete");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("inne niż na mapie: 1"));
+    EXPECT_NEAR(qv::LeadingReal(fixed.GetDisplayInfo(2, 2).text), origin.x + 10, 0.01);
 }
 
 TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
