@@ -295,10 +295,32 @@ void CMethodIntersectionDlg::accept()
         QvMessageBox(u"Żadna linia tnąca nie przecina linii odniesienia."_s);
         return;
     }
+    if (!MayLeaveOut())
+        return;
     next_ = 0;
     isAuto_ = false;
     hide();
     SaveNext();
+}
+
+// The window closes behind the points, and the other lines with it.
+bool CMethodIntersectionDlg::MayLeaveOut()
+{
+    const auto isTyped = [](const End& end) { return end.HasPlace() || !end.name.empty(); };
+    QStringList rows;
+    std::vector<int> places;
+    for (std::size_t i = 0; i < lines_->Rows().size(); ++i)
+        if (const CLineRec& line = lines_->Rows()[i]; !line.crossing && (isTyped(line.first) || isTyped(line.second))) {
+            places.push_back(lines_->GetViewPos(static_cast<int>(i)));
+            rows << QString::number(places.back() + 1);
+        }
+    if (places.empty())
+        return true;
+    lines_->SelectRow(places.front());
+    return QvAskYesNo(u"Linie tnące, które nie dają punktu, bo nie przecinają linii odniesienia: %1 (wiersze: %2).\n"
+                      "Zapisać pozostałe?"_s.arg(places.size())
+                          .arg(rows.join(u", "_s)),
+                      QvButton::No);
 }
 
 MapObject CMethodIntersectionDlg::Prepared() const

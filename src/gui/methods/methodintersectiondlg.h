@@ -47,6 +47,7 @@ private:
     std::optional<qv::Line> Reference() const;
     void ShowMarks();
 
+    bool MayLeaveOut();
     // The rows with a crossing, one after another.
     void SaveNext();
     CQvError Store(const MapObject& object, bool isAuto);

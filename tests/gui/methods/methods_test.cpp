@@ -321,8 +321,8 @@ TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
     auto* window = Open(Command::LineIntersection, "lineIntersection");
     PickLine(*window);
     auto* lines = window->findChild<CQvListCtrlEx*>(u"lines"_s);
-    const auto type = [lines](int column, const QString& text) {
-        lines->StartEditCtrl(0, column, CellType::Text);
+    const auto type = [lines](int column, const QString& text, int row = 0) {
+        lines->StartEditCtrl(row, column, CellType::Text);
         auto* editor = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         if (!editor)
             editor = lines->findChild<QLineEdit*>();
@@ -348,7 +348,14 @@ TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
     EXPECT_EQ(lines->GetDisplayInfo(0, 6).text, "5705010.00");
     EXPECT_EQ(lines->GetDisplayInfo(0, 8).text, "5705000.00");
 
+    // A line that gives no point goes with the window: not unasked.
+    type(1, u"P7"_s, 1);
     Type(*window, "code", u"GUPGZA"_s);
+    boxes.answer = QvButton::No;
+    Press(*window, "ok");
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("odniesienia: 1 (wiersze: 2)"));
+    EXPECT_TRUE(window->isVisible());
+    boxes.answer = QvButton::Yes;
     Press(*window, "ok");
     Complete("501");
     EXPECT_EQ(Made().size(), before + 1);
