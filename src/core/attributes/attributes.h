@@ -69,6 +69,8 @@ SetResult SetNilReason(const CGDatabase& database, MapObject& object, std::strin
 // All occurrences, or one.
 void RemoveAttrValue(MapObject& object, std::string_view field, std::optional<std::uint32_t> occurrence = {});
 void RemoveAttrGroup(MapObject& object, std::string_view group);
+// One repetition of the group. Those behind it move up; a gap that the user left before them stays where it is.
+void RemoveAttrOccurrence(MapObject& object, std::string_view group, std::uint32_t occurrence);
 
 struct StoredText
 {

@@ -206,3 +206,18 @@ void RemoveAttrGroup(MapObject& object, std::string_view group)
         std::erase_if(object.EditParts().attributes,
                       [&](const ATTRVALSTC& entry) { return qv::EqualNoCase(entry.field->group, group); });
 }
+
+void RemoveAttrOccurrence(MapObject& object, std::string_view group, std::uint32_t occurrence)
+{
+    ObjectParts& parts = object.EditParts();
+    const auto remove = [&](auto& entries) {
+        const auto isBehind = [&](const auto& entry) {
+            return entry.field && qv::EqualNoCase(entry.field->group, group) && entry.occurrence >= occurrence;
+        };
+        std::erase_if(entries, [&](const auto& entry) { return isBehind(entry) && entry.occurrence == occurrence; });
+        for (auto& entry : entries)
+            entry.occurrence -= isBehind(entry);
+    };
+    remove(parts.attributes);
+    remove(parts.nilReasons);
+}

@@ -281,22 +281,7 @@ std::size_t qv::AttributeForm::RemoveOccurrence(std::size_t head)
     const auto tail = std::ranges::find_if(
         rows_, [&](const FormRow& row) { return row.kind == FormRow::Kind::GroupTail && row.field->group == group; });
     const std::uint32_t count = tail->occurrence;
-    edit_.Change(EditedPart::Values, [&](MapObject& object) {
-        const auto isRemoved = [&](const auto& entry) {
-            return entry.field && entry.field->group == group && entry.occurrence == removed;
-        };
-        ObjectParts& parts = object.EditParts();
-        std::erase_if(parts.attributes, isRemoved);
-        std::erase_if(parts.nilReasons, isRemoved);
-        // Those behind move up; a gap that the user left before them stays where it is.
-        const auto moveUp = [&](auto& entries) {
-            for (auto& entry : entries)
-                if (entry.field && entry.field->group == group && entry.occurrence > removed)
-                    --entry.occurrence;
-        };
-        moveUp(parts.attributes);
-        moveUp(parts.nilReasons);
-    });
+    edit_.Change(EditedPart::Values, [&](MapObject& object) { RemoveAttrOccurrence(object, group, removed); });
     added_[group] = std::max(count, 2U) - 1;
     MakeRows();
     return FindOccurrence(group, std::min(removed, added_[group] - 1)) + 1;

@@ -4,6 +4,7 @@
 #include "core/database/gdatabase.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,20 +23,33 @@ struct CarriedChanges
         const RELATIONSTC* relation;
         NILREASON reason;
     };
+    // One repetition of a group: a flat with its area. It is known by what it says, for the next object may have it in
+    // another place.
+    struct Entry
+    {
+        std::vector<Value> values;
+        std::string text;
+    };
+    struct ChangedEntry
+    {
+        std::vector<const FIELDDEFSTC*> fields; // of the group
+        std::optional<Entry> before, after;     // only one of them: it was added or taken away
+        bool wasOnly = false;                   // the object had no other
+    };
 
-    std::vector<Value> values;
+    std::vector<Value> values; // of fields that do not repeat
+    std::vector<ChangedEntry> entries;
     std::vector<MissingRelation> relations;
 
-    bool IsEmpty() const { return values.empty() && relations.empty(); }
+    bool IsEmpty() const { return values.empty() && entries.empty() && relations.empty(); }
     bool HasNumber() const;
     // For the question whether the others get them, too.
     std::string Describe() const;
 };
 
-// Of groups that repeat, the first repetition counts.
 CarriedChanges FindChanges(const CGDatabase& database, const MapObject& before, const MapObject& after);
 
-// All changes or none: an error tells what the object's code does not take. `accepts` may refuse the changed copy, too.
+// All changes or none: an error tells what the object does not take. `accepts` may refuse the changed copy, too.
 // An object that is so already is not touched.
 CQvError CarryOver(CGDatabase& database, const CarriedChanges& changes, OBJHANDLE object,
                    const std::function<CQvError(const MapObject& changed)>& accepts);

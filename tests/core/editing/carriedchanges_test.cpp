@@ -48,3 +48,63 @@ TEST_F(AttributesTest, AChangeThatAnObjectCannotTakeLeavesItAlone)
     EXPECT_EQ(carry("KIND", "01", mark), "");
     EXPECT_EQ(Get(mark).ValueOf("NOTE"), "new");
 }
+
+// Each entry of the repeated group as "use share", as lists show them.
+TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
+{
+    using Entries = std::vector<std::string>;
+    const auto house = [&](const Entries& entries) {
+        MapObject object = Make("HOUSE");
+        for (std::uint32_t i = 0; i < entries.size(); ++i) {
+            EXPECT_EQ(SetAttrChecked(database, object, "USE", entries[i].substr(0, 1), i), SetResult::Stored);
+            EXPECT_EQ(SetAttrChecked(database, object, "SHARE", entries[i].substr(1), i), SetResult::Stored);
+        }
+        return object;
+    };
+    const auto entriesOf = [&](const MapObject& object) {
+        Entries entries;
+        for (std::uint32_t i = 0; i < CountFieldValues(database, object, "USE"); ++i)
+            entries.push_back(ObjGetAttrValue(object, "USE", i).value_or("") +
+                              FormatAttrValue(database, object, "SHARE", i));
+        return entries;
+    };
+    const Entries refused{"refused"};
+    const struct
+    {
+        const char* what;
+        Entries before, after, other, expected;
+    } cases[] = {
+        {"taken away: the next one moves up, and is nobody else's",
+         {"a1.0", "b2.0"},
+         {"b2.0"},
+         {"a1.0", "b3.0"},
+         {"b3.0"}},
+        {"taken away where it stands elsewhere",
+         {"a1.0", "b2.0"},
+         {"b2.0"},
+         {"b7.0", "a1.0", "b8.0"},
+         {"b7.0", "b8.0"}},
+        {"taken away where others stand", {"a1.0", "b2.0"}, {"b2.0"}, {"a7.0", "a8.0"}, {"a7.0", "a8.0"}},
+        {"the only one taken away", {"a1.0"}, {}, {"a7.0"}, {"a7.0"}},
+        {"the first one added", {}, {"b2.0"}, {"a7.0", "a8.0"}, {"a7.0", "a8.0", "b2.0"}},
+        {"a further one added", {"a1.0"}, {"a1.0", "b2.0"}, {}, {"b2.0"}},
+        {"added where it stands", {"a1.0"}, {"a1.0", "b2.0"}, {"b2.0"}, {"b2.0"}},
+        {"changed where the same stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"b7.0", "a1.0"}, {"b7.0", "a1.5"}},
+        {"changed where another one stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"a1.2"}, refused},
+        {"changed where both have one", {"a1.0"}, {"b2.0"}, {"a7.0"}, {"b2.0"}},
+        {"changed where the other one has more", {"a1.0"}, {"b2.0"}, {"a7.0", "a8.0"}, refused},
+        {"changed where it is so already", {"a1.0"}, {"b2.0"}, {"a7.0", "b2.0"}, {"a7.0", "b2.0"}},
+        {"one taken away, another one added", {"a1.0", "b2.0"}, {"b2.0", "a3.0"}, {"a7.0", "a1.0"}, {"a7.0", "a3.0"}},
+        {"a value taken out of an entry", {"a1.0"}, {"a"}, {"a1.0", "b2.0"}, {"a", "b2.0"}},
+    };
+    for (const auto& [what, before, after, other, expected] : cases) {
+        const OBJHANDLE changed = Add(house(other));
+        const qv::CarriedChanges changes = qv::FindChanges(database, house(before), house(after));
+        const CQvError error = qv::CarryOver(database, changes, changed, [](const MapObject&) { return CQvError(); });
+        EXPECT_EQ(error.IsError(), expected == refused) << what;
+        EXPECT_EQ(entriesOf(Get(changed)), expected == refused ? other : expected) << what;
+    }
+    EXPECT_EQ(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"b2.0", "b3.0"})).Describe(),
+              "Usage, dodano: „b - work, 3.0”.\nUsage, usunięto: „a - living, 1.0”."_pl);
+    EXPECT_TRUE(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"b2.0", "a1.0"})).IsEmpty());
+}
