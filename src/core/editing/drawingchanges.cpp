@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <limits>
 #include <numbers>
+#include <optional>
 #include <tuple>
 
 namespace {
@@ -36,6 +39,11 @@ bool IsSamePlace(const CQvPoint2& a, const CQvPoint2& b)
     return a == b || (std::abs(a.x - b.x) <= rounding && std::abs(a.y - b.y) <= rounding);
 }
 
+double DistanceBetween(const CQvPoint2& a, const CQvPoint2& b)
+{
+    return a == b ? 0 : std::hypot(a.x - b.x, a.y - b.y);
+}
+
 bool IsSame(const DESCPLACESTC& a, const DESCPLACESTC& b)
 {
     return a.alignment == b.alignment && IsSameParameter(a.heightFactor, b.heightFactor) &&
@@ -57,57 +65,115 @@ bool IsOwnDrawing(const SYMBPLACESTC& place)
     return place.kind == SYMBPLACESTC::Kind::OwnPrimitives;
 }
 
+// A label and its copies share one key.
 template <typename Place>
-const Place* Find(const PartList<Place>& places, const Place& wanted)
+std::vector<Place> FindAll(const PartList<Place>& places, const Place& wanted)
 {
-    const auto found = std::ranges::find_if(places, [&](const Place& place) {
+    std::vector<Place> found;
+    std::ranges::copy_if(places, std::back_inserter(found), [&](const Place& place) {
         return IsOwnDrawing(place) == IsOwnDrawing(wanted) && KeyOf(place) == KeyOf(wanted);
     });
-    return found == places.end() ? nullptr : &*found;
+    return found;
 }
 
 template <typename Place>
 bool HasSame(const PartList<Place>& a, const PartList<Place>& b)
 {
-    const auto isIn = [](const PartList<Place>& places) {
-        return [&places](const Place& place) {
-            const Place* other = Find(places, place);
-            return IsOwnDrawing(place) || (other && IsSame(*other, place));
-        };
+    const auto isSame = [&](const Place& place) {
+        const std::vector<Place> ofA = FindAll(a, place), ofB = FindAll(b, place);
+        return IsOwnDrawing(place) ||
+               std::is_permutation(ofA.begin(), ofA.end(), ofB.begin(), ofB.end(),
+                                   [](const Place& one, const Place& other) { return IsSame(one, other); });
     };
-    return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
+    return std::ranges::all_of(a, isSame) && std::ranges::all_of(b, isSame);
+}
+
+// What became of the copies that an earlier version has.
+template <typename Place>
+struct Followed
+{
+    std::vector<std::optional<Place>> copies; // nothing for one that is gone
+    std::vector<Place> added;
+};
+
+// Nothing but its place tells a copy from the others: one that was moved is the nearest to where it was.
+template <typename Place>
+Followed<Place> Follow(const std::vector<Place>& original, std::vector<Place> later)
+{
+    Followed<Place> followed{std::vector<std::optional<Place>>(original.size()), {}};
+    const auto take = [&](std::size_t copy, auto found) {
+        followed.copies[copy] = *found;
+        later.erase(found);
+    };
+    for (std::size_t i = 0; i < original.size(); ++i)
+        if (const auto same = std::ranges::find_if(later, [&](const Place& one) { return IsSame(one, original[i]); });
+            same != later.end())
+            take(i, same);
+    while (!later.empty()) {
+        std::tuple<double, std::size_t, std::size_t> nearest{std::numeric_limits<double>::infinity(), 0, 0};
+        for (std::size_t i = 0; i < original.size(); ++i)
+            for (std::size_t j = 0; j < later.size() && !followed.copies[i]; ++j)
+                nearest = std::min(nearest, {DistanceBetween(original[i].position, later[j].position), i, j});
+        const auto [distance, copy, place] = nearest;
+        if (std::isinf(distance))
+            break;
+        take(copy, later.begin() + static_cast<std::ptrdiff_t>(place));
+    }
+    followed.added = std::move(later);
+    return followed;
+}
+
+// The copies of one label. Without a version that both began with nothing tells which one is whose: then one side has
+// them all.
+template <typename Place>
+std::vector<Place> Merged(const std::vector<Place>& received, const std::vector<Place>& original,
+                          const std::vector<Place>& current, qv::MovedByBoth movedByBoth)
+{
+    const bool ownGoesFirst = movedByBoth == qv::MovedByBoth::StaysOwn;
+    if (original.empty())
+        return current.empty() || (!ownGoesFirst && !received.empty()) ? received : current;
+    const Followed<Place> own = Follow(original, current), theirs = Follow(original, received);
+    std::vector<Place> result;
+    for (std::size_t i = 0; i < original.size(); ++i) {
+        const auto isChanged = [&](const std::optional<Place>& copy) { return !copy || !IsSame(*copy, original[i]); };
+        const bool isOwn = isChanged(own.copies[i]) && (ownGoesFirst || !isChanged(theirs.copies[i]));
+        if (const std::optional<Place>& copy = isOwn ? own.copies[i] : theirs.copies[i])
+            result.push_back(*copy);
+    }
+    std::ranges::copy(Merged(theirs.added, {}, own.added, movedByBoth), std::back_inserter(result));
+    // Each took another one out: the label itself stays.
+    return result.empty() && !received.empty() ? current : result;
 }
 
 template <typename Place>
 std::vector<Place> WithOwn(const PartList<Place>& received, const PartList<Place>& original,
                            const PartList<Place>& current, qv::MovedByBoth movedByBoth)
 {
-    const auto isMoved = [](const Place* before, const Place* now) {
-        return before && now ? !IsSame(*before, *now) : before != now;
-    };
-    const auto isOwn = [&](const Place& place) {
-        const Place* before = Find(original, place);
-        return isMoved(before, Find(current, place)) &&
-               (movedByBoth == qv::MovedByBoth::StaysOwn || !isMoved(before, Find(received, place)));
-    };
-    std::vector<Place> result;
-    for (const Place& place : received)
-        if (IsOwnDrawing(place) || !isOwn(place))
-            result.push_back(place);
-        else if (const Place* now = Find(current, place))
-            result.push_back(*now);
-    for (const Place& place : current)
-        if (!IsOwnDrawing(place) && !Find(received, place) && isOwn(place))
-            result.push_back(place);
+    std::vector<Place> result, done;
+    for (const PartList<Place>* places : {&received, &current})
+        for (const Place& place : *places) {
+            if (IsOwnDrawing(place)) {
+                if (places == &received)
+                    result.push_back(place);
+                continue;
+            }
+            if (!FindAll<Place>(done, place).empty())
+                continue;
+            done.push_back(place);
+            std::ranges::copy(
+                Merged(FindAll(received, place), FindAll(original, place), FindAll(current, place), movedByBoth),
+                std::back_inserter(result));
+        }
     return result;
 }
 
 template <typename Place>
 void AddMissing(std::vector<Place>& places, const PartList<Place>& stored)
 {
-    for (const Place& place : stored)
-        if (!IsOwnDrawing(place) && !Find<Place>(places, place))
-            places.push_back(place);
+    const std::vector<Place> present = places;
+    std::ranges::copy_if(stored, std::back_inserter(places), [&](const Place& place) {
+        return !IsOwnDrawing(place) && FindAll<Place>(present, place).empty();
+    });
 }
 
 bool HasPlaces(const MapObject& object)
