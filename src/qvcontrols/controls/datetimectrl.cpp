@@ -4,6 +4,7 @@
 #include <QDateTimeEdit>
 #include <QHBoxLayout>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QSignalBlocker>
 
 #include <utility>
@@ -14,8 +15,21 @@ using namespace Qt::StringLiterals;
 class CQvDateTimeCtrl::Field : public QDateTimeEdit
 {
 public:
-    using QDateTimeEdit::QDateTimeEdit;
+    Field(const QDateTime& time, QWidget* parent) : QDateTimeEdit(time, parent)
+    {
+        lineEdit()->installEventFilter(this);
+    }
     bool empty = false;
+
+    // A full part takes no further digit: what is clicked is there to be replaced.
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText()) {
+            setFocus(Qt::MouseFocusReason); // the form may have led to the box
+            setSelectedSection(currentSection());
+        }
+        return QDateTimeEdit::eventFilter(receiver, event);
+    }
 
 protected:
     QString textFromDateTime(const QDateTime& time) const override

@@ -14,6 +14,7 @@
 #include <QColorDialog>
 #include <QDateTimeEdit>
 #include <QDesktopServices>
+#include <QLineEdit>
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
@@ -154,6 +155,33 @@ TEST(CQvDateTimeCtrl, MovesOnWhileDigitsAreTyped)
     edit->setSelectedSection(QDateTimeEdit::YearSection);
     QTest::keyClicks(edit, u"202403091530"_s);
     EXPECT_EQ(control.GetDateTime(), CQvDateTime(2024, 3, 9, 15, 30));
+}
+
+TEST(CQvDateTimeCtrl, ReplacesThePartThatWasClicked)
+{
+    const struct
+    {
+        int letter; // behind which the click falls
+        QString typed;
+        CQvDateTime date;
+    } cases[] = {
+        {2, u"2025"_s, {2025, 5, 6}},
+        {4, u"2025-11-12"_s, {2025, 11, 12}},
+        {6, u"11"_s, {2024, 11, 6}},
+        {9, u"15"_s, {2024, 5, 15}},
+    };
+    for (const auto& [letter, typed, date] : cases) {
+        CQvDateTimeCtrl control(CQvDateTimeCtrl::Date, true);
+        control.SetDateTime(CQvDateTime(2024, 5, 6));
+        control.show();
+        auto* line = control.findChild<QLineEdit*>();
+        QPoint place(0, line->height() / 2);
+        while (line->cursorPositionAt(place) < letter)
+            ++place.rx();
+        QTest::mouseClick(line, Qt::LeftButton, {}, place);
+        QTest::keyClicks(control.findChild<QDateTimeEdit*>(), typed);
+        EXPECT_EQ(control.GetDateTime(), date) << typed.toStdString();
+    }
 }
 
 TEST(CQvMenuButton, RepeatsTheCommandChosenLast)
