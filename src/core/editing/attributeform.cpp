@@ -239,10 +239,14 @@ std::vector<std::string> qv::AttributeForm::OfferedFor(std::size_t row) const
 CQvError qv::AttributeForm::Set(std::size_t row, std::string_view typed)
 {
     const FormRow& edited = rows_[row];
+    const std::optional<ATTRVALSTC> before = FindAttrValue(edit_.Object(), edited.field->name, edited.occurrence);
     bool isStored = false;
     edit_.Change(EditedPart::Values, [&](MapObject& object) {
         isStored = ValueSetter(edit_.Database(), object).Set(*edited.field, typed, edited.occurrence);
     });
+    const std::optional<ATTRVALSTC> after = FindAttrValue(edit_.Object(), edited.field->name, edited.occurrence);
+    if (after && (!before || before->value != after->value)) // not when he only looked at it
+        edit_.KeepTyped(*after);
     if (isStored)
         return {};
     const std::string_view hint = IsAddressField(*edited.field)

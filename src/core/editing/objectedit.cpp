@@ -135,6 +135,7 @@ void qv::ObjectEdit::Take(MapObject object)
     start_ = object;
     copy_ = std::move(object);
     touched_ = {};
+    typed_.clear();
     Tell(EditedPart::Object);
 }
 
@@ -156,6 +157,13 @@ void qv::ObjectEdit::SettlePoints()
 bool qv::ObjectEdit::IsModified() const
 {
     return !SayTheSame(copy_, start_);
+}
+
+bool qv::ObjectEdit::IsTyped(const ATTRVALSTC& value) const
+{
+    return std::ranges::any_of(typed_, [&](const ATTRVALSTC& typed) {
+        return typed.field == value.field && typed.occurrence == value.occurrence && typed.value == value.value;
+    });
 }
 
 bool qv::ObjectEdit::IsOutdated() const

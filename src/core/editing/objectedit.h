@@ -80,6 +80,9 @@ public:
     bool IsNew() const { return IsOpen() && !copy_.handle; }
     // The copy says something else than at the beginning, or than what was last committed.
     bool IsModified() const;
+    // The user typed this value for the object as he sees it, and it has come to nothing else since.
+    void KeepTyped(const ATTRVALSTC& value) { typed_.push_back(value); }
+    bool IsTyped(const ATTRVALSTC& value) const;
     // The stored object says something else than when the copy was made. Reload with Begin, or overwrite.
     bool IsOutdated() const;
 
@@ -120,6 +123,7 @@ private:
     MapObject start_; // as the copy was made
     MapObject copy_;
     EditedParts touched_;
+    std::vector<ATTRVALSTC> typed_;
     std::vector<OBJHANDLE> points_; // made by this edit
     std::vector<Companion> companions_;
     std::shared_ptr<std::map<int, Listener>> listeners_ = std::make_shared<std::map<int, Listener>>();

@@ -221,6 +221,11 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
     return target;
 }
 
+bool IsEnteredArea(const FIELDDEFSTC& field)
+{
+    return field.group.empty() && IsAreaUnit(field.unit) && !IsGeometryValueField(field.name);
+}
+
 void RemoveSystemAttrs(MapObject& object)
 {
     static constexpr std::array<std::string_view, 11> ofOneObject = {SystemField::Number,
@@ -234,12 +239,10 @@ void RemoveSystemAttrs(MapObject& object)
                                                                      "KRG.d",
                                                                      "ISW",
                                                                      "KRUSKK"};
-    // Registers know further ones: the identifier of a parcel, and its area in the land register. The area of a flat
-    // stands in a repeatable group, and goes with the building.
+    // Registers know further ones.
     const auto isOfOneObject = [](const ATTRVALSTC& value) {
         const FIELDDEFSTC& field = *value.field;
-        return IsOneOf(ofOneObject, field.name) || IsParcelIdentifier(field) ||
-               (field.group.empty() && IsAreaUnit(field.unit));
+        return IsOneOf(ofOneObject, field.name) || IsParcelIdentifier(field) || IsEnteredArea(field);
     };
     if (!object.Parts().attributes.empty())
         std::erase_if(object.EditParts().attributes, isOfOneObject);

@@ -293,6 +293,21 @@ bool VertexEdit::Apply(std::vector<EditedVertex> next, std::optional<std::size_t
     return true;
 }
 
+// Gives those that the object had.
+VertexEdit::EnteredAreas VertexEdit::ExchangeAreas(const EnteredAreas& areas)
+{
+    const auto isArea = [](const ATTRVALSTC& value) { return IsEnteredArea(*value.field); };
+    EnteredAreas former;
+    std::ranges::copy_if(edit_.Object().Parts().attributes, std::back_inserter(former), isArea);
+    if (!former.empty() || !areas.empty())
+        edit_.Change(EditedPart::Values, [&](MapObject& object) {
+            std::vector<ATTRVALSTC>& values = object.EditParts().attributes;
+            std::erase_if(values, isArea);
+            values.insert(values.end(), areas.begin(), areas.end());
+        });
+    return former;
+}
+
 bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
 {
     if (source.empty())
@@ -303,6 +318,8 @@ bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
     const RowChange change{step.from, step.after.size(), step.before.size()};
     std::swap(step.before, step.after);
     std::swap(step.current, current_);
+    if (step.areas)
+        step.areas = ExchangeAreas(*step.areas);
     target.push_back(std::move(step));
     if (listener_)
         listener_(change);
@@ -491,7 +508,15 @@ bool VertexEdit::Join(const MapObject& other)
     ChangeObject([&](MapObject& object) { object = std::move(admitted); });
     std::vector<EditedVertex> next = ReadRows();
     const auto current = goesOnAtEnd ? std::optional(next.size()) : current_;
-    return Apply(std::move(next), current);
+    if (!Apply(std::move(next), current))
+        return false;
+    // What the land register says holds for the one parcel; what he has just typed is meant for both.
+    EnteredAreas typed;
+    std::ranges::copy_if(edit_.Object().Parts().attributes, std::back_inserter(typed), [this](const ATTRVALSTC& value) {
+        return IsEnteredArea(*value.field) && edit_.IsTyped(value);
+    });
+    undo_.back().areas = ExchangeAreas(typed);
+    return true;
 }
 
 bool VertexEdit::RevertGeometry()

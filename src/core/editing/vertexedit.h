@@ -106,11 +106,13 @@ public:
     std::optional<std::size_t> FindSide(OBJHANDLE from, OBJHANDLE to) const;
 
 private:
+    using EnteredAreas = std::vector<ATTRVALSTC>;
     struct Step
     {
         std::size_t from = 0;
         std::vector<EditedVertex> before, after;
         std::optional<std::size_t> current; // of the state that the step leads back to
+        std::optional<EnteredAreas> areas;  // likewise, where they hold for another shape
     };
 
     std::vector<EditedVertex> ReadRows() const;
@@ -135,6 +137,7 @@ private:
     template <typename Edit>
     bool EditRows(const Rows& rows, Edit edit);
     void Replace(std::size_t from, std::size_t count, const std::vector<EditedVertex>& rows);
+    EnteredAreas ExchangeAreas(const EnteredAreas& areas);
     bool StepBack(std::vector<Step>& source, std::vector<Step>& target);
 
     ObjectEdit& edit_;

@@ -1,6 +1,9 @@
 #include "../database/databasefixture.h"
 #include "../database/vertextext.h"
+#include "../exchange/jobfixture.h"
+#include "core/attributes/attributes.h"
 #include "core/database/geometry.h"
+#include "core/editing/attributeform.h"
 #include "core/editing/vertexedit.h"
 #include "core/editing/vertexlists.h"
 #include "qvcommon/geometry/vectors.h"
@@ -293,4 +296,39 @@ TEST_F(VertexEditTest, LettersTellVerticesApart)
     EXPECT_EQ(letter(Primary) + letter(Visible) + letter(Plain), "PWZ");
     EXPECT_EQ(VertexEdgeFlagsName(VertexFlag::ArcStart | VertexFlag::SecondEdge, true), "Ł2"_pl);
     EXPECT_EQ(VertexEdgeFlagsName({}, true), "O");
+}
+
+// "POW" is what the land register says, "_area" what the program computes.
+TEST_F(JobTest, AnEnteredAreaDoesNotHoldForJoinedParcelsUnlessItWasTypedForThem)
+{
+    std::vector<OBJHANDLE> corners;
+    for (int i = 0; i < 6; ++i)
+        corners.push_back(AddCorner(5700000 + i % 2 * 20, 6500000 + i / 2 * 30));
+    const auto parcel = [&](int first) {
+        const auto at = [&](int i) { return corners[std::size_t(first + i)]; };
+        MapObject made = Shape("GESDZI", {at(0), at(1), at(3), at(2), at(0)});
+        Set(made, "_number", std::to_string(first));
+        Set(made, "POW", "600");
+        return database.AddObject(qv::Normalized(database, made));
+    };
+    const OBJHANDLE one = parcel(0), other = parcel(2);
+    for (const bool isTyped : {false, true}) {
+        qv::ObjectEdit edit(database);
+        ASSERT_TRUE(edit.Begin(one));
+        VertexEdit vertices(edit);
+        qv::AttributeForm form(edit);
+        form.Build(CAttributeConfigInterface(*codes, "none.ini"), true);
+        const auto row = std::ranges::find_if(
+            form.Rows(), [](const qv::FormRow& one) { return one.IsValue() && one.field->name == "POW"; });
+        for (const char* text : {"0.06", isTyped ? "0.1234" : "0.06"}) // he may only have looked at it
+            ASSERT_FALSE(form.Set(std::size_t(row - form.Rows().begin()), text).IsError());
+        const auto area = [&] { return edit.Object().ValueOf("POW"); };
+        ASSERT_TRUE(vertices.Join(*database.GetLiveObject(other)));
+        EXPECT_EQ(area(), isTyped ? "1234" : "");
+        EXPECT_EQ(edit.Object().ValueOf("_number"), "0");
+        ASSERT_TRUE(vertices.Undo());
+        EXPECT_EQ(area(), isTyped ? "1234" : "600");
+        ASSERT_TRUE(vertices.Redo());
+        EXPECT_EQ(area(), isTyped ? "1234" : "");
+    }
 }
