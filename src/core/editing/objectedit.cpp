@@ -38,8 +38,10 @@ bool SayTheSame(const MapObject& a, const MapObject& b)
 {
     const PartsView first = a.Parts(), second = b.Parts();
     const auto all = [](const auto&) { return true; };
+    // A newer code set may call a listed value otherwise: then the object is at fault until it says so, too.
     const auto sameValue = [](const ATTRVALSTC& x, const ATTRVALSTC& y) {
-        return x.value == y.value && x.field == y.field && x.occurrence == y.occurrence;
+        return x.value == y.value && x.description == y.description && x.field == y.field &&
+               x.occurrence == y.occurrence;
     };
     const auto sameReason = [](const NILREASONSTC& x, const NILREASONSTC& y) {
         return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;

@@ -49,6 +49,20 @@ TEST_F(AttributesTest, AChangeThatAnObjectCannotTakeLeavesItAlone)
     EXPECT_EQ(Get(mark).ValueOf("NOTE"), "new");
 }
 
+TEST_F(AttributesTest, ANewWordingOfAListedValueIsDoneToOthers)
+{
+    const auto worded = [&](std::string_view wording) {
+        MapObject object = Make("HOUSE", {{"NOTE", "own"}});
+        SetEntry(object.EditParts().attributes, *codes->GetCodeFieldDef("KIND", object.code),
+                 database.Texts().Add("01"), 0, database.Texts().Add(wording));
+        return object;
+    };
+    const OBJHANDLE other = Add(worded("Building"));
+    const qv::CarriedChanges changes = qv::FindChanges(database, worded("Building"), worded("Budynek"));
+    EXPECT_FALSE(qv::CarryOver(database, changes, other, [](const MapObject&) { return CQvError(); }).IsError());
+    EXPECT_EQ(ObjGetAttrDictText(Get(other), "KIND"), "Budynek");
+}
+
 // Each entry of the repeated group as "use share", as lists show them.
 TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
 {
