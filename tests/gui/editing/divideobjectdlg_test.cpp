@@ -198,3 +198,24 @@ TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
     ASSERT_FALSE(boxes.texts.empty());
     EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty")));
 }
+
+// What was typed for the first part of a soil contour is no proposal for the second one.
+TEST_F(Division, OffersWhatTheDividedObjectSaysWhereItIsNoParcel)
+{
+    program.Document().Register().ResetCodeRights(true);
+    MapObject soil(*program.Document().Register().GetCodeByName("GESKKL"));
+    soil.EditParts().visible = database().GetLiveObject(parcel)->Parts().visible;
+    SetAttrValue(database(), soil, "KLU.n", "IV");
+    database().AddObject(qv::Normalized(database(), soil));
+    ASSERT_FALSE(database().EraseObject(parcel).IsError());
+    DrawLine();
+    CRecordDlg* record = Record();
+    ASSERT_TRUE(record);
+    boxes.answer = QvButton::Ok;
+    record->Edit().Change(qv::EditedPart::Values,
+                          [this](MapObject& part) { SetAttrValue(database(), part, "KLU.n", "III"); });
+    record->accept();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
+    EXPECT_EQ(Record()->Edit().Object().ValueOf("KLU.n"), "IV");
+}

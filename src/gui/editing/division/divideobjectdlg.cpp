@@ -1,5 +1,6 @@
 #include "gui/editing/division/divideobjectdlg.h"
 
+#include "core/attributes/parcelidentifier.h"
 #include "core/editing/vertexedit.h"
 #include "core/presentation/displaylist.h"
 #include "gui/map/itempainter.h"
@@ -224,11 +225,21 @@ void CDivideObjectDlg::EnterAll(bool removes)
     auto parts = division_->MakeParts(
         [&](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}, code); });
     if (parts) {
-        EnterParts(division_->GetDivided(), removes, std::move(*parts), Offered::PartBefore);
+        const MapObject& divided = *Database().GetLiveObject(division_->GetDivided());
+        EnterParts(divided.handle, removes, std::move(*parts), OfferedFor(divided));
     } else {
         DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
         done(Rejected);
     }
+}
+
+// New parcels have their papers in common. Of anything else a part differs by what was typed for it: the sewer has
+// another height at the new manhole, the soil another class.
+CDivideObjectDlg::Offered CDivideObjectDlg::OfferedFor(const MapObject& divided)
+{
+    const bool isParcel =
+        FindParcelIdentifierField(*divided.code) || FindParcelIdentifierField(divided, MakeParcelIdentifier(divided));
+    return isParcel ? Offered::PartBefore : Offered::DividedObject;
 }
 
 void CDivideObjectDlg::PartBegins(std::size_t part, std::size_t count)

@@ -38,6 +38,7 @@ private:
     void Instruct(const QString& text);
 
     void EnterAll(bool removes);
+    static Offered OfferedFor(const MapObject& divided);
     void PartBegins(std::size_t part, std::size_t count) override;
 
     std::optional<qv::ObjectDivision> division_;
