@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/parcelidentifier.h"
+#include "core/attributes/streets.h"
 #include "core/database/geometry.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/text/codepage.h"
@@ -56,6 +57,8 @@ std::vector<Precinct> PrecinctsOf(const CGDatabase& database, const MapObject& o
 
 bool qv::MayShareNumbers(const CGDatabase& database, const MapObject& a, const MapObject& b)
 {
+    if (!LieAtOneStreet(database, a, b))
+        return false;
     const std::vector<Precinct> first = PrecinctsOf(database, a), second = PrecinctsOf(database, b);
     return first.empty() || second.empty() || std::ranges::any_of(first, [&](const Precinct& one) {
                return std::ranges::any_of(second, [&](const Precinct& other) { return one.IsSame(other); });

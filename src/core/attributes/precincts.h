@@ -1,4 +1,5 @@
-// Parcels, points and buildings are numbered within a precinct: each village has its own 115.
+// Parcels, points and buildings are numbered within a precinct: each village has its own 115. Addresses are numbered
+// along their street.
 #pragma once
 
 #include "core/database/gdatabase.h"

@@ -1,0 +1,17 @@
+// Addresses say their street twice: by its name, and by their tie to it.
+#pragma once
+
+#include "core/database/gdatabase.h"
+
+#include <vector>
+
+namespace qv {
+
+// Each street has a house 1. True where one of them knows no streets.
+bool LieAtOneStreet(const CGDatabase& database, const MapObject& a, const MapObject& b);
+
+// The addresses of the street that name another one, but for those that did so in the street's version `before`, too.
+std::vector<OBJHANDLE> FindAddressesNamingOthers(const CGDatabase& database, const MapObject& street,
+                                                 const MapObject& before);
+
+} // namespace qv
