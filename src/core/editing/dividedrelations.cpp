@@ -131,3 +131,12 @@ MapObject qv::WithoutHandedOnRelations(const MapObject& whole, std::span<const M
         std::erase_if(rest.EditParts().relations, isHandedOn);
     return rest;
 }
+
+void qv::LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object)
+{
+    if (own.empty() && object.Parts().relations.empty())
+        return;
+    std::vector<OBJRELSTC>& relations = object.EditParts().relations;
+    std::erase_if(relations, PartnerTakesOne);
+    std::ranges::copy_if(own, std::back_inserter(relations), PartnerTakesOne);
+}

@@ -17,4 +17,8 @@ void ShareRelations(const CGDatabase& database, const MapObject& whole, bool who
 // Partners that may have one such relation only have it with a part now. The others still know what there was.
 MapObject WithoutHandedOnRelations(const MapObject& whole, std::span<const MapObject> parts);
 
+// After the relations of another object were copied to this one, and both stay: what takes one object only stays with
+// the one that it has. `own` are the relations from before the copying.
+void LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object);
+
 } // namespace qv

@@ -391,3 +391,45 @@ TEST_F(Record, LooksRightOnEveryPage)
     const auto configure = [&] { return std::make_unique<CObjectAttributesUserConfigDlg>(group, config, rows); };
     EXPECT_THAT(qv::test::CheckLook(u"record-config"_s, configure), IsEmpty());
 }
+
+// Each address lies at one street.
+TEST_F(Record, ACopiedStreetThatStaysKeepsItsAddresses)
+{
+    program.View().ZoomToRect({5700990, 6497950, 5701060, 6498050});
+    const CCityStreetsDictionary& town = database().GetJob().addresses.front();
+    ASSERT_GT(town.streets.size(), 1U);
+    const CODESTC& code = *program.Document().Register().GetCodeByName("GELULI");
+    MapObject address(*program.Document().Register().GetCodeByName("GEPADR"), {5701020, 6498010});
+    SetAttrValue(database(), address, "ULI.n", town.streets[0]);
+    const OBJHANDLE house = database().AddObject(address);
+    MapObject street(code);
+    for (const double east : {6497990.0, 6498030.0})
+        street.EditParts().visible.push_back({database().AddVertexPoint({5701030, east}).Index(), {}});
+    street.EditParts().relations.push_back({program.Document().Register().GetRelation("Adresy przy ulicy"), house});
+    SetAttrValue(database(), street, "ULI.n", town.streets[0]);
+    SetAttrValue(database(), street, "MJS.n", town.city);
+    database().AddObject(street);
+    const auto copy = [&](QvButton removes) {
+        CRecordDlg* record = Open({.mode = RecordMode::Enter, .prepared = MapObject(code)});
+        boxes.whenAsked = [removes](const std::string& text) {
+            return text.starts_with("Czy skasować") ? removes : QvButton::Ok;
+        };
+        record->findChild<QPushButton*>(u"copy"_s)->click();
+        ClickMap({5701030, 6498010}); // its name: nothing else of it is drawn
+        record->Edit().Change(qv::EditedPart::Values,
+                              [&](MapObject& object) { SetAttrValue(database(), object, "ULI.n", town.streets[1]); });
+        return record;
+    };
+    CRecordDlg* record = copy(QvButton::No);
+    EXPECT_EQ(record->Edit().Object().ValueOf("ULI.n"), town.streets[1]);
+    EXPECT_TRUE(record->Edit().Object().Parts().relations.empty());
+    record->reject();
+    FinishDeletions();
+
+    // If the old one goes, its addresses go along, and still name it.
+    boxes.texts.clear();
+    Ok(*copy(QvButton::Yes)).click();
+    ASSERT_EQ(stored.size(), 1U) << testing::PrintToString(boxes.texts);
+    EXPECT_EQ(Get(house).Parts().relations.size(), 1U);
+    EXPECT_THAT(boxes.texts, testing::Contains(HasSubstr("mają inną nazwę: 1")));
+}

@@ -1,9 +1,11 @@
 #include "gui/editing/division/divisiondlg.h"
 
+#include "core/attributes/streets.h"
 #include "core/database/faults.h"
 #include "core/editing/dividedrelations.h"
 #include "core/register/coderegister.h"
 #include "gui/editing/record/record.h"
+#include "gui/editing/record/streetaddresses.h"
 #include "gui/map/highlight.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -123,6 +125,10 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
     }
     PartsStored();
     TellNeighbours(whole, parts);
+    std::vector<OBJHANDLE> addresses;
+    for (const MapObject& part : parts)
+        std::ranges::copy(qv::FindAddressesNamingOthers(Database(), part, whole), std::back_inserter(addresses));
+    qv::OfferToRename(Place(), addresses, this);
     done(Accepted);
 }
 

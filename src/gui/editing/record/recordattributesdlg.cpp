@@ -4,6 +4,7 @@
 #include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/diffobjectengine.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/removal.h"
 #include "core/editing/vertexedit.h"
@@ -237,8 +238,10 @@ qv::MapSteps CRecordAttributesDlg::CopyFromObject()
         picked = co_await Map().PickObject(ask);
     }
     if (const MapObject* source = picked ? Database().GetLiveObject(*picked) : nullptr) {
+        const std::vector<OBJRELSTC> own = Object().Parts().relations;
         TakeParts(*source);
-        OfferToDrop(*source);
+        if (!OfferToDrop(*source))
+            Edit().Change(qv::EditedPart::Relations, [&](MapObject& object) { qv::LeaveSolePartners(own, object); });
     }
 }
 
@@ -252,20 +255,22 @@ void CRecordAttributesDlg::TakeParts(const MapObject& source)
 }
 
 // The copy exists only in this window yet, so its source goes no sooner than the copy is stored.
-void CRecordAttributesDlg::OfferToDrop(const MapObject& source)
+bool CRecordAttributesDlg::OfferToDrop(const MapObject& source)
 {
     const bool isOwn = Database().GetObjectRights(source).Has(CodeRight::Erase);
     const qv::Removal how = isOwn ? qv::Removal::Erase : qv::Removal::Remove;
     if (qv::CheckRemoval(Database(), source, how).IsError())
-        return;
+        return false;
     const QString question = isOwn ? u"Czy skasować skopiowany obiekt?"_s : u"Czy usunąć skopiowany obiekt?"_s;
-    if (QvAskYesNo(question + u"\nStanie się to razem z zapisaniem edytowanego obiektu."_s, QvButton::No))
-        Edit().AddCompanion({[object = source.handle, how](CGDatabase& database) {
-                                 const MapObject* there = database.GetLiveObject(object);
-                                 const bool isGone = !there || !there->active; // by another way meanwhile
-                                 return isGone ? CQvError() : qv::TakeOut(database, object, how);
-                             },
-                             source.handle});
+    if (!QvAskYesNo(question + u"\nStanie się to razem z zapisaniem edytowanego obiektu."_s, QvButton::No))
+        return false;
+    Edit().AddCompanion({[object = source.handle, how](CGDatabase& database) {
+                             const MapObject* there = database.GetLiveObject(object);
+                             const bool isGone = !there || !there->active; // by another way meanwhile
+                             return isGone ? CQvError() : qv::TakeOut(database, object, how);
+                         },
+                         source.handle});
+    return true;
 }
 
 void CRecordAttributesDlg::Configure()

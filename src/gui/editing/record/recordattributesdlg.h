@@ -41,7 +41,7 @@ private:
     qv::MapSteps PickPlace();
     qv::MapSteps CopyFromObject();
     void TakeParts(const MapObject& source);
-    void OfferToDrop(const MapObject& source);
+    bool OfferToDrop(const MapObject& source); // false: it stays
     void Configure();
 
     // --- "Zmiany"

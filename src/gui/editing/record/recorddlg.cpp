@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/precincts.h"
+#include "core/attributes/streets.h"
 #include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/newobject.h"
@@ -12,6 +13,7 @@
 #include "gui/editing/record/recordlinksdlg.h"
 #include "gui/editing/record/recordrelobjsdlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
+#include "gui/editing/record/streetaddresses.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -310,6 +312,19 @@ void CRecordDlg::KeepDefaults()
     Document().DefaultValues().StoreFrom(Database(), edit_.Object(), config.GetKeptFields(*edit_.Object().code));
 }
 
+CQvError CRecordDlg::Commit(qv::ObjectEdit::Outdated outdated)
+{
+    const MapObject* stored = Database().GetLiveObject(edit_.Object().handle);
+    const MapObject before = stored ? *stored : MapObject();
+    const qv::Result<OBJHANDLE> result = edit_.Commit(outdated);
+    if (result.IsError())
+        return result.error;
+    qv::OfferToRename(Place(), qv::FindAddressesNamingOthers(Database(), edit_.Object(), before), this);
+    if (request_.stored)
+        request_.stored(result.value);
+    return {};
+}
+
 void CRecordDlg::Store()
 {
     Hidden shown;
@@ -321,10 +336,7 @@ void CRecordDlg::Store()
     if (request_.store && mode_.action == qv::RecordAction::HandOver) {
         error = request_.store(edit_.Object(), auto_->isVisible() && auto_->isChecked());
     } else {
-        const qv::Result<OBJHANDLE> stored = edit_.Commit(outdated_);
-        error = stored.error;
-        if (!error.IsError() && request_.stored)
-            request_.stored(stored.value);
+        error = Commit(outdated_);
     }
     if (!error.IsError())
         return GoOn();
@@ -363,18 +375,15 @@ qv::MapSteps CRecordDlg::AddObjects()
         if (!MayStore(hidden, !isFirst))
             co_return;
         KeepDefaults();
-        const qv::Result<OBJHANDLE> added = edit_.Commit();
-        if (added.IsError()) {
+        if (const CQvError error = Commit(); error.IsError()) {
             hidden.reset();
-            DisplayError(added.error, {.parent = this});
+            DisplayError(error, {.parent = this});
             co_return;
         }
         if (IsPoint(edit_.Object())) {
             Document().SetLastX(FormatAttrValue(Database(), edit_.Object(), SystemField::X));
             Document().SetLastY(FormatAttrValue(Database(), edit_.Object(), SystemField::Y));
         }
-        if (request_.stored)
-            request_.stored(added.value);
         edit_.BeginNew(PreparedNew(qv::NextAfter(edit_.Object(), CAttributeConfigInterface(Document().Register()))));
         PrepareForEditing();
         if (!isAuto)

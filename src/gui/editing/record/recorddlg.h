@@ -76,6 +76,7 @@ private:
     using Hidden = std::optional<qv::Suspended>;
     qv::MapSteps AddObjects();
     void Store();
+    CQvError Commit(qv::ObjectEdit::Outdated outdated = qv::ObjectEdit::Outdated::Refuse);
     void KeepDefaults();
     void TakeOut(qv::Removal how);
     void GoOn(); // to the next object, or to the end
