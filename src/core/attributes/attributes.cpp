@@ -120,6 +120,11 @@ std::size_t CountFieldValues(const CGDatabase& database, const MapObject& object
     return definition ? ObjCountFieldValues(object, *definition) : 0;
 }
 
+std::uint32_t OccurrenceOfParent(const FIELDDEFSTC& parent, const FIELDDEFSTC& field, std::uint32_t occurrence)
+{
+    return parent.group == field.group ? occurrence : 0;
+}
+
 std::vector<FieldCount> CollectAttrFields(const MapObject& object)
 {
     std::vector<FieldCount> found;

@@ -37,6 +37,9 @@ NILREASON ObjGetNilReason(const MapObject& object, std::string_view fieldOrRelat
 std::size_t ObjCountFieldValues(const MapObject& object, const FIELDDEFSTC& field);
 std::size_t CountFieldValues(const CGDatabase& database, const MapObject& object, std::string_view field);
 
+// Where the value stands that decides which ones this field may have: beside it, or once for the whole object.
+std::uint32_t OccurrenceOfParent(const FIELDDEFSTC& parent, const FIELDDEFSTC& field, std::uint32_t occurrence);
+
 struct FieldCount
 {
     const FIELDDEFSTC* field = nullptr;

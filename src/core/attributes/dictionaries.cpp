@@ -1,5 +1,6 @@
 #include "core/attributes/dictionaries.h"
 
+#include "core/attributes/attributes.h"
 #include "core/attributes/listvalues.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -17,9 +18,14 @@ constexpr std::string_view unitField = "_s.Jednostka_ewidencyjna.n";
 constexpr std::string_view precinctField = "_s.Obręb.n"_pl;
 constexpr std::string_view sheetField = "_s.Arkusz_ewidencyjny.n";
 
-std::vector<std::string> AllowedValues(const MapObject& object, const FIELDDEFSTC& field)
+std::vector<std::string> AllowedValues(const CGDatabase& database, const MapObject& object, const FIELDDEFSTC& field,
+                                       std::uint32_t occurrence)
 {
-    const std::string_view parent = field.parentField.empty() ? std::string_view() : object.ValueOf(field.parentField);
+    const FIELDDEFSTC* parentField = database.GetRegister().GetCodeFieldDef(field.parentField, object.code);
+    const std::string parent =
+        parentField ? ObjGetAttrValue(object, parentField->name, OccurrenceOfParent(*parentField, field, occurrence))
+                          .value_or("")
+                    : std::string();
     std::vector<std::string> texts;
     for (const FIELDVALUESTC& allowed : field.values)
         if (parent.empty() || allowed.parentValue == parent)
@@ -72,11 +78,11 @@ bool IsAddressField(const FIELDDEFSTC& field)
 }
 
 std::vector<std::string> GetFieldValueList(const CGDatabase& database, const MapObject& object,
-                                           const FIELDDEFSTC& field)
+                                           const FIELDDEFSTC& field, std::uint32_t occurrence)
 {
     const JobData& job = database.GetJob();
     if (field.type == FieldType::List)
-        return AllowedValues(object, field);
+        return AllowedValues(database, object, field, occurrence);
     if (field.type == FieldType::Text && field.name.ends_with(".d"))
         return DescriptionsOf(database, object, field);
     if (field.type != FieldType::Dictionary)

@@ -14,7 +14,7 @@ bool IsAddressField(const FIELDDEFSTC& field);
 
 // What the object may choose from, as lists show it; other values of the object narrow the choice.
 std::vector<std::string> GetFieldValueList(const CGDatabase& database, const MapObject& object,
-                                           const FIELDDEFSTC& field);
+                                           const FIELDDEFSTC& field, std::uint32_t occurrence = 0);
 
 // The allowed values of the field and those that live objects have for it, each once, in alphabetical order. Only
 // objects of the tables count, when any are given, and only those with all the values of the filters.

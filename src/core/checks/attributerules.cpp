@@ -195,7 +195,8 @@ CQvError CheckParents(const CGDatabase& database, const MapObject& object)
                                         : nullptr;
         if (!parent)
             continue;
-        const std::optional<std::string> parentValue = ObjGetAttrValue(object, parent->name, entry.occurrence);
+        const std::optional<std::string> parentValue =
+            ObjGetAttrValue(object, parent->name, OccurrenceOfParent(*parent, field, entry.occurrence));
         bool isListed = false, agrees = false;
         for (const FIELDVALUESTC& allowed : field.values) {
             if (allowed.value != entry.value.View() ||

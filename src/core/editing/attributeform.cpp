@@ -57,7 +57,7 @@ public:
                 object_.EditParts().attributes = before;
             return false;
         }
-        SetParent(field);
+        SetParent(field, occurrence);
         SetCompanion(field);
         RenewParcelIdentifier(database_, object_, identifier);
         return true;
@@ -65,11 +65,11 @@ public:
 
 private:
     // A value that exists under one parent value only tells the parent.
-    void SetParent(const FIELDDEFSTC& field)
+    void SetParent(const FIELDDEFSTC& field, std::uint32_t occurrence)
     {
         if (field.type != FieldType::List || field.parentField.empty())
             return;
-        const std::string_view value = object_.ValueOf(field.name);
+        const std::string value = ObjGetAttrValue(object_, field.name, occurrence).value_or("");
         const std::string* parentValue = nullptr;
         for (const FIELDVALUESTC& allowed : field.values)
             if (allowed.value == value && allowed.parentValue) {
@@ -78,8 +78,9 @@ private:
                 parentValue = &*allowed.parentValue;
             }
         const FIELDDEFSTC* parent = database_.GetRegister().GetCodeFieldDef(field.parentField, object_.code);
-        if (parentValue && parent && object_.ValueOf(parent->name) != *parentValue)
-            Set(*parent, *parentValue, 0);
+        const std::uint32_t place = parent ? OccurrenceOfParent(*parent, field, occurrence) : 0;
+        if (parentValue && parent && ObjGetAttrValue(object_, parent->name, place) != *parentValue)
+            Set(*parent, *parentValue, place);
     }
 
     // "KRG.d" describes "KRG.n".
@@ -233,7 +234,7 @@ NILREASON qv::AttributeForm::ReasonOf(std::size_t row) const
 
 std::vector<std::string> qv::AttributeForm::OfferedFor(std::size_t row) const
 {
-    return GetFieldValueList(edit_.Database(), edit_.Object(), *rows_[row].field);
+    return GetFieldValueList(edit_.Database(), edit_.Object(), *rows_[row].field, rows_[row].occurrence);
 }
 
 CQvError qv::AttributeForm::Set(std::size_t row, std::string_view typed)

@@ -124,3 +124,20 @@ TEST_F(AttributeFormTest, RepetitionsComeAndGoWithTheirReasons)
     EXPECT_FALSE(form.SetReason(head(0) + 1, NILREASON::None).IsError());
     EXPECT_EQ(form.ReasonOf(head(0) + 1), NILREASON::None);
 }
+
+TEST_F(AttributeFormTest, EachRepetitionOfAGroupHasItsOwnParentValue)
+{
+    MapObject pipe(Code("PIPE"));
+    Set(pipe, "MAKER", "North", 0);
+    Set(pipe, "MAKER", "South", 1);
+    Open(std::move(pipe));
+    const std::size_t first = RowOf("MODEL"), second = first + 3; // after a head and the maker
+    EXPECT_THAT(form.OfferedFor(first), ElementsAre("n1 - long"));
+    EXPECT_THAT(form.OfferedFor(second), ElementsAre("s1 - short"));
+    EXPECT_EQ(form.Set(second, "n1").GetMessage(), "");
+    EXPECT_EQ(form.TextOf(first - 1), "North");
+    EXPECT_EQ(form.TextOf(second - 1), "North");
+    EXPECT_EQ(form.Set(first, "s1").GetMessage(), "");
+    EXPECT_EQ(form.TextOf(first - 1), "South");
+    EXPECT_EQ(form.TextOf(second - 1), "North");
+}
