@@ -24,11 +24,11 @@ std::size_t CountLeftOn(const qv::ObjectStore& store, const MapObject& point, st
 
 bool HasSameLabels(const MapObject& a, const MapObject& b)
 {
-    return std::ranges::equal(a.Parts().descriptionPlacements, b.Parts().descriptionPlacements,
-                              [](const DESCPLACESTC& one, const DESCPLACESTC& other) {
-                                  return one.scaleName == other.scaleName && one.key == other.key &&
-                                         one.position == other.position && one.angle == other.angle;
-                              });
+    return std::ranges::is_permutation(a.Parts().descriptionPlacements, b.Parts().descriptionPlacements,
+                                       [](const DESCPLACESTC& one, const DESCPLACESTC& other) {
+                                           return one.scaleName == other.scaleName && one.key == other.key &&
+                                                  one.position == other.position && one.angle == other.angle;
+                                       });
 }
 
 } // namespace
