@@ -5,6 +5,7 @@
 #include "core/attributes/recordfields.h"
 #include "core/attributes/units.h"
 #include "core/database/gdatabase.h"
+#include "core/database/groupoccurrences.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/numbershape.h"
@@ -209,10 +210,11 @@ void RemoveAttrGroup(MapObject& object, std::string_view group)
 
 void RemoveAttrOccurrence(MapObject& object, std::string_view group, std::uint32_t occurrence)
 {
+    const GroupsOfValues groupOf(object.Parts());
     ObjectParts& parts = object.EditParts();
     const auto remove = [&](auto& entries) {
         const auto isBehind = [&](const auto& entry) {
-            return entry.field && qv::EqualNoCase(entry.field->group, group) && entry.occurrence >= occurrence;
+            return entry.field && qv::EqualNoCase(groupOf(*entry.field), group) && entry.occurrence >= occurrence;
         };
         std::erase_if(entries, [&](const auto& entry) { return isBehind(entry) && entry.occurrence == occurrence; });
         for (auto& entry : entries)

@@ -3,6 +3,7 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/database/objectset.h"
 #include "core/database/partspacker.h"
+#include "core/database/unknownvalues.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
@@ -209,7 +210,7 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
 namespace {
 
 // A copy of the object with everything from another register, or the name that is missing there.
-qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeRegister)
+qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeRegister, qv::TextPool& texts)
 {
     const auto missing = [&object](const std::string& name) {
         return CQvError(qv::Format("Kod '%s': w nowym rejestrze brak '%s'."_pl, object.code->name, name));
@@ -222,10 +223,17 @@ qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeR
     if (parts.attributes.empty() && parts.relations.empty() && parts.nilReasons.empty())
         return bound;
     const auto bindField = [&](const FIELDDEFSTC*& field) {
-        return (field = codeRegister.GetCodeFieldDef(field->name, bound.code)) != nullptr;
+        field = field->isUnknown ? &codeRegister.GetUnknownField(field->name)
+                                 : codeRegister.GetCodeFieldDef(field->name, bound.code);
+        return field != nullptr;
     };
     const auto bindRelation = [&](const RELATIONSTC*& relation) {
-        return (relation = codeRegister.GetRelation(relation->name)) != nullptr;
+        const bool isUnknown = relation->isUnknown;
+        const std::string& name = relation->name;
+        relation = codeRegister.GetRelation(name);
+        if (!relation && isUnknown)
+            relation = &codeRegister.GetUnknownRelation(name);
+        return relation != nullptr;
     };
     for (ATTRVALSTC& value : bound.EditParts().attributes)
         if (const std::string& name = value.field->name; !bindField(value.field))
@@ -237,6 +245,8 @@ qv::Result<MapObject> Bound(const MapObject& object, const CGCodeRegister& codeR
         if (const std::string& name = reason.field ? reason.field->name : reason.relation->name;
             !(reason.field ? bindField(reason.field) : bindRelation(reason.relation)))
             return missing(name);
+    qv::SettleUnknownValues(codeRegister, *bound.code, bound.EditParts(),
+                            [&texts](std::string_view text) { return texts.Add(text); });
     return bound;
 }
 
@@ -248,7 +258,7 @@ CQvError CGDatabase::SetRegister(const CGCodeRegister& codeRegister)
     for (std::size_t kind = 1; kind < tables.size(); ++kind) {
         const qv::RecordTable& table = content_->store.Table(static_cast<ObjectKind>(kind));
         for (std::size_t i = 0; i < table.Size(); ++i) {
-            qv::Result<MapObject> bound = Bound(table[i], codeRegister);
+            qv::Result<MapObject> bound = Bound(table[i], codeRegister, Texts());
             if (bound.IsError())
                 return bound.error.SetErrFileAndLine();
             tables[kind].Append(std::move(bound.value));

@@ -103,6 +103,15 @@ void ConvertValues(const CGDatabase& database, MapObject& object)
     object.EditParts().attributes = std::move(kept);
 }
 
+// Nobody here knows whether the new code has them.
+MapObject WithoutUnknownRelations(MapObject object)
+{
+    const auto isUnknown = [](const OBJRELSTC& entry) { return entry.relation->isUnknown; };
+    if (std::ranges::any_of(object.Parts().relations, isUnknown))
+        std::erase_if(object.EditParts().relations, isUnknown);
+    return object;
+}
+
 void DropForeignNilReasons(MapObject& object)
 {
     if (!object.Parts().nilReasons.empty())
@@ -136,7 +145,7 @@ qv::Result<MapObject> ChangeObjectCode(CGDatabase& database, MapObject object, c
         SetAttrValue(database, object, previousField, taken.previous);
         SetAttrValue(database, object, numberField, taken.number);
     }
-    object = PurgeDisallowedLinks(database, RebindNilReasons(database, std::move(object)));
+    object = WithoutUnknownRelations(PurgeDisallowedLinks(database, RebindNilReasons(database, std::move(object))));
     DropForeignNilReasons(object);
 
     if (CQvError failure = check(object); failure.IsError())
@@ -185,14 +194,16 @@ std::string DescribeLostValues(const CGDatabase& database, std::span<const OBJHA
         MapObject object = *stored;
         object.code = &newCode;
         for (const ATTRVALSTC& value : stored->Parts().attributes)
-            if (!IsKeptByProgram(*value.field) && !value.value.IsEmpty() && !Survives(database, *stored, object, value))
+            if ((value.field->isUnknown || !IsKeptByProgram(*value.field)) && !value.value.IsEmpty() &&
+                !Survives(database, *stored, object, value))
                 count(value.field->label);
         if (stored->code->flags.Has(CodeFlag::Directional) && !newCode.flags.Has(CodeFlag::Directional) &&
             !stored->Parts().visible.empty() && !stored->Parts().primary.empty())
             count("polilinia kierunkowa");
         if (stored->Parts().relations.empty())
             continue;
-        const std::vector<OBJRELSTC> kept = PurgeDisallowedLinks(database, object).Parts().relations;
+        const std::vector<OBJRELSTC> kept =
+            WithoutUnknownRelations(PurgeDisallowedLinks(database, object)).Parts().relations;
         for (const OBJRELSTC& relation : stored->Parts().relations)
             if (std::ranges::find(kept, relation) == kept.end())
                 count("relacja „"_pl + relation.relation->name + "”"_pl);

@@ -146,14 +146,18 @@ private:
     const MapObject& source_;
 };
 
-void CopyRelations(const CGDatabase& database, MapObject& target, const MapObject& source)
+void CopyRelations(const CGDatabase& database, MapObject& target, const MapObject& source, bool withUnknown)
 {
     target.EditParts().relations = source.Parts().relations;
+    if (!withUnknown)
+        std::erase_if(target.EditParts().relations, [](const OBJRELSTC& entry) { return entry.relation->isUnknown; });
     target = PurgeDisallowedLinks(database, std::move(target));
     std::vector<NILREASONSTC>& reasons = target.EditParts().nilReasons;
     std::erase_if(reasons, [](const NILREASONSTC& reason) { return reason.relation != nullptr; });
     for (const NILREASONSTC& reason : source.Parts().nilReasons)
-        if (reason.relation && CGCodeRegister::CanHaveNilReason(*target.code, *reason.relation))
+        if (reason.relation &&
+            (reason.relation->isUnknown ? withUnknown
+                                        : CGCodeRegister::CanHaveNilReason(*target.code, *reason.relation)))
             reasons.push_back(reason);
 }
 
@@ -205,7 +209,7 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
     if (!target.code || !source.code)
         return target;
     if (parts.Has(ObjectPart::Relations))
-        CopyRelations(database, target, source);
+        CopyRelations(database, target, source, parts.Has(ObjectPart::AllRelations));
     if (parts.Has(ObjectPart::Geometry))
         CopyGeometry(database, target, source);
     ValueCopier copier(database, target, source);
@@ -242,7 +246,7 @@ void RemoveSystemAttrs(MapObject& object)
     // Registers know further ones.
     const auto isOfOneObject = [](const ATTRVALSTC& value) {
         const FIELDDEFSTC& field = *value.field;
-        return IsOneOf(ofOneObject, field.name) || IsParcelIdentifier(field) || IsEnteredArea(field);
+        return field.isUnknown || IsOneOf(ofOneObject, field.name) || IsParcelIdentifier(field) || IsEnteredArea(field);
     };
     if (!object.Parts().attributes.empty())
         std::erase_if(object.EditParts().attributes, isOfOneObject);
@@ -260,8 +264,9 @@ MapObject PurgeDisallowedLinks(const CGDatabase& database, MapObject object)
                                         : codes.IsRelationAllowed(*object.code, *other->code, *entry.relation));
         });
     if (!object.Parts().attributes.empty())
-        std::erase_if(object.EditParts().attributes,
-                      [&](const ATTRVALSTC& value) { return !codes.GetCodeFieldDef(value.field->name, object.code); });
+        std::erase_if(object.EditParts().attributes, [&](const ATTRVALSTC& value) {
+            return !value.field->isUnknown && !codes.GetCodeFieldDef(value.field->name, object.code);
+        });
     return object;
 }
 

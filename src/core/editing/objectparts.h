@@ -14,6 +14,8 @@ enum class ObjectPart : std::uint8_t
     Geometry = 0x4,
     Relations = 0x8,
     JobNumber = 0x10, // of the open job, not of the source
+    // With those that the code set does not know, from another version of the same object.
+    AllRelations = 0x28,
 };
 QV_FLAG_OPERATORS(ObjectPart)
 using ObjectPartSet = qv::Flags<ObjectPart>;
@@ -27,7 +29,8 @@ void RemoveSystemAttrs(MapObject& object);
 // repeatable group, and goes with the building.
 bool IsEnteredArea(const FIELDDEFSTC& field);
 
-// Without relations that the register does not allow between the two objects, and without values of unknown fields.
+// Without relations that the register does not allow between the two objects, and without values of fields that the
+// code lacks. What the whole code set does not know stays.
 MapObject PurgeDisallowedLinks(const CGDatabase& database, MapObject object);
 // With nil reasons bound to the fields of the object's code; those that the code does not admit are dropped.
 MapObject RebindNilReasons(const CGDatabase& database, MapObject object);

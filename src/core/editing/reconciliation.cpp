@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
+#include "core/database/unknownvalues.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "qvcommon/text/numbers.h"
@@ -234,7 +235,8 @@ std::optional<CGDatabase::Differences> FindDifferences(const CGDatabase& databas
     const std::string_view known = original->ValueOf(SystemField::Counter),
                            newest = object->ValueOf(SystemField::Counter);
     const bool isOtherThere = !known.empty() && !newest.empty() && known != newest;
-    return CGDatabase::Differences{.data = isOtherThere || !HasSameData(database, *original, *object),
+    return CGDatabase::Differences{.data = isOtherThere || !HasSameData(database, *original, *object) ||
+                                           !qv::HaveSameUnknownValues(*original, *object),
                                    .drawing = !qv::HasSameDrawing(*original, *object),
                                    .relations = !std::ranges::equal(before, relations, {}, keyOf, keyOf)};
 }
@@ -266,7 +268,7 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
     const MapObject* original = database.GetLiveObject(current.original);
     StayInPlace(database, received, current);
     const NilReasons reasons = ReasonsOf(received);
-    received = CopyObjectParts(database, std::move(received), current, ObjectPart::Relations);
+    received = CopyObjectParts(database, std::move(received), current, ObjectPart::AllRelations);
     SetReasons(received, reasons);
     MapObject known = received; // the version to go back to
     if (!known.Parts().relations.empty() || !database.GetKnownRelations(current).empty())
@@ -313,13 +315,16 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
 {
     const MapObject current = *database.GetLiveObject(stored);
     StayInPlace(database, theirs.object, current);
-    const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::Relations);
+    const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::AllRelations);
     const MapObject* original = database.GetLiveObject(current.original);
     // The surveyor has taken it back, or has worked since on what the other one removed.
     const bool isRemoval = current.active && !received.active;
     if (theirs.isOlder && original && (isRemoval || HasSameData(database, *original, current)))
         return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
+    // Only the centre can have changed here what the code set does not know.
+    if (theirs.isOlder || (theirs.before && !HaveSameUnknownValues(*theirs.before, current)))
+        merge.KeepUnknownValues();
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
                            MeetingRule::Asked::ForWhatBothChanged};
     const bool isQuestion =

@@ -228,7 +228,8 @@ std::vector<RelationDifference> CompareRelations(const CGDatabase& database, con
     std::vector<RelationDifference> result;
     const auto addOwn = [&](const MapObject& owner, const MapObject& other, Version version) {
         for (const OBJRELSTC& relation : owner.Parts().relations) {
-            if (std::ranges::find(other.Parts().relations, relation) != other.Parts().relations.end())
+            if (relation.relation->isUnknown ||
+                std::ranges::find(other.Parts().relations, relation) != other.Parts().relations.end())
                 continue;
             RelationDifference difference{.relation = relation, .version = version};
             if (const MapObject* related = database.GetLiveObject(relation.other)) {

@@ -1,6 +1,7 @@
 #include "core/editing/versionmerge.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/unknownvalues.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
@@ -109,7 +110,7 @@ bool VersionMerge::Takes(Version version) const
     for (std::size_t i = 0; i < relations_.size(); ++i)
         if (isKept_[i] && relations_[i].version == version)
             return true;
-    return false;
+    return unknown_ == version && !HaveSameUnknownValues(current_, received_);
 }
 
 // --- The merged object
@@ -171,6 +172,7 @@ MapObject VersionMerge::Build()
             CopyAttribute(merged, attributes_[i], *side);
     }
     CopyRelations(merged);
+    merged = WithUnknownValuesOf(std::move(merged), Of(unknown_));
     // So that the next update tells by these whether the centre has changed the object again.
     for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         if (const auto value = ObjGetAttrValue(received_, field))

@@ -45,6 +45,10 @@ public:
     // Where the relation takes one object only, the other version's gives way.
     void KeepRelation(std::size_t relation, bool keep);
 
+    // What the code set does not know is no matter of choice: that of the received version counts, unless told
+    // otherwise.
+    void KeepUnknownValues() { unknown_ = Version::Current; }
+
     // Something of the version stays that the other one has otherwise.
     bool Takes(Version version) const;
 
@@ -74,7 +78,7 @@ private:
     std::vector<Version> sides_; // of the attributes
     std::vector<RelationDifference> relations_;
     std::vector<bool> isKept_;
-    Version code_ = Version::Received, geometry_ = Version::Received;
+    Version code_ = Version::Received, geometry_ = Version::Received, unknown_ = Version::Received;
     std::vector<OBJHANDLE> madePoints_;
 };
 

@@ -3,14 +3,15 @@
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
 #include "core/database/positioncheck.h"
+#include "core/database/unknownvalues.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
 #include "core/editing/removal.h"
 #include "core/editing/vertexlists.h"
 #include "core/exchange/fileerrors.h"
-#include "core/exchange/lostvalues.h"
 #include "core/exchange/olderwork.h"
+#include "core/exchange/unknowndata.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
@@ -216,6 +217,7 @@ void qv::ImportSession::KeepWhatFormatLacks(MapObject& next, const MapObject& st
         next = WithMissingPlaces(std::move(next), stored);
     if (policy_.format.holdsRepetitions)
         return;
+    next = WithUnknownValuesOf(std::move(next), stored);
     const auto findField = [&](const FIELDDEFSTC* field) {
         return field ? database_.GetRegister().GetCodeFieldDef(field->name, next.code) : nullptr;
     };
@@ -234,7 +236,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         return refused.SetErrFileAndLine();
     const KnownObject* known = known_.Find(imported.name);
     const bool isCounted = known && !known->isUnchanged;
-    next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::Relations);
+    next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::AllRelations);
     const bool mayHaveOldTies = ChangesOf(next).Has(ObjectFlag::RelationChanged);
     next.flags = stored.flags;
     if (next.Kind() != stored.Kind())

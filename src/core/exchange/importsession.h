@@ -45,6 +45,7 @@ struct ImportedRelation
     std::string_view name;
     std::optional<bool> otherIsFirst;      // not said: the side that the register allows
     NILREASON nilReason = NILREASON::None; // set: there is no related object
+    bool isUnknown = false;                // the code set lacks it
 };
 
 struct ImportedObject
@@ -54,8 +55,7 @@ struct ImportedObject
     std::size_t line = 0;
     std::vector<ImportedVertex> visible, primary;
     std::vector<ImportedRelation> relations;
-    std::vector<CQvError> warnings;      // the object is good nevertheless
-    std::vector<std::string> lostValues; // that the code set has no place for, see LostValues
+    std::vector<CQvError> warnings; // the object is good nevertheless
     CQvError error;
     bool isUnwanted = false; // the register leaves such objects out on purpose
 };

@@ -176,9 +176,14 @@ std::string FirstLines(const std::vector<std::string>& lines)
 // numbers.
 CQvError ClosingMessage(const qv::ReadingReport& report)
 {
-    const std::string lost = report.lostValues.empty() ? std::string() : "\n" + FirstLines(report.lostValues);
+    const std::string unknown =
+        report.unknown.empty()
+            ? std::string()
+            : "\n\nDane, których zestaw kodów nie zna, są niewidoczne, ale pozostają przy obiektach, "
+              "także w plikach dla ODGiK. Pokaże je nowszy zestaw od ośrodka."_pl +
+                  FirstLines(report.unknown);
     if (!report.closing.empty())
-        return lost.empty() ? CQvError(report.closing, {}, 0) : CQvError::Warning(report.closing + lost);
+        return CQvError(report.closing + unknown, {}, 0);
     const std::size_t refused = report.CountRefused();
     std::string text = CountsText(report);
     if (report.alreadyThere > 0)
@@ -199,11 +204,10 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
         text +=
             qv::Format("\n\nObiekty, których zmian nie można cofnąć, bo ich wersje pierwotne są w pliku błędne: %i."_pl,
                        report.lostOriginals);
-    text += lost;
+    text += unknown;
     if (!report.fileFault.empty())
         text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
-    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty() ||
-                   !lost.empty()
+    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty()
                ? CQvError::Warning(text)
                : CQvError(text, {}, 0);
 }
@@ -220,12 +224,13 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     ReadingLog log;
     OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
     if (job.database && !job.complete && !job.error.IsError())
-        job.error = CQvError(job.report.CountRefused() > 0    ? "Nie wczytano wszystkich obiektów z pliku."_pl
-                             : !job.report.lostValues.empty() ? "Nie wczytano wszystkich danych obiektów z pliku."_pl
-                                                              : "Plik jest niekompletny."_pl,
+        job.error = CQvError(job.report.CountRefused() > 0 ? "Nie wczytano wszystkich obiektów z pliku."_pl
+                                                           : "Plik jest niekompletny."_pl,
                              ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
-    else if (job.complete && !job.report.fileFault.empty())
+    else if (job.complete && (!job.report.fileFault.empty() ||
+                              // His own job would say so every morning.
+                              (!job.report.unknown.empty() && format.format != JobFormat::Job)))
         host.ShowMessage(ClosingMessage(job.report));
     CloseLog(log, job.database ? CountsText(job.report) : job.error.GetMessage(), path,
              job.codeRegister ? job.codeRegister->GetOffice() : 0, job.report, host);

@@ -40,17 +40,17 @@ struct ReadingReport
 {
     std::size_t found = 0;
     std::size_t loaded = 0;
-    std::size_t alreadyThere = 0;             // the job had this version, or a newer one
-    Reasons refusals;                         // why objects were left out
-    std::size_t lostOriginals = 0;            // versions to go back to; the objects themselves are there
-    std::vector<std::string> lostValues = {}; // that the code set has no place for: a line for each field
-    std::vector<std::string> olderWork = {};  // of others, that objects edited later in the job lack
-    std::vector<std::string> stillHere = {};  // objects that others have erased for good
-    std::size_t toCheck = 0;                  // objects that the log tells of
-    std::string notCarried = {};              // what the format has no room for
-    std::string closing;                      // what the user is told in place of the numbers above
-    std::string fileFault;                    // of the file as a whole, although its objects could be read
-    std::filesystem::path log;                // beside the file; empty when there was nothing to log
+    std::size_t alreadyThere = 0;            // the job had this version, or a newer one
+    Reasons refusals;                        // why objects were left out
+    std::size_t lostOriginals = 0;           // versions to go back to; the objects themselves are there
+    std::vector<std::string> unknown = {};   // what the code set does not know, kept: a line for each field
+    std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
+    std::vector<std::string> stillHere = {}; // objects that others have erased for good
+    std::size_t toCheck = 0;                 // objects that the log tells of
+    std::string notCarried = {};             // what the format has no room for
+    std::string closing;                     // what the user is told in place of the numbers above
+    std::string fileFault;                   // of the file as a whole, although its objects could be read
+    std::filesystem::path log;               // beside the file; empty when there was nothing to log
     // Of an update from the centre: what is new or was changed without the surveyor, for him to look at.
     std::vector<OBJHANDLE> changed = {};
 

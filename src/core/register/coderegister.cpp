@@ -195,7 +195,32 @@ const CODEDESCSTC* CGCodeRegister::GetCodeDescDef(std::string_view attribute, co
 
 const RELATIONSTC* CGCodeRegister::GetRelation(std::string_view name) const
 {
-    return content_->index.FindRelation(name);
+    const RELATIONSTC* known = content_->index.FindRelation(name);
+    return known ? known : content_->unknownRelations.Find(name);
+}
+
+const FIELDDEFSTC& CGCodeRegister::GetUnknownField(std::string_view name) const
+{
+    if (const FIELDDEFSTC* there = content_->unknownFields.Find(name))
+        return *there;
+    FIELDDEFSTC field;
+    field.name = field.label = name;
+    field.flags = FieldFlag::NotOffered | FieldFlag::NotEditable;
+    field.isUnknown = true;
+    return content_->unknownFields.Add(std::move(field));
+}
+
+const RELATIONSTC& CGCodeRegister::GetUnknownRelation(std::string_view name) const
+{
+    if (const RELATIONSTC* there = content_->unknownRelations.Find(name))
+        return *there;
+    using Flag = RELATIONSTC::Flag;
+    RELATIONSTC relation;
+    relation.name = name;
+    relation.bits |=
+        static_cast<std::uint32_t>(Flag::FirstNilReasons) | static_cast<std::uint32_t>(Flag::SecondNilReasons);
+    relation.isUnknown = true;
+    return content_->unknownRelations.Add(std::move(relation));
 }
 
 std::vector<const RELATIONSTC*> CGCodeRegister::GetCodeRelations(const CODESTC& code, Side side) const
@@ -209,7 +234,8 @@ bool CGCodeRegister::IsRelationAllowed(const CODESTC& first, const CODESTC& seco
     const auto holds = [&](const std::vector<const RELATIONSTC*>& list) {
         return std::ranges::find(list, &relation) != list.end();
     };
-    return holds(content_->index.FindRelationsOf(first).first) && holds(content_->index.FindRelationsOf(second).second);
+    return relation.isUnknown || (holds(content_->index.FindRelationsOf(first).first) &&
+                                  holds(content_->index.FindRelationsOf(second).second));
 }
 
 bool CGCodeRegister::CanHaveNilReason(const CODESTC& code, const RELATIONSTC& relation)

@@ -98,6 +98,12 @@ public:
     bool IsRelationAllowed(const CODESTC& first, const CODESTC& second, const RELATIONSTC& relation) const;
     static bool CanHaveNilReason(const CODESTC& code, const RELATIONSTC& relation);
 
+    // What files tell of objects beyond the set's knowledge stays with them, out of sight, until a newer set comes.
+    // These stand for what the set lacks; no code has such a field, and any two objects may have such a relation, which
+    // GetRelation finds from then on. Several threads may ask.
+    const FIELDDEFSTC& GetUnknownField(std::string_view name) const;
+    const RELATIONSTC& GetUnknownRelation(std::string_view name) const;
+
     const def_symbol* GetScaleSymbolDef(std::string_view name) const;
     const def_symbol* GetCommonSymbolDef(std::string_view name) const;
     const LINEPATTERNDEFSTC* GetLinePatternDef(std::string_view name) const;

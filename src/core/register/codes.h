@@ -119,6 +119,7 @@ struct FIELDDEFSTC
     double maximum = 0;
     int maximumLength = 0;
     CQvDescriptionFormat displayTemplate;
+    bool isUnknown = false; // the set lacks it: see CGCodeRegister::GetUnknownField
 };
 
 struct ADDCODESTC
@@ -312,6 +313,7 @@ struct RELATIONSTC
     std::uint32_t bits = 9;
     std::vector<const CODESTC*> firstCodes;
     std::vector<const CODESTC*> secondCodes;
+    bool isUnknown = false; // the set lacks it: see CGCodeRegister::GetUnknownRelation
 
     HowMany FirstSide() const { return static_cast<HowMany>(bits & 7); }
     HowMany SecondSide() const { return static_cast<HowMany>(bits >> 3 & 7); }

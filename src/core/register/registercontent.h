@@ -6,6 +6,35 @@
 #include "core/register/presentation.h"
 #include "core/register/symbolfile.h"
 
+#include <map>
+#include <mutex>
+
+namespace qv {
+
+// Definitions of what the set lacks, made when files name it.
+template <typename Definition>
+class UnknownDefinitions
+{
+public:
+    const Definition* Find(std::string_view name) const
+    {
+        const std::lock_guard lock(guard_);
+        const auto known = definitions_.find(name);
+        return known == definitions_.end() ? nullptr : &known->second;
+    }
+    const Definition& Add(Definition definition)
+    {
+        const std::lock_guard lock(guard_);
+        return definitions_.try_emplace(definition.name, std::move(definition)).first->second;
+    }
+
+private:
+    mutable std::mutex guard_;
+    std::map<std::string, Definition, std::less<>> definitions_;
+};
+
+} // namespace qv
+
 struct CGCodeRegister::Content
 {
     qv::Catalogue catalogue;
@@ -25,6 +54,9 @@ struct CGCodeRegister::Content
     std::string configurationName = CGCodeRegister::CurrentJobConfiguration();
     int office = 0;
     std::string officeName; // counts without an office
+
+    qv::UnknownDefinitions<FIELDDEFSTC> unknownFields;
+    qv::UnknownDefinitions<RELATIONSTC> unknownRelations;
 
     std::vector<const CODESTC*> recentCodes;
     CodeTypes shownTypes = CodeTypes::FromBits(0xFF);

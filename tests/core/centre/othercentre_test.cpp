@@ -296,23 +296,3 @@ TEST_F(OtherCentre, ACutNameIsReadWhereOnlyOneCodeBeginsSo)
     ASSERT_TRUE(opened.database) << opened.error.GetMessageExt();
     EXPECT_EQ(Describe(*opened.database), Describe(Map()));
 }
-
-// The register of the job is older than the data that the centre sends.
-TEST_F(OtherCentre, ValuesThatTheCodeSetDoesNotKnowAreNamed)
-{
-    Enter("101", {{5700010, 8500010}, {5700020, 8500010}, {5700020, 8500020}, {5700010, 8500010}},
-          {{"_number", "12"}, {"ID_DZ", "146501_8.0001.48"}});
-    std::string older = codeSet;
-    older.erase(older.find("POLE=ID_DZ"), older.find("POLE=WLASC") - older.find("POLE=ID_DZ"));
-    for (const char* name : {"new.pqf", "new.pqv", "new.stq"}) {
-        SCOPED_TRACE(name);
-        WriteCodes(codeSet);
-        ASSERT_FALSE(qv::SaveJobFile(Map(), folder / name, {}, host).IsError());
-        EXPECT_TRUE(Open(name).complete);
-        WriteCodes(older);
-        const qv::OpenedJob opened = Open(name);
-        EXPECT_FALSE(opened.complete) << "it must not replace its file";
-        EXPECT_EQ(opened.database->CountObjects(OBJSEL::All), 1u);
-        EXPECT_THAT(opened.error.GetMessageExt(), HasSubstr("'ID_DZ'"));
-    }
-}

@@ -281,26 +281,6 @@ TEST_F(JobFileTest, KeepsAnImportedDrawingInItsOrder)
     }
 }
 
-TEST_F(JobFileTest, TellsWhatTheCodeSetHasNoPlaceFor)
-{
-    const auto path = folder / "job.pqf";
-    ASSERT_FALSE(codes->CopyRegisterFiles(folder, true).IsError());
-    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
-    ASSERT_TRUE(Open(path).complete);
-    const std::string text = Content(folder / "QvOrvex.ini");
-    std::string poorer;
-    qv::LineReader lines(text);
-    for (std::string_view line; lines.Next(line);)
-        if (!line.starts_with("POLE=_number,"))
-            poorer.append(line) += "\r\n";
-    ASSERT_LT(poorer.size(), text.size());
-    ASSERT_FALSE(qv::WriteWholeFile(folder / "QvOrvex.ini", poorer).IsError());
-    const qv::OpenedJob job = Open(path);
-    ASSERT_TRUE(job.database);
-    EXPECT_FALSE(job.complete);
-    EXPECT_NE(job.error.GetMessage().find("'_number'"), std::string::npos) << job.error.GetMessage();
-}
-
 TEST_F(JobFileTest, RefusesWhatTheFormatCannotHold)
 {
     const auto path = folder / "job.pqf";

@@ -122,7 +122,6 @@ private:
     CQvError ReadObjects(const qv::ReadNames& names);
     void ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress);
     CQvError BindObjects(JobData job);
-    void TellOfLostValues(const std::vector<qv::LostValues>& lost);
     void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
     void NoteTable(std::size_t begin, std::size_t end) { tables_.emplace_back(begin, end); }
@@ -270,7 +269,8 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     std::future<void> search = qv::StartAside([&records] { records.Run(); });
     objects.resize(records.Most());
     std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
-    std::vector<qv::LostValues> lost(errors.size());
+    std::vector<qv::UnknownCounts> unknown(errors.size());
+    std::atomic<std::size_t> nameless = 0;
     const bool finished = qv::ForBlocks(
         objects.size(), blockSize,
         [&](std::size_t first, std::size_t) {
@@ -283,7 +283,8 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
                     errors[first / blockSize].push_back(std::move(object.error));
                 objects[i] = std::move(object.value);
             }
-            lost[first / blockSize] = reader.TakeLostValues();
+            unknown[first / blockSize] = reader.TakeUnknown();
+            nameless += reader.CountNameless();
         },
         progress);
     search.get();
@@ -313,17 +314,12 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     job_.report.loaded = countObjects();
     for (const CQvError& error : faults.List())
         Keep(error);
-    TellOfLostValues(lost);
-}
-
-void JobFileReader::TellOfLostValues(const std::vector<qv::LostValues>& lost)
-{
-    qv::LostValues all;
-    for (const qv::LostValues& ofBlock : lost)
-        for (const auto& [field, count] : ofBlock)
-            all[field] += count;
-    for (const CQvError& error : qv::ErrorsOf(all))
-        Keep(error);
+    if (nameless > 0)
+        Keep(qv::DamagedFile(qv::Format("Błędny lub uszkodzony plik! Wartości bez nazwy: %i."_pl, nameless.load())));
+    qv::UnknownCounts all;
+    for (const qv::UnknownCounts& ofBlock : unknown)
+        qv::AddCounts(all, ofBlock);
+    job_.report.unknown = qv::DescribeUnknown(all);
 }
 
 void JobFileReader::ReadDrawing(const qv::ReadNames& names)

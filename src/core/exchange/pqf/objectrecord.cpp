@@ -3,9 +3,11 @@
 #include "core/attributes/listvalues.h"
 #include "core/attributes/recordfields.h"
 #include "core/database/place.h"
+#include "core/database/unknownvalues.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/jobheader.h"
 #include "core/exchange/pqf/ownprimitiverecord.h"
+#include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -294,15 +296,53 @@ void qv::ObjectRecordReader::ReadAttribute(JobReader& stream, MapObject& object)
     AttributeHead head;
     TransferAttributeHead(stream, head, version_);
     const StoredValue stored = SplitValue(stream.Bytes().ReadText(head.length));
-    if (stored.value.empty() || ReadMember(object, head.name, stored.value))
+    // Of an unknown field the empty repetitions count, too.
+    if (stored.value.empty() ? head.occurrence == 0 : ReadMember(object, head.name, stored.value))
         return;
     const FIELDDEFSTC* field = FindField(*object.code, head.name);
-    if (!field) {
-        ++lost_[LostField(names_[head.name].View(), *object.code)];
+    if (!field)
+        return KeepUnknown(std::string(names_[head.name].View()), head.occurrence, stored);
+    if (stored.value.empty())
         return;
-    }
     const auto [value, description] = AsListed(field, stored);
     parts_.attributes.push_back({field, texts_.Add(value), texts_.Add(description), head.occurrence});
+}
+
+void qv::ObjectRecordReader::KeepUnknown(const std::string& name, std::uint32_t occurrence, const StoredValue& stored)
+{
+    if (name.empty()) {
+        ++nameless_;
+        return;
+    }
+    const auto keep = [&](std::string_view ending, std::string_view value) {
+        parts_.attributes.push_back(
+            {&register_.GetUnknownField(name + std::string(ending)), texts_.Add(value), {}, occurrence});
+    };
+    keep(stored.description.empty() ? std::string_view() : ValueEnding, stored.value);
+    if (!stored.description.empty())
+        keep(DescriptionEnding, stored.description);
+}
+
+const RELATIONSTC& qv::ObjectRecordReader::FindRelation(std::string_view name) const
+{
+    const RELATIONSTC* known = register_.GetRelation(name);
+    return known ? *known : register_.GetUnknownRelation(name);
+}
+
+void qv::ObjectRecordReader::ReadNilReason(JobReader& stream, const CODESTC& code)
+{
+    NilRecord record;
+    TransferNilReason(stream, record);
+    if (record.reason < NILREASON::Inapplicable || record.reason > NILREASON::Withheld)
+        return;
+    const FIELDDEFSTC* field = FindField(code, record.field);
+    if (field && field->flags.Has(FieldFlag::NilReasons))
+        parts_.nilReasons.push_back({field, nullptr, record.occurrence, record.reason});
+    else if (const std::string name(names_[record.field].View()); !name.empty())
+        KeepUnknown(name + std::string(NilEnding), record.occurrence,
+                    {CQvNilReason::GetGmlCode(static_cast<CQvNilReason::Reason>(record.reason), true), {}});
+    else if (!record.relation.empty())
+        parts_.nilReasons.push_back({nullptr, &FindRelation(record.relation), record.occurrence, record.reason});
 }
 
 void qv::ObjectRecordReader::ReadLists(JobReader& stream, const CODESTC& code, const ObjectHead& head)
@@ -315,19 +355,14 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, const CODESTC& code, c
     for (std::size_t i = 0; i < head.relations; ++i) {
         RelationRecord record;
         TransferRelation(stream, record);
-        if (const RELATIONSTC* relation = register_.GetRelation(record.name))
-            parts_.relations.push_back({relation, OBJHANDLE::FromValue(record.other), record.otherIsFirst});
+        if (record.name.empty())
+            ++nameless_;
         else
-            ++lost_[LostRelation(record.name)];
+            parts_.relations.push_back(
+                {&FindRelation(record.name), OBJHANDLE::FromValue(record.other), record.otherIsFirst});
     }
-    for (std::size_t i = 0; i < head.nilReasons; ++i) {
-        NilRecord record;
-        TransferNilReason(stream, record);
-        const FIELDDEFSTC* field = FindField(code, record.field);
-        const RELATIONSTC* relation = field ? nullptr : register_.GetRelation(record.relation);
-        if ((field || relation) && record.reason >= NILREASON::Inapplicable && record.reason <= NILREASON::Withheld)
-            parts_.nilReasons.push_back({field, relation, record.occurrence, record.reason});
-    }
+    for (std::size_t i = 0; i < head.nilReasons; ++i)
+        ReadNilReason(stream, code);
     for (std::size_t i = 0; i < head.descriptionPlacements; ++i) {
         DESCPLACESTC placement;
         TransferDescriptionPlacement(stream, placement);
@@ -370,6 +405,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     if (!object.position.IsNull() && !IsOnEarth(object.position))
         return damaged("Błędne współrzędne punktu."_pl);
     ReadLists(stream, *code, head);
+    SettleUnknownValues(register_, *code, parts_, [this](std::string_view text) { return texts_.Add(text); });
     if (head.ownPrimitives > 0) {
         JobReader own(stream.Bytes().ReadBlock(head.ownPrimitives), names_, pool_);
         CPrimObjContainer primitives = ReadOwnPrimitives(own);
@@ -379,6 +415,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
             parts_.ownPrimitives = std::make_shared<CPrimObjContainer>(std::move(primitives));
     }
     object.SetPackedParts(parts_, packer_);
+    CountUnknown(unknown_, object);
     return stream.IsValid() ? Result(std::move(object)) : DamagedFile();
 }
 

@@ -4,8 +4,8 @@
 #include "core/database/mapobject.h"
 #include "core/database/partspacker.h"
 #include "core/database/poolcache.h"
-#include "core/exchange/lostvalues.h"
 #include "core/exchange/pqf/jobstream.h"
+#include "core/exchange/unknowndata.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/result.h"
 
@@ -49,11 +49,16 @@ public:
 
     // Handles and point numbers are those of the file.
     Result<MapObject> Read(ByteReader record);
-    LostValues TakeLostValues() { return std::move(lost_); }
+    UnknownCounts TakeUnknown() { return std::move(unknown_); }
+    // Values whose name is damaged, so that nothing can be done with them.
+    std::size_t CountNameless() const { return nameless_; }
 
 private:
     const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
     void ReadAttribute(JobReader& stream, MapObject& object);
+    void KeepUnknown(const std::string& name, std::uint32_t occurrence, const StoredValue& stored);
+    void ReadNilReason(JobReader& stream, const CODESTC& code);
+    const RELATIONSTC& FindRelation(std::string_view name) const;
     void ReadLists(JobReader& stream, const CODESTC& code, const struct ObjectHead& head);
 
     // Attributes that the record keeps as members, also where the code set has no such field.
@@ -73,7 +78,8 @@ private:
     // By name; without a value where nobody asked yet.
     using FieldsByName = std::vector<std::optional<const FIELDDEFSTC*>>;
     std::unordered_map<const CODESTC*, FieldsByName> fields_;
-    LostValues lost_;
+    UnknownCounts unknown_;
+    std::size_t nameless_ = 0;
 };
 
 // Files number the objects anew, kind by kind, without the ones that are not written.

@@ -4,7 +4,6 @@
 #include "core/database/faults.h"
 #include "core/database/place.h"
 #include "core/exchange/fileerrors.h"
-#include "core/exchange/lostvalues.h"
 #include "core/exchange/primitivetypes.h"
 #include "core/exchange/sorta/oldcodes.h"
 #include "qvcommon/base/parallel.h"
@@ -257,8 +256,8 @@ void qv::SortaObjectReader::ReadRelation(FieldReader& fields)
     if (relation.name.size() > LongestRelationName)
         return imported_.warnings.push_back(
             CQvError(Format("Za długa nazwa relacji '%s'."_pl, relation.name), {}, recordError));
-    if (!database_.GetRegister().GetRelation(relation.name))
-        return imported_.lostValues.push_back(LostRelation(relation.name));
+    const RELATIONSTC* known = database_.GetRegister().GetRelation(relation.name);
+    relation.isUnknown = (known ? *known : database_.GetRegister().GetUnknownRelation(relation.name)).isUnknown;
     imported_.relations.push_back(relation);
 }
 

@@ -2,12 +2,13 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/recordfields.h"
-#include "core/exchange/lostvalues.h"
+#include "core/database/unknownvalues.h"
 #include "qvcommon/report/qvnilreason.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
 
 namespace {
@@ -30,21 +31,45 @@ CQvError NotAccepted(const qv::NamedField& named, std::string_view value, std::s
 
 } // namespace
 
-void qv::ObjectValues::NoteUnknown(ImportedObject& imported, std::span<const SortaAttribute> attributes,
-                                   std::size_t i) const
+// The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
+std::uint32_t qv::ObjectValues::NextOccurrence(Progress& progress, ValuePart part, bool hasValue)
 {
-    const auto [name, value] = attributes[i];
-    if (value.empty() || !FieldNames::IsKept(name))
-        return;
-    // The description of a value that is lost already.
-    const std::string_view before = i > 0 ? attributes[i - 1].name : std::string_view();
-    const bool isDescription = name.ends_with(".d") && before.ends_with(".n") &&
-                               name.substr(0, name.size() - 2) == before.substr(0, before.size() - 2);
-    if (!isDescription)
-        imported.lostValues.push_back(LostField(name, *imported.object.code));
+    if (part == ValuePart::Description)
+        return progress.descriptions++;
+    if (part == ValuePart::Value) {
+        progress.hasLastValue = hasValue;
+        return progress.values++;
+    }
+    if (progress.values == 0 || progress.hasLastValue)
+        ++progress.values;
+    progress.hasLastValue = false;
+    return progress.values - 1;
 }
 
-// The k-th line of a field belongs to its k-th repetition, whether or not it holds a value.
+void qv::ObjectValues::KeepUnknown(ImportedObject& imported, const FieldNames& names, const SortaAttribute& attribute)
+{
+    if (!FieldNames::IsKept(attribute.name))
+        return;
+    const UnknownName name(attribute.name);
+    const ValuePart part = name.ending == DescriptionEnding ? ValuePart::Description
+                           : name.ending == NilEnding       ? ValuePart::NilReason
+                                                            : ValuePart::Value;
+    const auto progressOf = [&]() -> Progress& {
+        if (const FieldNames::Meaning* field = names.Find(name.stem)) // which only has no reasons
+            return progress_[field->field];
+        const auto known =
+            std::ranges::find(unknownProgress_, name.stem, &std::pair<std::string_view, Progress>::first);
+        return (known != unknownProgress_.end() ? *known : unknownProgress_.emplace_back(name.stem, Progress())).second;
+    };
+    const std::uint32_t occurrence = NextOccurrence(progressOf(), part, !attribute.value.empty());
+    if (attribute.value.size() > LongestUnknownValue)
+        imported.warnings.push_back(
+            CQvError(Format("Za długa wartość atrybutu 'C,%s'."_pl, attribute.name), {}, valueNotAccepted));
+    else if (!attribute.value.empty() || occurrence > 0) // how many lines there are tells the group
+        unknown_.push_back(
+            {&database_.GetRegister().GetUnknownField(attribute.name), texts_.Add(attribute.value), {}, occurrence});
+}
+
 void qv::ObjectValues::Sort(ImportedObject& imported, std::span<const SortaAttribute> attributes)
 {
     const CODESTC& code = *imported.object.code;
@@ -53,28 +78,19 @@ void qv::ObjectValues::Sort(ImportedObject& imported, std::span<const SortaAttri
     usual.resize(std::max(usual.size(), attributes.size()));
     items_.clear();
     progress_.assign(names.InFileOrder().size(), {});
+    unknown_.clear();
+    unknownProgress_.clear();
     for (std::size_t i = 0; i < attributes.size(); ++i) {
         const SortaAttribute& attribute = attributes[i];
         if (usual[i].name != attribute.name)
             usual[i] = {attribute.name, names.Find(attribute.name)};
         const FieldNames::Meaning* meaning = usual[i].meaning;
         if (!meaning) {
-            NoteUnknown(imported, attributes, i);
+            KeepUnknown(imported, names, attribute);
             continue;
         }
-        Progress& progress = progress_[meaning->field];
-        std::uint32_t occurrence = 0;
-        if (meaning->part == ValuePart::Value) {
-            occurrence = progress.values++;
-            progress.hasLastValue = !attribute.value.empty();
-        } else if (meaning->part == ValuePart::Description) {
-            occurrence = progress.descriptions++;
-        } else {
-            if (progress.values == 0 || progress.hasLastValue)
-                ++progress.values;
-            progress.hasLastValue = false;
-            occurrence = progress.values - 1;
-        }
+        const std::uint32_t occurrence =
+            NextOccurrence(progress_[meaning->field], meaning->part, !attribute.value.empty());
         items_.push_back({meaning->field, occurrence, meaning->part, attribute.value});
     }
     const auto key = [](const Item& item) { return std::tuple(item.field, item.occurrence, item.part); };
@@ -127,4 +143,6 @@ void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttri
                     {named.field, nullptr, item.occurrence, static_cast<NILREASON>(reason)});
         }
     }
+    if (!unknown_.empty())
+        std::ranges::copy(unknown_, std::back_inserter(imported.object.EditParts().attributes));
 }

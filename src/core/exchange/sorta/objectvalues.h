@@ -8,6 +8,7 @@
 #include <span>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace qv {
@@ -25,7 +26,7 @@ public:
     {
     }
 
-    // Values of unknown fields are noted and left out; those that the register does not know are taken, with a warning.
+    // Values that the lists of the register lack are taken with a warning, those of unknown fields stay out of sight.
     void Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes);
 
 private:
@@ -49,7 +50,8 @@ private:
         const FieldNames::Meaning* meaning;
     };
 
-    void NoteUnknown(ImportedObject& imported, std::span<const SortaAttribute> attributes, std::size_t i) const;
+    static std::uint32_t NextOccurrence(Progress& progress, ValuePart part, bool hasValue);
+    void KeepUnknown(ImportedObject& imported, const FieldNames& names, const SortaAttribute& attribute);
     void Sort(ImportedObject& imported, std::span<const SortaAttribute> attributes);
     void Set(ImportedObject& imported, const NamedField& named, const Item& item, std::string_view description);
 
@@ -59,6 +61,8 @@ private:
     std::unordered_map<const CODESTC*, std::vector<UsualLine>> usualLines_;
     std::vector<Item> items_;
     std::vector<Progress> progress_;
+    std::vector<ATTRVALSTC> unknown_;
+    std::vector<std::pair<std::string_view, Progress>> unknownProgress_; // by what the names have in common
 };
 
 } // namespace qv

@@ -1,6 +1,7 @@
 #include "core/exchange/sorta/objectwriter.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/unknownvalues.h"
 #include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/packageties.h"
@@ -105,7 +106,7 @@ CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& objec
     AppendPlacements(text, writer, parts);
     if (writing_.kind == SortaKind::Pqv && parts.ownPrimitives)
         AppendOwnPrimitives(text, writer, *parts.ownPrimitives);
-    AppendRelations(text, writer, parts);
+    AppendRelations(text, writer, object);
     text += '\n';
     const std::string_view written = std::string_view(text).substr(start);
     if (!writer.IsValid() || std::max(parts.visible.size(), parts.primary.size()) > qv::MostRecords ||
@@ -206,14 +207,76 @@ void qv::SortaObjectWriter::AppendAuxiliaryPosition(std::string& text, FieldWrit
 
 // --- Values
 
-void qv::SortaObjectWriter::AppendValues(std::string& text, const MapObject& object) const
+namespace {
+
+// What one file name has in common with those of its description and its reason for having no value.
+void AppendUnknown(std::string& text, std::string_view stem, const std::vector<ATTRVALSTC>& unknown)
 {
-    for (const NamedField& named : names_[*object.code].InFileOrder())
-        if (std::ranges::find(auxiliaryFields, named.field->name) == std::end(auxiliaryFields))
-            AppendField(text, object, named);
+    std::uint32_t last = 0;
+    std::array<std::string_view, 4> names; // in the order of their lines
+    constexpr std::array<std::string_view, 4> endings = {"", qv::ValueEnding, qv::DescriptionEnding, qv::NilEnding};
+    for (const ATTRVALSTC& entry : unknown) {
+        const qv::UnknownName name(entry.field->name);
+        if (name.stem != stem)
+            continue;
+        last = std::max(last, entry.occurrence);
+        names[static_cast<std::size_t>(std::ranges::find(endings, name.ending) - endings.begin())] = entry.field->name;
+    }
+    // Readers count the lines of the values.
+    if (last > 0 && names[0].empty() && names[1].empty() && names[2].empty())
+        names[0] = stem;
+    for (std::uint32_t i = 0; i <= last; ++i)
+        for (const std::string_view name : names) {
+            const auto entry = std::ranges::find_if(
+                unknown, [&](const ATTRVALSTC& one) { return one.occurrence == i && one.field->name == name; });
+            if (entry != unknown.end())
+                AppendValueLine(text, name, entry->value);
+            else if (!name.empty() && name != names.back())
+                AppendValueLine(text, name, {});
+        }
 }
 
-void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& object, const NamedField& named) const
+} // namespace
+
+// The centre sent what it knows of its objects; about new ones nobody here can say more than the code set allows.
+bool qv::SortaObjectWriter::TellsUnknown(const MapObject& object) const
+{
+    return !writing_.package || IsKnownToCentre(object.flags);
+}
+
+void qv::SortaObjectWriter::AppendValues(std::string& text, const MapObject& object) const
+{
+    const FieldNames& names = names_[*object.code];
+    std::vector<ATTRVALSTC> unknown = TellsUnknown(object) ? UnknownValues(object) : std::vector<ATTRVALSTC>();
+    const auto appendUnknown = [&](std::string_view stem) {
+        AppendUnknown(text, stem, unknown);
+        std::erase_if(unknown, [stem](const ATTRVALSTC& entry) { return UnknownName(entry.field->name).stem == stem; });
+    };
+    for (const NamedField& named : names.InFileOrder()) {
+        const std::string& name = named.field->name;
+        if (std::ranges::find(auxiliaryFields, name) != std::end(auxiliaryFields))
+            continue;
+        // The set knows the field otherwise than the centre: as a text in place of a list, or without reasons.
+        const auto isOfField = [&name](const ATTRVALSTC& entry) { return UnknownName(entry.field->name).stem == name; };
+        const auto hasValue = [&] {
+            return std::ranges::find(object.Parts().attributes, named.field, &ATTRVALSTC::field) !=
+                   object.Parts().attributes.end();
+        };
+        if (std::ranges::none_of(unknown, isOfField)) {
+            AppendField(text, object, named, {});
+        } else if (hasValue()) {
+            AppendField(text, object, named, unknown);
+            std::erase_if(unknown, isOfField);
+        } else {
+            appendUnknown(name);
+        }
+    }
+    while (!unknown.empty())
+        appendUnknown(std::string(UnknownName(unknown.front().field->name).stem));
+}
+
+void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& object, const NamedField& named,
+                                        std::span<const ATTRVALSTC> unknown) const
 {
     const FIELDDEFSTC& field = *named.field;
     const PartsView parts = object.Parts();
@@ -237,7 +300,12 @@ void qv::SortaObjectWriter::AppendField(std::string& text, const MapObject& obje
         AppendValueLine(text, named.value, value ? value->value.View() : std::string_view());
         if (!named.description.empty())
             AppendValueLine(text, named.description, value ? value->description.View() : std::string_view());
-        if (value || named.nilReason.empty())
+        if (value)
+            continue;
+        for (const ATTRVALSTC& entry : unknown)
+            if (entry.occurrence == i && entry.field->name == field.name + std::string(NilEnding))
+                AppendValueLine(text, entry.field->name, entry.value);
+        if (named.nilReason.empty())
             continue;
         for (const NILREASONSTC& nil : parts.nilReasons)
             if (nil.field == &field && nil.occurrence == i)
@@ -278,8 +346,9 @@ void qv::SortaObjectWriter::AppendPlacements(std::string& text, FieldWriter& wri
     }
 }
 
-void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writer, const PartsView& parts) const
+void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writer, const MapObject& object) const
 {
+    const PartsView parts = object.Parts();
     const bool isExport = writing_.kind == SortaKind::Pqv;
     const auto append = [&](std::string_view other, std::string_view name, bool otherIsFirst) {
         text += 'E';
@@ -289,13 +358,16 @@ void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writ
             writer.Integer(otherIsFirst);
         text += '\n';
     };
+    const auto mayName = [&](const RELATIONSTC& relation, const MapObject* other) {
+        return !relation.isUnknown || (TellsUnknown(object) && (!other || TellsUnknown(*other)));
+    };
     for (const OBJRELSTC& entry : parts.relations)
         if (const MapObject* other = database_.GetLiveObject(entry.other);
-            other && (isExport || !entry.otherIsFirst) &&
+            other && mayName(*entry.relation, other) && (isExport || !entry.otherIsFirst) &&
             (!writing_.package || CanBeTiedInPackage(database_, *other, *writing_.package)))
             append(IdentifierOf(*other), entry.relation->name, entry.otherIsFirst);
     for (const NILREASONSTC& nil : parts.nilReasons)
-        if (nil.relation)
+        if (nil.relation && mayName(*nil.relation, nullptr))
             append(CQvNilReason::GetGmlCode(static_cast<CQvNilReason::Reason>(nil.reason), true),
                    nil.relation->name + ".v", false);
 }

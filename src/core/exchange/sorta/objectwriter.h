@@ -40,9 +40,11 @@ private:
                     bool hasBits) const;
     void AppendAuxiliaryPosition(std::string& text, FieldWriter& writer, const MapObject& object) const;
     void AppendValues(std::string& text, const MapObject& object) const;
-    void AppendField(std::string& text, const MapObject& object, const NamedField& named) const;
+    void AppendField(std::string& text, const MapObject& object, const NamedField& named,
+                     std::span<const ATTRVALSTC> unknown) const;
+    bool TellsUnknown(const MapObject& object) const;
     void AppendPlacements(std::string& text, FieldWriter& writer, const PartsView& parts) const;
-    void AppendRelations(std::string& text, FieldWriter& writer, const PartsView& parts) const;
+    void AppendRelations(std::string& text, FieldWriter& writer, const MapObject& object) const;
 
     const CGDatabase& database_;
     const FieldNamesOfCodes& names_;

@@ -6,13 +6,13 @@
 #include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/jobafterimport.h"
-#include "core/exchange/lostvalues.h"
 #include "core/exchange/readahead.h"
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "core/exchange/sorta/updatesteps.h"
+#include "core/exchange/unknowndata.h"
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "core/register/offices.h"
@@ -173,7 +173,7 @@ CQvError AnnounceMeetings(std::size_t count, qv::OperationHost& host)
 
 // Gives the number of objects met.
 qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile& file, qv::ImportSession& session,
-                                    qv::OperationHost& host, qv::LostValues& lost)
+                                    qv::OperationHost& host, qv::UnknownCounts& unknown)
 {
     std::vector<qv::ObjectLines> objects;
     if (!qv::RunAside([&] { objects = FindObjects(file, database); }, [&] { return host.Progress(0); }))
@@ -204,9 +204,12 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     const auto take = [&](qv::ImportedObject& imported) {
         found += !imported.object.flags.Has(ObjectFlag::Original);
         const std::size_t line = imported.line;
-        if (!imported.error.IsError())
-            for (std::string& value : imported.lostValues)
-                ++lost[std::move(value)];
+        if (!imported.error.IsError()) {
+            qv::CountUnknown(unknown, imported.object);
+            for (const qv::ImportedRelation& relation : imported.relations)
+                if (relation.isUnknown)
+                    qv::CountUnknownRelation(unknown, relation.name);
+        }
         const CQvError error = session.Store(std::move(imported));
         return error.IsError() ? InLine(line, error) : CQvError();
     };
@@ -229,19 +232,16 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
 {
     Outcome outcome;
     qv::ImportSession session(database, std::move(policy), host, log);
-    qv::LostValues lost;
-    const qv::Result<std::size_t> found = ReadObjects(database, file, session, host, lost);
+    qv::UnknownCounts unknown;
+    const qv::Result<std::size_t> found = ReadObjects(database, file, session, host, unknown);
     outcome.error = found.IsError() ? found.error : session.Finish();
     if (outcome.error.IsError())
         return outcome;
-    outcome.isComplete = session.TookAll() && lost.empty() && (found.value > 0 || file.isWhole.get());
+    outcome.isComplete = session.TookAll() && (found.value > 0 || file.isWhole.get());
     outcome.report = session.Report(found.value);
     if (!file.isWhole.get())
         outcome.report.fileFault = qv::CoreText(1325);
-    for (const CQvError& error : qv::ErrorsOf(lost)) {
-        log.Add(error);
-        outcome.report.lostValues.push_back(error.GetMessage());
-    }
+    outcome.report.unknown = qv::DescribeUnknown(unknown);
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
     outcome.chosenAgain = session.ChosenAgain();

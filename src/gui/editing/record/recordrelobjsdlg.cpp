@@ -196,9 +196,10 @@ void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)
     const PartsView lists = Object().Parts();
     std::vector<Row> rows;
     for (std::size_t i = 0; i < lists.relations.size(); ++i)
-        rows.push_back({Row::Kind::Partner, i});
+        if (!lists.relations[i].relation->isUnknown)
+            rows.push_back({Row::Kind::Partner, i});
     for (std::size_t i = 0; i < lists.nilReasons.size(); ++i)
-        if (lists.nilReasons[i].relation)
+        if (lists.nilReasons[i].relation && !lists.nilReasons[i].relation->isUnknown)
             rows.push_back({Row::Kind::Reason, i});
     if (IsEditable())
         rows.push_back({Row::Kind::Add});
