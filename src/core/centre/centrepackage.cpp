@@ -238,6 +238,32 @@ void LeaveAtHome(const CGDatabase& database, qv::ChangesForCentre& changes)
     });
 }
 
+// A code to which the centre gave the job no right at all is one of a newer set: what was entered or changed here got
+// it when the codes were named anew. Of other codes the centre has decided itself that it wants none.
+bool IsWithoutRights(const JobData& job, const MapObject& object)
+{
+    constexpr ObjectFlags ofData = ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported;
+    return !job.rightsLines.empty() && object.code->settings.rights.IsEmpty() && object.flags.HasAny(ofData);
+}
+
+std::string DescribeLeftOut(const CGDatabase& database, const std::vector<OBJHANDLE>& objects, std::string_view centre)
+{
+    constexpr std::size_t mostShown = 10;
+    if (objects.empty())
+        return {};
+    std::string text =
+        qv::Format("Nie trafią do %s obiekty, do których kodów robota nie ma praw (%i):"_pl, centre, objects.size());
+    for (std::size_t i = 0; i < std::min(mostShown, objects.size()); ++i) {
+        const MapObject& object = *database.GetLiveObject(objects[i]);
+        text += qv::Format("\n%s %s (%s)", object.code->name, database.GetObjectName(object),
+                           object.ValueOf(SystemField::Identifier));
+    }
+    return text + (objects.size() > mostShown ? "\n..." : "") +
+           "\n\nPrawa daje ośrodek razem z robotą: poproś go, aby wydał ją ponownie z obecnym zestawem kodów. Swoją "
+           "pracę "
+           "zapisz jako plik PQV i wprowadź do nowej roboty poleceniem Plik > Import."_pl;
+}
+
 } // namespace
 
 std::vector<OBJHANDLE> qv::ChangesForCentre::Joined() const
@@ -252,19 +278,26 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
 {
     const ObjectFlags wanted = MarksOfPackage(IsRejected(database.GetJob()));
     ChangesForCentre changes;
+    std::vector<OBJHANDLE> withoutRights;
     database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.IsVertexPoint() || !object.code->settings.rights.Has(CodeRight::Further1) ||
-            !object.flags.HasAny(wanted) || IsNothingToCentre(database, object))
+        if (object.IsVertexPoint() || !object.flags.HasAny(wanted) || IsNothingToCentre(database, object))
             return;
+        if (!object.code->settings.rights.Has(CodeRight::Further1)) {
+            if (IsWithoutRights(database.GetJob(), object))
+                withoutRights.push_back(object.handle);
+            return;
+        }
         (object.flags.HasAny(changeOfData) || HasLabelsInStage(object) ? changes.objects : changes.onlyRedrawn)
             .push_back(object.handle);
     });
     AddChangedPoints(database, changes.objects);
     LeaveAtHome(database, changes);
-    const bool isPortal = database.GetRegister().GetOffice() == PortalOffice;
+    const char* centre = database.GetRegister().GetOffice() == PortalOffice ? "PRX" : "ODGiK";
+    changes.leftOut = DescribeLeftOut(database, withoutRights, centre);
     if (changes.IsEmpty())
         return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,
-                               isPortal ? "PRX" : "ODGiK"))
+                               centre) +
+                        (changes.leftOut.empty() ? "" : "\n\n") + changes.leftOut)
             .SetErrFileAndLine();
     std::vector<OBJHANDLE> present = changes.Joined();
     std::erase_if(present, [&](OBJHANDLE object) { return !database.GetLiveObject(object)->active; });

@@ -7,6 +7,7 @@
 #include "qvcommon/base/result.h"
 
 #include <filesystem>
+#include <string>
 #include <vector>
 
 namespace qv {
@@ -17,6 +18,7 @@ struct ChangesForCentre
 {
     std::vector<OBJHANDLE> objects;
     std::vector<OBJHANDLE> onlyRedrawn; // their labels or symbols moved, nothing else
+    std::string leftOut = {};           // names those that the job has no rights to, and the way out
 
     bool IsEmpty() const { return objects.empty() && onlyRedrawn.empty(); }
     std::vector<OBJHANDLE> Joined() const;

@@ -32,6 +32,8 @@ struct CodeSetWish
     std::string officeName = {}; // as the file has it, also when no such centre is installed
     // The file names this one, too, while another lies beside it.
     std::filesystem::path otherRegister = {};
+    // The set of the job is not here. Its name; empty when it lay beside the job, since such a set has none.
+    std::optional<std::string> missingSet = {};
 };
 using CodeSetChooser = std::function<std::optional<CodeSetWish>(const CodeSetWish& wish)>;
 

@@ -48,6 +48,13 @@ std::filesystem::path FindInstalled(std::string_view named)
     return qv::FindWithoutCase(CodeSetFolder() / set / registerName);
 }
 
+// As the user knows it: by its folder.
+std::string NameOfSet(std::string_view named)
+{
+    const std::string folder = qv::TextFromPath(qv::PathFromText(named).parent_path().filename());
+    return folder.empty() || folder.starts_with('.') ? std::string(named) : folder;
+}
+
 std::filesystem::path FindNamed(std::string_view named, const std::filesystem::path& folder)
 {
     const auto path = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : qv::ResolvePath(named, folder);
@@ -63,17 +70,20 @@ bool IsSameText(const std::filesystem::path& one, const std::filesystem::path& o
 
 } // namespace
 
-std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile, std::string_view named,
-                                                std::string_view officeName, const CodeSetChooser& chooseCodeSet)
+std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile,
+                                                std::optional<std::string_view> named, std::string_view officeName,
+                                                const CodeSetChooser& chooseCodeSet)
 {
     const std::filesystem::path folder = dataFile.parent_path();
     CodeSetWish wish{FindWithoutCase(folder / registerName), FindOfficeIndex(officeName), std::string(officeName)};
     const bool needsOffice = officeName.empty() && GetOffices().size() > 1;
-    const std::filesystem::path ofFile = FindNamed(named, folder);
+    const std::filesystem::path ofFile = FindNamed(named.value_or(""), folder);
     if (!IsFile(wish.registerFile))
         wish.registerFile = IsFile(ofFile) ? ofFile : std::filesystem::path();
     else if (IsFile(ofFile) && LiesBelow(ofFile, CodeSetFolder()) && !IsSameText(ofFile, wish.registerFile))
         wish.otherRegister = ofFile; // whoever put a set there may have meant only his own job
+    if (wish.registerFile.empty() && named)
+        wish.missingSet = NameOfSet(*named);
     if (!wish.registerFile.empty() && !needsOffice && wish.otherRegister.empty() &&
         MayUseUnseen(wish.registerFile, dataFile))
         return wish;

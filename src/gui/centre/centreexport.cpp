@@ -141,13 +141,15 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
 
     CentreExportChoice choice{document.GetPath().parent_path()};
     std::vector<OBJHANDLE> objects;
-    for (;;) {
+    for (bool isTold = false;; isTold = true) {
         const Result<ChangesForCentre> changes = CollectChanges(); // again after each look at the list
         if (changes.IsError()) {
             if (!changes.error.IsCancelled())
                 Tell(changes.error);
             co_return;
         }
+        if (!isTold && !changes.value.leftOut.empty())
+            QvMessageBox(changes.value.leftOut);
         // Gone before the list opens: the steps may end there together with the main window.
         const int result = CExport2MODGiKDlg(changes.value, choice, Office() == PortalOffice, &place_.Frame()).exec();
         if (result == QDialog::Rejected)

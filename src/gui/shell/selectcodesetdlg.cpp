@@ -95,10 +95,16 @@ CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
     const bool isSetKnown = !wish_.registerFile.empty() && !hasTwoSets, isOfficeKnown = !wish_.officeName.empty();
     const bool asksForOffice = !isOfficeKnown && qv::GetOffices().size() > 1;
     qv::Form form(this);
+    // Job files know codes by their numbers, which mean something else in each set.
+    const QString danger = u"\nZ niewłaściwym zestawem obiekty zmieniają znaczenie albo znikają."_s;
     // With nothing to choose, the question is whether to trust the file.
     if (hasTwoSets)
-        form.Text(u"Robotę zapisano z innym zestawem kodów niż ten, który leży w jej katalogu.\n"
-                  "Z niewłaściwym zestawem obiekty zmieniają znaczenie albo znikają."_s);
+        form.Text(u"Robotę zapisano z innym zestawem kodów niż ten, który leży w jej katalogu."_s + danger);
+    else if (wish_.missingSet)
+        form.Text((wish_.missingSet->empty()
+                       ? u"Brak zestawu kodów, który leżał w katalogu roboty."_s
+                       : u"Brak zestawu kodów '%1', z którym zapisano robotę."_s.arg(ToQt(*wish_.missingSet))) +
+                  danger);
     else if (isSetKnown && !asksForOffice)
         form.Text(u"Plik wskazuje zestaw kodów spoza folderu programu. Czy go użyć?"_s);
     codeSet_ =
@@ -110,6 +116,8 @@ CSelectCodeSetDlg::CSelectCodeSetDlg(qv::CodeSetWish wish, QWidget* parent)
             codeSet_->addItem(ToQt(qv::GetCodeSetName(set, wish_.registerFile)), qv::PathToQt(set));
     else if (codeSet_)
         qv::FillCodeSetCombo(*codeSet_);
+    if (wish_.missingSet && codeSet_)
+        codeSet_->setCurrentIndex(-1); // Enter must not decide this
     if (office_)
         qv::FillOfficeCombo(*office_);
     form.Buttons({MakeOk(), MakeCancel()});

@@ -241,7 +241,7 @@ CQvError CTesseraDoc::ReadJob(std::filesystem::path file, std::filesystem::path 
     const auto codeSet = [&](const qv::CodeSetWish& wish) {
         return file == path || path.empty() || !wish.registerFile.empty()
                    ? questions_.codeSet(wish)
-                   : qv::FindRegister(path, {}, wish.officeName, questions_.codeSet);
+                   : qv::FindRegister(path, wish.missingSet, wish.officeName, questions_.codeSet);
     };
     qv::OpenedJob job = qv::OpenJobFile(file, SettingsOfDatabase(), codeSet, *host);
     if (job.database) {

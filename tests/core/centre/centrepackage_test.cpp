@@ -72,6 +72,24 @@ TEST_F(CentrePackage, HoldsWhatWasChanged)
               "2026-12-01 10:00:00\n" + CQvMD5::MD5File(data.value) + CQvMD5::MD5String("2026-12-01 10:00:00") + "\n");
 }
 
+// The centre named the codes anew, and the job has rights to the old names only.
+TEST_F(CentrePackage, NamesWhatItLeavesOutForWantOfRights)
+{
+    ASSERT_FALSE(database.MovePoint(points[1], {5700010, 6500010}).IsError());
+    for (const auto& [line, isNamed] :
+         {std::pair("K=GESDZI=11", true), {"K=GEPADR=3", false}, {"K=GEPADR=11", false}}) {
+        SCOPED_TRACE(line);
+        JobData job = database.GetJob();
+        job.rightsLines = {line};
+        database.SetJob(job);
+        ApplyCodeRights(*codes, job.rightsLines);
+        const auto changes = qv::CollectChangesForCentre(database);
+        const std::string told = changes.IsError() ? changes.error.GetMessage() : changes.value.leftOut;
+        EXPECT_EQ(told.find("PL.1.2") != told.npos, isNamed) << told;
+        EXPECT_EQ(told.find("PL.1.1"), told.npos) << "not changed";
+    }
+}
+
 TEST_F(CentrePackage, HoldsAMovedLabelThatWasHandedInOnce)
 {
     database.SetObjectFlags(points[1], {}, ObjectFlag::Graphic);

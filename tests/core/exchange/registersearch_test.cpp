@@ -56,6 +56,17 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         EXPECT_EQ(wish->registerFile.empty(), found.empty());
         EXPECT_TRUE(found.empty() || std::filesystem::equivalent(wish->registerFile, found));
     }
+    // Whoever has to choose another set learns which one is missing.
+    const std::pair<std::optional<std::string_view>, std::optional<std::string>> missing[] = {
+        {"../System_cfg/Lipowo/QvOrvex.ini", "Lipowo"},
+        {"C:\\Kody\\Lipowo\\QvOrvex.ini", "Lipowo"},
+        {"", ""},
+        {{}, {}}};
+    for (const auto& [named, set] : missing)
+        qv::FindRegister(folder / "job.pqf", named, listed, [&](const qv::CodeSetWish& known) {
+            EXPECT_EQ(known.missingSet, set);
+            return std::nullopt;
+        });
     // Somebody put a set beside the job that was saved with another one.
     std::filesystem::copy_file(installed, folder / "QvOrvex.ini");
     for (const bool isOther : {false, true}) {

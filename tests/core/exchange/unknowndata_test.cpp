@@ -264,3 +264,44 @@ TEST_F(UnknownData, GoesWithItsRepetition)
                     }),
               "2:- 3:61 -:- ");
 }
+
+// Only the surveyor has what he entered or changed; the centre sends everything else again.
+TEST_F(UnknownData, OfCodesNamesTheSurveyorsOwnWork)
+{
+    std::optional<qv::OpenedJob> job = OpenWhole("old/job.pqv");
+    Renumber(*job->database, "77");
+    ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / "old/job.pqf", {}, host).IsError());
+    job.reset();
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    for (const char* code : {"KOD=1401,GESBUD", "KOD=1503,GEPADR"})
+        if (const std::size_t at = text.find(code); at != text.npos)
+            text.replace(at, 4, ";KOD");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    const qv::OpenedJob poorer = Open(folder / "old/job.pqf");
+    EXPECT_FALSE(poorer.complete);
+    EXPECT_THAT(poorer.error.GetMessage(),
+                AllOf(HasSubstr("'77' (PL.B)"), Not(HasSubstr("PL.A")), HasSubstr("poprzednim zestawem")));
+}
+
+TEST_F(UnknownData, OfCodesTellsTheWayOutWhereAnUpdateFails)
+{
+    const qv::OpenedJob job = OpenWhole("old/job.pqv");
+    const CGDatabase::Untracked ofCentre(database);
+    MapObject house = Find(database, "PL.B");
+    for (const char* field : {"_version_number", "_counter"})
+        Set(house, field, "2");
+    ASSERT_FALSE(database.CommitObjectChange(std::move(house)).IsError());
+    WriteUpdateFile(database, folder / "update.pqv", "2026-12-01 08:00:00");
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(folder / "update.pqv", text).IsError());
+    text.resize(text.rfind(qv::ChecksumMarker));
+    std::erase(text, '\r');
+    text.replace(text.find("A,GESBUD"), 8, "A,BOPKRY");
+    qv::ChecksummedFile sealed(folder / "update.pqv");
+    ASSERT_FALSE(sealed.Open().IsError());
+    sealed.Write(text);
+    ASSERT_FALSE(sealed.Commit().IsError());
+    const auto updated = qv::ImportFile(*job.database, folder / "update.pqv", user);
+    EXPECT_THAT(updated.error.GetMessage(), AllOf(HasSubstr("'BOPKRY'"), HasSubstr("do katalogu roboty"_pl)));
+}

@@ -3,6 +3,7 @@
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
 
@@ -59,6 +60,28 @@ TEST(SelectionOfObjects, HoldsOnlyWhatEachConditionAllows)
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         EXPECT_EQ(found, expected) << condition.toStdString();
     }
+}
+
+// Settings that were saved with another code set.
+TEST(SelectionOfObjects, NamesTheFiltersThatItCannotUse)
+{
+    const qv::test::OwnSettings settings;
+    const qv::test::BoxAnswers boxes;
+    const std::string saved =
+        "[Zabudowa]\r\nQuery1=SELECT * FROM \"Budynki\" \r\nQuery2=SELECT * FROM \"Adresy nowe\" \r\n";
+    const std::filesystem::path folder = qv::PathFromQt(settings.folder.filePath(u"user"_s));
+    std::filesystem::create_directory(folder);
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "Wybierz obiekty.ini", saved).IsError());
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    SelectObjectsModeless(program.Document(), program.View(), {});
+    auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+    auto* names = dialog->findChild<QComboBox*>(u"configurations"_s);
+    names->setCurrentIndex(names->findText(u"Zabudowa"_s));
+    emit names->activated(names->currentIndex());
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Adresy nowe"),
+                                                                 testing::Not(testing::HasSubstr("Budynki")))));
+    dialog->reject();
 }
 
 // The window that waits for the objects must not come back without the program.

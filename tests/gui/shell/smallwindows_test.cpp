@@ -240,3 +240,23 @@ TEST(SmallWindows, TheSplashScreenTakesNoInput)
     EXPECT_EQ(map->toPlainText(), u"a"_s);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !splash; }));
 }
+
+// Enter must not turn a water main into a gas main.
+TEST(SelectCodeSet, AsksForAMissingSetWithoutAProposal)
+{
+    const qv::test::BoxAnswers boxes;
+    for (const auto& [missing, told, entry] :
+         {std::tuple(std::optional<std::string>("Lipowo"), "zestawu kodów 'Lipowo'", -1),
+          {std::optional<std::string>(""), "w katalogu roboty", -1},
+          {std::optional<std::string>(), "", 0}}) {
+        SCOPED_TRACE(told);
+        CSelectCodeSetDlg dialog({.officeName = "Powiat lipowski", .missingSet = missing});
+        std::string texts;
+        for (const QLabel* label : dialog.findChildren<QLabel*>())
+            texts += label->text().toStdString();
+        EXPECT_THAT(texts, HasSubstr(told));
+        EXPECT_EQ(dialog.findChild<QComboBox*>(u"codeSet"_s)->currentIndex(), entry);
+        dialog.accept();
+        EXPECT_EQ(dialog.result() == QDialog::Accepted, entry == 0);
+    }
+}

@@ -122,6 +122,7 @@ private:
     CQvError ReadObjects(const qv::ReadNames& names);
     void ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress);
     CQvError BindObjects(JobData job);
+    void TellOfLostWork(const std::vector<std::vector<std::string>>& objects);
     void ReadDrawing(const qv::ReadNames& names);
     void Keep(const CQvError& error);
     void NoteTable(std::size_t begin, std::size_t end) { tables_.emplace_back(begin, end); }
@@ -270,6 +271,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     objects.resize(records.Most());
     std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
     std::vector<qv::UnknownCounts> unknown(errors.size());
+    std::vector<std::vector<std::string>> lostWork(errors.size());
     std::atomic<std::size_t> nameless = 0;
     const bool finished = qv::ForBlocks(
         objects.size(), blockSize,
@@ -284,6 +286,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
                 objects[i] = std::move(object.value);
             }
             unknown[first / blockSize] = reader.TakeUnknown();
+            lostWork[first / blockSize] = reader.TakeLostWork();
             nameless += reader.CountNameless();
         },
         progress);
@@ -312,6 +315,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     for (const MapObject& leftOut : qv::RenumberObjects(objects))
         faults.Add(qv::DamagedObject(leftOut, "Uszkodzony obiekt."_pl));
     job_.report.loaded = countObjects();
+    TellOfLostWork(lostWork);
     for (const CQvError& error : faults.List())
         Keep(error);
     if (nameless > 0)
@@ -320,6 +324,29 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     for (const qv::UnknownCounts& ofBlock : unknown)
         qv::AddCounts(all, ofBlock);
     job_.report.unknown = qv::DescribeUnknown(all);
+}
+
+// First of all, since the centre sends everything else again.
+void JobFileReader::TellOfLostWork(const std::vector<std::vector<std::string>>& objects)
+{
+    constexpr std::size_t mostShown = 10;
+    std::size_t count = 0;
+    std::string shown;
+    for (const std::vector<std::string>& ofBlock : objects)
+        for (const std::string& object : ofBlock) {
+            if (++count <= mostShown)
+                shown += "\n" + object;
+            log_.Add("Obiekt wprowadzony lub zmieniony w tej robocie, którego kodu zestaw nie zna: "_pl + object);
+        }
+    if (count > 0)
+        Keep(CQvError(
+            qv::Format("Zestaw kodów nie zna kodów obiektów wprowadzonych lub zmienionych w tej robocie (%i):"_pl,
+                       count) +
+                shown + (count > mostShown ? "\n..." : "") +
+                "\n\nSą nadal w pliku. Otwórz go z poprzednim zestawem, zmień kody tych obiektów na takie, które zna "
+                "nowy zestaw, i zapisz swoją pracę jako plik PQV. Wprowadź go poleceniem Plik > Import do roboty, "
+                "którą ośrodek wyda ponownie."_pl,
+            {}, qv::ErrorUnknownCode));
 }
 
 void JobFileReader::ReadDrawing(const qv::ReadNames& names)

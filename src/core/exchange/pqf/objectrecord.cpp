@@ -378,6 +378,28 @@ void qv::ObjectRecordReader::ReadLists(JobReader& stream, const CODESTC& code, c
     }
 }
 
+CQvError qv::ObjectRecordReader::UnknownCode(JobReader& stream, const ObjectHead& head)
+{
+    const ObjectFlags flags = FlagsFromFile(head.flags);
+    if (!flags.Has(ObjectFlag::Original) &&
+        flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported)) {
+        std::string number, identifier;
+        for (std::size_t i = 0; i < head.attributes; ++i) {
+            AttributeHead attribute;
+            TransferAttributeHead(stream, attribute, version_);
+            const std::string_view name = names_[attribute.name],
+                                   value = SplitValue(stream.Bytes().ReadText(attribute.length)).value;
+            if (name == SystemField::Number)
+                number = value;
+            else if (name == SystemField::Identifier)
+                identifier = value;
+        }
+        lostWork_.push_back(Format("kod %i, numer '%s' (%s)", head.code, number, identifier));
+    }
+    return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code) + NameCodeSet(register_), {},
+                    ErrorUnknownCode);
+}
+
 qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
 {
     JobReader stream(record, names_, pool_);
@@ -385,9 +407,7 @@ qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
     TransferHead(stream, head, version_);
     const CODESTC* code = register_.GetCodeByNumber(static_cast<int>(head.code));
     if (!code)
-        return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code) + NameCodeSet(register_), {},
-                        ErrorUnknownCode)
-            .SetErrFileAndLine();
+        return UnknownCode(stream, head).SetErrFileAndLine();
     MapObject object(*code);
     if (object.Kind() == ObjectKind::None)
         return DamagedFile();

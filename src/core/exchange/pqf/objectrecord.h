@@ -52,8 +52,11 @@ public:
     UnknownCounts TakeUnknown() { return std::move(unknown_); }
     // Values whose name is damaged, so that nothing can be done with them.
     std::size_t CountNameless() const { return nameless_; }
+    // Objects of unknown codes that were entered or changed in the job: nobody else has them.
+    std::vector<std::string> TakeLostWork() { return std::move(lostWork_); }
 
 private:
+    CQvError UnknownCode(JobReader& stream, const struct ObjectHead& head);
     const FIELDDEFSTC* FindField(const CODESTC& code, std::uint16_t name);
     void ReadAttribute(JobReader& stream, MapObject& object);
     void KeepUnknown(const std::string& name, std::uint32_t occurrence, const StoredValue& stored);
@@ -80,6 +83,7 @@ private:
     std::unordered_map<const CODESTC*, FieldsByName> fields_;
     UnknownCounts unknown_;
     std::size_t nameless_ = 0;
+    std::vector<std::string> lostWork_;
 };
 
 // Files number the objects anew, kind by kind, without the ones that are not written.

@@ -210,7 +210,14 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
                 if (relation.isUnknown)
                     qv::CountUnknownRelation(unknown, relation.name);
         }
-        const CQvError error = session.Store(std::move(imported));
+        CQvError error = session.Store(std::move(imported));
+        if (error.GetCode() == qv::ErrorUnknownCode) // only an update fails for that, and he cannot hand in without it
+            error =
+                CQvError(error.GetMessage() +
+                             "\n\nOśrodek używa nowszego zestawu kodów niż ta robota. Skopiuj pliki nowego zestawu do "
+                             "katalogu roboty, otwórz ją ponownie, wybierz ten zestaw, zapisz robotę pod inną nazwą i "
+                             "zaktualizuj mapę."_pl,
+                         error.GetExplanation(), error.GetCode());
         return error.IsError() ? InLine(line, error) : CQvError();
     };
     if (CQvError error = qv::ReadInPortions<qv::ImportedObject>(objects.size(), host, read, take); error.IsError())
@@ -272,8 +279,9 @@ qv::Result<std::unique_ptr<CGCodeRegister>> LoadRegister(const SortaFile& file, 
     const qv::SortaHeader& header = file.header;
     // Plain files say nothing of a register, whatever stands in them.
     const auto value = [&](std::string_view key) { return file.isSealed ? header.Value(key) : std::string_view(); };
-    const auto wish =
-        qv::FindRegister(path, value(qv::SortaKey::RegisterFile), value(qv::SortaKey::Office), chooseCodeSet);
+    const std::string_view named = value(qv::SortaKey::RegisterFile); // centres name none
+    const auto wish = qv::FindRegister(path, named.empty() ? std::nullopt : std::optional(named),
+                                       value(qv::SortaKey::Office), chooseCodeSet);
     if (!wish)
         return qv::StoppedByUser();
     return CGCodeRegister::Load(
