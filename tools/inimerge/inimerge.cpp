@@ -3,8 +3,10 @@
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace fs = std::filesystem;
 using qv::IniMerge;
@@ -47,6 +49,39 @@ bool HasName(const std::vector<std::string_view>& names, std::string_view name)
     return std::ranges::any_of(names, [&](std::string_view other) { return qv::EqualNoCase(name, other); });
 }
 
+// Where a key comes back after others, its lines begin groups, and the others mean something in their group only.
+bool HasGroups(std::string_view section)
+{
+    std::unordered_set<std::string_view, qv::HashNoCase, qv::SameNoCase> known;
+    std::string_view before;
+    qv::LineReader lines(section);
+    for (std::string_view text; lines.Next(text);) {
+        const qv::IniLine line(text);
+        if (line.text.empty() || line.IsComment())
+            continue;
+        if (!known.insert(line.key).second && !qv::EqualNoCase(line.key, before))
+            return true;
+        before = line.key;
+    }
+    return false;
+}
+
+// A section that merging by keys would tear apart.
+std::optional<std::string_view> FindTornSection(const IniText& own, const IniText& model, const Options& options)
+{
+    for (const IniText::Section& section : model.Sections()) {
+        const std::string_view name = model.Name(section);
+        const IniMerge mode = options.ModeOf(name);
+        const bool isMergedByKeys = (mode == IniMerge::Keys || mode == IniMerge::KeysNoEmpty) &&
+                                    std::ranges::any_of(own.Sections(), [&](const IniText::Section& there) {
+                                        return qv::EqualNoCase(own.Name(there), name);
+                                    });
+        if (isMergedByKeys && HasGroups(model.Body(section)))
+            return name;
+    }
+    return std::nullopt;
+}
+
 std::vector<std::string_view> OrderedNames(const IniText& own, const IniText& model)
 {
     std::vector<std::string_view> names;
@@ -68,6 +103,12 @@ std::vector<std::string_view> OrderedNames(const IniText& own, const IniText& mo
 }
 
 } // namespace
+
+IniMerge Options::ModeOf(std::string_view section) const
+{
+    const auto found = sections.find(std::string(section));
+    return found == sections.end() ? usual : found->second;
+}
 
 std::optional<IniMerge> FindSwitch(std::string_view text)
 {
@@ -112,10 +153,7 @@ std::string Merge(const IniText& own, const IniText& model, const Options& optio
 {
     if (model.Text().empty())
         return own.Text();
-    const auto mode = [&](std::string_view section) {
-        const auto found = options.sections.find(std::string(section));
-        return found == options.sections.end() ? options.usual : found->second;
-    };
+    const auto mode = [&](std::string_view section) { return options.ModeOf(section); };
     const IniText merged(qv::MergeIniTexts(own, model, {.mode = mode, .blankLineBeforeNewSections = true}));
     std::string result(merged.Preamble());
     for (const std::string_view name : OrderedNames(own, model))
@@ -136,7 +174,14 @@ Outcome Run(const std::vector<fs::path>& arguments)
     const bool isNew = fs::symlink_status(arguments[0], unknown).type() == fs::file_type::not_found;
     if (qv::ReadTextFile(arguments[1], model).IsError() || (!isNew && qv::ReadTextFile(arguments[0], own).IsError()))
         return {ExitCode::NotRead, "Błąd odczytu pliku INI"_pl};
-    const std::string merged = Merge(IniText(std::move(own)), IniText(std::move(model)), *options);
+    const IniText ownText(std::move(own)), modelText(std::move(model));
+    if (const auto torn = FindTornSection(ownText, modelText, *options))
+        return {ExitCode::HasGroups,
+                qv::Format(
+                    "Sekcja [%s] składa się z grup wierszy. Łączenie kluczami rozerwałoby je, więc nic nie zapisano.\n"
+                    "Opcja /s bierze ją w całości z pliku wzorcowego, a /a pozostawia sekcję użytkownika."_pl,
+                    *torn)};
+    const std::string merged = Merge(ownText, modelText, *options);
     if (qv::WriteTextFile(arguments[0], merged).IsError())
         return {ExitCode::NotWritten, "Błąd zapisu pliku INI"_pl};
     return {};

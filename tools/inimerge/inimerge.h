@@ -17,6 +17,8 @@ struct Options
 {
     qv::IniMerge usual = qv::IniMerge::Sections;
     std::unordered_map<std::string, qv::IniMerge, qv::HashNoCase, qv::SameNoCase> sections;
+
+    qv::IniMerge ModeOf(std::string_view section) const;
 };
 
 // "/s", "/a", "/k" and "/u".
@@ -33,7 +35,8 @@ enum class ExitCode
     Merged = 0,
     WrongArguments = 1,
     NotRead = 2,
-    NotWritten = 3
+    NotWritten = 3,
+    HasGroups = 4 // in a section that was to be merged by keys
 };
 
 struct Outcome

@@ -50,3 +50,29 @@ TEST_F(IniMergeProgram, ToldByItsExitCode)
     EXPECT_EQ(run("folder.ini", "model.ini", "/k"), ExitCode::NotRead);
     EXPECT_EQ(run("nowhere/own.ini", "model.ini", "/k"), ExitCode::NotWritten);
 }
+
+// Code sets and lists of centres: each GRUPA has the KOD lines behind it.
+TEST_F(IniMergeProgram, LeavesSectionsOfGroupsWhole)
+{
+    const std::string groups = "[T]\nGRUPA=A\nKOD=1\nKOD=2\nGRUPA=B\nKOD=3\n[U]\nx=1\n",
+                      before = "[t]\nGRUPA=A\nKOD=1\n";
+    Put("model.ini", groups);
+    Put("some.opt", "/k\n/s\n[T]\n");
+    for (const auto& [option, code] : {std::pair("/k", ExitCode::HasGroups),
+                                       {"/u", ExitCode::HasGroups},
+                                       {"/s", ExitCode::Merged},
+                                       {"/a", ExitCode::Merged},
+                                       {"some.opt", ExitCode::Merged}}) {
+        SCOPED_TRACE(option);
+        Put("own.ini", before);
+        const auto outcome =
+            inimerge::Run({Path("own.ini"), Path("model.ini"), option[0] == '/' ? option : Path(option)});
+        EXPECT_EQ(outcome.code, code);
+        EXPECT_EQ(ContentOf(Path("own.ini")) == before, code == ExitCode::HasGroups);
+        EXPECT_EQ(outcome.message.find("[T]") != std::string::npos, code == ExitCode::HasGroups);
+    }
+    Put("model.ini", "[T]\nKOD=5\nKOD=6\nGRUPA=A\n");
+    EXPECT_EQ(inimerge::Run({Path("own.ini"), Path("model.ini"), "/k"}).code, ExitCode::Merged) << "only repeated";
+    Put("model.ini", groups);
+    EXPECT_EQ(inimerge::Run({Path("new.ini"), Path("model.ini"), "/k"}).code, ExitCode::Merged) << "nothing to tear";
+}
