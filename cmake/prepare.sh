@@ -31,6 +31,11 @@ install_packages() {
 build() {
     local preset=$1 folder=$2
     shift 2
-    [ -f "$folder/build.ninja" ] || cmake --preset "$preset" >/dev/null || fail "CMake could not configure the build."
+    # A build folder that was moved or copied along with the sources still names those of the old place.
+    local sources
+    sources=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null || true)
+    if ! [ -f "$folder/build.ninja" ] || ! [ "$sources" -ef . ]; then
+        cmake --fresh --preset "$preset" >/dev/null || fail "CMake could not configure the build."
+    fi
     cmake --build "$folder" ${1:+--target "$@"} || fail "The build failed."
 }
