@@ -130,6 +130,7 @@ void CRecordAttributesDlg::BuildForm()
 {
     form_.Build(CAttributeConfigInterface(Database().GetRegister()), IsEditable());
     fields_->ShowForm();
+    fields_->FocusFirst(); // the field that had the keyboard is gone
 }
 
 void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
@@ -141,7 +142,6 @@ void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
         code_->setCursorPosition(0);
         BuildForm();
         UpdateButtons();
-        fields_->FocusFirst();
         return;
     }
     if (parts.Has(qv::EditedPart::Vertices) && IsEditable())
