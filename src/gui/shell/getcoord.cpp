@@ -5,6 +5,8 @@
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/dialogs/placement.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -61,6 +63,27 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
     x_->SetBeginning(ToQt(document.GetXEntryPrefix().value_or("")));
     y_->SetBeginning(ToQt(document.GetYEntryPrefix().value_or("")));
     connect(this, &QDialog::rejected, &view, [&view] { view.Commands().End(qv::ViewModes::All); });
+    view.installEventFilter(this);
+}
+
+// Tab and Enter end a number that stands here. Without one they are the map's, like the arrows.
+bool CGetCoord::IsMeantForUs(const QKeyEvent& key) const
+{
+    const bool isText = !key.text().isEmpty() && key.text().front().isPrint() && !key.text().front().isSpace() &&
+                        !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    const bool endsNumber = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    return isText || (endsNumber && !(x_->Value().isEmpty() && y_->Value().isEmpty()));
+}
+
+// Whoever chose "Podaj XY" once more or moved the map in between has given it the keyboard, and types on.
+bool CGetCoord::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (receiver != &view_ || event->type() != QEvent::KeyPress || !isVisible() ||
+        !IsMeantForUs(static_cast<const QKeyEvent&>(*event)))
+        return CGDialog::eventFilter(receiver, event);
+    activateWindow();
+    QApplication::sendEvent(focusWidget() ? focusWidget() : x_, event);
+    return true;
 }
 
 CQvError CGetCoord::Apply()

@@ -19,11 +19,14 @@ public:
     // From now on such a window is open whenever points are to be typed.
     static void Serve(CTesseraDoc& document, CTesseraView& view);
 
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
 protected:
     CQvError Apply() override;
 
 private:
     static void Update(CTesseraDoc& document, CTesseraView& view);
+    bool IsMeantForUs(const QKeyEvent& key) const;
 
     CTesseraDoc& document_;
     CTesseraView& view_;

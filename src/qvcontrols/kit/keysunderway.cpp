@@ -36,6 +36,13 @@ void qv::KeysUnderWay::WaitFor(QWidget* window)
     longest_.start();
 }
 
+void qv::KeysUnderWay::KeyboardCame()
+{
+    if (!IsWaiting())
+        awaited_ = nullptr; // whoever leaves it from now on wants to type elsewhere
+    HandOn();
+}
+
 #ifdef QV_XCB
 
 namespace {

@@ -21,7 +21,7 @@ public:
     // The window was just shown, and the keyboard is on its way to it.
     void WaitFor(QWidget* window);
     // Some window has got it.
-    void KeyboardCame() { HandOn(); }
+    void KeyboardCame();
 
     bool nativeEventFilter(const QByteArray& kind, void* message, qintptr* result) override;
 
