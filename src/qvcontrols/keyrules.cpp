@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -61,6 +62,34 @@ bool IsBeingTyped(const QWidget& field)
     return line && line->isModified();
 }
 
+// In a closed list Qt finds the item whose name is typed without a pause, but a space opens the list.
+class TypedNames
+{
+public:
+    bool TakeSpace(QObject* receiver, const QKeyEvent& key)
+    {
+        const auto* list = qobject_cast<const QComboBox*>(receiver);
+        if (!list || list->isEditable() || key.text().isEmpty() || !key.text().front().isPrint())
+            return false;
+        const bool isSpace = key.key() == Qt::Key_Space;
+        const bool goesOn =
+            list == list_ && sinceLetter_.isValid() && !sinceLetter_.hasExpired(QApplication::keyboardInputInterval());
+        if (isSpace && !goesOn)
+            return false;
+        list_ = receiver;
+        sinceLetter_.start();
+        if (isSpace) {
+            QKeyEvent letter(QEvent::KeyPress, Qt::Key_unknown, key.modifiers(), key.text());
+            QApplication::sendEvent(receiver, &letter);
+        }
+        return isSpace;
+    }
+
+private:
+    QPointer<QObject> list_;
+    QElapsedTimer sinceLetter_;
+};
+
 class KeyRules : public QObject
 {
     Q_OBJECT
@@ -77,6 +106,8 @@ public:
             return IsEnter(event) && IsHeldDown(receiver, event) && UseUp(event);
         case QEvent::KeyPress:
             if (IsTextWithAlt(static_cast<const QKeyEvent&>(*event)))
+                return UseUp(event);
+            if (names_.TakeSpace(receiver, static_cast<const QKeyEvent&>(*event)))
                 return UseUp(event);
             return IsEnter(event) && (IsHeldDown(receiver, event) || HasOpenedWindow() || PressOk(receiver, event)) &&
                    UseUp(event);
@@ -97,6 +128,8 @@ public:
         case QEvent::FocusIn:
             SelectFirstValue(qobject_cast<QWidget*>(receiver));
             return false;
+        case QEvent::MouseButtonPress:
+            return !MayPress(qobject_cast<QAbstractButton*>(receiver)) && UseUp(event);
         case QEvent::MouseButtonDblClick:
             SelectNumber(qobject_cast<QLineEdit*>(receiver));
             return false;
@@ -129,7 +162,7 @@ private:
         if (!window || !window->GetOk() ||
             !static_cast<const QKeyEvent*>(event)->modifiers().testFlag(Qt::ControlModifier))
             return false;
-        if (qv::CellEditor::FinishFocused() && window->GetOk()->isEnabled())
+        if (qv::CellEditor::FinishBefore(*window->GetOk()) && window->GetOk()->isEnabled())
             Press(*window->GetOk());
         return true;
     }
@@ -178,13 +211,21 @@ private:
         return true;
     }
 
-    // As with the mouse, the value that is being typed is finished first, and a refused one keeps the button from
-    // acting. Afterwards the keyboard is where it was, for the next value.
+    // What a button does must find the value in its row, and the row where it was typed.
+    static bool MayPress(const QAbstractButton* button)
+    {
+        return !button || !button->isEnabled() || GivesUp(*button) || qv::CellEditor::FinishBefore(*button);
+    }
+
+    static bool GivesUp(const QAbstractButton& button) { return button.focusPolicy() == Qt::TabFocus; }
+
+    // The value that is being typed is finished first, and a refused one keeps the button from acting. Afterwards the
+    // keyboard is where it was, for the next value.
     static void Press(QAbstractButton& pressed)
     {
-        if (pressed.focusPolicy() == Qt::TabFocus) // gives up what was typed
+        if (GivesUp(pressed))
             return pressed.click();
-        if (!qv::CellEditor::FinishFocused())
+        if (!qv::CellEditor::FinishBefore(pressed))
             return;
         const QPointer<QAbstractButton> button(&pressed);
         const QPointer<QWidget> field(pressed.window()->focusWidget());
@@ -212,6 +253,7 @@ private:
 
     std::map<int, int> openedBefore_; // by the depth of event loops
     qv::KeysUnderWay underWay_;
+    TypedNames names_;
 };
 
 } // namespace

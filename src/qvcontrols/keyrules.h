@@ -10,6 +10,7 @@
 // - What is typed first into a window that has just opened replaces the value in its first field, and so it does behind
 //   the letter of a label and behind an Enter that computed something.
 // - What is typed while a window opens waits for it.
+// - In a name that is typed to find it in a closed list, the space is a letter; else it opens the list.
 // - A letter with the Alt key is none of a text, also when no button has it.
 // - A double click takes a whole number, so that what is typed next replaces all of it.
 // - A field that only shows is no stop on the way of the Tab key; a click still gets at its text.

@@ -98,7 +98,10 @@ void CAzimuthDistanceAngleDlg::MakeList()
         return [this, value](const CListPoint& row) { return ListCell{Text(row.point.*value, Decimals())}; };
     };
     const auto typed = [this](double CQvPoint2::*value) {
-        return [this, value](CListPoint& row, const std::string& text) { return TakeCoordinate(row, value, text); };
+        return [this, value](CListPoint& row, const std::string& text) {
+            TakeCoordinate(row, value, text);
+            return true;
+        };
     };
     const auto angle = [this](double qv::AzimuthRow::*value) {
         return [this, value](const CListPoint& row) {
@@ -110,12 +113,18 @@ void CAzimuthDistanceAngleDlg::MakeList()
     columns.push_back(
         {{.title = u"Kod"_s, .width = 80},
          [](const CListPoint& row) { return ListCell{row.code}; },
-         [this](CListPoint& row, const std::string& code) { return TakeCode(row, code); },
+         [this](CListPoint& row, const std::string& code) {
+             TakeCode(row, code);
+             return true;
+         },
          CellType::Text,
          [this](const std::string& code) { return qv::ChoosePointCode(Document().Register(), code, this); }});
     columns.push_back({{.title = u"Nazwa"_s, .width = 100},
                        [](const CListPoint& row) { return ListCell{row.name}; },
-                       [this](CListPoint& row, const std::string& name) { return TakeName(row, name); },
+                       [this](CListPoint& row, const std::string& name) {
+                           TakeName(row, name);
+                           return true;
+                       },
                        CellType::Text});
     columns.push_back({number(u"X"_s, 100), coordinate(&CQvPoint2::x), typed(&CQvPoint2::x), CellType::Real});
     columns.push_back({number(u"Y"_s, 100), coordinate(&CQvPoint2::y), typed(&CQvPoint2::y), CellType::Real});
@@ -164,10 +173,10 @@ void CAzimuthDistanceAngleDlg::RemoveRows()
     Refresh();
 }
 
-bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name)
+void CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name)
 {
     if (name == row.name)
-        return false;
+        return;
     row.name = name;
     row.object = {};
     const CQvPoint2 before = std::exchange(row.point, {}); // belongs to another name
@@ -176,21 +185,19 @@ bool CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name
         row.code.clear();
         row.point = before;
     }
-    return true;
 }
 
-bool CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code)
+void CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code)
 {
     const std::string typed = qv::ToUpper(code);
     if (typed == row.code)
-        return false;
+        return;
     if (!row.code.empty())
         row.point = {}; // of an object with another code
     row.object = {};
     row.code = typed;
     row.isCodeTyped = !typed.empty();
     Find(row, typed);
-    return true;
 }
 
 bool CAzimuthDistanceAngleDlg::Find(CListPoint& row, const std::string& code)
@@ -221,14 +228,13 @@ void CAzimuthDistanceAngleDlg::GoOnBelow(std::size_t row)
 }
 
 // A value that is only confirmed keeps the decimals that are not shown.
-bool CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed)
+void CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed)
 {
     if (typed == Text(row.point.*coordinate, Decimals()))
-        return false;
+        return;
     row.code.clear();
     row.object = {};
     row.point.*coordinate = qv::ParseReal(typed).value_or(qv::NotSet);
-    return true;
 }
 
 void CAzimuthDistanceAngleDlg::Refresh()

@@ -30,12 +30,12 @@ private:
     void MakeList();
     qv::MapSteps PickPoints();
     void RemoveRows();
-    bool TakeCode(CListPoint& row, const std::string& code);
-    bool TakeName(CListPoint& row, const std::string& name);
+    void TakeCode(CListPoint& row, const std::string& code);
+    void TakeName(CListPoint& row, const std::string& name);
     bool Find(CListPoint& row, const std::string& code);
     void TakePoint(std::size_t row, const std::string& name, OBJHANDLE point);
     void GoOnBelow(std::size_t row);
-    bool TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed);
+    void TakeCoordinate(CListPoint& row, double CQvPoint2::*coordinate, const std::string& typed);
     // After any change: values, the empty last row in which the next point is typed, the lines on the map.
     void Refresh();
     int Decimals() const { return Document().GetSettings().coordinateDecimals; }

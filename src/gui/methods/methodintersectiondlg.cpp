@@ -86,12 +86,18 @@ void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::
     columns.push_back(
         {{.title = u"Kod"_s + number, .width = 65},
          [end](const CLineRec& line) { return ListCell{(line.*end).code}; },
-         [this, end](CLineRec& line, const std::string& code) { return TakeCode(line, end, code); },
+         [this, end](CLineRec& line, const std::string& code) {
+             TakeCode(line, end, code);
+             return true;
+         },
          CellType::Text,
          [this](const std::string& code) { return qv::ChoosePointCode(Document().Register(), code, this); }});
     columns.push_back({{.title = u"Nazwa"_s + number, .width = 75},
                        [end](const CLineRec& line) { return ListCell{(line.*end).name}; },
-                       [this, end](CLineRec& line, const std::string& name) { return TakeName(line, end, name); },
+                       [this, end](CLineRec& line, const std::string& name) {
+                           TakeName(line, end, name);
+                           return true;
+                       },
                        CellType::Text});
     for (const auto& [title, coordinate] : {std::pair(u"X"_s, &CQvPoint2::x), {u"Y"_s, &CQvPoint2::y}})
         columns.push_back({{.title = title + number, .width = 90, .right = true},
@@ -99,7 +105,7 @@ void CMethodIntersectionDlg::AddEndColumns(std::vector<qv::TableList<CLineRec>::
                            [=](CLineRec& line, const std::string& typed) {
                                double& value = (line.*end).point.*coordinate;
                                if (typed == shown(value)) // keeps the decimals that are not shown
-                                   return false;
+                                   return true;
                                (line.*end).code.clear();
                                (line.*end).object = {};
                                value = qv::ParseReal(typed).value_or(qv::NotSet);
@@ -134,11 +140,11 @@ void CMethodIntersectionDlg::MakeList()
     qv::HintWhileEmpty(*lines_, u"Wskaż linie na mapie albo wpisz ich punkty w wierszach listy."_s, 1);
 }
 
-bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const std::string& name)
+void CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const std::string& name)
 {
     End& typed = line.*end;
     if (name == typed.name)
-        return false;
+        return;
     typed.name = name;
     typed.object = {};
     const CQvPoint2 before = std::exchange(typed.point, {}); // belongs to another name
@@ -147,22 +153,20 @@ bool CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const 
         typed.code.clear();
         typed.point = before;
     }
-    return true;
 }
 
-bool CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code)
+void CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code)
 {
     End& typed = line.*end;
     const std::string capitals = qv::ToUpper(code);
     if (capitals == typed.code)
-        return false;
+        return;
     if (!typed.code.empty())
         typed.point = {}; // of an object with another code
     typed.object = {};
     typed.code = capitals;
     typed.isCodeTyped = !capitals.empty();
     Find(line, end, capitals);
-    return true;
 }
 
 bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std::string& code)

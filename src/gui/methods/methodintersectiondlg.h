@@ -35,8 +35,8 @@ private:
     void MakeList();
     void AddEndColumns(std::vector<qv::TableList<CLineRec>::Column>& columns, const QString& number,
                        End CLineRec::*end);
-    bool TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code);
-    bool TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
+    void TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code);
+    void TakeName(CLineRec& line, End CLineRec::*end, const std::string& name);
     bool Find(CLineRec& line, End CLineRec::*end, const std::string& code);
     void GoOnBehind(std::size_t row, End CLineRec::*end);
     qv::MapSteps PickLines();

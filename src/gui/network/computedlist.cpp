@@ -120,10 +120,9 @@ void ComputedList::OnCellEdit(int row, int column, bool /*byKey*/)
         StartEditCtrl(row, column, column == Number ? CellType::Text : CellType::Real);
 }
 
-void ComputedList::OnEndCellEdit(const CellEdit& edit)
+bool ComputedList::OnEndCellEdit(const CellEdit& edit)
 {
-    if (edit.IsAccepted() && !Take(static_cast<std::size_t>(GetIndex(edit.row)), edit.column, edit.text))
-        RefuseCell();
+    return !edit.IsAccepted() || Take(static_cast<std::size_t>(GetIndex(edit.row)), edit.column, edit.text);
 }
 
 bool ComputedList::Take(std::size_t index, int column, const std::string& text)

@@ -24,7 +24,7 @@ public:
 
 protected:
     void OnCellEdit(int row, int column, bool byKey) override;
-    void OnEndCellEdit(const CellEdit& edit) override;
+    bool OnEndCellEdit(const CellEdit& edit) override;
 
 private:
     const RESULT_STC& RowAt(int dataRow) const;

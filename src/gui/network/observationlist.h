@@ -103,23 +103,10 @@ public:
 
     bool EnterTyped() override
     {
-        if (typed_ == Row())
-            return true;
-        if (const std::optional<int> faulty = TellFault()) {
+        const std::optional<int> faulty = EnterLast();
+        if (faulty)
             SelectLast(faulty);
-            return false;
-        }
-        Row row = typed_;
-        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            row.isFirst = IsFirst(row);
-        std::optional<std::size_t> atEnd;
-        if (!Enter(row, atEnd)) {
-            SelectLast(LastNumber());
-            return false;
-        }
-        typed_ = {};
-        Refresh();
-        return true;
+        return !faulty;
     }
 
     std::string WriteTyped() const override { return qv::WriteUnfinishedRow(typed_); }
@@ -171,26 +158,28 @@ protected:
             StartEditCtrl(row, column, field.IsText() ? CellType::Text : CellType::Real);
     }
 
-    void OnEndCellEdit(const CellEdit& edit) override
+    bool OnEndCellEdit(const CellEdit& edit) override
     {
         if (!edit.IsAccepted())
-            return;
+            return true;
         const int dataRow = GetIndex(edit.row);
-        if (IsTypedRow(dataRow) && IsTable(edit.text))
-            return EnterTable(edit.text, edit.column);
+        if (IsTypedRow(dataRow) && IsTable(edit.text)) {
+            const std::optional<int> faulty = EnterTable(edit.text, edit.column);
+            if (faulty && edit.end != CellEdit::AcceptedByLeaving)
+                SelectLast(faulty);
+            return true;
+        }
         Row row = RowAt(dataRow);
         if (!Take(edit, row))
-            return RefuseCell();
-        if (!IsTypedRow(dataRow)) {
-            if (!Store(static_cast<std::size_t>(dataRow), row))
-                RefuseCell();
-            return;
-        }
+            return false;
+        if (!IsTypedRow(dataRow))
+            return Store(static_cast<std::size_t>(dataRow), row);
         typed_ = row;
         const bool staysInRow = edit.end == CellEdit::AcceptedByBackTab ||
                                 (edit.end == CellEdit::AcceptedByTab && edit.column + 1 < GetColumnCount());
         if (!staysInRow)
             GoOnBehindTyped(edit.end);
+        return true;
     }
 
 private:
@@ -230,16 +219,17 @@ private:
     // Cells copied from a spreadsheet: a row of the network for each line.
     static bool IsTable(const std::string& text) { return text.find_first_of("\t\n") != text.npos; }
 
-    void EnterTable(std::string_view text, int firstColumn)
+    std::optional<int> EnterTable(std::string_view text, int firstColumn)
     {
         for (const std::string_view line : SplitAt('\n', text)) {
             int column = firstColumn;
             for (const std::string_view cell : SplitAt('\t', line))
                 if (column < GetColumnCount())
                     SetTyped(FieldAt(column++), qv::Trim(cell));
-            if (!EnterTyped())
-                return; // it stands in the last row, to be corrected
+            if (const std::optional<int> faulty = EnterLast())
+                return faulty; // it stands in the last row, to be corrected
         }
+        return {};
     }
 
     static std::vector<std::string_view> SplitAt(char separator, std::string_view text)
@@ -277,14 +267,37 @@ private:
         return !field.IsNumber() || qv::TellRefusal(qv::CleanTypedNumber(text));
     }
 
-    // Whoever goes on with Tab, Down or Enter wants the next row. A click elsewhere leaves behind what is not complete.
+    // Whoever goes on with Tab, Down, Enter or a button wants the next row. A click elsewhere leaves behind what is not
+    // complete.
     void GoOnBehindTyped(CellEdit::End end)
     {
-        const bool isLeftByClick = !hasFocus();
-        if (typed_ == Row() || (isLeftByClick && MissingNumber()))
+        if (typed_ == Row())
             return;
-        if (EnterTyped() && !isLeftByClick)
-            SelectLast(end == CellEdit::Accepted ? std::nullopt : std::optional(0));
+        if (end == CellEdit::AcceptedByLeaving) {
+            if (!MissingNumber())
+                EnterLast();
+        } else if (EnterTyped()) {
+            const bool endsTyping = end == CellEdit::Accepted || end == CellEdit::AcceptedForButton;
+            SelectLast(endsTyping ? std::nullopt : std::optional(0));
+        }
+    }
+
+    // Makes the last row one of the network. The cell to correct, once the user knows, when it cannot be.
+    std::optional<int> EnterLast()
+    {
+        if (typed_ == Row())
+            return {};
+        if (const std::optional<int> faulty = TellFault())
+            return faulty;
+        Row row = typed_;
+        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
+            row.isFirst = IsFirst(row);
+        std::optional<std::size_t> atEnd;
+        if (!Enter(row, atEnd))
+            return LastNumber();
+        typed_ = {};
+        Refresh();
+        return {};
     }
 
     void SelectLast(std::optional<int> editedColumn)

@@ -13,7 +13,9 @@ struct CellEdit
         AcceptedByTab = 3, // the user wants to go on with the next cell
         AcceptedByBackTab = 4,
         AcceptedByUp = 5, // ... or with the same one of the row above or below
-        AcceptedByDown = 6
+        AcceptedByDown = 6,
+        AcceptedForButton = 7, // which is about to act on the rows
+        AcceptedByLeaving = 8  // the user is elsewhere already
     };
 
     int row = -1;

@@ -66,15 +66,22 @@ void CellEditor::MoveTo(int row)
     FollowCell();
 }
 
-bool CellEditor::FinishFocused()
+bool CellEditor::FinishBefore(const QWidget& button)
 {
-    for (QWidget* part = QApplication::focusWidget(); part && !part->isWindow(); part = part->parentWidget())
-        if (auto* editor = qobject_cast<CellEditor*>(part)) {
-            const QPointer<CellEditor> self(editor);
-            editor->End(CellEdit::Accepted);
-            return !self || self->edit_.end != CellEdit::Editing;
-        }
-    return true;
+    const QPointer<QWidget> window(button.window());
+    const auto findOpen = [&]() -> CellEditor* {
+        for (CellEditor* editor : window->findChildren<CellEditor*>()) // also those of windows that it opened
+            if (editor->edit_.end == CellEdit::Editing && editor->window() == window)
+                return editor;
+        return nullptr;
+    };
+    CellEditor* const editor = findOpen();
+    if (!editor || editor->isAncestorOf(&button))
+        return true;
+    const int openedBefore = Program().openedWindows;
+    editor->isLeft_ = false; // the click took the keyboard, and a refused value gets it back
+    editor->End(CellEdit::AcceptedForButton);
+    return openedBefore == Program().openedWindows && (!window || !findOpen());
 }
 
 bool CellEditor::IsOurs(const QObject* receiver, const QKeyEvent& key) const
@@ -149,54 +156,77 @@ bool CellEditor::HandleKey(int key)
     }
 }
 
-// Lists that drop down and menus belong to the editor although they are windows.
+// Lists that drop down and menus belong to the editor although they are windows. Whoever answers a question or looks
+// something up in another program comes back.
 void CellEditor::OnFocusChanged(const QWidget* now)
 {
-    if (stayOpen_ || left_ || QApplication::activePopupWidget() || (now && (now == this || isAncestorOf(now))))
+    if (stayOpen_ || !now || QApplication::activePopupWidget())
         return;
-    left_ = true;
-    // Messages and what the list does with the value have to wait until the focus has settled.
-    QTimer::singleShot(0, this, &CellEditor::Leave);
+    const bool isInOtherWindow = now->window() != window();
+    if (isInOtherWindow && now->window()->isModal())
+        return;
+    const bool wasLeft = std::exchange(isLeft_, now != this && !isAncestorOf(now));
+    // A desktop may give another window the keyboard some time before the click that asked for it.
+    constexpr int untilClick = 100; // milliseconds
+    if (isLeft_ && !wasLeft)
+        QTimer::singleShot(isInOtherWindow ? untilClick : 0, this, &CellEditor::LeaveOnceClicked);
+}
+
+// A message in the middle of a click would swallow it, and one above the question that it brought would confuse.
+void CellEditor::LeaveOnceClicked()
+{
+    constexpr int pauseBetweenLooks = 10; // milliseconds
+    const QWidget* question = QApplication::activeModalWidget();
+    const bool isAsked = (question && question != window()) || QApplication::activePopupWidget();
+    if (!isLeft_)
+        return;
+    if (isAsked || QGuiApplication::mouseButtons() != Qt::NoButton)
+        QTimer::singleShot(pauseBetweenLooks, this, &CellEditor::LeaveOnceClicked);
+    else
+        Leave();
 }
 
 void CellEditor::Leave()
 {
-    if (edit_.end != CellEdit::Editing)
-        return;
-    if (const QString problem = Problem(); !problem.isEmpty()) {
-        const bool isGivenUp = !window()->isVisible(); // with the window that was closed
-        if (isGivenUp || StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); }))
-            End(CellEdit::Cancelled);
-    } else
-        End(CellEdit::Accepted);
+    End(window()->isVisible() ? CellEdit::AcceptedByLeaving : CellEdit::Cancelled);
 }
 
 void CellEditor::GiveWay()
 {
-    if (left_)
+    if (isLeft_)
         Leave();
     else
-        End(CellEdit::Cancelled);
+        GiveUp();
+}
+
+bool CellEditor::IsTaken(CellEdit::End end)
+{
+    if (const QString problem = Problem(); !problem.isEmpty()) {
+        QvMessageBox(problem, {.parent = &list_});
+        return false;
+    }
+    ReadValue();
+    CellEdit typed = edit_;
+    typed.end = end;
+    return list_.TakeCell(typed);
 }
 
 void CellEditor::End(CellEdit::End end)
 {
-    if (edit_.end != CellEdit::Editing)
+    const bool isAccepted = end != CellEdit::Cancelled;
+    if (edit_.end != CellEdit::Editing || (stayOpen_ && isAccepted))
         return;
-    if (end != CellEdit::Cancelled) {
-        if (const QString problem = Problem(); !problem.isEmpty()) {
-            if (StayOpen([&] { return QvMessageBox(problem, {.parent = &list_}); })) {
-                activateWindow();
-                LeadTo(focusProxy());
-            }
-            return;
-        }
-        ReadValue();
+    const std::optional<bool> isTaken = isAccepted ? StayOpen([&] { return IsTaken(end); }) : false;
+    if (!isTaken)
+        return;
+    if (isAccepted && !*isTaken && end != CellEdit::AcceptedByLeaving) {
+        activateWindow();
+        return LeadTo(focusProxy());
     }
-    edit_.end = end;
+    edit_.end = *isTaken ? end : CellEdit::Cancelled;
     stayOpen_ = true;
     // Somebody who clicked elsewhere wants to stay there.
-    if (!left_)
+    if (isAncestorOf(window()->focusWidget()))
         list_.setFocus();
     hide();
     deleteLater();
@@ -231,12 +261,6 @@ void TextCellEditor::Begin()
         field_->end(false);
     else
         field_->selectAll();
-}
-
-void TextCellEditor::PutBack(const std::string& typed)
-{
-    field_->setText(ToQt(typed));
-    field_->selectAll();
 }
 
 // Numbers may be typed with the decimal comma.

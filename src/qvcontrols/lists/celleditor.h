@@ -29,17 +29,19 @@ public:
     void Open();
     // Lies over its cell again, after columns changed.
     void FollowCell();
-    // Takes the value over if there is nothing wrong with it.
+    // The user is elsewhere. A refused value is told once and given up, so that he can stay there.
     void Leave();
-    // Another cell is about to be edited, or the rows are others now.
+    bool IsLeft() const { return isLeft_; }
+    // Another cell is about to be edited.
     void GiveWay();
+    // The rows are others now.
+    void GiveUp() { End(CellEdit::Cancelled); }
     // Its row stands elsewhere now.
     void MoveTo(int row);
-    // What was typed before and is to be corrected.
-    virtual void PutBack(const std::string& /*typed*/) {}
 
-    // Has the cell that is being typed into take its value, before a button acts. False when the value was refused.
-    static bool FinishFocused();
+    // Has the cell that is open beside the button take its value, before the button acts. False when there is something
+    // to correct or to answer first.
+    static bool FinishBefore(const QWidget& button);
 
 signals:
     void ended(const CellEdit& edit);
@@ -54,6 +56,7 @@ protected:
     // The arrows lead to the rows above and below, unless they change the value.
     virtual bool IsLeftByArrows() const { return false; }
 
+    // A refused value stays open with what was typed, for whoever is still there.
     void End(CellEdit::End end);
     // Leaving the editor does not end it while a window that it opened itself is shown. Nothing when the editor is gone
     // afterwards: such a window may change the list.
@@ -79,9 +82,11 @@ private:
     bool HandleKey(int key);
     bool TypeIntoNext(const QKeyEvent& key);
     void OnFocusChanged(const QWidget* now);
+    void LeaveOnceClicked();
+    bool IsTaken(CellEdit::End end);
 
     bool stayOpen_ = false;
-    bool left_ = false;
+    bool isLeft_ = false;
 };
 
 // A text or a number, with a "..." button on request.
@@ -97,8 +102,6 @@ public:
         OnlyButton // the text cannot be typed
     };
     TextCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CellType type, Kind kind);
-
-    void PutBack(const std::string& typed) override;
 
 protected:
     bool IsLeftByArrows() const override { return true; }

@@ -84,7 +84,7 @@ bool CQvListCtrlEx::KeepsEditor(int count)
     const bool isThere = dataRows ? std::ranges::find(*dataRows, editedRow_) != dataRows->end() : editedRow_ < count;
     if (isThere && TextsOf(editedRow_) == editedTexts_)
         return true;
-    editor_->GiveWay();
+    editor_->GiveUp();
     return false;
 }
 
@@ -96,17 +96,38 @@ void CQvListCtrlEx::FollowEditedRow()
     editor_->MoveTo(row);
 }
 
+bool CQvListCtrlEx::TakeCell(const CellEdit& edit)
+{
+    // Whoever takes the value may change the rows, open the cell that is to be typed next, or close the window.
+    const QPointer<CQvListCtrlEx> self(this);
+    const QPointer<qv::CellEditor> asking = std::exchange(editor_, nullptr);
+    const bool isTaken = OnEndCellEdit(edit);
+    if (!self || isTaken || editor_)
+        return true;
+    editor_ = asking;
+    return false;
+}
+
 void CQvListCtrlEx::OnEditorEnded(const CellEdit& edit)
 {
-    editor_ = nullptr;
-    isCellRefused_ = false;
-    const QPointer<CQvListCtrlEx> self(this); // whoever takes the value may close the window
+    if (editor_ == sender())
+        editor_ = nullptr;
+    if (!edit.IsAccepted()) {
+        OnEndCellEdit(edit);
+        return Refresh();
+    }
+    const QPointer<CQvListCtrlEx> self(this);
     const int dataRow = editedRow_;
-    OnEndCellEdit(edit);
-    if (self)
-        emit cellEdited(edit);
+    const std::vector<int> selected = GetSelected();
+    const int focused = GetFocusedRow() < 0 ? -1 : GetIndex(GetFocusedRow());
+    emit cellEdited(edit);
     if (!self)
         return;
+    // Who goes on typing is led on to the next row; a button and a click mean the rows that were selected before.
+    if (edit.end == CellEdit::AcceptedForButton || edit.end == CellEdit::AcceptedByLeaving) {
+        SetSelected(selected);
+        SetFocusedRow(GetViewPos(focused));
+    }
     Refresh();
     // The rows are complete by now, also with one that the value has added.
     if (!editor_ && GetViewPos(dataRow) >= 0)
@@ -122,12 +143,6 @@ void CQvListCtrlEx::FinishEditing()
 
 void CQvListCtrlEx::GoOnFrom(const CellEdit& edit, int row)
 {
-    if (isCellRefused_) {
-        OnCellEdit(row, edit.column, true);
-        if (editor_)
-            editor_->PutBack(edit.text);
-        return;
-    }
     switch (edit.end) {
     case CellEdit::AcceptedByTab: {
         const CellPlace next = NextCell({row, edit.column});
@@ -158,8 +173,9 @@ void CQvListCtrlEx::EditFirstFrom(int cell, int step)
 // A sign typed on a row begins the value of the cell that was clicked.
 bool CQvListCtrlEx::BeginTyping(QKeyEvent& event)
 {
-    if (editor_)
+    if (editor_ && !editor_->IsLeft())
         return true; // its field had no use for the sign
+    FinishEditing();
     const QString text = event.text();
     const int row = rows_.Focus();
     // Together they stand for AltGr, which makes Polish letters.

@@ -116,7 +116,7 @@ void CQvListCtrlEx::UpdateFilters()
 void CQvListCtrlEx::InsertVirtualRows(int after, int count, bool selected)
 {
     if (editor_)
-        editor_->GiveWay();
+        editor_->GiveUp();
     rows_.Insert(after, count, selected);
     ShowRows();
     emit selectedRowsChanged();
@@ -125,7 +125,7 @@ void CQvListCtrlEx::InsertVirtualRows(int after, int count, bool selected)
 void CQvListCtrlEx::RemoveSelectedItemFromVirtual()
 {
     if (editor_)
-        editor_->GiveWay();
+        editor_->GiveUp();
     rows_.RemoveSelected();
     ShowRows();
     emit selectedRowsChanged();

@@ -104,15 +104,14 @@ public:
     // Edit a cell in place, usually from OnCellEdit, which is asked on a double click, on F2 and when a value is typed
     // on the selected row. One cell is edited at a time. The texts come from GetDisplayInfo4Edit; OnEndCellEdit gets
     // the result, also when the user took it back. Then whoever hears of cellEdited may add rows, and the cell opens
-    // that the user asked for by Tab or an arrow.
+    // that the user asked for by Tab or an arrow. A value that is refused stays in its cell to be corrected, unless the
+    // user is elsewhere: then the cell keeps what it had.
     void StartEditCtrl(int row, int column, CellType type = CellType::Text);
     // With a "..." button that calls OnButton1; in the second form that is the only way to change the text.
     void StartEditExtCtrl(int row, int column, CellType type = CellType::Text);
     void StartROnlyEditExtCtrl(int row, int column);
     void StartComboBoxCtrl(std::vector<std::string> values, int row, int column, bool closedList);
     void StartDateTimeCtrl(CQvDateTimeCtrl::FormatType format, bool allowEmpty, int row, int column);
-    // While a value is taken, once the user knows what is wrong: the cell opens again with the text that was typed.
-    void RefuseCell() { isCellRefused_ = true; }
     // Where F2 and typing begin as long as no cell was clicked.
     void SetFirstColumn(int column) { firstColumn_ = column; }
 
@@ -133,7 +132,9 @@ public:
     virtual bool GetCheckInfo(int /*dataRow*/) { return false; }
     virtual QString GetItemTooltipText(int dataRow, int column);
 
-    // Called by editors. Each typed text may be replaced by another one.
+    // Called by editors. False when the value is refused.
+    bool TakeCell(const CellEdit& edit);
+    // Each typed text may be replaced by another one.
     virtual std::string OnEditCtrlUpdate(int /*row*/, int /*column*/, const std::string& text) { return text; }
     // The "..." button: true when edit.text has a new text to show.
     virtual bool OnButton1(CellEdit& /*edit*/) { return false; }
@@ -149,7 +150,7 @@ signals:
     void selectedRowsChanged();
     // A double click on a cell, or F2, which stands for the first column.
     void cellActivated(int row, int column);
-    // After OnEndCellEdit, for a dialog that keeps the data itself.
+    // After OnEndCellEdit has taken a value, for a dialog that keeps the data itself.
     void cellEdited(const CellEdit& edit);
 
 protected:
@@ -160,8 +161,8 @@ protected:
     // The place to start an editor for the cell.
     virtual void OnCellEdit(int /*row*/, int /*column*/, bool /*byKey*/) {}
     virtual void PreStartEdition(int row, int column);
-    // The place to take the text over; see CellEdit::IsAccepted.
-    virtual void OnEndCellEdit(const CellEdit& /*edit*/) {}
+    // The place to take the text over; see CellEdit::IsAccepted. False, once the user knows what is wrong, refuses it.
+    virtual bool OnEndCellEdit(const CellEdit& /*edit*/) { return true; }
     // Where Tab looks for the next cell that OnCellEdit has an editor for. The column may lie behind the last one.
     virtual CellPlace NextCell(CellPlace edited) { return {edited.row, edited.column + 1}; }
 
@@ -238,7 +239,6 @@ private:
     QPointer<qv::CellEditor> editor_;
     int editedRow_ = -1; // a data row
     std::vector<std::string> editedTexts_;
-    bool isCellRefused_ = false;
     int firstColumn_ = 0;
     std::optional<int> pressedColumn_;
     SearchedText searched_;

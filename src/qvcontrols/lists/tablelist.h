@@ -8,7 +8,8 @@
 //         this);
 //     stations->SetRows(std::move(read));
 //
-// Columns with a third function can be edited in place; it takes the typed text over, or refuses it.
+// Columns with a third function can be edited in place; it takes the typed text over, or tells the user
+// what is wrong and refuses it.
 #pragma once
 
 #include "qvcontrols/lists/qvlistctrlex.h"
@@ -98,13 +99,10 @@ protected:
             edit.text = *chosen;
         return chosen.has_value();
     }
-    void OnEndCellEdit(const CellEdit& edit) override
+    bool OnEndCellEdit(const CellEdit& edit) override
     {
-        if (!edit.IsAccepted())
-            return;
-        const Column& column = columns_[static_cast<std::size_t>(edit.column)];
-        if (column.edit && column.edit(rows_[static_cast<std::size_t>(GetIndex(edit.row))], edit.text))
-            Refresh();
+        return !edit.IsAccepted() || columns_[static_cast<std::size_t>(edit.column)].edit(
+                                         rows_[static_cast<std::size_t>(GetIndex(edit.row))], edit.text);
     }
     CellPlace NextCell(CellPlace edited) override
     {

@@ -92,6 +92,16 @@ public:
     void Lengths() { OpenWithLine(Command::LinearIntersection, "linearIntersection"); }
     void Crossings() { OpenWithLine(Command::LineIntersection, "lineIntersection"); }
     void Azimuths() { Open(Command::AzimuthDistanceAngle, "azimuths"); }
+    void TypedPlaces() // after "Podaj XY", which gives the map the keyboard
+    {
+        Open(Command::AzimuthDistanceAngle, "azimuths").findChild<QPushButton*>(u"pick"_s)->click();
+        program.Commands().Run(Command::EnterXY);
+        do
+            QApplication::processEvents();
+        while (desktop.IsActivating());
+        QApplication::setActiveWindow(&program.Frame());
+        program.View().setFocus();
+    }
     void FieldBook()
     {
         // Stations that have no code are control points.
@@ -165,6 +175,7 @@ public:
                     qv::Format("%s %.1lf %.1lf", point.ValueOf("_number"), point.position.x, point.position.y));
         return texts;
     }
+    std::vector<std::string> Places() { return RowsOf(*program.Frame().findChild<CQvListCtrlEx*>(u"points"_s)); }
     std::vector<std::string> Distances()
     {
         auto& list = *program.Frame().findChild<CQvListCtrlEx*>(u"points"_s);
@@ -174,17 +185,18 @@ public:
         return texts;
     }
 
-    std::vector<std::string> NetworkRows() // with what stands in the last one
+    static std::vector<std::string> RowsOf(CQvListCtrlEx& list)
     {
         std::vector<std::string> texts;
-        for (int row = 0; row < NetworkList().GetRowCount(); ++row) {
+        for (int row = 0; row < list.GetRowCount(); ++row) {
             std::string text;
-            for (int column = 0; column < NetworkList().GetColumnCount(); ++column)
-                text += (column > 0 ? "|" : "") + NetworkList().GetDisplayInfo(row, column).text;
+            for (int column = 0; column < list.GetColumnCount(); ++column)
+                text += (column > 0 ? "|" : "") + list.GetDisplayInfo(row, column).text;
             texts.push_back(text);
         }
         return texts;
     }
+    std::vector<std::string> NetworkRows() { return RowsOf(NetworkList()); } // with what stands in the last one
 
     qv::test::Desktop desktop;
     qv::test::OwnSettings settings;
@@ -286,6 +298,10 @@ Series TwentyOfAFieldBook()
 
 const Series AllSeries[] = {
     {"correction of a point", &Notebook::Correction, "{Tab}5701102{Tab}6498105{Ctrl+Enter}", {"7 5701102.0 6498105.0"}},
+    {"fields that were configured have the keyboard",
+     &Notebook::Correction,
+     "{click configure}{Ctrl+Enter}8{Ctrl+Enter}",
+     {"8 5705000.0 6495100.0"}},
     {"Enter does not store a correction", &Notebook::Correction, "8{Enter}", {"7 5705000.0 6495100.0"}},
     {"points by coordinates",
      &Notebook::NewPoints,
@@ -342,6 +358,16 @@ const Series AllSeries[] = {
      "9003{Tab}9004{Tab}9006{Tab}",
      {"9003 ", "9004 40.00", "9006 30.00"},
      &Notebook::Distances},
+    {"a tap on a button removes the row that is being typed",
+     &Notebook::Azimuths,
+     "9003{Tab}Q{Tab}5705000{Tab}6495100{click remove}",
+     {"9003 "},
+     &Notebook::Distances},
+    {"places typed while the map has the keyboard",
+     &Notebook::TypedPlaces,
+     "5705001{Tab}6495002{Enter}{Esc}",
+     {"||5705001.00|6495002.00|||", "||||||"},
+     &Notebook::Places},
     {"a field book without kinds of distance",
      &Notebook::FieldBook,
      "{Alt+D}9003{Alt+O}{Down}{Enter}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}"
@@ -357,6 +383,11 @@ const Series AllSeries[] = {
      &Notebook::FixedPoints,
      "GUPGZA{Tab}K1{Tab}5701102{Tab}6498105{Tab}XX{Tab}{Tab}{Enter}GUPGZA{Tab}K2{Tab}5701110{Tab}6498120{Enter}",
      {"GUPGZA|K1|5701102.000|6498105.000", "GUPGZA|K2|5701110.000|6498120.000", "|||"},
+     &Notebook::NetworkRows},
+    {"a tap on a button ends the last row",
+     &Notebook::FixedPoints,
+     "GUPGZA{Tab}{Tab}K1{click new}{Esc}",
+     {"GUPGZA|K1||", "|||"},
      &Notebook::NetworkRows},
     {"directions typed into the list",
      &Notebook::Directions,
@@ -417,3 +448,98 @@ INSTANTIATE_TEST_SUITE_P(Notebook, Typed, testing::ValuesIn(AllSeries), [](const
     std::ranges::replace(name, ' ', '_');
     return name;
 });
+
+namespace {
+
+// A value that a cell refuses, and how the surveyor may go on there.
+struct Slip
+{
+    const char* name;
+    void (Notebook::*begin)();
+    std::string keys, typed, refusal;
+    const char *list, *tap, *letter, *otherPlace;
+
+    friend void PrintTo(const Slip& slip, std::ostream* out) { *out << slip.name; }
+};
+const Slip slips[] = {
+    {"a place", &Notebook::Azimuths, "9003{Tab}Q{Tab}", "57x", "Wprowadź liczbę.", "points", "{click remove}",
+     "{Alt+U}", "{click points}"},
+    {"an end of a line", &Notebook::Crossings, "9003{Tab}9004{Tab}Q{Tab}", "57x", "Wprowadź liczbę.", "lines",
+     "{click remove}", "{Alt+U}", "{click lines}"},
+    {"a code", &Notebook::FixedPoints, "", "XX", "Nieprawidłowy", "networkRows1", "{click new}", "{Alt+N}",
+     "{click pages 1}"},
+    {"a taken number", &Notebook::FixedPoints,
+     "GUPGZA{Tab}{Tab}K1{Tab}{Tab}{Tab}GUPGZA{Tab}{Tab}K2{Enter}{Up}{F2}{Tab}{Tab}", "K1", "Istnieje", "networkRows1",
+     "{click delete}", "{Alt+U}", "{click pages 1}"},
+    {"a computed code", &Notebook::Directions,
+     "1{Down}2{Tab}0{Tab}{Tab}57,5{Enter}{click pages 5}{click computedPoints}", "XX", "Nieprawidłowy",
+     "computedPoints", "{click change}", "{Alt+M}", "{click pages 1}"},
+};
+
+enum class Place
+{
+    Cell,
+    Elsewhere,
+    Gone
+};
+struct WayOn
+{
+    const char* name;
+    Place place;
+    const char* keys;
+    const char* Slip::*ownKeys = nullptr;
+
+    friend void PrintTo(const WayOn& way, std::ostream* out) { *out << way.name; }
+};
+const WayOn waysOn[] = {
+    {"Enter", Place::Cell, "{Enter}"},
+    {"Tab", Place::Cell, "{Tab}{Tab}"}, // a code has a button beside it
+    {"a letter", Place::Cell, "", &Slip::letter},
+    {"a tap on a button", Place::Cell, "", &Slip::tap},
+    {"another place", Place::Elsewhere, "", &Slip::otherPlace},
+    {"the map", Place::Elsewhere, "{click map}"},
+    {"the cross", Place::Gone, "{close}"},
+};
+
+class Refused : public Notebook, public testing::WithParamInterface<std::tuple<Slip, WayOn>>
+{
+};
+
+} // namespace
+
+// Who types a wrong value hears of it once, wherever he goes on, and nothing else happens.
+TEST_P(Refused, IsToldOnce)
+{
+    const auto& [slip, next] = GetParam();
+    program.View().setObjectName(u"map"_s);
+    (this->*slip.begin)();
+    qv::test::Typist before(desktop), typist(desktop);
+    before.Type(slip.keys);
+    auto& list = *program.Frame().findChild<CQvListCtrlEx*>(QLatin1StringView(slip.list));
+    const std::vector<std::string> rows = RowsOf(list);
+    typist.Type(slip.typed + (next.ownKeys ? slip.*next.ownKeys : next.keys));
+
+    const bool isTold = typist.Unanswered().find(slip.refusal) != std::string::npos;
+    const bool isRepeated = typist.Unanswered().find(slip.refusal) != typist.Unanswered().rfind(slip.refusal);
+    EXPECT_EQ(isTold, next.place != Place::Gone) << typist.Trail();
+    EXPECT_FALSE(isRepeated) << typist.Unanswered() << typist.Trail();
+    EXPECT_EQ(RowsOf(list), rows) << typist.Trail();
+    if (const auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget()); next.place != Place::Gone) {
+        EXPECT_EQ(field && field->text().toStdString() == slip.typed, next.place == Place::Cell) << typist.Trail();
+    }
+
+    qv::test::BoxAnswers boxes;
+    boxes.answer = QvButton::Yes;
+    list.window()->close();
+    QApplication::processEvents();
+    EXPECT_FALSE(list.window()->isVisible());
+    EXPECT_THAT(boxes.texts, testing::Not(testing::Contains(testing::HasSubstr(slip.refusal))));
+}
+
+INSTANTIATE_TEST_SUITE_P(Notebook, Refused, testing::Combine(testing::ValuesIn(slips), testing::ValuesIn(waysOn)),
+                         [](const auto& way) {
+                             std::string name =
+                                 std::get<0>(way.param).name + std::string(" then ") + std::get<1>(way.param).name;
+                             std::ranges::replace(name, ' ', '_');
+                             return name;
+                         });

@@ -4,10 +4,12 @@
 
 #include "qvcontrols/test/typing.h"
 
+#include <QAbstractItemView>
 #include <QDialog>
 #include <QEventLoop>
 #include <QLabel>
 #include <QPointer>
+#include <QTabBar>
 #include <QTimer>
 
 #include <algorithm>
@@ -49,7 +51,8 @@ class Typist
 public:
     explicit Typist(const Desktop& desktop) : desktop_(desktop) {}
 
-    // Names of keys stand in braces.
+    // Names of keys stand in braces. "{click remove}" is a tap on the control of that name, "{click pages 2}" one on
+    // the third of its tabs, "{close}" one on the cross of the window with the keyboard.
     void Type(std::string_view keys)
     {
         rest_ = keys;
@@ -65,9 +68,9 @@ public:
 
 private:
     // Until the last key has done what it does at once or right after.
-    void Wait()
+    void Wait(int pause = 1)
     {
-        QTimer::singleShot(1, [this] { QTimer::singleShot(1, [this] { Next(); }); });
+        QTimer::singleShot(pause, [this] { QTimer::singleShot(1, [this] { Next(); }); });
     }
 
     void Next()
@@ -75,10 +78,19 @@ private:
         QWidget* const question = QApplication::activeModalWidget();
         if (desktop_.IsActivating()) // no finger is as fast
             return Wait();
-        if (rest_.empty() && !question)
-            return untilTyped_.quit();
-        Wait(); // before the key: a window that waits for its answer keeps us below
+        if (rest_.empty() && !question) {
+            if (QApplication::activeWindow())
+                return untilTyped_.quit();
+            GiveBackKeyboard(); // which may bring the next question
+            return Wait();
+        }
+        // Before the key: a window that waits for its answer keeps us below. After a click the hand goes back to the
+        // keys.
+        constexpr int usual = 1, handGoesBack = 150; // milliseconds
+        Wait(rest_.starts_with("{cl") ? handGoesBack : usual);
         if (rest_.empty()) {
+            if (++questions_ > 20)
+                qFatal("The same question comes again and again: %s", unanswered_.c_str());
             for (const QLabel* text : question->findChildren<QLabel*>())
                 unanswered_ += text->text().toStdString() + '\n';
             if (auto* window = qobject_cast<QDialog*>(question))
@@ -94,7 +106,31 @@ private:
         if (receiver != std::exchange(last_, receiver))
             trail_ += '\n' + NameOf(receiver) + ": ";
         trail_ += key;
-        TypeFirst(key);
+        if (key.starts_with("{click "))
+            Click(std::string(key.substr(7, key.size() - 8)));
+        else if (key == "{close}")
+            QApplication::activeWindow()->close();
+        else
+            TypeFirst(key);
+    }
+
+    static void Click(const std::string& name)
+    {
+        const std::size_t space = name.find(' ');
+        for (QWidget* control : QApplication::allWidgets()) {
+            if (!control->isVisible() || control->objectName().toStdString() != name.substr(0, space))
+                continue;
+            QPoint place = control->rect().center();
+            if (const auto* list = qobject_cast<QAbstractItemView*>(control))
+                place = list->viewport()->mapTo(list, list->visualRect(list->model()->index(0, 0)).center());
+            if (const auto* tabs = control->findChild<QTabBar*>(); tabs && space != name.npos)
+                place = tabs->mapTo(control, tabs->tabRect(std::stoi(name.substr(space))).center());
+            QWidget* const window = control->window();
+            if (const QWidget* question = QApplication::activeModalWidget(); !question || question == window)
+                QApplication::setActiveWindow(window); // as desktops do
+            return QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, control->mapTo(window, place));
+        }
+        qFatal("Nothing to click on: %s", name.c_str());
     }
 
     // Parts of a control may have none themselves.
@@ -112,7 +148,7 @@ private:
     const QWidget* last_ = nullptr;
     std::string unanswered_, trail_;
     QEventLoop untilTyped_;
-    int strokes_ = 0;
+    int strokes_ = 0, questions_ = 0;
 };
 
 } // namespace qv::test

@@ -6,6 +6,8 @@
 #include "qvcontrols/kit/program.h"
 #include "qvcontrols/test/typing.h"
 
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -173,6 +175,33 @@ TEST_F(Keys, TwoAndThreeClicksTakeTheWholeNumber)
         if (isThirdClick)
             QTest::mouseClick(distance, Qt::LeftButton, {}, distance->rect().center());
         EXPECT_EQ(distance->selectedText(), u"45.1234"_s) << isThirdClick;
+    }
+}
+
+TEST(Choices, ASpaceIsALetterOfTheNameThatIsBeingTyped)
+{
+    struct Case
+    {
+        const char* keys;
+        const char* chosen;
+        bool isOpen = false;
+    };
+    const Case cases[] = {
+        {"Punkty os", "Punkty osnowy"},
+        {" Punkty os{Enter}", "Punkty osnowy"}, // in the open list
+        {" ", "Budynki", true},
+    };
+    for (const auto& [keys, chosen, isOpen] : cases) {
+        CQvDialog window("choices", {});
+        auto* list = new QComboBox(&window);
+        list->addItems({u"Budynki"_s, u"Punkty graniczne"_s, u"Punkty osnowy"_s});
+        window.show();
+        QApplication::setActiveWindow(&window);
+        qv::test::Type(keys);
+        EXPECT_EQ(list->currentText().toStdString(), chosen) << keys;
+        EXPECT_EQ(list->view()->isVisible(), isOpen) << keys;
+        list->hidePopup();
+        QTest::qWait(QApplication::keyboardInputInterval()); // else the names become one
     }
 }
 

@@ -27,11 +27,12 @@ public:
         if (column == 2)
             StartEditCtrl(row, column, CellType::Real);
     }
-    void OnEndCellEdit(const CellEdit& edit) override
+    bool OnEndCellEdit(const CellEdit& edit) override
     {
         ended.push_back(edit);
         if (edit.IsAccepted())
             (edit.column == 2 ? parcels[GetIndex(edit.row)].area : parcels[GetIndex(edit.row)].number) = edit.text;
+        return true;
     }
     bool OnButton1(CellEdit& edit) override
     {

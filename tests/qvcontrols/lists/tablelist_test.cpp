@@ -62,7 +62,7 @@ struct Names : testing::Test
                           [](const Name& row) { return ListCell{row.x ? std::to_string(row.x) : ""}; },
                           [this](Name& row, const std::string& typed) {
                               if (typed == "0")
-                                  return list->RefuseCell(), false;
+                                  return false;
                               row.x = std::stoi(typed);
                               return true;
                           },
