@@ -129,7 +129,7 @@ public:
     void InputComputed() { isInputChanged_ = false; }
     // Something that was read into it is gone.
     void InputOutdated() { isInputChanged_ = true; }
-    // Typing would be lost: not in a file and not stored.
+    // Typing would be lost: no file has it.
     bool IsInputUnsaved() const { return isInputUnsaved_; }
     void InputSaved() { isInputUnsaved_ = false; }
 

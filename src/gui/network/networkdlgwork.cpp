@@ -505,10 +505,8 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
         return;
     const qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar};
     const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
-    if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size()) {
-        areResultsSaved_ = true;
-        desk_.model.InputSaved();
-    }
+    if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size())
+        areResultsSaved_ = true; // the observations are still nowhere else
     UpdateButtons();
 
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());

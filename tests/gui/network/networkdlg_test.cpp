@@ -234,6 +234,15 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     window->reject();
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
     EXPECT_TRUE(window->isVisible());
+
+    // The map takes points, but no observations.
+    Click("adjust");
+    WhenAsked<QDialog>(ok);
+    Click("save");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 0."));
+    window->reject();
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
+    EXPECT_TRUE(window->isVisible());
 }
 
 TEST_F(NetworkJob, LooksARenamedFixedPointUpAnew)
