@@ -170,6 +170,8 @@ qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()
 void CAzimuthDistanceAngleDlg::RemoveRows()
 {
     list_->RemoveSelectedRows();
+    if (list_->Rows().empty())
+        NothingToLose();
     Refresh();
 }
 
@@ -283,5 +285,6 @@ void CAzimuthDistanceAngleDlg::accept()
             report.Cell(list_->GetDisplayInfo(static_cast<int>(i), column).text,
                         {.across = column < 2 ? CQvReport::Left : CQvReport::Right});
     }
-    qv::FinishReport(report, *target);
+    if (qv::FinishReport(report, *target))
+        NothingToLose();
 }

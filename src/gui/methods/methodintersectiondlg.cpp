@@ -237,6 +237,8 @@ qv::MapSteps CMethodIntersectionDlg::LookAtMap()
 void CMethodIntersectionDlg::RemoveRows()
 {
     lines_->RemoveSelectedRows();
+    if (lines_->Rows().empty())
+        NothingToLose();
     Refresh();
 }
 
@@ -369,9 +371,19 @@ void CMethodIntersectionDlg::SaveNext()
         if (self && isDone)
             self->SaveNext();
         else if (self)
-            self->done(Rejected);
+            self->GivenUp();
     };
     OpenRecord(Place(), std::move(request));
+}
+
+void CMethodIntersectionDlg::GivenUp()
+{
+    if (MayDropWork())
+        done(Rejected);
+    else if (next_ > 0) // back among the lines he would store the first points once more
+        SaveNext();
+    else
+        show();
 }
 
 void CMethodIntersectionDlg::StartReport()

@@ -50,6 +50,8 @@ private:
     bool MayLeaveOut();
     // The rows with a crossing, one after another.
     void SaveNext();
+    // The record of the next point was cancelled.
+    void GivenUp();
     CQvError Store(const MapObject& object, bool isAuto);
     MapObject Prepared() const;
     void Report(const MapObject& object);

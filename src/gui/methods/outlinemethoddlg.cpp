@@ -52,6 +52,7 @@ qv::MapSteps COutlineMethodDlg::PickLine()
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
     line_.clear();
+    NothingToLose();
     QString prompt = u"Wskaż punkt:"_s;
     const auto way = qv::BeginningWith(qv::ViewMode::PickObject); // one for all points of the line
     for (;;) {
@@ -145,7 +146,7 @@ void COutlineMethodDlg::AddNext()
         if (!self)
             return;
         if (!isDone)
-            self->EndRun();
+            self->GivenUp();
         else if (self->isAuto_)
             self->AddRest();
         else
@@ -234,10 +235,21 @@ void COutlineMethodDlg::StartReport()
         report.Cell(title, {.isHeader = true});
 }
 
+void COutlineMethodDlg::GivenUp()
+{
+    if (MayDropWork())
+        EndRun();
+    else if (next_ > 0) // back at the line he would store the first points once more
+        AddNext();
+    else
+        show();
+}
+
 void COutlineMethodDlg::EndRun()
 {
     isNewEntry_ = true;
     line_.clear();
+    NothingToLose();
     ShowLine();
     show();
     activateWindow();

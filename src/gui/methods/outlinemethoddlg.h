@@ -28,6 +28,8 @@ private:
     MapObject Prepared() const; // the next point
     void Report(OBJHANDLE added);
     void StartReport();
+    // The record of the next point was cancelled.
+    void GivenUp();
     void EndRun();
 
     std::vector<OBJHANDLE> line_;

@@ -213,6 +213,7 @@ void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)
         point.object = object;
         point.point = CQvPoint3(Database().GetObjectByHandle(handle)->position);
         points.push_back(point);
+        Entered();
     }
     list_->SetRows(std::move(points));
     UpdateButtons();
@@ -226,6 +227,8 @@ void StakeOutDlg::RemovePoints()
     list_->RemoveSelectedRows();
     if (wasNeeded)
         Reset();
+    if (GetPoints().empty())
+        NothingToLose();
     UpdateButtons();
 }
 
@@ -253,8 +256,10 @@ void StakeOutDlg::ChangePoint()
         const auto station = other(Kind::Start);
         return station == end ? qv::NotSet : ProposeValue(*point, *station);
     };
-    if (COppositeChangePoint(*point, rules, this).exec() == QDialog::Accepted)
+    if (COppositeChangePoint(*point, rules, this).exec() == QDialog::Accepted) {
+        Entered();
         Reset();
+    }
     UpdateButtons();
 }
 
@@ -264,7 +269,8 @@ qv::MapSteps StakeOutDlg::FindPoint()
     qv::PointAsk ask;
     ask.prompt = u"Wskaż punkt:"_s;
     ask.takesPlaces = false;
-    const auto picked = co_await Map().PickPoint(ask);
+    const qv::MapAsker map(Place(), list_); // for the list: the point is in it already
+    const auto picked = co_await map.PickPoint(ask);
     if (!picked)
         co_return;
     const auto row =
@@ -356,6 +362,8 @@ void StakeOutDlg::KeepSketch()
 {
     DropSketch();
     sketch_ = qv::AddToDrawing(Document(), qv::MarkLayer, AsDrawing(CurrentSketch()));
+    if (list_->IsNoSelection()) // else other points may lack
+        NothingToLose();
 }
 
 qv::MapSteps StakeOutDlg::ShowSketch()
@@ -424,5 +432,8 @@ void StakeOutDlg::WriteReport()
     if (!answer)
         return;
     reportFile_ = answer->file;
-    DisplayError(qv::WriteTextFile(reportFile_, ReportText()));
+    if (const CQvError error = qv::WriteTextFile(reportFile_, ReportText()); error.IsError())
+        DisplayError(error);
+    else
+        NothingToLose();
 }

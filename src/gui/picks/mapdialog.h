@@ -9,6 +9,8 @@
 #include <optional>
 #include <span>
 
+struct CellEdit;
+
 class MapDialog : public CGDialog
 {
     Q_OBJECT
@@ -21,10 +23,15 @@ public:
     void reject() override;
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
+    // Something that would be lost with the window. Cells of its lists and points picked for it count by themselves.
+    void Entered(int count = 1) { entered_ += count; }
+
 protected:
-    // Asks the user when the window, or the whole program, is about to close over work that would be lost. False keeps
-    // it open.
-    virtual bool MayDropWork() { return true; }
+    // A file, a report or the job has what was entered until now, or the user has removed it.
+    void NothingToLose() { entered_ = 0; }
+    // Asks the user when the window, or the whole program, is about to close over more than a minute's work. False
+    // keeps it open. A window that knows better what would be lost has an answer of its own.
+    virtual bool MayDropWork();
 
     qv::Workplace& Place() const { return place_; }
     CTesseraDoc& Document() const { return place_.Document(); }
@@ -40,7 +47,10 @@ protected:
     void LeaveInSight(const CQvRect& place);
 
 private:
+    void CountCell(const CellEdit& edit);
+
     qv::Workplace& place_;
     std::optional<qv::Highlight> shown_;
+    int entered_ = 0;
     bool isOver_ = false; // while it is only hidden, its work still counts
 };

@@ -71,6 +71,8 @@ void CAddPointsDlg::RemoveSelected()
     int index = 0;
     std::erase_if(added_,
                   [&](const qv::PickedPoint&) { return std::ranges::find(selected, index++) != selected.end(); });
+    if (added_.empty())
+        NothingToLose();
     ShowPoints(std::min(std::ranges::min(selected), static_cast<int>(added_.size()) - 1));
 }
 

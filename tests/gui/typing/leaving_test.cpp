@@ -1,0 +1,147 @@
+// Who closes a window over a minute's work is asked first, whichever way he leaves it.
+#include "gui/editing/points/addpointsdlg.h"
+#include "notebook.h"
+#include "qvcontrols/dialogs/modeless.h"
+
+using namespace Qt::StringLiterals;
+using testing::IsEmpty;
+
+namespace {
+
+class Leaving : public qv::test::Notebook
+{
+protected:
+    void TypePlaces()
+    {
+        std::string keys;
+        for (int i = 0; i < 10; ++i)
+            keys += qv::Format("%sP%d{Tab}%d{Tab}6495000", i > 0 ? "{Tab}" : "", i, 5705000 + i);
+        qv::test::Typist(desktop).Type(keys + "{Enter}");
+    }
+    // Ten points of the job, one after the other.
+    void Pick(const char* button)
+    {
+        window->findChild<QPushButton*>(QLatin1StringView(button))->click();
+        for (int i = 0; i < 5; ++i) {
+            Click(a);
+            Click(b);
+        }
+        QTest::keyClick(&program.View(), Qt::Key_Escape);
+    }
+    void Open(const char* name, const std::function<void()>& open)
+    {
+        open();
+        window = program.Frame().findChild<QDialog*>(QLatin1StringView(name));
+    }
+    bool Closes()
+    {
+        boxes.texts.clear();
+        window->close();
+        return !window->isVisible() && QTest::qWaitFor([this] { return !window; });
+    }
+
+    QPointer<QDialog> window;
+    qv::test::BoxAnswers boxes;
+};
+
+} // namespace
+
+TEST_F(Leaving, AsksOnceThereIsWorkInTheWindow)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<void()> open, enter;
+        const char *list, *remove;
+    };
+    const auto open = [this](Command command) { return [this, command] { program.Commands().Run(command); }; };
+    const auto choose = [this] {
+        window->findChild<QPushButton*>(u"choose"_s)->click();
+        program.Frame().findChild<QDialog*>(u"selectObjects"_s)->accept();
+    };
+    const Case cases[] = {
+        {"azimuths", open(Command::AzimuthDistanceAngle), [this] { TypePlaces(); }, "points", "remove"},
+        {"lineIntersection", open(Command::LineIntersection), [this] { TypePlaces(); }, "lines", "remove"},
+        {"outlineMethod", open(Command::OutlineMethod), [this] { Pick("pickLine"); }, nullptr, nullptr},
+        {"addPoints", [this] { qv::OpenModeless<CAddPointsDlg>(nullptr, program, a, b, std::vector<OBJHANDLE>{last}); },
+         [this] { Pick("pick"); }, "points", "removePoints"},
+        {"stakeOutPolar", open(Command::StakeOutPolar), choose, "points", "remove"},
+        {"stakeOutRectangular", open(Command::StakeOutRectangular), choose, "points", "remove"},
+    };
+    const auto isAboutWindow = [](const std::string& text) { return text.starts_with("Dane wprowadzone"); };
+    boxes.whenAsked = [&](const std::string& text) {
+        return isAboutWindow(text) || text.starts_with("Zapisać") ? QvButton::No : QvButton::Yes;
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        Open(one.name, one.open);
+        EXPECT_TRUE(Closes());
+        EXPECT_THAT(boxes.texts, IsEmpty());
+
+        Open(one.name, one.open);
+        one.enter();
+        ASSERT_TRUE(QTest::qWaitFor([this] { return window->isVisible(); }));
+        const std::function<void()> ways[] = {[&] { window->close(); },
+                                              [&] { QTest::keyClick(window, Qt::Key_Escape); },
+                                              [&] { program.Frame().close(); }};
+        for (const auto& leave : ways) {
+            boxes.texts.clear();
+            leave();
+            EXPECT_EQ(std::ranges::count_if(boxes.texts, isAboutWindow), 1);
+            EXPECT_TRUE(window->isVisible());
+        }
+        if (one.list) {
+            window->findChild<CQvListCtrlEx*>(QLatin1StringView(one.list))->SelectAllItems();
+            window->findChild<QPushButton*>(QLatin1StringView(one.remove))->click();
+            EXPECT_TRUE(Closes());
+            EXPECT_THAT(boxes.texts, IsEmpty());
+        } else {
+            const auto before = std::exchange(boxes.whenAsked, {});
+            boxes.answer = QvButton::Yes;
+            EXPECT_TRUE(Closes());
+            boxes.whenAsked = before;
+        }
+    }
+}
+
+TEST_F(Leaving, ACancelledRecordLeadsBackToTheWork)
+{
+    struct Case
+    {
+        const char *name, *list;
+        std::function<void()> enter;
+        std::string store;
+    };
+    const Case cases[] = {
+        {"lineIntersection", "lines",
+         [this] {
+             Crossings();
+             qv::test::Typist(desktop).Type("9003{Tab}9004{Tab}9005{Tab}9006{Enter}");
+         },
+         "{Ctrl+Enter}"},
+        {"outlineMethod", "line",
+         [this] {
+             Open("outlineMethod", [this] { program.Commands().Run(Command::OutlineMethod); });
+             Pick("pickLine");
+         },
+         "{Alt+S}2{Ctrl+Enter}"},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        one.enter();
+        window = program.Frame().findChild<QDialog*>(QLatin1StringView(one.name));
+        auto& list = *window->findChild<CQvListCtrlEx*>(QLatin1StringView(one.list));
+        const std::vector<std::string> rows = RowsOf(list);
+        for (const QvButton answer : {QvButton::No, QvButton::Yes}) {
+            boxes.texts.clear();
+            boxes.answer = answer;
+            qv::test::Typist(desktop).Type(one.store + "{close}");
+            EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::StartsWith("Dane wprowadzone")));
+            if (answer == QvButton::No) {
+                EXPECT_TRUE(window->isVisible());
+                EXPECT_EQ(RowsOf(list), rows);
+            }
+        }
+        EXPECT_TRUE(!window || !window->isVisible() || RowsOf(list).empty());
+    }
+}
