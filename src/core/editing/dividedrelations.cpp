@@ -74,10 +74,26 @@ private:
     QvPoints3 outline_; // of an area
 };
 
+bool IsOneAtMost(HowMany wanted)
+{
+    return wanted == HowMany::AtMostOne || wanted == HowMany::ExactlyOne;
+}
+
 bool PartnerTakesOne(const OBJRELSTC& entry)
 {
-    const HowMany wanted = entry.otherIsFirst ? entry.relation->FirstSide() : entry.relation->SecondSide();
-    return wanted == HowMany::AtMostOne || wanted == HowMany::ExactlyOne;
+    return IsOneAtMost(entry.otherIsFirst ? entry.relation->FirstSide() : entry.relation->SecondSide());
+}
+
+bool TakesOnePartner(const OBJRELSTC& entry)
+{
+    return IsOneAtMost(entry.otherIsFirst ? entry.relation->SecondSide() : entry.relation->FirstSide());
+}
+
+std::size_t CountAlike(const MapObject& object, const OBJRELSTC& entry)
+{
+    return static_cast<std::size_t>(std::ranges::count_if(object.Parts().relations, [&](const OBJRELSTC& other) {
+        return other.relation == entry.relation && other.otherIsFirst == entry.otherIsFirst;
+    }));
 }
 
 bool BelongsTo(const CGDatabase& database, const OBJRELSTC& entry, const std::vector<QvPoints3>& parts, ObjectKind kind,
@@ -139,4 +155,32 @@ void qv::LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object)
     std::vector<OBJRELSTC>& relations = object.EditParts().relations;
     std::erase_if(relations, PartnerTakesOne);
     std::ranges::copy_if(own, std::back_inserter(relations), PartnerTakesOne);
+}
+
+std::vector<OBJRELSTC> qv::FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,
+                                                   const MapObject& object)
+{
+    std::vector<OBJRELSTC> found;
+    if (joined.code == object.code)
+        std::ranges::copy_if(joined.Parts().relations, std::back_inserter(found), [&](const OBJRELSTC& entry) {
+            const MapObject* partner = database.GetLiveObject(entry.other);
+            return partner && partner->active && partner->handle != object.handle &&
+                   std::ranges::count(object.Parts().relations, entry) == 0 &&
+                   !(TakesOnePartner(entry) && CountAlike(object, entry) > 0);
+        });
+    return found;
+}
+
+CQvError qv::LeaveHandedOnPartners(CGDatabase& database, OBJHANDLE joined)
+{
+    const MapObject* object = database.GetLiveObject(joined);
+    if (!object || object->Parts().relations.empty())
+        return {};
+    MapObject rest = *object;
+    const std::size_t left = std::erase_if(rest.EditParts().relations, [&](const OBJRELSTC& entry) {
+        const MapObject* partner = database.GetLiveObject(entry.other);
+        const OBJRELSTC fromThere{entry.relation, joined, !entry.otherIsFirst};
+        return partner && PartnerTakesOne(entry) && CountAlike(*partner, fromThere) > 1;
+    });
+    return left > 0 ? database.CommitObjectChange(std::move(rest)) : CQvError();
 }

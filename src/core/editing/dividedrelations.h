@@ -1,5 +1,5 @@
-// Which part of a divided object keeps which of its relations: a building stands on one of the new parcels, an address
-// lies at one piece of the street.
+// Who keeps which relations when objects are divided or joined: a building stands on one of the new parcels, an address
+// lies at one piece of the street, and whatever stands on joined parcels belongs to the one that is left.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -20,5 +20,11 @@ MapObject WithoutHandedOnRelations(const MapObject& whole, std::span<const MapOb
 // After the relations of another object were copied to this one, and both stay: what takes one object only stays with
 // the one that it has. `own` are the relations from before the copying.
 void LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object);
+
+// What an object that takes over the shape of another one has besides its own relations: what lay there belongs to it.
+std::vector<OBJRELSTC> FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,
+                                               const MapObject& object);
+// Partners that may have one such relation only, and have another one by now, leave the joined object.
+CQvError LeaveHandedOnPartners(CGDatabase& database, OBJHANDLE joined);
 
 } // namespace qv

@@ -1,6 +1,7 @@
 #include "core/editing/vertexedit.h"
 
 #include "core/database/geometry.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/geometry/edgeruns.h"
@@ -308,6 +309,28 @@ VertexEdit::EnteredAreas VertexEdit::ExchangeAreas(const EnteredAreas& areas)
     return former;
 }
 
+void VertexEdit::PutRelations(const std::vector<OBJRELSTC>& relations, bool areThere)
+{
+    if (relations.empty())
+        return;
+    edit_.Change(EditedPart::Relations, [&](MapObject& object) {
+        std::vector<OBJRELSTC>& own = object.EditParts().relations;
+        std::erase_if(own, [&](const OBJRELSTC& entry) { return std::ranges::count(relations, entry) > 0; });
+        if (areThere)
+            own.insert(own.end(), relations.begin(), relations.end());
+    });
+}
+
+void VertexEdit::TakeOverRelations(const MapObject& joined)
+{
+    std::vector<OBJRELSTC>& relations = undo_.back().relations;
+    relations = qv::FindRelationsToTakeOver(database_, joined, edit_.Object());
+    PutRelations(relations, true);
+    if (!relations.empty())
+        edit_.AddCompanion(
+            {[other = joined.handle](CGDatabase& database) { return qv::LeaveHandedOnPartners(database, other); }});
+}
+
 bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
 {
     if (source.empty())
@@ -320,6 +343,7 @@ bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
     std::swap(step.current, current_);
     if (step.areas)
         step.areas = ExchangeAreas(*step.areas);
+    PutRelations(step.relations, &source == &redo_);
     target.push_back(std::move(step));
     if (listener_)
         listener_(change);
@@ -516,6 +540,7 @@ bool VertexEdit::Join(const MapObject& other)
         return IsEnteredArea(*value.field) && edit_.IsTyped(value);
     });
     undo_.back().areas = ExchangeAreas(typed);
+    TakeOverRelations(other);
     return true;
 }
 

@@ -113,6 +113,7 @@ private:
         std::vector<EditedVertex> before, after;
         std::optional<std::size_t> current; // of the state that the step leads back to
         std::optional<EnteredAreas> areas;  // likewise, where they hold for another shape
+        std::vector<OBJRELSTC> relations;   // to what lies on joined ground
     };
 
     std::vector<EditedVertex> ReadRows() const;
@@ -138,6 +139,8 @@ private:
     bool EditRows(const Rows& rows, Edit edit);
     void Replace(std::size_t from, std::size_t count, const std::vector<EditedVertex>& rows);
     EnteredAreas ExchangeAreas(const EnteredAreas& areas);
+    void TakeOverRelations(const MapObject& joined);
+    void PutRelations(const std::vector<OBJRELSTC>& relations, bool areThere);
     bool StepBack(std::vector<Step>& source, std::vector<Step>& target);
 
     ObjectEdit& edit_;

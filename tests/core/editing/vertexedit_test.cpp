@@ -299,7 +299,26 @@ TEST_F(VertexEditTest, LettersTellVerticesApart)
 }
 
 // "POW" is what the land register says, "_area" what the program computes.
-TEST_F(JobTest, AnEnteredAreaDoesNotHoldForJoinedParcelsUnlessItWasTypedForThem)
+TEST_F(JobTest, AddressesFollowTheStreetThatIsJoinedToAnother)
+{
+    const OBJHANDLE middle = AddCorner(5700000, 6500100);
+    const OBJHANDLE kept = database.AddObject(Shape("GELULI", {AddCorner(5700000, 6500000), middle}));
+    const OBJHANDLE joined = database.AddObject(Shape("GELULI", {middle, AddCorner(5700000, 6500200)}));
+    MapObject address(*codes->GetCodeByName("GEPADR"), {5700010, 6500150});
+    address.EditParts().relations = {{codes->GetRelation("Adresy przy ulicy"), joined, true}};
+    const OBJHANDLE house = database.AddObject(address);
+    qv::ObjectEdit edit(database);
+    ASSERT_TRUE(edit.Begin(kept));
+    VertexEdit vertices(edit);
+    ASSERT_TRUE(vertices.Join(*database.GetLiveObject(joined)));
+    const auto stored = edit.Commit();
+    ASSERT_FALSE(stored.IsError()) << stored.error.GetMessage();
+    const PartList<OBJRELSTC> streets = database.GetLiveObject(house)->Parts().relations;
+    ASSERT_EQ(streets.size(), 1U);
+    EXPECT_EQ(streets[0].other, kept);
+}
+
+TEST_F(JobTest, AJoinedParcelHasWhatStandsOnBothAndNoEnteredAreaButATypedOne)
 {
     std::vector<OBJHANDLE> corners;
     for (int i = 0; i < 6; ++i)
@@ -312,6 +331,13 @@ TEST_F(JobTest, AnEnteredAreaDoesNotHoldForJoinedParcelsUnlessItWasTypedForThem)
         return database.AddObject(qv::Normalized(database, made));
     };
     const OBJHANDLE one = parcel(0), other = parcel(2);
+    MapObject building = Shape("GESBUD", {corners[4], corners[5], corners[3], corners[4]});
+    building.EditParts().relations = {{codes->GetRelation("Budynki na działkach"_pl), other, true}};
+    const OBJHANDLE built = database.AddObject(qv::Normalized(database, building));
+    const auto stands = [&](const MapObject& object) {
+        return std::ranges::count(object.Parts().relations, built, &OBJRELSTC::other) > 0;
+    };
+    ASSERT_TRUE(stands(*database.GetLiveObject(other)));
     for (const bool isTyped : {false, true}) {
         qv::ObjectEdit edit(database);
         ASSERT_TRUE(edit.Begin(one));
@@ -326,9 +352,12 @@ TEST_F(JobTest, AnEnteredAreaDoesNotHoldForJoinedParcelsUnlessItWasTypedForThem)
         ASSERT_TRUE(vertices.Join(*database.GetLiveObject(other)));
         EXPECT_EQ(area(), isTyped ? "1234" : "");
         EXPECT_EQ(edit.Object().ValueOf("_number"), "0");
+        EXPECT_TRUE(stands(edit.Object()));
         ASSERT_TRUE(vertices.Undo());
+        EXPECT_FALSE(stands(edit.Object()));
         EXPECT_EQ(area(), isTyped ? "1234" : "600");
         ASSERT_TRUE(vertices.Redo());
         EXPECT_EQ(area(), isTyped ? "1234" : "");
+        EXPECT_TRUE(stands(edit.Object()));
     }
 }
