@@ -160,7 +160,7 @@ TEST(Help, EveryLinkLeadsToAPage)
     EXPECT_EQ(qv::HelpPage(165).filename(), "okno-165.html");
     EXPECT_EQ(qv::HelpPage(9999), index);
 
-    const QRegularExpression link(u"href=\"([^\"]+)\""_s);
+    const QRegularExpression link(u"href=\"([^\"#]+)[^\"]*\""_s);
     for (const auto& page : std::filesystem::directory_iterator(index.parent_path())) {
         std::stringstream text;
         text << std::ifstream(page.path()).rdbuf();
