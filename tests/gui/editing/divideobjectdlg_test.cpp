@@ -219,3 +219,38 @@ TEST_F(Division, OffersWhatTheDividedObjectSaysWhereItIsNoParcel)
     ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
     EXPECT_EQ(Record()->Edit().Object().ValueOf("KLU.n"), "IV");
 }
+
+TEST_F(Division, TellsOfTheAddressesOfAPartThatGotAnotherName)
+{
+    const CGCodeRegister& codes = program.Document().Register();
+    program.Document().Register().ResetCodeRights(true);
+    const CCityStreetsDictionary& town = database().GetJob().addresses.front();
+    const auto setStreet = [&](MapObject& object, const std::string& name) {
+        SetAttrValue(database(), object, "MJS.n", town.city);
+        SetAttrValue(database(), object, "ULI.n", name);
+    };
+    MapObject street(*codes.GetCodeByName("GELULI"));
+    for (const double east : {0, 40}) {
+        MapObject address(*codes.GetCodeByName("GEPADR"), {origin.x + 48, origin.y + east});
+        setStreet(address, town.streets[0]);
+        street.EditParts().visible.push_back({database().AddVertexPoint({origin.x + 45, origin.y + east}).Index(), {}});
+        street.EditParts().relations.push_back(
+            {codes.GetRelation("Adresy przy ulicy"), database().AddObject(address), false});
+    }
+    setStreet(street, town.streets[0]);
+    database().AddObject(street);
+    boxes.whenAsked = [](const std::string& text) {
+        return text.starts_with("Dzielony") ? QvButton::Yes : text.starts_with("Adresy") ? QvButton::No : QvButton::Ok;
+    };
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(45, 20); // its name: nothing else of it is drawn
+    Click(45, 20);
+    for (const std::size_t name : {0, 1}) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
+        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) { setStreet(part, town.streets[name]); });
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_THAT(boxes.texts, testing::Contains(testing::HasSubstr("mają inną nazwę: 1")));
+}
