@@ -190,7 +190,7 @@ CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, Ma
     return {};
 }
 
-// "Lokale, zmieniono: 1, 50.00 -> 1, 55.00."
+// "Flats, changed: '1, 50.00' to '1, 55.00'."
 std::string DescribeEntry(const ChangedEntry& change)
 {
     const std::string& group = change.fields.front()->group;
