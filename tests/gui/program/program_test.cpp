@@ -130,8 +130,9 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     program.OpenJob(second);
     EXPECT_EQ(document.Database().GetJob().mapScale, 4);
     EXPECT_FALSE(document.Database().GetLiveObject(parcel)->active);
-    EXPECT_EQ(program.Frame().statusBar()->currentMessage(),
-              u"Gotowe! (wczytano %1 z %1 obiektów)"_s.arg(document.Database().CountObjects(OBJSEL::All)));
+    EXPECT_EQ(
+        program.Frame().statusBar()->currentMessage(),
+        u"Gotowe! (wczytano %1 z %1 obiektów)"_s.arg(document.Database().WithRemoved().CountObjects(OBJSEL::All)));
     EXPECT_TRUE(boxes.isEmpty()) << boxes.join(u'\n').toStdString();
 }
 
@@ -389,7 +390,7 @@ TEST_F(ProgramTest, ChosenAndRestoredObjectsAreListed)
     qv::Program().answerBoxes = [](const QString&, const QvBoxOptions& options) {
         return options.buttons.front().answer; // OK or Yes
     };
-    EXPECT_EQ(listOf(Command::ObjectList).size(), database.CountObjects(OBJSEL::All));
+    EXPECT_EQ(listOf(Command::ObjectList).size(), database.WithRemoved().CountObjects(OBJSEL::All));
     EXPECT_EQ(listOf(Command::RestoreObjects), std::vector{parcel});
 }
 
