@@ -1,5 +1,6 @@
 // Going back to the original versions. A moved point takes the lines and areas on it along, and a line takes its
 // points; each object gets the content of its original back and keeps its handle.
+#include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
 #include "core/database/objectset.h"
@@ -171,6 +172,9 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
             return Refusal(1301, *GetObjectByHandle(handle), users);
 
     Operation operation = content_->Begin();
+    std::vector<qv::ObjectTexts> given;
+    for (const OBJHANDLE handle : all)
+        given.push_back(qv::DescribeParts(*this, *GetObjectByHandle(handle)));
     std::vector<OBJHANDLE> vertices, moved;
     for (const OBJHANDLE handle : all) {
         const MapObject& object = *GetObjectByHandle(handle);
@@ -194,6 +198,13 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     // Points that only the dropped shapes needed.
     for (const OBJHANDLE point : vertices)
         content_->EraseIfUnused(point);
+    JobData job = GetJob();
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (const MapObject& object = *GetObjectByHandle(all[i]); !object.IsVertexPoint()) {
+            const qv::ObjectTexts now = qv::DescribeParts(*this, object);
+            qv::GiveUp(job, object.ValueOf(SystemField::Identifier), given[i], now, now);
+        }
+    SetJob(std::move(job));
     operation.Commit();
     return {};
 }

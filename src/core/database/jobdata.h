@@ -55,8 +55,8 @@ struct JobData
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
     std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
-    // Versions of other surveyors that he has compared with his own and decided on: the date, a space, the identifier.
-    std::set<std::string> decidedVersions;
+    // On work that other surveyors may have, too, see decisions.h.
+    std::set<std::string> decisions;
     std::vector<RASTERSTC> rasters; // the first lies lowest
 };
 

@@ -317,9 +317,9 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     StayInPlace(database, theirs.object, current);
     const MapObject received = CopyObjectParts(database, std::move(theirs.object), current, ObjectPart::AllRelations);
     const MapObject* original = database.GetLiveObject(current.original);
-    // The surveyor has taken it back, or has worked since on what the other one removed.
+    // The surveyor has taken it back, or somebody has worked since on what the other one removed.
     const bool isRemoval = current.active && !received.active;
-    if (theirs.isOlder && original && (isRemoval || HasSameData(database, *original, current)))
+    if (theirs.isOlder && (isRemoval || (original && HasSameData(database, *original, current))))
         return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     // Only the centre can have changed here what the code set does not know.

@@ -4,6 +4,8 @@
 #include "core/database/gdatabase.h"
 
 #include <cstdint>
+#include <set>
+#include <string>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
@@ -42,6 +44,7 @@ struct ImportPolicy
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
     std::vector<std::string_view> erasedInSource; // for good; identifiers
+    std::set<std::string> givenUpInSource;        // see decisions.h
 
     // Marks and vertices are good as they stand in the file.
     bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }

@@ -5,17 +5,18 @@
 //   centre      the surveyor's work stays, everything else is as the centre says
 // See reconciliation.h for what "together" means.
 #include "core/attributes/attributes.h"
+#include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
+#include "core/exchange/commonversion.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/importsession.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
-#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 #include <array>
@@ -86,37 +87,6 @@ bool IsVersionOf(const MapObject& received, const MapObject& stored)
                                });
 }
 
-// Which version is the newer one.
-std::strong_ordering CompareDates(const MapObject& imported, const MapObject& stored)
-{
-    constexpr std::string_view field = SystemField::ModificationDate;
-    return imported.ValueOf(field) <=> stored.ValueOf(field);
-}
-
-// Nothing where one of them has none.
-std::optional<std::strong_ordering> CompareVersions(const MapObject& received, const MapObject& stored)
-{
-    for (const std::string_view field : {SystemField::VersionNumber, SystemField::Counter}) {
-        const auto theirs = qv::ParseInteger(received.ValueOf(field)), ours = qv::ParseInteger(stored.ValueOf(field));
-        if (!theirs || !ours)
-            return {};
-        if (*theirs != *ours)
-            return *theirs <=> *ours;
-    }
-    return std::strong_ordering::equal;
-}
-
-std::string NameOfVersion(const MapObject& object)
-{
-    return qv::Format("%s %s", object.ValueOf(SystemField::ModificationDate), object.ValueOf(SystemField::Identifier));
-}
-
-// Since it was entered.
-bool IsUntouched(const MapObject& object)
-{
-    return object.ValueOf(SystemField::CreationDate) == object.ValueOf(SystemField::ModificationDate);
-}
-
 bool IsReason(const qv::ImportedRelation& relation)
 {
     return relation.nilReason != NILREASON::None;
@@ -169,23 +139,28 @@ bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stor
 
 void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imported)
 {
-    const auto dates = CompareDates(imported.object, stored);
-    if (!known_.Add(imported.name, {stored.handle, true, dates < 0}))
+    const bool isOlder =
+        CompareDates(imported.object, stored) < 0 || IsOfOlderMap(imported.object, stored, policy_.format);
+    if (!known_.Add(imported.name, {stored.handle, true, isOlder}))
         return; // it came with this file
     ++alreadyThere_;
+    if (policy_.format.hasRelationsTwice && IsOfOthers() && CompareDates(imported.object, stored) == 0 &&
+        imported.object.flags.Has(ObjectFlag::RelationChanged))
+        return openRelations_.push_back(
+            {stored.handle, TiedBy::SameVersion, false, std::move(imported.relations), true, imported.name});
     // Whoever ties another object to this one leaves its date as it is, and only one of the two may tell.
     const bool mayBeTied = policy_.format.hasRelations && !policy_.format.hasRelationsTwice &&
                            policy_.road == ImportRoad::Plain &&
                            (!imported.relations.empty() || !stored.Parts().relations.empty());
     if (mayBeTied)
-        openRelations_.push_back({stored.handle, dates < 0 ? TiedBy::OlderColleague : TiedBy::Colleague, false,
+        openRelations_.push_back({stored.handle, isOlder ? TiedBy::OlderColleague : TiedBy::Colleague, false,
                                   std::move(imported.relations)});
 }
 
 CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, bool isLast)
 {
     isPartInJob_ = true;
-    if (IsKnown(imported.object, stored) || IsDecided(imported.object)) {
+    if (IsKnown(imported.object, stored) || (IsOfOthers() && IsDecided(database_.GetJob(), imported.object))) {
         KeepStored(stored, std::move(imported));
         return {};
     }
@@ -224,6 +199,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(database_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
+    const ObjectTexts own = DescribeParts(database_, stored), base = DescribeParts(database_, known);
     bool isAsked = false;
     const Result<OBJHANDLE> there =
         MergeObjectData(database_, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
@@ -238,22 +214,24 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     received_.push_back(there.value);
     if (!isAsked && isNews)
         changed_.push_back(there.value);
+    if (isAsked)
+        NoteGivenUp(own, base, *database_.GetLiveObject(there.value));
     if (isUnanswered && isAsked)
         chosenAgain_.push_back(there.value);
     openRelations_.push_back({there.value, TiedBy::Centre, true, std::move(imported.relations)});
     return {};
 }
 
-// The centre's version that a colleague began with, when that is older than the one that the job has.
-std::optional<MapObject> qv::ImportSession::FormerVersion(const MapObject& received, const MapObject& stored)
+// What the file says that the object was made from.
+std::optional<qv::ImportedObject> qv::ImportSession::FormerVersion(const MapObject& received)
 {
     const auto before = formerVersions_.find(received.ValueOf(SystemField::Identifier));
-    if (before == formerVersions_.end() || CompareVersions(received, stored).value_or(std::strong_ordering::less) >= 0)
+    if (before == formerVersions_.end())
         return {};
     ImportedObject former = originals_[before->second];
     if (ResolveVertices(former).IsError())
         return {};
-    return std::move(former.object);
+    return former;
 }
 
 // Some formats have no marks: then it may be anything.
@@ -264,8 +242,7 @@ ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
 
 void qv::ImportSession::Tell(std::string_view what, const MapObject& object)
 {
-    log_.Add(Format("%s: %s %s (%s)."_pl, what, object.code->name, database_.GetObjectName(object),
-                    object.ValueOf(SystemField::Identifier)));
+    log_.Add(Format("%s: %s.", what, NameOf(object)));
     named_.insert(object.handle);
 }
 
@@ -273,31 +250,29 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
 {
     const MapObject current = stored;
     const MapObject* original = database_.GetLiveObject(current.original);
-    const MapObject known = original ? *original : current;
-    KeepHiddenNumbers(imported.object, known);
+    KeepHiddenNumbers(imported.object, original ? *original : current);
     KeepWhatFormatLacks(imported.object, current);
-
     if (!policy_.format.hasRelations) // he has changed it, maybe just what the file does not hold
         withoutRelations_.push_back(current.handle);
-    // Nobody knows what both began with where the surveyor has entered the object himself.
-    const bool hasBase = original || !current.flags.Has(ObjectFlag::Entered);
-    const bool isOlder = CompareDates(imported.object, current) < 0;
-    if (!hasBase && isOlder) {
-        if (!IsUntouched(imported.object)) // else it is what he has changed since
-            older_.push_back(imported);
-        KeepStored(current, std::move(imported));
-        return {};
-    }
+
     const std::vector<OBJHANDLE> points = madePoints_;
-    const std::optional<MapObject> former = FormerVersion(imported.object, current);
+    const std::optional<ImportedObject> former = FormerVersion(imported.object);
+    imported.isOnOtherPoints |= former && former->isOnOtherPoints;
     const std::vector<OBJHANDLE> formerPoints = std::exchange(madePoints_, points);
-    const bool hasOwnWork = original || (!hasBase && !IsUntouched(current));
-    if (!hasOwnWork && !isOlder && !former)
-        return StoreOver(current, imported);
-    if (isOlder)
+    const CommonVersion common =
+        FindCommonVersion(database_, current, imported.object, former ? &former->object : nullptr, policy_.format);
+    if (common.hasGivenUp)
+        Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
+    const bool isOlder = CompareDates(imported.object, current) < 0;
+    if (isOlder && !(IsUntouched(imported.object) && !common.object)) // else it is what he has changed since
         older_.push_back(imported);
-    const MapObject* before = former ? &*former : hasBase ? &known : nullptr;
-    CQvError error = JoinWithColleague(current, before, imported);
+    CQvError error;
+    if (!common.object && isOlder)
+        KeepStored(current, std::move(imported));
+    else if (common.isOurs && !isOlder && !HasGivenUpShape(database_.GetJob(), current))
+        error = StoreOver(current, imported);
+    else
+        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported);
     for (const OBJHANDLE point : formerPoints)
         database_.EraseUnusedVertexPoint(point);
     return error;
@@ -319,19 +294,30 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
         },
         [&](MapObject joined) {
             isStored = true;
-            // What the surveyor has gone back on since the copy was made comes again, and nothing tells that apart.
-            if (!isAsked && (current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current))))
+            if (current.active && !joined.active && current.original)
+                Tell("Inny wykonawca usunął obiekt zmieniony w tej robocie"_pl, current);
+            else if (!isAsked &&
+                     (current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current))))
                 Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
             if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
                 Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
             if (isAsked)
                 TellOfReplacedValues(current, joined);
+            if (HasGivenUpShape(database_.GetJob(), current) && !HaveEqualGeometry(joined, current))
+                Tell(
+                    "Przyjęto od innego wykonawcy nowszą geometrię obiektu, którego geometrię wycofano w tej robocie"_pl,
+                    current);
+            if (imported.isOnOtherPoints && !HaveEqualGeometry(joined, current))
+                Tell("Przyjęto od innego wykonawcy geometrię sprzed zmiany jej punktów, oparto ją na obecnych"_pl,
+                     current);
+            if (isAsked)
+                NoteDecision(received, before, joined);
             joined.flags = isOlder ? ObjectFlags() : changed;
             imported.object = std::move(joined);
             return StoreOver(*database_.GetLiveObject(current.handle), imported);
         });
-    if (isAsked && !error.IsError())
-        NoteDecision(received);
+    if (isAsked && !error.IsError() && !isStored)
+        NoteDecision(received, before, current);
     if (error.IsError() || isStored)
         return error;
     if (isAsked)
@@ -339,24 +325,25 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     else if (changed.Has(ObjectFlag::Changed))
         TellOfWorkTakenBack(current, imported.object);
     if (policy_.format.hasRelations)
-        openRelations_.push_back(
-            {current.handle, TiedBy::Colleague, false, imported.relations, changed.Has(ObjectFlag::RelationChanged)});
+        openRelations_.push_back({current.handle, TiedBy::Colleague, false, imported.relations,
+                                  changed.Has(ObjectFlag::RelationChanged), imported.name});
     KeepStored(current, std::move(imported));
     return {};
 }
 
-// The same file must neither ask again nor bring what he has declined.
-bool qv::ImportSession::IsDecided(const MapObject& received) const
+// The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.
+void qv::ImportSession::NoteDecision(const MapObject& received, const MapObject* before, const MapObject& now)
 {
-    return IsOfOthers() && database_.GetJob().decidedVersions.contains(NameOfVersion(received));
+    JobData job = database_.GetJob();
+    DecideOn(job, received);
+    database_.SetJob(std::move(job));
+    NoteGivenUp(DescribeParts(database_, received), before ? DescribeParts(database_, *before) : ObjectTexts(), now);
 }
 
-void qv::ImportSession::NoteDecision(const MapObject& received)
+void qv::ImportSession::NoteGivenUp(const ObjectTexts& given, const ObjectTexts& before, const MapObject& now)
 {
-    if (received.ValueOf(SystemField::ModificationDate).empty())
-        return; // the next one may be another
     JobData job = database_.GetJob();
-    job.decidedVersions.insert(NameOfVersion(received));
+    GiveUp(job, now.ValueOf(SystemField::Identifier), given, before, DescribeParts(database_, now));
     database_.SetJob(std::move(job));
 }
 
@@ -364,6 +351,8 @@ void qv::ImportSession::NoteDecision(const MapObject& received)
 // to that.
 void qv::ImportSession::KeepAsDecided(const MapObject& object)
 {
+    if (!HasOwnWork(object))
+        return;
     // As it is already: that marks and dates it.
     static_cast<void>(object.active ? database_.RestoreObject(object.handle) : database_.RemoveObject(object.handle));
 }
@@ -408,6 +397,73 @@ std::vector<OBJRELSTC> qv::ImportSession::FindReceivedRelations(const MapObject&
                 entry && IsInFile(object, *entry) && !Has(received, *entry))
                 received.push_back(*entry);
     return received;
+}
+
+// Files of older programs hold no original versions of chosen objects.
+bool qv::ImportSession::TellsFormerTies(const OpenRelations& open) const
+{
+    return policy_.format.hasRelationsTwice && (!open.mayHaveOldTies || !formerVersions_.empty());
+}
+
+// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
+// have its original version in the file.
+std::vector<qv::ImportedRelation> qv::ImportSession::FindFormerTies(const OpenRelations& open) const
+{
+    const auto original = formerVersions_.find(open.name);
+    if (original != formerVersions_.end())
+        return originals_[original->second].relations;
+    // Of objects that the centre does not have nobody can tell.
+    const auto isNew = [&](OBJHANDLE object) {
+        return database_.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
+    };
+    std::vector<ImportedRelation> before;
+    if (isNew(open.owner))
+        return before;
+    const auto [first, last] = formerTies_.equal_range(open.name);
+    for (auto tie = first; tie != last; ++tie) {
+        const ImportedObject& other = originals_[tie->second.first];
+        ImportedRelation mirrored = other.relations[tie->second.second];
+        mirrored.other = other.object.ValueOf(SystemField::Identifier);
+        if (mirrored.otherIsFirst)
+            mirrored.otherIsFirst = !*mirrored.otherIsFirst;
+        before.push_back(mirrored);
+    }
+    for (const ImportedRelation& tie : open.relations) {
+        const KnownObject* other = known_.Find(tie.other);
+        if (!formerVersions_.contains(tie.other) && other && !isNew(other->handle))
+            before.push_back(tie);
+    }
+    return before;
+}
+
+// Ties that the surveyor has taken back stay so, although the other one has them still.
+std::vector<OBJRELSTC> qv::ImportSession::WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                                           const OpenRelations& open)
+{
+    const auto find = [&](const std::vector<ImportedRelation>& told) {
+        std::vector<OBJRELSTC> ties;
+        for (const ImportedRelation& wanted : told)
+            if (const auto tie = wanted.nilReason == NILREASON::None ? FindRelation(object, wanted) : std::nullopt)
+                ties.push_back(*tie);
+        return ties;
+    };
+    const std::vector<OBJRELSTC> before = find(FindFormerTies(open)), now = find(open.relations);
+    const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
+        // Of two objects the younger one tells, and that may be the job's.
+        const KnownObject* other = known_.Find(database_.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
+        if (open.by == TiedBy::SameVersion && !(other && other->isUnchanged && !other->isNewer))
+            return true;
+        if (!IsTieGivenUp(database_, object, tie, isTied) || Has(object.Parts().relations, tie) == isTied)
+            return false;
+        Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, object);
+        return true;
+    };
+    for (const OBJRELSTC& tie : now)
+        if (!Has(before, tie) && !Has(relations, tie) && !isGivenUp(tie, true))
+            relations.push_back(tie);
+    std::erase_if(relations,
+                  [&](const OBJRELSTC& tie) { return Has(before, tie) && !Has(now, tie) && !isGivenUp(tie, false); });
+    return relations;
 }
 
 // An old version tells of the ties to objects that the file has brought now.
@@ -474,8 +530,11 @@ CQvError qv::ImportSession::ReconcileRelations(const OpenRelations& open, const 
 {
     const bool isOfCentre = open.by == TiedBy::Centre;
     std::vector<OBJRELSTC> known = database_.GetKnownRelations(stored);
-    std::vector<OBJRELSTC> received = open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
-                                                                        : FindReceivedRelations(stored, open.relations);
+    std::vector<OBJRELSTC> received =
+        open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
+        : open.by == TiedBy::SameVersion || (open.by == TiedBy::Colleague && TellsFormerTies(open))
+            ? WithTheirChanges(known, stored, open)
+            : FindReceivedRelations(stored, open.relations);
     if (open.by == TiedBy::Colleague)
         KeepTakenBack(open, stored, known, received);
     MapObject object = stored;

@@ -66,6 +66,13 @@ CQvError qv::ImportSession::CheckRight(const MapObject& object, CodeRight right)
     return database_.CheckObjectRights(active, right);
 }
 
+// As a surveyor knows it.
+std::string qv::ImportSession::NameOf(const MapObject& object) const
+{
+    return Format("%s %s (%s)", object.code->name, database_.GetObjectName(object),
+                  object.ValueOf(SystemField::Identifier));
+}
+
 CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
     if (IsUpdate())
@@ -73,7 +80,10 @@ CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvErro
     std::string reason = error.GetMessage();
     if (error.GetCode() == ErrorUnknownCode)
         reason += NameCodeSet(database_.GetRegister());
-    log_.Add(CQvError(reason + " Obiekt odrzucono.", {}, error.GetCode()), imported.line);
+    const std::string name = IsOfOthers() && imported.object.code ? NameOf(imported.object) : std::string();
+    log_.Add(CQvError(reason + (name.empty() ? " Obiekt odrzucono." : " Obiekt odrzucono: " + name + "."), {},
+                      error.GetCode()),
+             imported.line);
     LeaveOut(reason);
     return {};
 }
@@ -107,6 +117,8 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
         return Reject(imported, imported.error);
     if (imported.object.flags.Has(ObjectFlag::Original)) {
         formerVersions_.emplace(imported.object.ValueOf(SystemField::Identifier), originals_.size());
+        for (std::size_t i = 0; IsOfOthers() && i < imported.relations.size(); ++i)
+            formerTies_.emplace(imported.relations[i].other, std::pair(originals_.size(), i));
         originals_.push_back(std::move(imported));
         return {};
     }
@@ -188,6 +200,8 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         LeaveOut(reason);
         return CQvError();
     };
+    if (IsOfOthers() && database_.GetJob().correctsStage) // it belongs to that, like his own new ones
+        imported.object.flags = MarksAfter(StageEvent::PutIn, imported.object.flags);
     AddMode mode = policy_.addMode;
     if (std::exchange(mode.checkPosition, false) && CheckObjectCoordinates(database_, imported.object).IsError())
         return skip("Pominięto obiekt o błędnych współrzędnych"_pl,
@@ -239,6 +253,9 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     next = CopyObjectParts(database_, std::move(next), stored, ObjectPart::AllRelations);
     const bool mayHaveOldTies = ChangesOf(next).Has(ObjectFlag::RelationChanged);
     next.flags = stored.flags;
+    if (IsOfOthers()) // these tell what the centre has sent to this job
+        for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
+            static_cast<void>(SetAttrValue(database_, next, field, stored.ValueOf(field)));
     if (next.Kind() != stored.Kind())
         return ReplaceOtherKind(stored, imported);
 
@@ -252,7 +269,7 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
     joined_.push_back(handle);
     if (policy_.format.hasRelations)
         openRelations_.push_back({handle, policy_.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague, true,
-                                  std::move(imported.relations), mayHaveOldTies});
+                                  std::move(imported.relations), mayHaveOldTies, imported.name});
     return {};
 }
 
@@ -443,6 +460,14 @@ void qv::ImportSession::TellOlderWork()
     }
 }
 
+// Another surveyor had it from here. His own decision counts in his job, and this one's surveyor may want to follow it.
+void qv::ImportSession::TellOfWorkGivenUpThere()
+{
+    for (const OBJHANDLE object : FindWhatOthersGaveUp(database_, policy_.givenUpInSource))
+        Tell("Inny wykonawca wycofał lub odrzucił to, co ma ta robota, pozostawiono to"_pl,
+             *database_.GetLiveObject(object));
+}
+
 void qv::ImportSession::TellOfMissingParts()
 {
     if (LacksParts())
@@ -560,6 +585,7 @@ CQvError qv::ImportSession::Finish()
     if (erased_)
         erased_->TellOfErasedThere(policy_.erasedInSource);
     TellOlderWork();
+    TellOfWorkGivenUpThere();
     TellOfMissingParts();
     if (CQvError error = StoreOriginals(); error.IsError())
         return error;

@@ -5,6 +5,7 @@
 // of three roads leads on, see importroads.cpp.
 #pragma once
 
+#include "core/database/decisions.h"
 #include "core/database/gdatabase.h"
 #include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
@@ -57,7 +58,8 @@ struct ImportedObject
     std::vector<ImportedRelation> relations;
     std::vector<CQvError> warnings; // the object is good nevertheless
     CQvError error;
-    bool isUnwanted = false; // the register leaves such objects out on purpose
+    bool isUnwanted = false;      // the register leaves such objects out on purpose
+    bool isOnOtherPoints = false; // than the file names: these are gone here, and others lie in their places
 };
 
 void KeepHiddenNumbers(MapObject& next, const MapObject& stored);
@@ -96,6 +98,7 @@ private:
     {
         File, // the object is new: it has what the file says
         Colleague,
+        SameVersion,    // the job has it already, maybe from a file that held no ties
         OlderColleague, // the job's version is younger
         Centre
     };
@@ -107,6 +110,7 @@ private:
         bool isReplaced = false; // it still has the relations of the version that it replaced
         std::vector<ImportedRelation> relations;
         bool mayHaveOldTies = false; // a colleague was the last, and may have gone back to them
+        std::string_view name = {};  // by which the file knows the owner, where it tells what he began with
     };
 
     struct NamedPoint
@@ -143,6 +147,7 @@ private:
     CQvError CommitWithDrawing(MapObject next);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported);
     // An error ends the import.
+    std::string NameOf(const MapObject& object) const;
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
     void Lose();
@@ -167,13 +172,14 @@ private:
     ImportRoad RoadOf(const MapObject& object) const;
     bool IsKnown(const MapObject& received, const MapObject& stored) const;
     void KeepStored(const MapObject& stored, ImportedObject&& imported);
-    std::optional<MapObject> FormerVersion(const MapObject& received, const MapObject& stored);
+    std::optional<ImportedObject> FormerVersion(const MapObject& received);
     ObjectFlags ChangesOf(const MapObject& received) const;
     void Tell(std::string_view what, const MapObject& object);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError JoinWithColleague(const MapObject& current, const MapObject* before, ImportedObject& imported);
-    bool IsDecided(const MapObject& received) const;
-    void NoteDecision(const MapObject& received);
+    void NoteGivenUp(const ObjectTexts& given, const ObjectTexts& before, const MapObject& now);
+    void TellOfWorkGivenUpThere();
+    void NoteDecision(const MapObject& received, const MapObject* before, const MapObject& now);
     void KeepAsDecided(const MapObject& object);
     void TellOfReplacedValues(const MapObject& current, const MapObject& joined);
     void TellOfWorkTakenBack(const MapObject& current, const MapObject& received);
@@ -181,6 +187,10 @@ private:
     bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
+    bool TellsFormerTies(const OpenRelations& open) const;
+    std::vector<ImportedRelation> FindFormerTies(const OpenRelations& open) const;
+    std::vector<OBJRELSTC> WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                            const OpenRelations& open);
     std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                            const std::vector<ImportedRelation>& told) const;
     void KeepTakenBack(const OpenRelations& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
@@ -199,7 +209,8 @@ private:
     ImportedNames known_;
     std::vector<OpenRelations> openRelations_;
     std::vector<ImportedObject> originals_; // their relations lead to objects that may come later
-    std::unordered_map<std::string_view, std::size_t> formerVersions_; // these, by identifier
+    std::unordered_map<std::string_view, std::size_t> formerVersions_;                          // these, by identifier
+    std::unordered_multimap<std::string_view, std::pair<std::size_t, std::size_t>> formerTies_; // by the other object
     std::vector<ImportedObject> older_; // of colleagues, where the job has a newer version
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;

@@ -68,6 +68,9 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
             if (found.IsError())
                 return std::move(found.error);
             vertices.push_back(found.value);
+            if (IsOfOthers() && policy_.format.trustsNames && !vertex.point.empty())
+                imported.isOnOtherPoints |= target_.GetLiveObject(OBJHANDLE(ObjectKind::Point, found.value.point))
+                                                ->ValueOf(SystemField::Identifier) != vertex.point;
         }
     }
     return {};
@@ -109,8 +112,9 @@ qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVe
     const bool isThere = std::abs(point->position.x - vertex.position.x) <= sameNamedPoint &&
                          std::abs(point->position.y - vertex.position.y) <= sameNamedPoint &&
                          HasHeight(*point, vertex.height, sameNamedPoint);
-    // The surveyor may have moved it, which is no matter of the lines on it.
-    const bool mayBeMoved = point->original || point->flags.HasAny(AnyChange | AnyExportedChange);
+    // The surveyor may have moved it, or the centre since the other one got his map: no matter of the lines on it.
+    const bool mayBeMoved = point->original || point->flags.HasAny(AnyChange | AnyExportedChange) ||
+                            policy_.road == ImportRoad::Colleague || (known && known->isNewer);
     if (!isThere && !IsUpdate() && (policy_.road == ImportRoad::NewJob || !mayBeMoved))
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};

@@ -280,6 +280,10 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
                                          : AskAboutOtherRegister(path, options, host);
         refused.IsError())
         return refused;
+    if (given.selection && !given.isForCentre && format.format == JobFormat::Export) {
+        selection = WithOriginalVersions(database, std::move(selection));
+        options.selection = selection;
+    }
     const auto write = [&] {
         CQvError error = format.write(database, path, options, host);
         return error.IsError() ? NotSaved(path, std::move(error)) : CQvError();

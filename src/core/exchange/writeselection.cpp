@@ -24,3 +24,11 @@ std::vector<OBJHANDLE> qv::ExtendWriteSelection(const CGDatabase& database, std:
     objects.erase(std::ranges::unique(objects).begin(), objects.end());
     return objects;
 }
+
+std::vector<OBJHANDLE> qv::WithOriginalVersions(const CGDatabase& database, std::vector<OBJHANDLE> objects)
+{
+    for (std::size_t i = 0, count = objects.size(); i < count; ++i)
+        if (const OBJHANDLE original = database.GetObjectByHandle(objects[i])->original)
+            objects.push_back(original);
+    return objects;
+}

@@ -17,4 +17,7 @@ struct SelectionGrowth
 std::vector<OBJHANDLE> ExtendWriteSelection(const CGDatabase& database, std::span<const OBJHANDLE> chosen,
                                             const SelectionGrowth& growth);
 
+// Whoever joins it with his own work must know what the changes were made from.
+std::vector<OBJHANDLE> WithOriginalVersions(const CGDatabase& database, std::vector<OBJHANDLE> objects);
+
 } // namespace qv

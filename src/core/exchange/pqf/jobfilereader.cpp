@@ -58,7 +58,7 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
     job.lastDecision = texts.lastDecision;
     job.centreSystem = texts.centreSystem;
     job.erasedObjects = texts.erasedObjects;
-    job.decidedVersions = texts.decidedVersions;
+    job.decisions = texts.decisions;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));
     for (const CCityStreetsDictionary& city : texts.addresses)

@@ -20,7 +20,7 @@ enum class Tag : std::uint8_t
     Decision = 11,
     CentreSystem = 12,
     ErasedObjects = 13, // some in each record, since a job may have many
-    DecidedVersion = 14,
+    SurveyorsDecision = 14,
 };
 
 constexpr std::size_t longestText = 255;
@@ -76,8 +76,8 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
     case Tag::ErasedObjects:
         TakeLines(texts.erasedObjects, text);
         break;
-    case Tag::DecidedVersion:
-        texts.decidedVersions.insert(std::move(text));
+    case Tag::SurveyorsDecision:
+        texts.decisions.insert(std::move(text));
         break;
     }
 }
@@ -136,8 +136,8 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
         some += (some.empty() ? "" : "\n") + identifier;
     }
     add(Tag::ErasedObjects, some);
-    for (const std::string& version : texts.decidedVersions)
-        if (version.size() <= longestText)
-            add(Tag::DecidedVersion, version);
+    for (const std::string& decision : texts.decisions)
+        if (decision.size() <= longestText)
+            add(Tag::SurveyorsDecision, decision);
     return packed;
 }

@@ -23,7 +23,7 @@ struct JobTexts
     std::string lastDecision;
     std::string centreSystem;
     std::vector<std::string> erasedObjects; // identifiers
-    std::set<std::string> decidedVersions;
+    std::set<std::string> decisions;
 };
 
 // Unknown records are passed over.

@@ -1,6 +1,7 @@
 #include "core/exchange/sorta/header.h"
 
 #include "core/coretext.h"
+#include "core/database/decisions.h"
 #include "core/database/erasedobjects.h"
 #include "core/database/gdatabase.h"
 #include "core/database/scalenames.h"
@@ -29,7 +30,8 @@ constexpr std::string_view addressesSection = "SŁOWNIK ULIC"_pl;
 constexpr std::string_view rightsSection = "KLASY";
 constexpr std::string_view deletedSection = "SKASOWANE";
 constexpr std::string_view identifiersSection = "IDENTYFIKATORY_OB";
-constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl; // others pass over it
+constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl;        // others pass over it
+constexpr std::string_view decisionsSection = "ROZSTRZYGNIĘCIA"_pl; // likewise
 constexpr std::string_view objectsSection = "OBIEKTY";
 
 // --- The options that become data of the job, in the order of the file. One list serves both directions.
@@ -128,8 +130,9 @@ private:
 void HeaderParser::Open(std::string_view section, std::size_t line)
 {
     section_ = {};
-    for (const std::string_view known : {optionsSection, configurationsSection, addressesSection, rightsSection,
-                                         deletedSection, identifiersSection, erasedSection, objectsSection})
+    for (const std::string_view known :
+         {optionsSection, configurationsSection, addressesSection, rightsSection, deletedSection, identifiersSection,
+          erasedSection, decisionsSection, objectsSection})
         if (qv::EqualNoCase(section, known))
             section_ = known;
     if (section_ == optionsSection)
@@ -172,6 +175,8 @@ void HeaderParser::TakeLine(std::string_view line, std::size_t number)
         header_.objectsOfSource.insert(line.substr(0, qv::LongestIdentifier));
     else if (section_ == erasedSection)
         header_.erasedInSource.push_back(line.substr(0, qv::LongestIdentifier));
+    else if (section_ == decisionsSection)
+        header_.decisions.emplace(line);
 }
 
 qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
@@ -379,6 +384,14 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     if (!job.rightsLines.empty()) {
         text += OpenSection(rightsSection);
         WriteLines(text, job.rightsLines);
+    }
+    // Others learn what the surveyor gave up; his own file keeps all.
+    const std::set<std::string> decisions = options.isForCentre   ? std::set<std::string>()
+                                            : options.isSelection ? CollectGivenUp(database)
+                                                                  : job.decisions;
+    if (!decisions.empty()) {
+        text += OpenSection(decisionsSection);
+        WriteLines(text, {decisions.begin(), decisions.end()});
     }
     return text + ErasedObjects(database, options) + OpenSection(objectsSection);
 }

@@ -7,6 +7,7 @@
 #include "qvcommon/text/codepage.h"
 
 #include <filesystem>
+#include <set>
 #include <source_location>
 #include <string>
 #include <string_view>
@@ -54,6 +55,7 @@ struct SortaHeader
     std::vector<std::string_view> deleted;                // identifiers
     std::unordered_set<std::string_view> objectsOfSource; // likewise
     std::vector<std::string_view> erasedInSource;         // likewise, for good
+    std::set<std::string> decisions;                      // of the surveyor whose job it is
 
     std::string_view objects; // what stands behind the header
     std::size_t objectsLine = 0;

@@ -307,6 +307,7 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     job.lastDecision = header.Value(qv::SortaKey::LastDecision);
     job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
     job.erasedObjects.assign(header.erasedInSource.begin(), header.erasedInSource.end());
+    job.decisions = header.decisions;
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
     return job;
@@ -328,7 +329,8 @@ qv::ImportPolicy PolicyForImport(const SortaFile& file)
                             .format = FormatOf(file.kind),
                             .addMode = {file.kind != qv::SortaKind::Pqv, true},
                             .checksRights = !hasOwnRights,
-                            .erasedInSource = file.header.erasedInSource};
+                            .erasedInSource = file.header.erasedInSource,
+                            .givenUpInSource = file.header.decisions};
     if (file.isSealed)
         policy.objectsOfSource = file.header.objectsOfSource;
     return policy;

@@ -1,0 +1,81 @@
+#include "core/exchange/commonversion.h"
+
+#include "core/database/decisions.h"
+#include "core/database/exportmarks.h"
+#include "qvcommon/text/numbers.h"
+
+namespace {
+
+constexpr ObjectFlags ofTies = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+constexpr ObjectFlags ofOwnParts = ObjectFlag::Changed | ObjectFlag::ChangedExported | ObjectFlag::Graphic |
+                                   ObjectFlag::GraphicExported | ObjectFlag::Entered;
+
+// All that he did was to tie it to others, or to enter it.
+bool HasDoneNothing(const MapObject& theirs, const MapObject& ours, const qv::ExchangeFormat& format)
+{
+    if (!format.hasRelationsTwice) // there are no marks
+        return false;
+    const bool isKnownAsNew = theirs.flags.Has(ObjectFlag::Entered) && !ours.flags.Has(ObjectFlag::Entered);
+    return (theirs.flags.HasAny(ofTies) && !theirs.flags.HasAny(ofOwnParts)) ||
+           (isKnownAsNew && qv::IsUntouched(theirs));
+}
+
+qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
+                           const MapObject* original, const qv::ExchangeFormat& format)
+{
+    if (HasDoneNothing(theirs, ours, format))
+        return {theirs};
+    // Since an acceptance the job has none of its own, until the update that brings the accepted version.
+    const auto versions = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
+    if (original && (versions < 0 || (versions == 0 && ours.flags.Has(ObjectFlag::Accepted))))
+        return {*original};
+    if (qv::IsOfOlderMap(theirs, ours, format))
+        return {};
+    if (const MapObject* own = database.GetLiveObject(ours.original))
+        return {*own};
+    if (ours.flags.Has(ObjectFlag::Entered) && (!qv::IsUntouched(ours) || qv::CompareDates(theirs, ours) < 0))
+        return {};
+    return {ours, true};
+}
+
+} // namespace
+
+qv::CommonVersion qv::FindCommonVersion(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
+                                        const MapObject* original, const ExchangeFormat& format)
+{
+    CommonVersion common = FindTold(database, ours, theirs, original, format);
+    common.hasGivenUp = common.object && TakeWhatWasGivenUp(database, *common.object, ours, theirs);
+    common.isOurs &= !common.hasGivenUp;
+    return common;
+}
+
+std::optional<std::strong_ordering> qv::CompareVersions(const MapObject& theirs, const MapObject& ours)
+{
+    for (const std::string_view field : {SystemField::VersionNumber, SystemField::Counter}) {
+        const auto one = ParseInteger(theirs.ValueOf(field)), other = ParseInteger(ours.ValueOf(field));
+        if (!one || !other)
+            return {};
+        if (*one != *other)
+            return *one <=> *other;
+    }
+    return std::strong_ordering::equal;
+}
+
+std::strong_ordering qv::CompareDates(const MapObject& theirs, const MapObject& ours)
+{
+    constexpr std::string_view field = SystemField::ModificationDate;
+    return theirs.ValueOf(field) <=> ours.ValueOf(field);
+}
+
+bool qv::IsOfOlderMap(const MapObject& theirs, const MapObject& ours, const ExchangeFormat& format)
+{
+    if (const auto versions = CompareVersions(theirs, ours))
+        return *versions < 0;
+    return format.hasRelationsTwice && !ours.flags.Has(ObjectFlag::Entered) &&
+           theirs.ValueOf(SystemField::VersionNumber).empty() && !ours.ValueOf(SystemField::VersionNumber).empty();
+}
+
+bool qv::IsUntouched(const MapObject& object)
+{
+    return object.ValueOf(SystemField::CreationDate) == object.ValueOf(SystemField::ModificationDate);
+}
