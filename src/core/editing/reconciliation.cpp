@@ -134,17 +134,6 @@ bool Names(const std::vector<AttributeDifference>& differences, const AttributeD
     });
 }
 
-// The centre sends a new object back as it was handed in: what differs was changed here since then. What he has no
-// value for was added there.
-void ProposeOwnWork(qv::VersionMerge& merge)
-{
-    merge.TakeCode(Version::Current);
-    merge.TakeGeometry(Version::Current);
-    for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i)
-        if (merge.GetAttributes()[i].current.hasValue)
-            merge.TakeAttribute(i, Version::Current);
-}
-
 qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, const MapObject* original)
 {
     if (current.flags.Has(ObjectFlag::Entered))
@@ -159,46 +148,6 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
     return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
 }
 
-// Proposes what only one side changed. Gives whether both changed the same part, so that he has to choose.
-bool ProposeVersions(const CGDatabase& database, qv::VersionMerge& merge, const MapObject& original,
-                     const qv::MeetingRule& rule)
-{
-    using qv::MeetingRule;
-    const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
-    const auto ofSurveyor = qv::CompareAttributes(database, original, current),
-               ofCentre = qv::CompareAttributes(database, original, received, Rounding);
-    const bool ownCode = original.code != current.code, theirCode = original.code != received.code;
-    const bool ownShape = !HasSameShape(database, original, current),
-               theirShape = !HasSameShape(database, original, received, Rounding);
-    bool ownData = ownCode, theirData = theirCode;
-    const auto isProposed = [&](bool isOwn, bool isTheirs) {
-        return isOwn ? !isTheirs || rule.isYounger : isTheirs && rule.countsFrom == MeetingRule::From::Received;
-    };
-    if (isProposed(ownCode, theirCode))
-        merge.TakeCode(Version::Current);
-    if (isProposed(ownShape, theirShape))
-        merge.TakeGeometry(Version::Current);
-    for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i) {
-        const AttributeDifference& difference = merge.GetAttributes()[i];
-        const bool isOwn = Names(ofSurveyor, difference), isTheirs = Names(ofCentre, difference);
-        if (isProposed(isOwn, isTheirs))
-            merge.TakeAttribute(i, Version::Current);
-        else if (isTheirs && !isOwn)
-            merge.TakeAttribute(i, Version::Received);
-        // Whoever removed an object has nothing to say about its new values.
-        ownData |= isOwn && (!difference.IsStatus() || isTheirs);
-        theirData |= isTheirs;
-    }
-    // What he changed after handing it in may be to go back to what the original version says; and the centre may have
-    // gone back there after it accepted his change.
-    const bool asksForNews = rule.isAsked == MeetingRule::Asked::ForAnyNews;
-    const bool isGoneAgain = asksForNews && current.flags.Has(ObjectFlag::ChangedExported) &&
-                             HasSameData(database, original, received, Rounding);
-    const bool isAhead = asksForNews && (theirData || theirShape || (ownData && isGoneAgain));
-    return isAhead || (ownData && theirData) || (ownShape && theirShape && merge.CanChooseGeometry()) ||
-           (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
-}
-
 // The centre sends back what it was handed, in whole centimetres.
 bool HasDataAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
 {
@@ -206,18 +155,17 @@ bool HasDataAsHandedIn(const CGDatabase& database, const MapObject& current, con
            HasSameData(database, current, received, Rounding);
 }
 
-// The same for all that the centre sends: there may be no original version, and nothing to choose.
-bool Propose(const CGDatabase& database, qv::VersionMerge& merge, const MapObject* original,
-             const qv::MeetingRule& rule)
+// Gives whether he has to choose.
+bool Propose(qv::VersionMerge& merge, const qv::Proposal& proposal)
 {
-    using qv::MeetingRule;
-    if (HasDataAsHandedIn(database, merge.GetCurrent(), merge.GetReceived()))
-        return false;
-    if (rule.isAsked != MeetingRule::Asked::ForAnyDifference)
-        return ProposeVersions(database, merge, *original, rule);
-    if (rule.isYounger)
-        ProposeOwnWork(merge);
-    return merge.HasDifferences();
+    if (proposal.code == Version::Current)
+        merge.TakeCode(Version::Current);
+    if (proposal.shape == Version::Current)
+        merge.TakeGeometry(Version::Current);
+    for (std::size_t i = 0; i < proposal.values.size(); ++i)
+        if (proposal.values[i])
+            merge.TakeAttribute(i, *proposal.values[i]);
+    return proposal.isAsked;
 }
 
 // Nothing when there is no version of the centre to compare with.
@@ -247,6 +195,56 @@ bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapOb
 {
     return a.code == b.code && HasSameShape(database, a, b, tolerance) &&
            CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
+}
+
+// Of a new object the centre sends what it was handed: what differs was changed here since then. What he has no value
+// for was added there.
+static qv::Proposal DecideWithoutCommon(const qv::VersionMerge& merge, const qv::MeetingRule& rule)
+{
+    const Version side = rule.isYounger ? Version::Current : Version::Received;
+    qv::Proposal proposal{.code = side, .shape = side, .isAsked = merge.HasDifferences()};
+    for (const AttributeDifference& difference : merge.GetAttributes())
+        proposal.values.push_back(rule.isYounger && difference.current.hasValue ? std::optional(Version::Current)
+                                                                                : std::nullopt);
+    return proposal;
+}
+
+qv::Proposal qv::Decide(const CGDatabase& database, const VersionMerge& merge, const MapObject* common,
+                        const MeetingRule& rule)
+{
+    if (!common || rule.isAsked == MeetingRule::Asked::ForAnyDifference)
+        return DecideWithoutCommon(merge, rule);
+    const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
+    const auto ours = CompareAttributes(database, *common, current),
+               theirs = CompareAttributes(database, *common, received, Rounding);
+    const bool ownCode = common->code != current.code, theirCode = common->code != received.code;
+    const bool ownShape = !HasSameShape(database, *common, current),
+               theirShape = !HasSameShape(database, *common, received, Rounding);
+    const auto sideOf = [&](bool isOwn, bool isTheirs) {
+        const bool isKept =
+            isOwn ? !isTheirs || rule.isYounger : isTheirs && rule.countsFrom == MeetingRule::From::Received;
+        return isKept ? Version::Current : Version::Received;
+    };
+    Proposal proposal{.code = sideOf(ownCode, theirCode), .shape = sideOf(ownShape, theirShape)};
+    bool ownData = ownCode, theirData = theirCode;
+    for (const AttributeDifference& difference : merge.GetAttributes()) {
+        const bool isOwn = Names(ours, difference), isTheirs = Names(theirs, difference);
+        const Version side = sideOf(isOwn, isTheirs);
+        const bool isSaid = side == Version::Current || (isTheirs && !isOwn);
+        proposal.values.push_back(isSaid ? std::optional(side) : std::nullopt);
+        // Whoever removed an object has nothing to say about its new values.
+        ownData |= isOwn && (!difference.IsStatus() || isTheirs);
+        theirData |= isTheirs;
+    }
+    // What he changed after handing it in may be to go back to what the original version says; and the centre may have
+    // gone back there after it accepted his change.
+    const bool asksForNews = rule.isAsked == MeetingRule::Asked::ForAnyNews;
+    const bool isGoneAgain = asksForNews && current.flags.Has(ObjectFlag::ChangedExported) &&
+                             HasSameData(database, *common, received, Rounding);
+    const bool isAhead = asksForNews && (theirData || theirShape || (ownData && isGoneAgain));
+    proposal.isAsked = isAhead || (ownData && theirData) || (ownShape && theirShape && merge.CanChooseGeometry()) ||
+                       (ownShape && theirCode) || (ownCode && theirShape) || !merge.GetRelations().empty();
+    return proposal;
 }
 
 bool qv::HasOwnWork(const MapObject& stored)
@@ -280,7 +278,8 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
         const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
-        if (Propose(database, merge, original, rule) && !choose(merge))
+        if (!HasDataAsHandedIn(database, current, merge.GetReceived()) &&
+            Propose(merge, Decide(database, merge, original, rule)) && !choose(merge))
             return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
         MapObject result = merge.Build();
         if (rule.countsFrom != MeetingRule::From::Nothing) {
@@ -327,8 +326,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
         merge.KeepUnknownValues();
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
                            MeetingRule::Asked::ForWhatBothChanged};
-    const bool isQuestion =
-        theirs.before ? ProposeVersions(database, merge, *theirs.before, rule) : merge.HasDifferences();
+    const bool isQuestion = Propose(merge, Decide(database, merge, theirs.before, rule));
     // The surveyor removed it, and the other one has worked on it since.
     const bool isAliveAgain = received.active && !current.active;
     if ((isQuestion || isAliveAgain) && !theirs.isOlder && !choose(merge))

@@ -10,9 +10,23 @@
 // it is marked as changed.
 #pragma once
 
+#include "core/database/exportmarks.h"
 #include "core/editing/versionmerge.h"
 
 namespace qv {
+
+// Where each part of an object comes from when two versions of it meet.
+struct Proposal
+{
+    Version code = Version::Received;
+    Version shape = Version::Received;
+    std::vector<std::optional<Version>> values = {}; // as the merge lists them; not said: the one that there is
+    bool isAsked = false;                            // both changed the same: the surveyor has to choose
+};
+// Part by part, what only one side changed since `common` comes from there. None: nobody knows what both began with.
+// Changes nothing.
+Proposal Decide(const CGDatabase& database, const VersionMerge& merge, const MapObject* common,
+                const MeetingRule& rule);
 
 // What another surveyor of the same job made of an object.
 struct ColleaguesVersion

@@ -1,8 +1,8 @@
-// Which point objects the vertices of a file mean.
+#include "core/exchange/importvertices.h"
+
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
-#include "core/exchange/importsession.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
@@ -50,12 +50,12 @@ static bool EndsOnObjects(const MapObject& line)
            (kind.starts_with('g') || kind.starts_with('r'));
 }
 
-CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
+CQvError qv::ImportVertices::Resolve(ImportedObject& imported)
 {
-    madePoints_.clear();
+    made.clear();
     const CODESTC& code = *imported.object.code;
     // What the centre sends may not be left out.
-    const bool endsOnObjects = !IsUpdate() && EndsOnObjects(imported.object);
+    const bool endsOnObjects = !run_.IsUpdate() && EndsOnObjects(imported.object);
     for (const auto& [from, to] :
          {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
         if (from->empty())
@@ -64,20 +64,20 @@ CQvError qv::ImportSession::ResolveVertices(ImportedObject& imported)
         vertices.reserve(from->size());
         for (const ImportedVertex& vertex : *from) {
             const bool isEnd = &vertex == &from->front() || &vertex == &from->back();
-            Result<VERTSTC> found = ResolveVertex(vertex, code, !(endsOnObjects && isEnd));
+            Result<VERTSTC> found = ResolveOne(vertex, code, !(endsOnObjects && isEnd));
             if (found.IsError())
                 return std::move(found.error);
             vertices.push_back(found.value);
-            if (IsOfOthers() && policy_.format.trustsNames && !vertex.point.empty())
-                imported.isOnOtherPoints |= target_.GetLiveObject(OBJHANDLE(ObjectKind::Point, found.value.point))
+            if (run_.IsOfOthers() && run_.policy.format.trustsNames && !vertex.point.empty())
+                imported.isOnOtherPoints |= run_.target.GetLiveObject(OBJHANDLE(ObjectKind::Point, found.value.point))
                                                 ->ValueOf(SystemField::Identifier) != vertex.point;
         }
     }
     return {};
 }
 
-qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& vertex, const CODESTC& user,
-                                                     bool allowsVertexPoints)
+qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex, const CODESTC& user,
+                                                   bool allowsVertexPoints)
 {
     if (vertex.known)
         return VERTSTC{vertex.known.Index(), vertex.flags};
@@ -86,8 +86,8 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
     if (!point)
         point = FindPointAt(vertex, user, allowsVertexPoints);
     if (point) {
-        if (IsOfOthers() && !target_.GetLiveObject(point)->active)
-            joined_.push_back(point); // maybe it is needed again
+        if (run_.IsOfOthers() && !run_.target.GetLiveObject(point)->active)
+            run_.joined.push_back(point); // maybe it is needed again
         return VERTSTC{point.Index(), vertex.flags};
     }
     const CODESTC* code = ChooseVertexCode(vertex, user);
@@ -100,12 +100,13 @@ qv::Result<VERTSTC> qv::ImportSession::ResolveVertex(const ImportedVertex& verte
     return CQvError(Format(" Nie znaleziono punktu oparcia %s."_pl, DescribeVertex(vertex)), {}, pointMissing);
 }
 
-qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVertex& vertex, const CODESTC& user) const
+qv::ImportVertices::NamedPoint qv::ImportVertices::FindNamedPoint(const ImportedVertex& vertex,
+                                                                  const CODESTC& user) const
 {
-    const KnownObject* known = known_.Find(vertex.point);
-    const bool mayBeInJob = IsUpdate() || policy_.road == ImportRoad::Colleague; // it came earlier
-    const MapObject* point = known        ? target_.GetLiveObject(known->handle)
-                             : mayBeInJob ? target_.FindByIdentifier(vertex.point)
+    const KnownObject* known = run_.known.Find(vertex.point);
+    const bool mayBeInJob = run_.IsUpdate() || run_.policy.road == ImportRoad::Colleague; // it came earlier
+    const MapObject* point = known        ? run_.target.GetLiveObject(known->handle)
+                             : mayBeInJob ? run_.target.FindByIdentifier(vertex.point)
                                           : nullptr;
     if (!point || point->code->type != CodeType::Point)
         return {};
@@ -114,68 +115,68 @@ qv::ImportSession::NamedPoint qv::ImportSession::FindNamedPoint(const ImportedVe
                          HasHeight(*point, vertex.height, sameNamedPoint);
     // The surveyor may have moved it, or the centre since the other one got his map: no matter of the lines on it.
     const bool mayBeMoved = point->original || point->flags.HasAny(AnyChange | AnyExportedChange) ||
-                            policy_.road == ImportRoad::Colleague || (known && known->isNewer);
-    if (!isThere && !IsUpdate() && (policy_.road == ImportRoad::NewJob || !mayBeMoved))
+                            run_.policy.road == ImportRoad::Colleague || (known && known->isNewer);
+    if (!isThere && !run_.IsUpdate() && (run_.policy.road == ImportRoad::NewJob || !mayBeMoved))
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
 }
 
-OBJHANDLE qv::ImportSession::FindPointAt(const ImportedVertex& vertex, const CODESTC& user,
-                                         bool allowsVertexPoints) const
+OBJHANDLE qv::ImportVertices::FindPointAt(const ImportedVertex& vertex, const CODESTC& user,
+                                          bool allowsVertexPoints) const
 {
     // Of two equal ones the removed one is no ground to stand on, and the older one goes first.
     std::tuple best(user.vertexCodes.size(), false, OBJHANDLE());
-    target_.ForEachPointNear(vertex.position, samePlace, [&](const MapObject& point) {
+    run_.target.ForEachPointNear(vertex.position, samePlace, [&](const MapObject& point) {
         const bool isWrongSort = point.IsVertexPoint()
-                                     ? !allowsVertexPoints || (policy_.format.trustsNames && !vertex.point.empty())
-                                     : policy_.format.trustsNames && vertex.point.empty();
+                                     ? !allowsVertexPoints || (run_.policy.format.trustsNames && !vertex.point.empty())
+                                     : run_.policy.format.trustsNames && vertex.point.empty();
         if (!isWrongSort && HasHeight(point, vertex.height, samePlace))
             best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
     });
     return std::get<OBJHANDLE>(best);
 }
 
-const CODESTC* qv::ImportSession::ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user)
+const CODESTC* qv::ImportVertices::ChooseVertexCode(const ImportedVertex& vertex, const CODESTC& user)
 {
-    const CGCodeRegister& codes = database_.GetRegister();
-    if (policy_.format.trustsNames) {
+    const CGCodeRegister& codes = run_.database.GetRegister();
+    if (run_.policy.format.trustsNames) {
         if (!vertex.point.empty())
             return nullptr;
-        if (policy_.road == ImportRoad::NewJob || !user.flags.Has(CodeFlag::SingleVertex))
+        if (run_.policy.road == ImportRoad::NewJob || !user.flags.Has(CodeFlag::SingleVertex))
             return codes.GetVertexPointCode(user);
     }
     for (const int number : user.vertexCodes) {
         const CODESTC* code = codes.GetCodeByNumber(number);
         if (code && code->type == CodeType::Vertex)
             return code;
-        if (!code || policy_.format.trustsNames || code->type != CodeType::Point ||
+        if (!code || run_.policy.format.trustsNames || code->type != CodeType::Point ||
             !code->settings.rights.Has(CodeRight::Insert))
             continue;
         if (!makesPoints_)
-            makesPoints_ = host_.Ask(CoreText(1324), Choices::YesNo, Answer::No) == Answer::Yes;
+            makesPoints_ = run_.host.Ask(CoreText(1324), Choices::YesNo, Answer::No) == Answer::Yes;
         return *makesPoints_ ? code : nullptr;
     }
     return nullptr;
 }
 
-qv::Result<VERTSTC> qv::ImportSession::MakePoint(const ImportedVertex& vertex, const CODESTC& code)
+qv::Result<VERTSTC> qv::ImportVertices::MakePoint(const ImportedVertex& vertex, const CODESTC& code)
 {
     MapObject point(code, vertex.position);
     if (!point.IsVertexPoint())
-        static_cast<void>(SetAttrNumber(database_, point, SystemField::Height, vertex.height));
+        static_cast<void>(SetAttrNumber(run_.database, point, SystemField::Height, vertex.height));
     const auto refuse = [&vertex](std::string_view reason) {
         return CQvError(Format("Błąd wprowadzania punktu oparcia %s. %s"_pl, DescribeVertex(vertex), reason), {},
                         pointMissing);
     };
-    if (const CQvError refused = CheckRight(point, CodeRight::Insert); refused.IsError())
+    if (const CQvError refused = run_.CheckRight(point, CodeRight::Insert); refused.IsError())
         return refuse(refused.GetMessage());
     const bool isCounted = !point.IsVertexPoint();
-    const auto [handle, isNew] = target_.AddObject(std::move(point), policy_.addMode);
+    const auto [handle, isNew] = run_.target.AddObject(std::move(point), run_.policy.addMode);
     if (!handle)
         return refuse("Pominięto punkt o błędnych współrzędnych lub powielony."_pl);
     if (isCounted)
-        ++loaded_;
+        ++run_.loaded;
     else if (isNew)
-        madePoints_.push_back(handle);
+        made.push_back(handle);
     return VERTSTC{handle.Index(), vertex.flags};
 }

@@ -280,6 +280,16 @@ TEST_F(SortaTest, ReadsWhatOnlyOthersWrite)
     EXPECT_EQ(stone.ValueOf("_aux_coord_syst_ID"), "2000_18");
 }
 
+TEST_F(SortaTest, APointComesWithoutASecondPositionThatTheJobCannotHave)
+{
+    const auto report = Import("A,GEPPGD,1,P,50,\nB,,5700000,6500000\nB,,5700001,6500002,3,,,1965/4\n");
+    ASSERT_FALSE(report.IsError()) << report.error.GetMessage();
+    EXPECT_EQ(report.value.loaded, 1U);
+    EXPECT_EQ(Only("GEPPGD").ValueOf("_aux_X"), "");
+    ASSERT_EQ(report.value.lostValues.size(), 1U);
+    EXPECT_NE(report.value.lostValues.front().find("1965/4"), std::string::npos);
+}
+
 TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)
 {
     AddParcel();

@@ -490,6 +490,63 @@ TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
         }
 }
 
+// Two surveyors, one has updated and the other one has not.
+TEST_F(UpdateImport, AColleaguesOlderMapBringsOnlyWhatHeChanged)
+{
+    const std::array chosen = {Find("PL.A")->handle};
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        MapObject address = *Find("PL.A");
+        Set(address, "_number", "9");
+        Set(address, "_modification_date", "2026-12-02");
+        ASSERT_FALSE(database.CommitObjectChange(std::move(address), ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {.selection = chosen}, host).IsError());
+    }
+    AddFromCentre(centre, "A", "2", 5700222);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError());
+    for (int i = 0; i < 2; ++i) { // once more changes nothing
+        ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->position.x, 5700222);
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+        EXPECT_EQ(Find("PL.A")->ValueOf("_version_number"), "2");
+    }
+    EXPECT_EQ(user.merges, 0);
+}
+
+TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)
+{
+    const auto write = [&](const char* file, double x, const char* date) {
+        MapObject address = *Find("PL.A");
+        address.position.x = x;
+        Set(address, "_number", "9");
+        Set(address, "_modification_date", date);
+        ASSERT_FALSE(database.CommitObjectChange(std::move(address), ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+    };
+    const double place = Find("PL.A")->position.x;
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        write("first.pqv", place, "2026-12-02");
+        write("second.pqv", place + 1, "2026-12-03");
+    }
+    ASSERT_FALSE(qv::ImportFile(database, folder / "first.pqv", user).IsError()) << user.told;
+    ASSERT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    ASSERT_FALSE(database.RevertObjects(std::array{Find("PL.A")->handle}).IsError());
+
+    for (const char* job : {"job.pqf", "job.pqv"}) { // they remember it
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / job, {}, host).IsError());
+        EXPECT_EQ(Open(folder / job).database->GetJob().decisions, database.GetJob().decisions) << job;
+    }
+    const auto report = qv::ImportFile(database, folder / "second.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+    EXPECT_EQ(Find("PL.A")->position.x, place + 1);
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("wycofano lub odrzucono"));
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;

@@ -1,0 +1,354 @@
+#include "core/exchange/importedties.h"
+
+#include "core/attributes/attributes.h"
+#include "core/database/decisions.h"
+#include "core/editing/objectparts.h"
+#include "core/exchange/fileerrors.h"
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+bool Has(const std::vector<OBJRELSTC>& relations, const OBJRELSTC& wanted)
+{
+    return std::ranges::any_of(
+        relations, [&](const OBJRELSTC& one) { return one.relation == wanted.relation && one.other == wanted.other; });
+}
+
+// What the surveyor tied or untied stays so; in everything else the centre is right.
+std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& received,
+                                           const std::vector<OBJRELSTC>& current)
+{
+    std::vector<OBJRELSTC> result;
+    for (const OBJRELSTC& one : current)
+        if (!Has(known, one) && !Has(received, one))
+            result.push_back(one);
+    for (const OBJRELSTC& one : received)
+        if (Has(current, one) || !Has(known, one))
+            result.push_back(one);
+    return result;
+}
+
+bool TakesOne(HowMany partners)
+{
+    return partners == HowMany::AtMostOne || partners == HowMany::ExactlyOne;
+}
+
+// The centre's new tie would be the second one where only one may be, beside a tie that the surveyor made.
+bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie)
+{
+    const auto hasOwn = [&](const MapObject& side) {
+        const std::vector<OBJRELSTC> known = database.GetKnownRelations(side);
+        return std::ranges::any_of(side.Parts().relations, [&](const OBJRELSTC& one) {
+            return one.relation == tie.relation && !Has(known, one);
+        });
+    };
+    const HowMany first = tie.relation->FirstSide(), second = tie.relation->SecondSide();
+    return (TakesOne(tie.otherIsFirst ? second : first) && hasOwn(object)) ||
+           (TakesOne(tie.otherIsFirst ? first : second) && hasOwn(*database.GetLiveObject(tie.other)));
+}
+
+// He cut or made a tie and took that back: only the mark still tells.
+bool HasTakenTiesBack(const MapObject& object, const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& now)
+{
+    return object.flags.Has(ObjectFlag::RelationChanged) && std::ranges::is_permutation(known, now);
+}
+
+bool HasReason(const MapObject& object, const qv::ImportedRelation& missing)
+{
+    return std::ranges::any_of(object.Parts().nilReasons, [&](const NILREASONSTC& entry) {
+        return entry.relation && entry.relation->name == missing.name && entry.reason == missing.nilReason;
+    });
+}
+
+} // namespace
+
+// The addresses of a place and a street come from the addresses themselves, which an update may not hold.
+bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
+{
+    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
+           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
+}
+
+CQvError qv::ImportedTies::Tie(std::vector<OBJHANDLE>& partners)
+{
+    for (std::size_t i = 0; i < open_.size(); ++i) {
+        if (!run_.GoesOn(i, open_.size()))
+            return StoppedByUser();
+        const OpenTies& open = open_[i];
+        const MapObject* stored = run_.target.GetLiveObject(open.owner);
+        if (!stored)
+            continue;
+        CQvError error = open.by == TiedBy::File ? TieAsInFile(open, partners) : Reconcile(open, *stored);
+        if (error.IsError())
+            return error.SetErrFileAndLine();
+    }
+    open_ = std::vector<OpenTies>(); // the indexes of the job need the memory
+    return {};
+}
+
+bool qv::ImportedTies::LeadsToSource(const OBJRELSTC& relation) const
+{
+    const MapObject* other = run_.database.GetLiveObject(relation.other);
+    const std::string_view identifier = other ? other->ValueOf(SystemField::Identifier) : std::string_view();
+    return !identifier.empty() && (run_.known.Find(identifier) || run_.policy.objectsOfSource.contains(identifier));
+}
+
+std::optional<OBJRELSTC> qv::ImportedTies::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
+{
+    const CGCodeRegister& codes = run_.database.GetRegister();
+    const RELATIONSTC* relation = codes.GetRelation(wanted.name);
+    const KnownObject* known = run_.known.Find(wanted.other);
+    const MapObject* other = known             ? run_.target.GetLiveObject(known->handle)
+                             : run_.IsUpdate() ? run_.target.FindByIdentifier(wanted.other) // came earlier
+                                               : nullptr;
+    if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
+        other = run_.database.GetLiveVersion(*other);
+    if (!relation || !other)
+        return std::nullopt;
+    const auto isAllowed = [&](bool otherIsFirst) {
+        return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
+                            : codes.IsRelationAllowed(*object.code, *other->code, *relation);
+    };
+    const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(false));
+    return isAllowed(otherIsFirst) ? std::optional(OBJRELSTC{relation, other->handle, otherIsFirst}) : std::nullopt;
+}
+
+std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
+                                                      const std::vector<ImportedRelation>& relations) const
+{
+    std::vector<OBJHANDLE> untouched;
+    std::vector<OBJRELSTC> entries = object.Parts().relations;
+    const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.relation, entry.other); };
+    // Counted from 1. Objects that were tied before have left their entries here in an order of their own.
+    std::map<std::pair<const RELATIONSTC*, OBJHANDLE>, std::size_t> placesInFile;
+    for (const OBJRELSTC& entry : entries)
+        placesInFile[keyOf(entry)] = 0;
+    for (std::size_t i = 0; i < relations.size(); ++i) {
+        const ImportedRelation& wanted = relations[i];
+        if (wanted.nilReason != NILREASON::None) {
+            static_cast<void>(SetNilReason(run_.database, object, wanted.name, wanted.nilReason));
+            continue;
+        }
+        const std::optional<OBJRELSTC> entry = FindRelation(object, wanted);
+        if (!entry)
+            continue;
+        const auto [place, isNew] = placesInFile.try_emplace(keyOf(*entry), 0);
+        if (place->second == 0)
+            place->second = i + 1;
+        if (!isNew)
+            continue;
+        entries.push_back(*entry);
+        if (const KnownObject* known = run_.known.Find(wanted.other); known && known->isUnchanged)
+            untouched.push_back(entry->other);
+    }
+    std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
+    if (entries != object.Parts().relations)
+        object.EditParts().relations = std::move(entries);
+    return untouched;
+}
+
+CQvError qv::ImportedTies::TieAsInFile(const OpenTies& open, std::vector<OBJHANDLE>& untouched)
+{
+    // The objects of the file carry their marks already; an original version made now would hold half of them.
+    const CGDatabase::Untracked marked(run_.database);
+    return run_.target.ChangeRelations(open.owner, [&](MapObject& object) {
+        std::vector<OBJRELSTC> before;
+        if (open.isReplaced) {
+            before = object.Parts().relations;
+            std::erase_if(object.EditParts().relations,
+                          [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
+        }
+        const std::vector<OBJHANDLE> partners = AddRelations(object, open.relations);
+        if (object.Parts().relations != before) // else they only came back
+            untouched.insert(untouched.end(), partners.begin(), partners.end());
+    });
+}
+
+// Whether the file says if the object has this tie.
+bool qv::ImportedTies::IsInFile(const MapObject& object, const OBJRELSTC& tie) const
+{
+    return run_.IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, tie.relation->name)
+                           : LeadsToSource(tie) && (run_.policy.format.hasRelationsTwice || !tie.otherIsFirst);
+}
+
+std::vector<OBJRELSTC> qv::ImportedTies::FindReceivedRelations(const MapObject& object,
+                                                               const std::vector<ImportedRelation>& relations) const
+{
+    std::vector<OBJRELSTC> received = run_.database.GetKnownRelations(object);
+    std::erase_if(received, [&](const OBJRELSTC& entry) { return IsInFile(object, entry); });
+    for (const ImportedRelation& wanted : relations)
+        if (wanted.nilReason == NILREASON::None)
+            if (const auto entry = FindRelation(object, wanted);
+                entry && IsInFile(object, *entry) && !Has(received, *entry))
+                received.push_back(*entry);
+    return received;
+}
+
+// Files of older programs hold no original versions of chosen objects.
+bool qv::ImportedTies::TellsFormerTies(const OpenTies& open) const
+{
+    return run_.policy.format.hasRelationsTwice && (!open.mayHaveOldTies || !run_.former.IsEmpty());
+}
+
+// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
+// have its original version in the file.
+std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const OpenTies& open) const
+{
+    if (const ImportedObject* original = run_.former.Find(open.name))
+        return original->relations;
+    // Of objects that the centre does not have nobody can tell.
+    const auto isNew = [&](OBJHANDLE object) {
+        return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
+    };
+    if (isNew(open.owner))
+        return {};
+    std::vector<ImportedRelation> before = run_.former.FindTiesTo(open.name);
+    for (const ImportedRelation& tie : open.relations) {
+        const KnownObject* other = run_.known.Find(tie.other);
+        if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
+            before.push_back(tie);
+    }
+    return before;
+}
+
+// Ties that the surveyor has taken back stay so, although the other one has them still.
+std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                                          const OpenTies& open)
+{
+    const auto find = [&](const std::vector<ImportedRelation>& told) {
+        std::vector<OBJRELSTC> ties;
+        for (const ImportedRelation& wanted : told)
+            if (const auto tie = wanted.nilReason == NILREASON::None ? FindRelation(object, wanted) : std::nullopt)
+                ties.push_back(*tie);
+        return ties;
+    };
+    const std::vector<OBJRELSTC> before = find(FindFormerTies(open)), now = find(open.relations);
+    const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
+        // Of two objects the younger one tells, and that may be the job's.
+        const KnownObject* other =
+            run_.known.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
+        if (open.by == TiedBy::SameVersion && !(other && other->isUnchanged && !other->isNewer))
+            return true;
+        if (!IsTieGivenUp(run_.database, object, tie, isTied) || Has(object.Parts().relations, tie) == isTied)
+            return false;
+        run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, object);
+        return true;
+    };
+    for (const OBJRELSTC& tie : now)
+        if (!Has(before, tie) && !Has(relations, tie) && !isGivenUp(tie, true))
+            relations.push_back(tie);
+    std::erase_if(relations,
+                  [&](const OBJRELSTC& tie) { return Has(before, tie) && !Has(now, tie) && !isGivenUp(tie, false); });
+    return relations;
+}
+
+// An old version tells of the ties to objects that the file has brought now.
+std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
+                                                         const std::vector<ImportedRelation>& told) const
+{
+    for (const ImportedRelation& wanted : told)
+        if (const KnownObject* other = run_.known.Find(wanted.other); other && !other->isUnchanged)
+            if (const auto entry = FindRelation(object, wanted); entry && !Has(relations, *entry))
+                relations.push_back(*entry);
+    return relations;
+}
+
+// A tie that only one of the two has tells nothing of who was the last: the surveyor's stay as they are, and he is
+// told.
+void qv::ImportedTies::KeepTakenBack(const OpenTies& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
+                                     std::vector<OBJRELSTC>& received)
+{
+    const std::vector<OBJRELSTC> own = stored.Parts().relations;
+    const auto tell = [&] {
+        run_.Tell("Inny wykonawca nie ma zmian powiązań wprowadzonych w tej robocie, pozostawiono je"_pl, stored);
+    };
+    if (HasTakenTiesBack(stored, known, own)) {
+        std::vector<OBJRELSTC> kept = WithNewPartners(known, stored, open.relations);
+        if (std::ranges::is_permutation(kept, received))
+            return;
+        tell();
+        received = std::move(kept);
+        return;
+    }
+    const auto isMissing = [&](const OBJRELSTC& tie) {
+        return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
+    };
+    if (open.mayHaveOldTies && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
+        tell();
+}
+
+// What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
+// one that he cut. The same is true of one that goes.
+void qv::ImportedTies::TellOfReturnedTies(const OpenTies& open, const MapObject& stored,
+                                          const std::vector<OBJRELSTC>& relations)
+{
+    constexpr ObjectFlags isTied = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+    for (const OBJRELSTC& tie : stored.Parts().relations)
+        if (const MapObject* other = run_.database.GetLiveObject(tie.other);
+            other && !Has(relations, tie) && (stored.flags.HasAny(isTied) || other->flags.HasAny(isTied)))
+            run_.Tell(
+                Format("Inny wykonawca usunął powiązanie „%s” obiektu, którego powiązania zmieniono w tej robocie"_pl,
+                       tie.relation->name),
+                stored);
+    for (const ImportedRelation& wanted : open.relations) {
+        const KnownObject* other = run_.known.Find(wanted.other);
+        const auto tie = FindRelation(stored, wanted);
+        if (tie && !(other && other->isNew) && Has(relations, *tie) && !Has(stored.Parts().relations, *tie) &&
+            (stored.flags.HasAny(isTied) || run_.database.GetLiveObject(tie->other)->flags.HasAny(isTied)))
+            run_.Tell(Format("Przyjęto od innego wykonawcy powiązanie „%s” obiektu, którego powiązania zmieniono w tej "
+                             "robocie"_pl,
+                             tie->relation->name),
+                      stored);
+    }
+}
+
+// What the surveyor tied or untied stays so.
+CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stored)
+{
+    const bool isOfCentre = open.by == TiedBy::Centre;
+    std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
+    std::vector<OBJRELSTC> received =
+        open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
+        : open.by == TiedBy::SameVersion || (open.by == TiedBy::Colleague && TellsFormerTies(open))
+            ? WithTheirChanges(known, stored, open)
+            : FindReceivedRelations(stored, open.relations);
+    if (open.by == TiedBy::Colleague)
+        KeepTakenBack(open, stored, known, received);
+    MapObject object = stored;
+    std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
+    std::erase_if(relations, [&](const OBJRELSTC& tie) {
+        if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
+            return false;
+        run_.log.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
+                            isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", stored.code->name,
+                            run_.database.GetObjectName(stored), stored.ValueOf(SystemField::Identifier),
+                            tie.relation->name));
+        return true;
+    });
+    if (open.by == TiedBy::Colleague)
+        TellOfReturnedTies(open, stored, relations);
+    const PartList<OBJRELSTC> now = object.Parts().relations;
+    bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
+    if (isChanged)
+        object.EditParts().relations = std::move(relations);
+    for (const ImportedRelation& missing : open.relations)
+        if (missing.IsReason() && !HasReason(object, missing))
+            isChanged |= SetNilReason(run_.database, object, missing.name, missing.nilReason) != SetResult::Refused;
+    std::optional<CGDatabase::Untracked> fromCentre;
+    if (isOfCentre)
+        fromCentre.emplace(run_.database);
+    if (isChanged)
+        if (CQvError error = run_.database.CommitObjectChange(std::move(object), ChangeDate::AsGiven); error.IsError())
+            return error;
+    if (isOfCentre)
+        run_.database.SetKnownRelations(open.owner, std::move(known), std::move(received));
+    else if (isChanged)
+        run_.joined.push_back(open.owner);
+    return {};
+}

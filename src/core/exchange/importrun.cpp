@@ -1,0 +1,35 @@
+#include "core/exchange/importrun.h"
+
+#include "core/operationhost.h"
+#include "core/register/coderegister.h"
+#include "qvcommon/text/format.h"
+
+CQvError qv::ImportRun::CheckRight(const MapObject& object, CodeRight right) const
+{
+    if (!policy.checksRights || database.GetObjectRights(object).Has(right))
+        return {};
+    // A removed object may well be brought in; only the rights of its code count here.
+    MapObject active = object;
+    active.active = true;
+    return database.CheckObjectRights(active, right);
+}
+
+bool qv::ImportRun::GoesOn(std::size_t done, std::size_t all)
+{
+    constexpr std::size_t objectsBetweenReports = 1000;
+    return done % objectsBetweenReports != 0 ||
+           host.Progress(100.0 * static_cast<double>(done) / static_cast<double>(all));
+}
+
+// As a surveyor knows it.
+std::string qv::ImportRun::NameOf(const MapObject& object) const
+{
+    return Format("%s %s (%s)", object.code->name, database.GetObjectName(object),
+                  object.ValueOf(SystemField::Identifier));
+}
+
+void qv::ImportRun::Tell(std::string_view what, const MapObject& object)
+{
+    log.Add(Format("%s: %s.", what, NameOf(object)));
+    named.insert(object.handle);
+}
