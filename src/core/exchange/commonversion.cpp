@@ -25,9 +25,11 @@ qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, co
 {
     if (HasDoneNothing(theirs, ours, format))
         return {theirs};
-    // Since an acceptance the job has none of its own, until the update that brings the accepted version.
+    // What the centre accepted here stands in the job's own original version, and goes by the same number until an
+    // update.
     const auto versions = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
-    if (original && (versions < 0 || (versions == 0 && ours.flags.Has(ObjectFlag::Accepted))))
+    const bool isChangedHere = ours.original || ours.flags.Has(ObjectFlag::Accepted);
+    if (original && (versions < 0 || (versions == 0 && isChangedHere)))
         return {*original};
     if (qv::IsOfOlderMap(theirs, ours, format))
         return {};

@@ -207,8 +207,10 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
         LeaveOut(reason);
         return CQvError();
     };
-    if (run_.IsOfOthers() && run_.database.GetJob().correctsStage) // it belongs to that, like his own new ones
-        imported.object.flags = MarksAfter(StageEvent::PutIn, imported.object.flags);
+    // The centre answers him who handed it in. Here it is new, and belongs to the stage that is being corrected.
+    if (run_.IsOfOthers())
+        imported.object.flags = MarksAfter(
+            run_.database.GetJob().correctsStage ? StageEvent::PutIn : StageEvent::TakenOut, imported.object.flags);
     AddMode mode = run_.policy.addMode;
     const CQvError fault =
         std::exchange(mode.checkPosition, false) ? CheckObjectCoordinates(run_.database, imported.object) : CQvError();
@@ -343,6 +345,10 @@ CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& impor
 {
     isPartInJob_ = true;
     if (IsKnown(imported.object, stored) || (run_.IsOfOthers() && IsDecided(run_.database.GetJob(), imported.object))) {
+        if (run_.IsOfOthers() && imported.object.flags.Has(ObjectFlag::Accepted) && HasOwnWork(stored))
+            run_.Tell("Ośrodek przyjął zmiany innego wykonawcy w obiekcie zmienionym w tej robocie, przyniesie je "
+                      "aktualizacja"_pl,
+                      stored);
         KeepStored(stored, std::move(imported));
         return {};
     }
