@@ -29,7 +29,7 @@ std::string ShapeText(const CGDatabase& database, const MapObject& object)
             if (const MapObject* point = database.GetVertexPoint(vertex))
                 text += (point->IsVertexPoint() ? PlaceText(point->position)
                                                 : std::string(point->ValueOf(SystemField::Identifier))) +
-                        qv::Format(" %i,", vertex.flags.ToBits());
+                        ',';
     }
     return text;
 }
@@ -197,8 +197,10 @@ std::set<std::string> qv::CollectGivenUp(const CGDatabase& database)
 std::vector<OBJHANDLE> qv::FindWhatOthersGaveUp(const CGDatabase& database, const std::set<std::string>& decisions)
 {
     std::vector<OBJHANDLE> objects;
-    ForEachDecidedPart(database, decisions, [&](const std::string&, const MapObject& object, bool hasIt) {
-        if (hasIt && (objects.empty() || objects.back() != object.handle))
+    ForEachDecidedPart(database, decisions, [&](const std::string& line, const MapObject& object, bool hasIt) {
+        // The surveyor may have gone on with that shape.
+        const bool mayHaveIt = hasIt || (object.original && PartOf(line) == shapePart);
+        if (mayHaveIt && (objects.empty() || objects.back() != object.handle))
             objects.push_back(object.handle);
     });
     return objects;

@@ -52,7 +52,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     CQvError error;
     if (!common.object && isOlder)
         KeepStored(current, std::move(imported));
-    else if (common.isOurs && !isOlder && !HasGivenUpShape(run_.database.GetJob(), current))
+    else if (common.isOurs && !isOlder && !imported.isOnOtherPoints &&
+             !HasGivenUpShape(run_.database.GetJob(), current))
         error = StoreOver(current, imported);
     else
         error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported);

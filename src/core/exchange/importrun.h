@@ -34,6 +34,7 @@ struct ImportRun
     ImportTarget target{database, !policy.TakesAsItIs()};
     ImportedNames known;
     FormerVersions former;
+    std::set<OBJHANDLE> unwantedPoints; // erased here once, but others may stand on them
     std::size_t loaded = 0;
     std::vector<OBJHANDLE> joined; // the work of others came to them
     std::set<OBJHANDLE> named;     // in the log, for the surveyor to look at

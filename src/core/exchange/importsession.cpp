@@ -135,13 +135,13 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     const std::string_view name = imported.name;
     CQvError error = StoreNew(imported, false);
     if (const KnownObject* known = isUnwanted ? run_.known.Find(name) : nullptr)
-        unwantedPoints_.push_back(known->handle);
+        run_.unwantedPoints.insert(known->handle);
     return error;
 }
 
 void qv::ImportSession::EraseUnwantedPoints()
 {
-    for (const OBJHANDLE point : unwantedPoints_)
+    for (const OBJHANDLE point : run_.unwantedPoints)
         if (const MapObject* there = run_.database.GetLiveObject(point);
             there && !run_.database.CheckEraseObject(*there, false).IsError() &&
             !run_.database.EraseObject(point).IsError()) {

@@ -105,7 +105,6 @@ private:
     // Of an update: lines still stand on them until their own new versions have come.
     std::vector<ImportedObject> formerPoints_;
     std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
-    std::vector<OBJHANDLE> unwantedPoints_; // erased here once, but others may stand on them
     // New or changed, and the format says nothing of their relations: they may lack some.
     std::vector<OBJHANDLE> withoutRelations_;
     // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.

@@ -83,8 +83,10 @@ qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex,
         return VERTSTC{vertex.known.Index(), vertex.flags};
     const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
     OBJHANDLE point = named.handle;
-    if (!point)
-        point = FindPointAt(vertex, user, allowsVertexPoints);
+    // The centre may have put another one in the place of a point that is gone here.
+    if (!point || run_.unwantedPoints.contains(point))
+        if (const OBJHANDLE there = FindPointAt(vertex, user, allowsVertexPoints))
+            point = there;
     if (point) {
         if (run_.IsOfOthers() && !run_.target.GetLiveObject(point)->active)
             run_.joined.push_back(point); // maybe it is needed again
@@ -130,7 +132,7 @@ OBJHANDLE qv::ImportVertices::FindPointAt(const ImportedVertex& vertex, const CO
         const bool isWrongSort = point.IsVertexPoint()
                                      ? !allowsVertexPoints || (run_.policy.format.trustsNames && !vertex.point.empty())
                                      : run_.policy.format.trustsNames && vertex.point.empty();
-        if (!isWrongSort && HasHeight(point, vertex.height, samePlace))
+        if (!isWrongSort && !run_.unwantedPoints.contains(point.handle) && HasHeight(point, vertex.height, samePlace))
             best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
     });
     return std::get<OBJHANDLE>(best);
