@@ -49,11 +49,13 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(run_.database, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
-    const ObjectTexts own = DescribeParts(run_.database, stored), base = DescribeParts(run_.database, known);
+    ObjectTexts own, before;
     bool isAsked = false;
     const Result<OBJHANDLE> there =
         MergeObjectData(run_.database, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
+            own = DescribeParts(run_.database, stored);
+            before = DescribeParts(run_.database, known);
             merge.SetTurn(meetings_);
             return run_.host.ChooseVersions(merge);
         });
@@ -65,7 +67,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     if (!isAsked && isNews)
         changed_.push_back(there.value);
     if (isAsked)
-        NoteGivenUp(own, base, *run_.database.GetLiveObject(there.value));
+        NoteGivenUp(own, before, *run_.database.GetLiveObject(there.value));
     if (isUnanswered && isAsked)
         chosenAgain_.push_back(there.value);
     ties_.Add({there.value, TiedBy::Centre, true, std::move(imported.relations)});

@@ -544,15 +544,15 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
 {
     std::vector<std::string> dropped;
     for (const auto& [system, count] : droppedPositions_)
-        dropped.push_back(Format("Współrzędne pomocnicze w układzie „%s”, którego ODGiK tej roboty nie używa lub do "
-                                 "którego nie należą: pominięto przy %i punktach."_pl,
-                                 system, count));
+        dropped.push_back(Format("Pominięto współrzędne pomocnicze (%i): ODGiK tej roboty nie używa układu „%s” albo "
+                                 "leżą one poza nim."_pl,
+                                 count, system));
     return {.found = found,
             .loaded = run_.loaded,
             .alreadyThere = alreadyThere_,
             .refusals = refusals_.List(),
             .lostOriginals = lostOriginals_,
-            .lostValues = std::move(dropped),
+            .leftOut = std::move(dropped),
             .olderWork = olderWork_,
             .stillHere = erased_ ? erased_->StillHere() : std::vector<std::string>(),
             .toCheck = run_.named.size(),

@@ -204,10 +204,13 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
         text +=
             qv::Format("\n\nObiekty, których zmian nie można cofnąć, bo ich wersje pierwotne są w pliku błędne: %i."_pl,
                        report.lostOriginals);
+    if (!report.leftOut.empty())
+        text += "\n" + FirstLines(report.leftOut);
     text += unknown;
     if (!report.fileFault.empty())
         text += "\n\nPlik może być niekompletny: "_pl + report.fileFault;
-    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.fileFault.empty()
+    return refused > 0 || !report.olderWork.empty() || report.lostOriginals > 0 || !report.leftOut.empty() ||
+                   !report.fileFault.empty()
                ? CQvError::Warning(text)
                : CQvError(text, {}, 0);
 }

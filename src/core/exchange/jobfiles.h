@@ -45,6 +45,7 @@ struct ReadingReport
     std::size_t alreadyThere = 0;            // the job had this version, or a newer one
     Reasons refusals;                        // why objects were left out
     std::size_t lostOriginals = 0;           // versions to go back to; the objects themselves are there
+    std::vector<std::string> leftOut = {};   // parts of objects that the job cannot have
     std::vector<std::string> unknown = {};   // what the code set does not know, kept: a line for each field
     std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
     std::vector<std::string> stillHere = {}; // objects that others have erased for good

@@ -286,8 +286,8 @@ TEST_F(SortaTest, APointComesWithoutASecondPositionThatTheJobCannotHave)
     ASSERT_FALSE(report.IsError()) << report.error.GetMessage();
     EXPECT_EQ(report.value.loaded, 1U);
     EXPECT_EQ(Only("GEPPGD").ValueOf("_aux_X"), "");
-    ASSERT_EQ(report.value.lostValues.size(), 1U);
-    EXPECT_NE(report.value.lostValues.front().find("1965/4"), std::string::npos);
+    ASSERT_EQ(report.value.leftOut.size(), 1U);
+    EXPECT_NE(report.value.leftOut.front().find("1965/4"), std::string::npos);
 }
 
 TEST_F(SortaTest, TheJobKeepsTheTimeOfItsSubmission)
