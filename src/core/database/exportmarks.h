@@ -61,6 +61,7 @@ enum class StageEvent
     PutIn, // by the surveyor, who corrects the stage
     TakenOut,
     RejectedAfterAll, // of two checks it had passed the first
+    NotTaken,         // accepted, as was said, but the centre's map lacks it
 };
 
 enum class StageMark
@@ -87,6 +88,7 @@ inline constexpr std::array StageRules = {
     StageRule{StageEvent::PutIn, StageMark::Changed, StageMark::HandedIn, true},
     StageRule{StageEvent::TakenOut, StageMark::HandedIn, StageMark::Changed}, // it waits for the next stage
     StageRule{StageEvent::RejectedAfterAll, StageMark::Accepted, StageMark::HandedIn},
+    StageRule{StageEvent::NotTaken, StageMark::Accepted, StageMark::HandedIn},
 };
 
 constexpr ObjectFlags MarksAfter(StageEvent event, ObjectFlags marks)

@@ -134,6 +134,63 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
     return error;
 }
 
+bool CGDatabase::IsAccepted(const MapObject& object) const
+{
+    const MapObject* before = content_->store.Find(object.original);
+    return object.flags.Has(ObjectFlag::Accepted) || (before && before->flags.Has(ObjectFlag::Accepted));
+}
+
+bool CGDatabase::IsUntaken(const MapObject& object, const MapObject& received) const
+{
+    const auto isSame = [&](std::string_view field) {
+        return !received.ValueOf(field).empty() && received.ValueOf(field) == object.ValueOf(field);
+    };
+    return IsAccepted(object) && isSame(SystemField::VersionNumber) && isSame(SystemField::Counter);
+}
+
+void CGDatabase::KeepUntaken(OBJHANDLE handle, const MapObject& received)
+{
+    Content& content = *content_;
+    const MapObject* object = content.FindLive(handle);
+    if (!object)
+        return;
+    Operation operation = content.Begin();
+    const std::vector<OBJHANDLE> points = content.PointsOf(*object);
+    content.store.SetFlags(handle, qv::MarksAfter(qv::StageEvent::NotTaken, object->flags | ObjectFlag::Accepted));
+    if (received.Kind() == handle.Kind())
+        content.SetOriginal(handle, received);
+    for (const OBJHANDLE point : points)
+        content.EraseIfUnused(point);
+    operation.Commit();
+}
+
+// Objects without a version are new, or the centre counts none of theirs and always sends them.
+std::vector<OBJHANDLE> CGDatabase::KeepUntakenNew()
+{
+    Content& content = *content_;
+    std::vector<OBJHANDLE> untaken;
+    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (!object.IsVertexPoint() && IsAccepted(object) && object.ValueOf(SystemField::VersionNumber).empty())
+            untaken.push_back(object.handle);
+    });
+    Operation operation = content.Begin();
+    for (const OBJHANDLE handle : untaken) {
+        const MapObject& object = *content.store.Find(handle);
+        const MapObject* before = content.store.Find(object.original);
+        ObjectFlags flags = qv::MarksAfter(qv::StageEvent::NotTaken, object.flags | ObjectFlag::Accepted);
+        if (object.flags.Has(ObjectFlag::Entered) || (before && before->flags.Has(ObjectFlag::Entered))) {
+            SetKnownRelations(handle, GetKnownRelations(object), {});
+            content.ForgetOriginal(handle);
+            flags |= ObjectFlag::Entered;
+        } else if (before) {
+            content.store.SetFlags(before->handle, before->flags.Without(ObjectFlag::Accepted));
+        }
+        content.store.SetFlags(handle, flags);
+    }
+    operation.Commit();
+    return untaken;
+}
+
 void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
 {
     Content& content = *content_;
