@@ -80,13 +80,13 @@ CQvError qv::RestoreRemoved(CGDatabase& database, const MapObject& object)
 CQvError qv::GiveUpChanges(CGDatabase& database, const MapObject& object)
 {
     const OBJHANDLE handle = object.handle;
-    const bool comesAnyway = object.flags.Has(ObjectFlag::Accepted);
     CGDatabase::Transaction together(database);
     database.SetKnownRelations(handle, database.GetKnownRelations(object), object.Parts().relations);
     database.SettleMarks(handle, {});
+    database.SetObjectFlags(handle, ObjectFlag::Accepted, {}); // else it would go out again if the centre lacks it
     MapObject counted = *database.GetLiveObject(handle);
     // The centre sends whatever has another number there. A code may count no changes; then its objects always come.
-    if (!comesAnyway && SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {
+    if (SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {
         const CGDatabase::Untracked noChange(database);
         if (CQvError error = database.CommitObjectChange(std::move(counted)); error.IsError())
             return error;

@@ -273,7 +273,9 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         known.EditParts().relations = database.GetKnownRelations(current);
 
     CQvError error;
-    if (!HasOwnWork(current) || !received.active) {
+    if (database.IsUntaken(current, received)) {
+        database.KeepUntaken(stored, known);
+    } else if (!HasOwnWork(current) || !received.active) {
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs

@@ -40,7 +40,9 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     TakeReasons(run_.database, imported, known);
     // One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
     const bool mayBeAccepted = stored.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted);
-    if (stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
+    const bool isUntaken = run_.database.IsUntaken(stored, imported.object),
+               isAccepted = run_.database.IsAccepted(stored);
+    if (!isUntaken && stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
         run_.log.Add(
             Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
                    : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl
@@ -49,6 +51,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(run_.database, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
+    const MapObject handedIn = stored;
     ObjectTexts own, before;
     bool isAsked = false;
     const Result<OBJHANDLE> there =
@@ -64,12 +67,19 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     ++run_.loaded;
     run_.known.Set(imported.name, {there.value});
     received_.push_back(there.value);
-    if (!isAsked && isNews)
+    if (isAccepted)
+        run_.accepted.insert(there.value);
+    // It numbers new ones itself.
+    if (isAccepted && isNews && !isUntaken && !isAsked && !handedIn.flags.Has(ObjectFlag::Entered))
+        TellOfReplacedValues(handedIn, *run_.database.GetLiveObject(there.value));
+    if (isUntaken)
+        untaken_.push_back(there.value);
+    else if (!isAsked && isNews)
         changed_.push_back(there.value);
     if (isAsked)
         NoteGivenUp(own, before, *run_.database.GetLiveObject(there.value));
     if (isUnanswered && isAsked)
         chosenAgain_.push_back(there.value);
-    ties_.Add({there.value, TiedBy::Centre, true, std::move(imported.relations)});
+    ties_.Add({there.value, isUntaken ? TiedBy::CentreBefore : TiedBy::Centre, true, std::move(imported.relations)});
     return {};
 }

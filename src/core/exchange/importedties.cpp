@@ -77,6 +77,8 @@ bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view rela
 
 CQvError qv::ImportedTies::Tie(std::vector<OBJHANDLE>& partners)
 {
+    // Others must know what the centre did not take before their ties are compared.
+    std::ranges::stable_partition(open_, [](const OpenTies& open) { return open.by == TiedBy::CentreBefore; });
     for (std::size_t i = 0; i < open_.size(); ++i) {
         if (!run_.GoesOn(i, open_.size()))
             return StoppedByUser();
@@ -308,10 +310,20 @@ void qv::ImportedTies::TellOfReturnedTies(const OpenTies& open, const MapObject&
     }
 }
 
+// Of an object that the centre did not take. Ties that the surveyor made or cut were handed in with both objects.
+std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC> accepted,
+                                                          const std::vector<OBJRELSTC>& received) const
+{
+    const auto isOfStage = [this](const OBJRELSTC& tie) { return run_.accepted.contains(tie.other); };
+    std::erase_if(accepted, isOfStage);
+    std::ranges::copy_if(received, std::back_inserter(accepted), isOfStage);
+    return accepted;
+}
+
 // What the surveyor tied or untied stays so.
 CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stored)
 {
-    const bool isOfCentre = open.by == TiedBy::Centre;
+    const bool isUntaken = open.by == TiedBy::CentreBefore, isOfCentre = isUntaken || open.by == TiedBy::Centre;
     std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
     std::vector<OBJRELSTC> received =
         open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
@@ -321,7 +333,8 @@ CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stor
     if (open.by == TiedBy::Colleague)
         KeepTakenBack(open, stored, known, received);
     MapObject object = stored;
-    std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
+    std::vector<OBJRELSTC> relations =
+        ReconciledRelations(isUntaken ? KnownBeforeStage(known, received) : known, received, object.Parts().relations);
     std::erase_if(relations, [&](const OBJRELSTC& tie) {
         if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
             return false;

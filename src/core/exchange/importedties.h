@@ -12,7 +12,8 @@ enum class TiedBy
     Colleague,
     SameVersion,    // the job has it already, maybe from a file that held no ties
     OlderColleague, // the job's version is younger
-    Centre
+    Centre,
+    CentreBefore // the surveyor handed it in, and the centre did not take it
 };
 
 struct OpenTies
@@ -53,6 +54,8 @@ private:
     void KeepTakenBack(const OpenTies& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
                        std::vector<OBJRELSTC>& received);
     void TellOfReturnedTies(const OpenTies& open, const MapObject& stored, const std::vector<OBJRELSTC>& relations);
+    std::vector<OBJRELSTC> KnownBeforeStage(std::vector<OBJRELSTC> accepted,
+                                            const std::vector<OBJRELSTC>& received) const;
     CQvError Reconcile(const OpenTies& open, const MapObject& stored);
 
     ImportRun& run_;

@@ -38,6 +38,7 @@ struct ImportRun
     std::size_t loaded = 0;
     std::vector<OBJHANDLE> joined; // the work of others came to them
     std::set<OBJHANDLE> named;     // in the log, for the surveyor to look at
+    std::set<OBJHANDLE> accepted;  // until this update; some of these the centre did not take
 };
 
 } // namespace qv

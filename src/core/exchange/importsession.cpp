@@ -379,7 +379,7 @@ qv::ImportRoad qv::ImportSession::RoadOf(const MapObject& object) const
 bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stored) const
 {
     if (run_.IsUpdate())
-        return IsVersionOf(received, stored);
+        return IsVersionOf(received, stored) && !run_.database.IsAccepted(stored);
     const MapObject* original = run_.database.GetLiveObject(stored.original);
     if (RoadOf(received) == ImportRoad::Centre) {
         // When the surveyor changed the object tells nothing of the centre's versions.
@@ -562,6 +562,14 @@ qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
                                        : ""};
 }
 
+// The centre cannot tie anything to what it did not take.
+void qv::ImportSession::FindUntakenNew()
+{
+    const std::vector<OBJHANDLE> added = run_.database.KeepUntakenNew();
+    untaken_.insert(untaken_.end(), added.begin(), added.end());
+    run_.accepted.insert(added.begin(), added.end());
+}
+
 CQvError qv::ImportSession::Finish()
 {
     for (ImportedObject& object : formerPoints_)
@@ -572,6 +580,8 @@ CQvError qv::ImportSession::Finish()
     if (run_.IsUpdate() || isPartInJob_)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
+    if (run_.IsUpdate())
+        FindUntakenNew();
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     for (const OBJHANDLE point : RestoreNeededPoints(run_.database, run_.joined)) {

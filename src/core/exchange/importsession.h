@@ -49,6 +49,8 @@ public:
     const std::vector<OBJHANDLE>& Received() const { return received_; }
     // Where he chose otherwise than he had handed in.
     const std::vector<OBJHANDLE>& ChosenAgain() const { return chosenAgain_; }
+    // What he had handed in, and the centre did not take although it accepted the stage.
+    const std::vector<OBJHANDLE>& Untaken() const { return untaken_; }
 
 private:
     CQvError Store(ImportedObject&& imported, bool isLast);
@@ -73,6 +75,7 @@ private:
     void LeaveOut(std::string_view reason);
     void Lose();
 
+    void FindUntakenNew();
     CQvError TieRelations();
     // What other surveyors did to objects that were edited later here.
     void TellOlderWork();
@@ -109,7 +112,7 @@ private:
     std::vector<OBJHANDLE> withoutRelations_;
     // Lines that can go back, and neighbours with them: the file does not tell which vertices were moved.
     std::vector<OBJHANDLE> withOriginals_;
-    std::vector<OBJHANDLE> changed_, received_, chosenAgain_;
+    std::vector<OBJHANDLE> changed_, received_, chosenAgain_, untaken_;
     VersionMerge::Turn meetings_;
     std::size_t alreadyThere_ = 0;
     std::size_t lostOriginals_ = 0;

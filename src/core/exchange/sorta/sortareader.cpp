@@ -228,8 +228,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
 struct Outcome
 {
     qv::ReadingReport report;
-    std::vector<OBJHANDLE> received, chosenAgain; // by an update
-    bool isComplete = false;                      // nothing was left out
+    std::vector<OBJHANDLE> received, chosenAgain, untaken; // by an update
+    bool isComplete = false;                               // nothing was left out
     CQvError error;
 };
 
@@ -252,6 +252,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     outcome.report.changed = session.Changed();
     outcome.received = session.Received();
     outcome.chosenAgain = session.ChosenAgain();
+    outcome.untaken = session.Untaken();
     const auto keepAlive = [&host](double) {
         (void)host.Progress(100); // all is read, and the user cannot stop it any more
         return true;
@@ -264,7 +265,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
 // The marks tell what still differs from the centre.
 void SettleReceived(CGDatabase& database, Outcome& outcome)
 {
-    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
+    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received), outcome.untaken);
     outcome.report.changed.insert(outcome.report.changed.end(), restored.begin(), restored.end());
     for (const OBJHANDLE object : outcome.chosenAgain)
         qv::MarkAsChangedAgain(database, object);
@@ -427,6 +428,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     if (erased.IsError())
         return erased.error;
     SettleReceived(database, outcome);
+    const std::size_t untaken = qv::NameUntaken(database, outcome.untaken, log);
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
     if (file.header.hasAddresses) {
         const auto poorer = qv::FitToAddresses(database);
@@ -439,7 +441,8 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     std::erase_if(changed, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
     transaction.Commit();
     outcome.report.closing = qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
-                                               erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "");
+                                               erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "") +
+                             qv::UntakenText(untaken);
     return std::move(outcome.report);
 }
 
