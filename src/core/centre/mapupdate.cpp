@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <sstream>
 
 namespace {
 
@@ -34,16 +35,38 @@ std::string ReadTask(const std::filesystem::path& jobFile)
     return first == text.npos ? std::string() : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
 
+// Behind the task stands what the job's state was then.
+std::string NoteState(const qv::CentreState& state)
+{
+    return qv::Format("\n%i %i", state.stage, state.state);
+}
+
+std::optional<qv::CentreState> ReadStateOfTask(const std::filesystem::path& jobFile)
+{
+    std::string text;
+    if (qv::ReadWholeFile(qv::RequestFileOf(jobFile), text, 4096).IsError())
+        return {};
+    std::istringstream note(text.substr(std::min(text.find('\n'), text.size())));
+    qv::CentreState state;
+    return note >> state.stage >> state.state ? std::optional(state) : std::nullopt;
+}
+
+bool IsAcceptance(const qv::CentreState& known, const qv::CentreState& reported)
+{
+    return ReactToState(known, reported, {}, {}).takesExported;
+}
+
 void ForgetTask(const std::filesystem::path& jobFile)
 {
     std::error_code missing;
     std::filesystem::remove(qv::RequestFileOf(jobFile), missing);
 }
 
-std::string ListObjects(const CGDatabase& database)
+// Whether the centre took what it accepted only its map tells: of these objects it sends whatever it has.
+std::string ListObjects(const CGDatabase& database, ObjectFlags accepted)
 {
     std::string list;
-    database.WithRemoved().ForEachObject(OBJSEL::All, [&list](const MapObject& object) {
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         const std::string_view identifier = object.ValueOf(SystemField::Identifier),
                                version = object.ValueOf(SystemField::VersionNumber),
                                counter = object.ValueOf(SystemField::Counter);
@@ -52,11 +75,21 @@ std::string ListObjects(const CGDatabase& database)
             return;
         if (!list.empty())
             list += '\n';
+        const bool isAccepted = object.flags.HasAny(accepted) || database.IsAccepted(object);
         for (const std::string_view piece :
-             {identifier, std::string_view(","), version, std::string_view(","), counter})
+             {identifier, std::string_view(","), isAccepted ? std::string_view("0") : version, std::string_view(","),
+              counter})
             list += piece;
     });
     return list;
+}
+
+bool HasHandedIn(const CGDatabase& database)
+{
+    bool has = false;
+    database.WithRemoved().ForEachObject(
+        OBJSEL::All, [&](const MapObject& object) { has |= object.flags.HasAny(qv::AnyExportedChange); });
+    return has;
 }
 
 // Nothing for a name that is none, or that a system keeps for a device.
@@ -145,8 +178,9 @@ qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::fil
     const JobData& job = database.GetJob();
     return {file,
             {job.serviceAddress, job.jobIdentifier, job.materialCode},
-            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database)},
-            job.state,
+            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database, {})},
+            HasHandedIn(database) ? ListObjects(database, AnyExportedChange) : std::string(),
+            LastState(job),
             database.GetRegister().GetOffice()};
 }
 
@@ -156,7 +190,8 @@ bool qv::HasPendingRequest(const std::filesystem::path& jobFile)
 }
 
 qv::MapUpdate::MapUpdate(CentreService& service, MapUpdateJob job, Way way, Listener listener, MapUpdatePace pace)
-    : service_(service), job_(std::move(job)), way_(way), listener_(std::move(listener)), pace_(pace)
+    : service_(service), job_(std::move(job)), way_(way), listener_(std::move(listener)), pace_(pace),
+      state_(job_.state)
 {
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] { Fetch(); });
@@ -187,6 +222,7 @@ void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
         return;
     }
     listener_.stateKnown(answer);
+    state_ = answer.state;
     const int state = answer.state.state;
     if (way_ == Way::StateOnly)
         End({.kind = MapUpdateOutcome::Kind::StateOnly});
@@ -208,22 +244,32 @@ void qv::MapUpdate::AskForChanges()
         return;
     }
     archive_ = temporary.value;
-    task_ = ReadTask(job_.file);
+    task_ = PendingTask();
     if (!task_.empty()) {
         Wait(pace_.resumed);
         return;
     }
-    service_.RequestChanges(job_.centre, job_.wish, [this](const TaskAnswer& answer) {
+    ChangesWish wish = job_.wish;
+    if (!job_.objectsOnceAccepted.empty() && IsAcceptance(job_.state, state_))
+        wish.objects = job_.objectsOnceAccepted;
+    service_.RequestChanges(job_.centre, wish, [this](const TaskAnswer& answer) {
         if (answer.code != CentreCode::Done) {
             Answered(answer, answer.date);
             return;
         }
         task_ = answer.task.substr(0, std::min(answer.task.find_first_of("\r\n"), longestTask));
-        if (CQvError error = WriteWholeFile(qv::RequestFileOf(job_.file), task_); error.IsError())
+        if (CQvError error = WriteWholeFile(qv::RequestFileOf(job_.file), task_ + NoteState(state_)); error.IsError())
             End({.error = std::move(error)});
         else
             Wait(pace_.usual);
     });
+}
+
+// What was asked for before the centre accepted a stage does not show what it took of that.
+std::string qv::MapUpdate::PendingTask() const
+{
+    const CentreState asked = ReadStateOfTask(job_.file).value_or(job_.state);
+    return IsAcceptance(asked, state_) ? std::string() : ReadTask(job_.file);
 }
 
 void qv::MapUpdate::Wait(std::chrono::milliseconds time)

@@ -20,7 +20,8 @@ struct MapUpdateJob
     std::filesystem::path file; // of the job
     JobAtCentre centre;
     ChangesWish wish;
-    int state = 0; // as the job knows it, when the centre is not asked
+    std::string objectsOnceAccepted; // for the wish, when the centre reports that it took what was handed in
+    CentreState state;               // as the job knows it
     int officeIndex = 0;
 };
 MapUpdateJob PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file);
@@ -76,6 +77,7 @@ public:
 private:
     void StateAnswered(const StateAnswer& answer);
     void AskForChanges();
+    std::string PendingTask() const;
     void Wait(std::chrono::milliseconds time);
     void Fetch();
     void Answered(const CentreAnswer& answer, const std::string& date);
@@ -88,6 +90,7 @@ private:
     const Listener listener_;
     const MapUpdatePace pace_;
     QTimer timer_;
+    CentreState state_; // the newest that is known
     std::string task_;
     std::filesystem::path archive_; // as the centre sends it
 };

@@ -169,7 +169,7 @@ std::vector<OBJHANDLE> CGDatabase::KeepUntakenNew()
 {
     Content& content = *content_;
     std::vector<OBJHANDLE> untaken;
-    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         if (!object.IsVertexPoint() && IsAccepted(object) && object.ValueOf(SystemField::VersionNumber).empty())
             untaken.push_back(object.handle);
     });

@@ -2,6 +2,7 @@
 
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
+#include "core/exchange/sorta/updatesteps.h"
 #include "core/register/offices.h"
 #include "gui/centre/centreclient.h"
 #include "gui/centre/updatequestion.h"
@@ -257,8 +258,8 @@ void qv::CentreExchange::ShowOutcome(const MapUpdateOutcome& outcome)
     case MapUpdateOutcome::Kind::Delivered:
         break;
     case MapUpdateOutcome::Kind::Current:
-        TakeDate(outcome.date);
-        QvMessageBox(u"W bazie danych %1 nie znaleziono żadnych zmian. Mapa aktualna."_s.arg(CentreName()),
+        QvMessageBox(u"W bazie danych %1 nie znaleziono żadnych zmian. Mapa aktualna."_s.arg(CentreName()) +
+                         TakeCurrent(outcome.date),
                      {.icon = QvIcon::Information});
         break;
     case MapUpdateOutcome::Kind::Offline:
@@ -313,13 +314,14 @@ void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDeli
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});
 }
 
-void qv::CentreExchange::TakeDate(const std::string& date)
+QString qv::CentreExchange::TakeCurrent(const std::string& date)
 {
     if (const CQvDateTime time(date); !time.IsNull()) {
         JobData job = Job();
         job.lastUpdate = time;
         place_.Database().SetJob(std::move(job));
     }
+    return ToQt(UntakenText(place_.Database().KeepUntakenNew().size()));
 }
 
 void qv::CentreExchange::TakeChanges(const MapUpdateOutcome& outcome, bool isForExport)

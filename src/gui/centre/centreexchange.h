@@ -57,7 +57,8 @@ private:
 
     // --- What both ways do to the job
     void TakeState(const StateAnswer& answer, bool tellsLateDelivery);
-    void TakeDate(const std::string& date);
+    // The centre has nothing newer. Gives what the surveyor should know all the same.
+    QString TakeCurrent(const std::string& date);
     void TakeChanges(const MapUpdateOutcome& outcome, bool isForExport);
     void OfferChangedObjects(const ReadingReport& report);
 

@@ -25,9 +25,10 @@ public:
     {
         Later("state", [this, answered] { answered({{stateCode, ""}, state}); });
     }
-    void RequestChanges(const qv::JobAtCentre&, const qv::ChangesWish&,
+    void RequestChanges(const qv::JobAtCentre&, const qv::ChangesWish& wish,
                         std::function<void(const qv::TaskAnswer&)> answered) override
     {
+        wanted = wish.objects;
         Later("changes", [this, answered] { answered({{requestCode, "Brak miejsca"}, "zadanie 7", "2026-12-01"}); });
     }
     void FetchChanges(const qv::JobAtCentre&, const std::string& task, const std::filesystem::path& file,
@@ -57,6 +58,7 @@ public:
     std::deque<int> fetchCodes;
     std::filesystem::path archive;
     std::vector<std::string> asked;
+    std::string wanted;
     std::shared_ptr<int> alive = std::make_shared<int>();
 };
 
@@ -119,6 +121,33 @@ TEST_F(Update, WaitsForTheChangesAndUnpacksThem)
 
     centre.fetchCodes = {CentreCode::Done};
     EXPECT_EQ(Run().changes, folder / "Zmiany (2).PQV"); // never over a file of the surveyor's
+}
+
+// Only what was asked for afterwards shows what the centre took.
+TEST_F(Update, AsksAnewWhenTheCentreHasAcceptedAStage)
+{
+    job.state = {1, 7};
+    job.wish.objects = "PL.A,1,5";
+    job.objectsOnceAccepted = "PL.A,0,5";
+    Pack("Zmiany.pqv");
+    const auto leaveRequest = [&] { // the program ends before the answer
+        centre.asked.clear();
+        centre.requestCode = CentreCode::Done;
+        centre.fetchCodes = {17};
+        EXPECT_EQ(Run().kind, Kind::Failed);
+        EXPECT_TRUE(HasToken());
+        centre.asked.clear();
+        centre.fetchCodes = {CentreCode::Done};
+    };
+    leaveRequest();
+    EXPECT_EQ(centre.wanted, "PL.A,1,5");
+    EXPECT_EQ(Run().kind, Kind::Delivered);
+    EXPECT_THAT(centre.asked, ElementsAre("state", "file zadanie 7"));
+    leaveRequest();
+    centre.state = {1, 1};
+    EXPECT_EQ(Run().kind, Kind::Delivered);
+    EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7"));
+    EXPECT_EQ(centre.wanted, "PL.A,0,5");
 }
 
 // They would pile up beside the job.

@@ -172,10 +172,11 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));
 
+    // It accepted a stage, but nothing of that is in its map: it was somebody else's.
     Put("state.json", R"({"code":0,"stage":1,"state":1})");
     Run(Command::UpdateMap);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return flags().Has(ObjectFlag::Accepted); }));
-    EXPECT_FALSE(flags().HasAny(ObjectFlag::ChangedExported));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("których zmian nie ma w bazie ośrodka: 1."); }));
+    EXPECT_TRUE(flags().Has(ObjectFlag::ChangedExported));
 }
 
 TEST_F(Centre, RejectsAStageAndTakesItAgain)

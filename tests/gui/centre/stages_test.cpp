@@ -3,8 +3,10 @@
 #include "../shell/shellfixture.h"
 #include "centrejob.h"
 #include "core/attributes/attributes.h"
+#include "core/centre/centrepackage.h"
 #include "core/editing/objectdivision.h"
 #include "core/editing/objectedit.h"
+#include "core/editing/removal.h"
 #include "core/editing/versionmerge.h"
 #include "gui/centre/centreclient.h"
 #include "gui/centre/centreexchange.h"
@@ -28,7 +30,8 @@ protected:
     {
         qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
             told.push_back(text.toStdString());
-            return text.contains(u"Czy wyświetlić listę"_s) ? QvButton::No : QvButton::Yes;
+            const bool isOffer = text.contains(u"Czy wyświetlić listę"_s) || text.contains(u"Czy pokazać plik logu"_s);
+            return isOffer ? QvButton::No : QvButton::Yes;
         };
         centre.told = [this](const std::string& line) { sent.push_back(line); };
         EXPECT_TRUE(centre.Listen());
@@ -173,6 +176,21 @@ protected:
             all += text + "\n--\n";
         return all;
     }
+    // Of another surveyor of the same job, who has numbered this object.
+    std::filesystem::path ColleaguesPackage(const std::string& identifier, const char* number)
+    {
+        qv::SilentHost host;
+        const std::filesystem::path job = folder / "Inny.pqf";
+        std::filesystem::copy_file(folder / "Robota.pqf", job);
+        const qv::OpenedJob opened = qv::OpenJobFile(
+            job, {}, [](const qv::CodeSetWish& wish) { return std::optional(wish); }, host);
+        CGDatabase& data = *opened.database;
+        MapObject object = *data.FindByIdentifier(identifier);
+        EXPECT_EQ(SetAttrValue(data, object, "_number", number), SetResult::Stored);
+        EXPECT_FALSE(qv::StoreChanged(data, std::move(object)).IsError());
+        const qv::PackageOptions options{.folder = folder, .name = "Inny", .time = CQvDateTime().SetCurrentDateTime()};
+        return qv::WriteCentrePackage(data, qv::CollectChangesForCentre(data).value.Joined(), options, host).value;
+    }
     void Edit(const std::function<bool(CentreMap&)>& edit) { ASSERT_FALSE(office.Edit(edit).IsError()); }
     bool IsCurrent() { return Update() && Told("Mapa aktualna"); }
 
@@ -276,4 +294,51 @@ TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
     EXPECT_EQ(Data().CountChangedObjects(), 0U);
     EXPECT_NEAR(Get(ofSurveyor).position.x, ownNorth + 0.008, 1e-6);
     EXPECT_EQ(NumberOf(ofSurveyor), "778");
+}
+
+// The centre tells both only that the job's stage is accepted.
+TEST_F(Stages, OfTwoSurveyorsWhoHandInOnlyOneIsAccepted)
+{
+    const std::vector<std::string> addresses = Addresses();
+    const std::string &numbered = addresses[0], &removed = addresses[1], &ofColleague = addresses[2],
+                      &ofCentre = addresses[3];
+    const auto tied = std::ranges::find_if(addresses.begin() + 4, addresses.end(),
+                                           [&](const std::string& one) { return !Get(one).Parts().relations.empty(); });
+    ASSERT_NE(tied, addresses.end());
+    const std::filesystem::path package = folder / "Robota_DoOsr.zip", other = ColleaguesPackage(ofColleague, "71");
+    Number(numbered, "9");
+    const std::string added = Add(numbered);
+    ASSERT_FALSE(qv::TakeOut(Data(), Get(removed).handle, qv::Removal::Remove).IsError());
+    MapObject untied = Get(*tied);
+    untied.EditParts().relations.clear();
+    ASSERT_FALSE(qv::StoreChanged(Data(), std::move(untied)).IsError());
+    ASSERT_TRUE(Export()) << AllTold();
+    std::filesystem::remove(package);
+
+    ASSERT_FALSE(office.Accept(other).IsError());
+    Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", "72"); });
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_TRUE(Told("których zmian nie ma w bazie ośrodka")) << AllTold();
+    EXPECT_EQ(NumberOf(ofColleague), "71");
+    EXPECT_EQ(NumberOf(ofCentre), "72");
+    const auto expectOwnWork = [&] {
+        EXPECT_EQ(NumberOf(numbered), "9");
+        EXPECT_TRUE(Data().FindByIdentifier(added));
+        EXPECT_TRUE(Get(*tied).Parts().relations.empty());
+    };
+    expectOwnWork();
+    EXPECT_FALSE(Get(removed).active);
+    ASSERT_TRUE(IsCurrent()) << AllTold();
+
+    ASSERT_TRUE(Export()) << AllTold();
+    ASSERT_FALSE(office.Receive().IsError());
+    ASSERT_TRUE(Run(Command::UpdateMap, {"złożona do weryfikacji"})) << AllTold();
+    ASSERT_FALSE(office.Accept(package).IsError());
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_FALSE(Told("których zmian nie ma w bazie ośrodka")) << AllTold();
+    ASSERT_TRUE(IsCurrent()) << AllTold();
+    expectOwnWork();
+    EXPECT_FALSE(Data().FindByIdentifier(removed));
+    EXPECT_EQ(merges, 0);
+    EXPECT_FALSE(qv::CollectChangesForCentre(Data()).value.objects.size());
 }
