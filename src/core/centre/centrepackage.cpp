@@ -344,6 +344,7 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
         if (IsRejected(database.GetJob()))
             TakeOutRemoved(database);
         MarkHandedIn(database, objects);
+        database.SetExportState(false); // what he does from now on belongs to the next stage
     }
     SafeFile target(options.folder / name); // an older archive stays until this one is complete
     if (!error.IsError())

@@ -224,6 +224,22 @@ TEST_F(CentrePackage, ThatIsDeliveredLateIsStillTheStage)
     EXPECT_THAT(next.value.objects, testing::Contains(points[1])); // waited for the next stage
 }
 
+// While he waits for the answer he works on.
+TEST_F(CentrePackage, OfACorrectedStageEndsTheCorrection)
+{
+    JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.materialCode) = std::pair("https://odgik.example/", 7);
+    std::tie(job.stage, job.state) = std::pair(1, JobState::VerificationFailed);
+    database.SetJob(job);
+    database.SetExportState(true);
+    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
+    ASSERT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).IsError());
+    const OBJHANDLE next = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700200, 6500200}));
+    database.AcceptExported();
+    EXPECT_FALSE(database.IsAccepted(*database.GetLiveObject(next)));
+    EXPECT_TRUE(database.GetObjectRights(*database.GetLiveObject(next)).Has(CodeRight::Erase));
+}
+
 TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
 {
     CGDatabase::Untracked fromCentre(database);
