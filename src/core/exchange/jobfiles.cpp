@@ -241,8 +241,8 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
     return job;
 }
 
-std::function<qv::Result<qv::FilePieces>()> qv::PrepareJobFile(const CGDatabase& database,
-                                                               const std::filesystem::path& path, std::string note)
+std::function<qv::Result<qv::FilePieces>()>
+qv::PrepareJobFile(const CGDatabase& database, const std::filesystem::path& path, std::function<std::string()> note)
 {
     return PrepareJob(database, path, std::move(note));
 }

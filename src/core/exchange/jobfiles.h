@@ -103,9 +103,9 @@ struct SaveOptions
 };
 // For a copy that is made while the user goes on: takes the job as it is now. The result packs that into the bytes of a
 // job file, once, on any thread and whatever becomes of the job; only database and register have to live until then.
-// The note tells of the file itself.
+// The note tells of the file itself, and is written there, too.
 std::function<Result<FilePieces>()> PrepareJobFile(const CGDatabase& database, const std::filesystem::path& path,
-                                                   std::string note = {});
+                                                   std::function<std::string()> note = {});
 // What stands in the head of a job file, without reading the rest.
 std::string ReadJobFileNote(const std::filesystem::path& path);
 // A file for the centre gives the job its time of submission, if it has none.

@@ -6,6 +6,7 @@
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/files/paths.h"
+#include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/numbers.h"
@@ -17,6 +18,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <tuple>
 
 namespace fs = std::filesystem;
 
@@ -66,11 +68,14 @@ std::vector<std::string> DeclinedCopies()
     return lines;
 }
 
-bool IsChanged(const fs::path& job, const qv::FileStamp& since)
+// Whoever copies a folder may give its files new dates: then their content decides.
+bool IsJobChanged(const fs::path& job, const qv::CopyOrigin& origin)
 {
     constexpr std::int64_t coarsest = 2000; // milliseconds: some disks keep no finer times
-    const qv::FileStamp now = qv::StampOf(job);
-    return now != qv::FileStamp() && (now.size != since.size || std::abs(now.time - since.time) > coarsest);
+    const qv::FileStamp now = qv::StampOf(job), &since = origin.jobState;
+    if (now == qv::FileStamp() || (now.size == since.size && std::abs(now.time - since.time) <= coarsest))
+        return false;
+    return now.size != since.size || origin.jobSum.empty() || CQvMD5::MD5File(job) != origin.jobSum;
 }
 
 // Of every job in the folder.
@@ -117,7 +122,7 @@ std::optional<qv::CopyOrigin> FindOriginOfFormerName(const fs::path& copy, const
     if (!origin || origin->job.empty() || fs::exists(origin->job, unreadable) ||
         fs::exists(copy.parent_path() / origin->job.filename(), unreadable))
         return {};
-    const bool isSame = qv::StampOf(job) != qv::FileStamp() && !IsChanged(job, origin->jobState);
+    const bool isSame = qv::StampOf(job) != qv::FileStamp() && !IsJobChanged(job, *origin);
     return isSame ? origin : std::nullopt;
 }
 
@@ -133,8 +138,9 @@ qv::CopyOrigin qv::CopyOrigin::Now(const fs::path& job, const FileStamp& jobStat
 std::string qv::CopyOrigin::ToNote() const
 {
     std::string note;
-    for (const std::string& line : {std::string(noteTitle), Utf8(job), std::to_string(jobState.time),
-                                    std::to_string(jobState.size), maker, std::to_string(time)})
+    const std::string content = std::to_string(jobState.size) + (jobSum.empty() ? "" : " " + jobSum);
+    for (const std::string& line :
+         {std::string(noteTitle), Utf8(job), std::to_string(jobState.time), content, maker, std::to_string(time)})
         note += line + '\n';
     return note;
 }
@@ -146,15 +152,28 @@ std::optional<qv::CopyOrigin> qv::CopyOrigin::FromNote(const std::string& note)
     if (!std::ranges::all_of(lines, [&](std::string_view& line) { return reader.Next(line); }) || lines[0] != noteTitle)
         return std::nullopt;
     const auto number = [](std::string_view text) { return std::int64_t(ParseInteger(text).value_or(0)); };
+    const std::size_t end = std::min(lines[3].find(' '), lines[3].size()); // of the size; a sum may follow
     return CopyOrigin{FromUtf8(lines[1]),
-                      {number(lines[2]), std::uint64_t(number(lines[3]))},
+                      {number(lines[2]), std::uint64_t(number(lines[3].substr(0, end)))},
                       std::string(lines[4]),
-                      number(lines[5])};
+                      number(lines[5]),
+                      std::string(lines[3].substr(std::min(end + 1, lines[3].size())))};
+}
+
+std::string qv::FileSum::Of(const fs::path& file, const FileStamp& state)
+{
+    if (file != file_ || state != state_) {
+        std::string sum = StampOf(file) == state ? CQvMD5::MD5File(file) : std::string();
+        if (sum.empty() || StampOf(file) != state) // it is being written
+            return {};
+        std::tie(file_, state_, sum_) = std::tuple(file, state, std::move(sum));
+    }
+    return sum_;
 }
 
 bool qv::LeftCopy::IsJobNewer() const
 {
-    return IsChanged(origin.job, origin.jobState);
+    return IsJobChanged(origin.job, origin);
 }
 
 bool qv::LeftCopy::IsOfSomebodyElse() const

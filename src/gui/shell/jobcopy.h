@@ -31,6 +31,7 @@ struct CopyOrigin
     FileStamp jobState = {};        // of that file when the work on it began
     std::string maker = {};         // user and machine
     std::int64_t time = 0;          // milliseconds since 1970
+    std::string jobSum = {};        // of that file's content; empty: nobody found it out
 
     static constexpr std::size_t NoteLines = 6;
 
@@ -39,6 +40,19 @@ struct CopyOrigin
     std::string ToNote() const;
     // Nothing: the copy does not say it, as those of earlier versions.
     static std::optional<CopyOrigin> FromNote(const std::string& note);
+};
+
+// Found once for each state of a file, since a county's takes its time.
+class FileSum
+{
+public:
+    // Empty when the file is in another state.
+    std::string Of(const std::filesystem::path& file, const FileStamp& state);
+
+private:
+    std::filesystem::path file_;
+    FileStamp state_;
+    std::string sum_;
 };
 
 // A copy that nobody works with: its program was ended by accident.

@@ -90,6 +90,8 @@ std::optional<std::string> EntryPrefix(const std::string& last, int erasedDigits
 struct CTesseraDoc::AutoSaver : qv::AutoSaver
 {
     bool changedSince = false; // there is work that no copy holds
+    // Of the job's file; a copy that is being written keeps it.
+    std::shared_ptr<qv::FileSum> jobSum = std::make_shared<qv::FileSum>();
 };
 
 CTesseraDoc::CTesseraDoc(Questions questions, QObject* parent)
@@ -376,7 +378,12 @@ void CTesseraDoc::AutoSave()
         return;
     emit aboutToSave();
     const std::filesystem::path job = AutoSavePlace();
-    auto pack = qv::PrepareJobFile(Database(), job, qv::CopyOrigin::Now(job_->path, job_->stamp).ToNote());
+    const auto tellOrigin = [sum = autoSaver_->jobSum, origin = qv::CopyOrigin::Now(job_->path, job_->stamp)] {
+        qv::CopyOrigin told = origin;
+        told.jobSum = sum->Of(origin.job, origin.jobState);
+        return told.ToNote();
+    };
+    auto pack = qv::PrepareJobFile(Database(), job, tellOrigin);
     autoSaver_->changedSince = false;
     autoSaver_->Write(std::move(pack), job, [this](const CQvError& error) {
         const auto tell = [this, error] {

@@ -219,7 +219,7 @@ TEST_F(JobFileTest, PointsOfAnUnfinishedEditStayOutUntilSomethingStandsOnThem)
 
 TEST_F(JobFileTest, SaysWhatItsWriterWantedToSayOfIt)
 {
-    const auto packed = qv::PrepareJobFile(database, folder / "job.az$", "whose it is")();
+    const auto packed = qv::PrepareJobFile(database, folder / "job.az$", [] { return std::string("whose it is"); })();
     ASSERT_FALSE(packed.IsError() || qv::WriteWholeFile(folder / "job.az$", packed.value).IsError());
     EXPECT_EQ(qv::ReadJobFileNote(folder / "job.az$"), "whose it is");
     EXPECT_TRUE(Open(folder / "job.az$").complete);

@@ -377,6 +377,27 @@ TEST_F(Saving, EachProgramMindsItsOwnCopy)
     EXPECT_EQ(PointsIn(copy), 2u);
 }
 
+// The power went, and he copies the folder to another computer.
+TEST_F(Saving, AJobWithANewDateAloneIsNotNewerThanItsCopy)
+{
+    document.SecureWork();
+    const fs::path other = folder / "Dysk";
+    fs::create_directory(other);
+    for (const fs::path& one : {file, copy})
+        fs::copy_file(one, other / one.filename());
+    const fs::path job = other / file.filename();
+    const auto isNewer = [&] {
+        fs::last_write_time(job, fs::last_write_time(file) + std::chrono::hours(5));
+        const auto lost = document.FindLostWork(job);
+        return lost ? std::optional(lost->IsJobNewer()) : std::nullopt;
+    };
+    EXPECT_EQ(isNewer(), false);
+    std::string content = Content(job);
+    content.back() ^= 1;
+    ASSERT_FALSE(qv::WriteWholeFile(job, content).IsError());
+    EXPECT_EQ(isNewer(), true);
+}
+
 // Both choose the name of their copy before either has written one.
 TEST_F(Saving, TwoProgramsThatEndTogetherKeepBothWorks)
 {

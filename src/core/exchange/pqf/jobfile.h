@@ -13,12 +13,11 @@ OpenedJob ReadJobFile(const std::filesystem::path& path, const DatabaseSettings&
                       const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 
 // `path` decides whether the register has to be named. A selection is in table order and holds the points of its lines
-// and areas; without one everything is written. The note is for JobHeader.
+// and areas; without one everything is written.
 Result<FilePieces> PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                           std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
-                           std::string note = {});
-// See PrepareJobFile.
+                           std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host);
+// See PrepareJobFile. The note is for JobHeader.
 std::function<Result<FilePieces>()> PrepareJob(const CGDatabase& database, const std::filesystem::path& path,
-                                               std::string note);
+                                               std::function<std::string()> note);
 
 } // namespace qv

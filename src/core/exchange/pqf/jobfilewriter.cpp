@@ -107,7 +107,9 @@ class JobPacker
 {
 public:
     // Takes all but the objects; nothing of it looks at the database afterwards.
-    JobPacker(const CGDatabase& database, const std::filesystem::path& path, std::string note);
+    JobPacker(const CGDatabase& database, const std::filesystem::path& path);
+
+    void SetNote(std::string note) { header_.note = std::move(note); }
 
     // The records refer to names and to each other by numbers.
     void CollectNames(const std::vector<const MapObject*>& objects);
@@ -151,11 +153,10 @@ private:
     bool fits_ = true;
 };
 
-JobPacker::JobPacker(const CGDatabase& database, const std::filesystem::path& path, std::string note)
+JobPacker::JobPacker(const CGDatabase& database, const std::filesystem::path& path)
     : rasters_(database.GetJob().rasters), texts_(qv::PackJobTexts(TextsOfJob(database, path))),
       header_(HeaderOfJob(database.GetJob()))
 {
-    header_.note = std::move(note);
     std::erase_if(rasters_, [](const RASTERSTC& raster) { return !raster.picture; });
     for (const std::string_view name : {SystemField::X, SystemField::Y, SystemField::Status})
         names_.Add(name);
@@ -316,14 +317,13 @@ std::vector<std::vector<MapObject>> CopyObjects(const CGDatabase& database)
 } // namespace
 
 qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::filesystem::path& path,
-                                       std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host,
-                                       std::string note)
+                                       std::optional<std::span<const OBJHANDLE>> selection, OperationHost& host)
 {
     // An imported drawing has as many elements as a town has objects.
     std::optional<JobPacker> packer;
     std::vector<const MapObject*> objects;
     const auto prepare = [&] {
-        packer.emplace(database, path, std::move(note));
+        packer.emplace(database, path);
         objects = ObjectsToWrite(database, selection);
         packer->CollectNames(objects);
     };
@@ -332,16 +332,19 @@ qv::Result<qv::FilePieces> qv::PackJob(const CGDatabase& database, const std::fi
     return packer->Pack(objects, host);
 }
 
-std::function<qv::Result<qv::FilePieces>()> qv::PrepareJob(const CGDatabase& database,
-                                                           const std::filesystem::path& path, std::string note)
+std::function<qv::Result<qv::FilePieces>()>
+qv::PrepareJob(const CGDatabase& database, const std::filesystem::path& path, std::function<std::string()> note)
 {
-    const auto packer = std::make_shared<JobPacker>(database, path, std::move(note));
-    return [packer, blocks = std::make_shared<std::vector<std::vector<MapObject>>>(CopyObjects(database))] {
+    const auto packer = std::make_shared<JobPacker>(database, path);
+    return [packer, note = std::move(note),
+            blocks = std::make_shared<std::vector<std::vector<MapObject>>>(CopyObjects(database))] {
         std::vector<const MapObject*> objects;
         for (const std::vector<MapObject>& block : *blocks)
             for (const MapObject& object : block)
                 objects.push_back(&object);
         packer->CollectNames(objects);
+        if (note)
+            packer->SetNote(note());
         SilentHost host;
         return packer->Pack(objects, host);
     };
