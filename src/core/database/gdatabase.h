@@ -254,6 +254,9 @@ public:
     // The centre is said to have taken what it was handed: later changes count from there. Whether it did only its map
     // tells, see IsAccepted.
     void AcceptExported();
+    // After it was handed in, until it is handed in again. True where nobody knows.
+    bool MayBeChangedSince(const MapObject& object, std::string_view part) const;
+    ChangedParts CollectChangedSince() const;
     // No update has shown since what the centre made of it.
     bool IsAccepted(const MapObject& object) const;
     // The centre still has the version from before.

@@ -78,6 +78,9 @@ struct CGDatabase::Content
     // version; one that is made later needs them.
     RelationLists relationsBefore; // change it through EditRelationsBefore
     std::unordered_set<OBJHANDLE> draftPoints;
+    // Of objects that the centre has not answered. One that is missing may be changed in any part, so nobody has to
+    // take back what a failed transaction notes here.
+    ChangedParts changedSince;
 
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
     const MapObject* FindLive(OBJHANDLE handle) const;
@@ -88,6 +91,8 @@ struct CGDatabase::Content
     void SetNow(MapObject& object, std::string_view field);
     // Whatever is changed, removed or restored here gets its date and the marks for the centre.
     void MarkChange(MapObject& object);
+    void NoteChangedParts(const MapObject& before, const MapObject& now);
+    void ForgetChangedParts(const MapObject& object);
 
     ObjectFlags ChangeMark() const;
     ObjectFlags RelationMark() const;

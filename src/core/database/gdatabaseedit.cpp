@@ -40,6 +40,7 @@ void CGDatabase::Content::SetNow(MapObject& object, std::string_view field)
 
 void CGDatabase::Content::MarkChange(MapObject& object)
 {
+    ForgetChangedParts(object);
     if (!object.IsVertexPoint())
         SetNow(object, SystemField::ModificationDate);
     object.flags = Settled(object.flags | ChangeMark());
@@ -72,11 +73,15 @@ void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear
     // A mark that comes from outside tells nothing of the relations before it.
     if (!object.flags.HasAny(ChangedByPartner) && relationsBefore.contains(object.handle))
         EditRelationsBefore().erase(object.handle);
+    if (set.Has(ObjectFlag::Changed))
+        ForgetChangedParts(object);
     store.SetFlags(object.handle, Settled(object.flags.Without(clear) | set));
 }
 
 void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)
 {
+    if (flags.Has(ObjectFlag::Changed))
+        ForgetChangedParts(*store.Find(handle));
     store.SetFlags(handle, Settled(store.Find(handle)->flags | flags));
 }
 
@@ -390,6 +395,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     }
     if (isMoved)
         content.KeepOriginalsInPlace(*stored);
+    content.NoteChangedParts(*stored, edited);
     content.store.Replace(std::move(edited));
     if (isMoved)
         content.RefreshUsers(*stored);

@@ -200,6 +200,7 @@ CQvError CGDatabase::Load(JobData job, std::vector<MapObject> objects)
     DropLostOriginals(tables);
     CompleteRelations(tables);
     LinkOriginals(tables);
+    content_->changedSince = std::exchange(job.changedSince, {});
     content_->job = std::move(job);
     content_->TakeTables(std::move(tables));
     return {};

@@ -134,6 +134,59 @@ CQvError CGDatabase::StoreReceived(OBJHANDLE current, MapObject merged, const Ma
     return error;
 }
 
+// --- What was changed since it was handed in
+
+void CGDatabase::Content::NoteChangedParts(const MapObject& before, const MapObject& now)
+{
+    if (!TracksChanges() || !before.flags.HasAny(qv::AnyExportedChange))
+        return;
+    const std::string identifier(before.ValueOf(SystemField::Identifier));
+    if (!before.flags.HasAny(AnyChange))
+        changedSince[identifier].clear();
+    const auto noted = changedSince.find(identifier);
+    if (noted == changedSince.end())
+        return;
+    const auto noteMissing = [&](const ValueList& values, const ValueList& others) {
+        for (const ATTRVALSTC& value : values)
+            if (const auto other = FindEntry(others, value.field->name, value.occurrence);
+                !other || other->value != value.value)
+                noted->second.insert(value.field->group.empty() ? value.field->name : value.field->group);
+    };
+    noteMissing(before.Parts().attributes, now.Parts().attributes);
+    noteMissing(now.Parts().attributes, before.Parts().attributes);
+    if (before.code != now.code)
+        noted->second.emplace(SystemField::Code);
+    if (before.position != now.position || before.Parts().visible != now.Parts().visible ||
+        before.Parts().primary != now.Parts().primary)
+        noted->second.emplace(ShapePart);
+}
+
+void CGDatabase::Content::ForgetChangedParts(const MapObject& object)
+{
+    if (!changedSince.empty())
+        if (const auto noted = changedSince.find(object.ValueOf(SystemField::Identifier)); noted != changedSince.end())
+            changedSince.erase(noted);
+}
+
+bool CGDatabase::MayBeChangedSince(const MapObject& object, std::string_view part) const
+{
+    const auto noted = content_->changedSince.find(object.ValueOf(SystemField::Identifier));
+    return noted == content_->changedSince.end() || noted->second.contains(std::string(part));
+}
+
+ChangedParts CGDatabase::CollectChangedSince() const
+{
+    ChangedParts parts = content_->changedSince;
+    std::erase_if(parts, [this](const auto& noted) {
+        const MapObject* object = FindByIdentifier(noted.first);
+        return !object || !object->flags.HasAny(AnyChange) ||
+               !object->flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
+    });
+    return parts;
+}
+
+// --- What the centre accepted
+
 bool CGDatabase::IsAccepted(const MapObject& object) const
 {
     const MapObject* before = content_->store.Find(object.original);

@@ -99,6 +99,7 @@ void CGDatabase::Content::PutBackOriginal(OBJHANDLE handle)
     DropOriginal(originalHandle, handle);
     if (exported.IsEmpty())
         return;
+    ForgetChangedParts(*store.Find(handle));
     // The centre has the version that was just given up, so going back is a change that it must hear of.
     MakeOriginal(handle);
     MapObject again = *store.Find(handle);

@@ -6,8 +6,10 @@
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/qvucs.h"
 
+#include <map>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct CCityStreetsDictionary
@@ -25,6 +27,10 @@ struct JobView
     double originY = 0;
     double zoom = 0; // 0: the whole map
 };
+
+// By identifier: the fields and groups of an object that were changed after it was handed in, see ShapePart, too.
+using ChangedParts = std::map<std::string, std::set<std::string>, std::less<>>;
+inline constexpr std::string_view ShapePart = "/";
 
 struct JobData
 {
@@ -55,6 +61,7 @@ struct JobData
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
     std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
+    ChangedParts changedSince;              // likewise, see CGDatabase::MayBeChangedSince
     // On work that other surveyors may have, too, see decisions.h.
     std::set<std::string> decisions;
     std::vector<RASTERSTC> rasters; // the first lies lowest

@@ -148,6 +148,18 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
     return HasSameData(database, *original, current) ? qv::Standing::TakenBack : qv::Standing::ChangedSince;
 }
 
+// Where both have a part otherwise. What he has not touched since he handed it in the centre has corrected.
+bool IsYounger(const CGDatabase& database, const MapObject& current, std::string_view part, const qv::MeetingRule& rule)
+{
+    const bool wasHandedIn = rule.standing == qv::Standing::ChangedSince || rule.standing == qv::Standing::New;
+    return rule.isYounger && (!wasHandedIn || database.MayBeChangedSince(current, part));
+}
+
+std::string_view PartOf(const AttributeDifference& difference)
+{
+    return difference.group.empty() ? difference.field : difference.group;
+}
+
 // The centre sends back what it was handed, in whole centimetres.
 bool HasDataAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
 {
@@ -197,15 +209,18 @@ bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapOb
            CompareAttributes(database, a, b, tolerance).empty() && ReasonsOf(a) == ReasonsOf(b);
 }
 
-// Of a new object the centre sends what it was handed: what differs was changed here since then. What he has no value
-// for was added there.
-static qv::Proposal DecideWithoutCommon(const qv::VersionMerge& merge, const qv::MeetingRule& rule)
+// Of a new object the centre sends what it was handed: what differs was changed here since then, or corrected there.
+// What he has no value for was added there.
+static qv::Proposal DecideWithoutCommon(const CGDatabase& database, const qv::VersionMerge& merge,
+                                        const qv::MeetingRule& rule)
 {
-    const Version side = rule.isYounger ? Version::Current : Version::Received;
-    qv::Proposal proposal{.code = side, .shape = side, .isAsked = merge.HasDifferences()};
+    const auto isHis = [&](std::string_view part) { return IsYounger(database, merge.GetCurrent(), part, rule); };
+    const auto sideOf = [&](std::string_view part) { return isHis(part) ? Version::Current : Version::Received; };
+    qv::Proposal proposal{
+        .code = sideOf(SystemField::Code), .shape = sideOf(ShapePart), .isAsked = merge.HasDifferences()};
     for (const AttributeDifference& difference : merge.GetAttributes())
-        proposal.values.push_back(rule.isYounger && difference.current.hasValue ? std::optional(Version::Current)
-                                                                                : std::nullopt);
+        proposal.values.push_back(
+            difference.current.hasValue && isHis(PartOf(difference)) ? std::optional(Version::Current) : std::nullopt);
     return proposal;
 }
 
@@ -213,23 +228,24 @@ qv::Proposal qv::Decide(const CGDatabase& database, const VersionMerge& merge, c
                         const MeetingRule& rule)
 {
     if (!common || rule.isAsked == MeetingRule::Asked::ForAnyDifference)
-        return DecideWithoutCommon(merge, rule);
+        return DecideWithoutCommon(database, merge, rule);
     const MapObject &current = merge.GetCurrent(), &received = merge.GetReceived();
     const auto ours = CompareAttributes(database, *common, current),
                theirs = CompareAttributes(database, *common, received, Rounding);
     const bool ownCode = common->code != current.code, theirCode = common->code != received.code;
     const bool ownShape = !HasSameShape(database, *common, current),
                theirShape = !HasSameShape(database, *common, received, Rounding);
-    const auto sideOf = [&](bool isOwn, bool isTheirs) {
-        const bool isKept =
-            isOwn ? !isTheirs || rule.isYounger : isTheirs && rule.countsFrom == MeetingRule::From::Received;
+    const auto sideOf = [&](bool isOwn, bool isTheirs, std::string_view part) {
+        const bool isKept = isOwn ? !isTheirs || IsYounger(database, current, part, rule)
+                                  : isTheirs && rule.countsFrom == MeetingRule::From::Received;
         return isKept ? Version::Current : Version::Received;
     };
-    Proposal proposal{.code = sideOf(ownCode, theirCode), .shape = sideOf(ownShape, theirShape)};
+    Proposal proposal{.code = sideOf(ownCode, theirCode, SystemField::Code),
+                      .shape = sideOf(ownShape, theirShape, ShapePart)};
     bool ownData = ownCode, theirData = theirCode;
     for (const AttributeDifference& difference : merge.GetAttributes()) {
         const bool isOwn = Names(ours, difference), isTheirs = Names(theirs, difference);
-        const Version side = sideOf(isOwn, isTheirs);
+        const Version side = sideOf(isOwn, isTheirs, PartOf(difference));
         const bool isSaid = side == Version::Current || (isTheirs && !isOwn);
         proposal.values.push_back(isSaid ? std::optional(side) : std::nullopt);
         // Whoever removed an object has nothing to say about its new values.

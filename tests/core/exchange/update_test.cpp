@@ -747,6 +747,43 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
     }
 }
 
+// He has handed in a number, and changed something else since then.
+TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
+{
+    AddFromCentre(database, "S", "1", 5700700, "GUPKST");
+    MapObject drawn(*codes->GetCodeByName("GUPKST"), {5700900, 6500000});
+    Set(drawn, "_identifier", "PL.N");
+    drawn.flags |= ObjectFlag::Entered;
+    ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    const auto change = [&](const char* identifier, const char* field, const char* value) {
+        MapObject changed = *Find(identifier);
+        Set(changed, field, value);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+    };
+    for (const char* identifier : {"PL.S", "PL.N"}) {
+        change(identifier, "_number", "1");
+        database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+        change(identifier, "RZG", "181.9");
+    }
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
+    EXPECT_EQ(Open(folder / "job.pqf").database->CollectChangedSince(), database.CollectChangedSince());
+    database.AcceptExported();
+    AddFromCentre(centre, "S", "2", 5700700, "GUPKST");
+    AddFromCentre(centre, "N", "2", 5700900, "GUPKST");
+    for (const char* identifier : {"PL.S", "PL.N"}) {
+        MapObject corrected = *centre.FindByIdentifier(identifier);
+        Set(corrected, "_number", "3");
+        ASSERT_FALSE(centre.CommitObjectChange(std::move(corrected)).IsError());
+    }
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 2);
+    for (const char* identifier : {"PL.S", "PL.N"}) {
+        EXPECT_EQ(Find(identifier)->ValueOf("_number"), "3") << identifier;
+        EXPECT_EQ(Find(identifier)->ValueOf("RZG"), "181.9") << identifier;
+    }
+}
+
 // The centre may send what it accepted before the program has heard of the acceptance.
 TEST_F(UpdateImport, BringsAnAcceptedStageThatTheProgramHasNotHeardOf)
 {

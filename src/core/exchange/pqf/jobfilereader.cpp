@@ -58,6 +58,7 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
     job.lastDecision = texts.lastDecision;
     job.centreSystem = texts.centreSystem;
     job.erasedObjects = texts.erasedObjects;
+    job.changedSince = texts.changedSince;
     job.decisions = texts.decisions;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));

@@ -64,6 +64,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.lastDecision = job.lastDecision;
     texts.centreSystem = job.centreSystem;
     texts.erasedObjects = qv::CollectErased(database);
+    texts.changedSince = database.CollectChangedSince();
     texts.decisions = job.decisions;
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     texts.office = codeRegister.GetOfficeName();

@@ -21,6 +21,7 @@ enum class Tag : std::uint8_t
     CentreSystem = 12,
     ErasedObjects = 13, // some in each record, since a job may have many
     SurveyorsDecision = 14,
+    ChangedSince = 15, // an identifier and, in the next line, a part of the object
 };
 
 constexpr std::size_t longestText = 255;
@@ -78,6 +79,10 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::SurveyorsDecision:
         texts.decisions.insert(std::move(text));
+        break;
+    case Tag::ChangedSince:
+        if (const std::size_t end = text.find('\n'); end != text.npos)
+            texts.changedSince[text.substr(0, end)].insert(text.substr(end + 1));
         break;
     }
 }
@@ -139,5 +144,8 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     for (const std::string& decision : texts.decisions)
         if (decision.size() <= longestText)
             add(Tag::SurveyorsDecision, decision);
+    for (const auto& [identifier, parts] : texts.changedSince)
+        for (const std::string& part : parts)
+            add(Tag::ChangedSince, identifier + "\n" + part);
     return packed;
 }

@@ -23,6 +23,7 @@ struct JobTexts
     std::string lastDecision;
     std::string centreSystem;
     std::vector<std::string> erasedObjects; // identifiers
+    ChangedParts changedSince;
     std::set<std::string> decisions;
 };
 
