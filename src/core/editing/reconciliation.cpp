@@ -307,9 +307,8 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
             const bool isOvertaken =
                 rule.standing != Standing::Changed && received.Parts().descriptionPlacements.empty();
             // Labels are handed in alone, or with the data.
-            const bool areLabelsTakenBack = HasSameDrawing(*original, current) &&
-                                            (isOvertaken || current.flags.Has(ObjectFlag::GraphicExported) ||
-                                             (isTakenBack && !HasSameData(database, *original, received, Rounding)));
+            const bool areLabelsTakenBack =
+                HasSameDrawing(*original, current) && (isOvertaken || current.flags.Has(ObjectFlag::GraphicExported));
             result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : *original, current);
         } else {
             SetReasons(result, reasons);

@@ -967,6 +967,26 @@ TEST_P(LabelsTakenBack, AfterHandingThemInStaySo)
 
 INSTANTIATE_TEST_SUITE_P(Update, LabelsTakenBack, testing::Bool());
 
+// He had handed in another place of the point, without a label.
+TEST_F(UpdateImport, BringsTheCentresLabelOfWhatWasTakenBack)
+{
+    const OBJHANDLE point = Find("PL.A")->handle;
+    ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    ASSERT_FALSE(database.RevertObjects({{point}}).IsError());
+    database.AcceptExported();
+    AddFromCentre(centre, "A", "2", 5700111);
+    DESCPLACESTC label;
+    label.scaleName = centre.Texts().Add("NMW500");
+    label.key = centre.Texts().Add("_number");
+    label.position = {5700710, 6500010};
+    ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 1);
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
+}
+
 // While he waits for the answer, he puts the map in order.
 TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
 {
