@@ -330,8 +330,14 @@ CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stor
         : open.by == TiedBy::SameVersion || (open.by == TiedBy::Colleague && TellsFormerTies(open))
             ? WithTheirChanges(known, stored, open)
             : FindReceivedRelations(stored, open.relations);
-    if (open.by == TiedBy::Colleague)
+    if (open.by == TiedBy::Colleague) {
         KeepTakenBack(open, stored, known, received);
+        const auto isGivenUp = [&](const OBJRELSTC& tie) {
+            return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
+        };
+        if (std::erase_if(received, isGivenUp) > 0)
+            run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
+    }
     MapObject object = stored;
     std::vector<OBJRELSTC> relations =
         ReconciledRelations(isUntaken ? KnownBeforeStage(known, received) : known, received, object.Parts().relations);
