@@ -30,9 +30,9 @@ NetworkChange EnterRow(NetworkModel& model, const Row& row, const ConflictQuesti
     return Settle(
         [&](OnConflict conflict) {
             if constexpr (std::is_same_v<Row, CONSTPNT_STC>)
-                return model.AddFixed(row, place, CodeComparison::Always, conflict);
+                return model.AddFixed(row, place, conflict);
             else if constexpr (std::is_same_v<Row, RESULT_STC>)
-                return model.AddComputed(row, CodeComparison::Always, conflict);
+                return model.AddComputed(row, conflict);
             else
                 return model.Add(row, place, conflict);
         },

@@ -40,12 +40,10 @@ NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& 
         return result;
     FieldBookRows book = RowsOfFieldBook(records);
     for (const auto& [row, record] : book.rows) {
-        const NetworkChange point = Settle(
-            [&](OnConflict conflict) {
-                return model.AddComputed(ApproximateOf(records[record]), CodeComparison::WhenGiven, conflict);
-            },
-            ask);
-        if (!Count(result, point, result.computedPoints) ||
+        RESULT_STC point = ApproximateOf(records[record]);
+        if (model.FindFixed(point.number))
+            point.code.clear(); // the field has one code for all targets, the list that of the map
+        if (!Count(result, EnterRow(model, point, ask), result.computedPoints) ||
             !Count(result, EnterRow(model, row, ask), result.directions))
             break;
     }

@@ -79,13 +79,25 @@ enum class PointMatch
     Contradicts
 };
 
-PointMatch Compare(const CONSTPNT_STC& stored, const CONSTPNT_STC& given, CodeComparison codes)
+// What one of the two does not tell contradicts nothing.
+PointMatch Compare(const CONSTPNT_STC& stored, const CONSTPNT_STC& given)
 {
-    if ((codes == CodeComparison::Always || !given.code.empty()) && !EqualNoCase(stored.code, given.code))
+    const bool isOtherCode = !given.code.empty() && !EqualNoCase(stored.code, given.code);
+    const bool isOtherPlace = HasCoordinate(given) && (stored.x != given.x || stored.y != given.y);
+    if ((isOtherCode && !stored.code.empty()) || (isOtherPlace && HasCoordinate(stored)))
         return PointMatch::Contradicts;
-    if (!HasCoordinate(given) || (stored.x == given.x && stored.y == given.y))
-        return PointMatch::Same;
-    return HasCoordinate(stored) ? PointMatch::Contradicts : PointMatch::Completes;
+    return isOtherCode || isOtherPlace ? PointMatch::Completes : PointMatch::Same;
+}
+
+// Nor does it take anything away.
+void Complete(std::string& code, double& x, double& y, const CONSTPNT_STC& given)
+{
+    if (!given.code.empty())
+        code = given.code;
+    if (HasCoordinate(given)) {
+        x = given.x;
+        y = given.y;
+    }
 }
 
 } // namespace
@@ -175,23 +187,19 @@ std::string NetworkModel::PointQuestion(const CONSTPNT_STC& stored, const CONSTP
                   given.code, written(given.x), written(given.y));
 }
 
-NetworkChange NetworkModel::AddFixed(CONSTPNT_STC point, std::optional<std::size_t> place, CodeComparison codes,
-                                     OnConflict conflict)
+NetworkChange NetworkModel::AddFixed(CONSTPNT_STC point, std::optional<std::size_t> place, OnConflict conflict)
 {
     if (NetworkChange check = CheckNumber(point.number); !check.IsDone())
         return check;
     point.code.resize(std::min(point.code.size(), NetworkTextLength));
     if (const auto row = FindFixed(point.number)) {
         CONSTPNT_STC& stored = fixed_[*row];
-        const PointMatch match = Compare(stored, point, codes);
+        const PointMatch match = Compare(stored, point);
         if (match == PointMatch::Same || (match == PointMatch::Contradicts && conflict == OnConflict::Keep))
             return {Outcome::Kept};
         if (match == PointMatch::Contradicts && conflict == OnConflict::Ask)
             return {Outcome::Ask, PointQuestion(stored, point)};
-        if (match == PointMatch::Contradicts)
-            stored.code = point.code;
-        stored.x = point.x;
-        stored.y = point.y;
+        Complete(stored.code, stored.x, stored.y, point);
         Changed();
         return {Outcome::Merged};
     }
@@ -209,24 +217,21 @@ NetworkChange NetworkModel::AddFixed(CONSTPNT_STC point, std::optional<std::size
     return {};
 }
 
-NetworkChange NetworkModel::AddComputed(RESULT_STC point, CodeComparison codes, OnConflict conflict)
+NetworkChange NetworkModel::AddComputed(RESULT_STC point, OnConflict conflict)
 {
     if (NetworkChange check = CheckNumber(point.number); !check.IsDone())
         return check;
     point.code.resize(std::min(point.code.size(), NetworkTextLength));
     if (FindFixed(point.number))
-        return AddFixed(WithApproximate(point), {}, CodeComparison::WhenGiven, conflict);
+        return AddFixed(WithApproximate(point), {}, conflict);
     if (const auto row = FindComputed(point.number)) {
         RESULT_STC& stored = computed_[*row];
-        const PointMatch match = Compare(WithApproximate(stored), WithApproximate(point), codes);
+        const PointMatch match = Compare(WithApproximate(stored), WithApproximate(point));
         if (match == PointMatch::Same || (match == PointMatch::Contradicts && conflict == OnConflict::Keep))
             return {Outcome::Kept};
         if (match == PointMatch::Contradicts && conflict == OnConflict::Ask)
             return {Outcome::Ask, PointQuestion(WithApproximate(stored), WithApproximate(point))};
-        if (match == PointMatch::Contradicts)
-            stored.code = point.code;
-        stored.xApprox = point.xApprox;
-        stored.yApprox = point.yApprox;
+        Complete(stored.code, stored.xApprox, stored.yApprox, WithApproximate(point));
         Changed();
         return {Outcome::Merged};
     }

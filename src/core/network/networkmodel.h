@@ -58,12 +58,6 @@ struct NetworkDecimals
     int LengthErrors() const { return std::max(lengths, 4); }
 };
 
-enum class CodeComparison
-{
-    Always,
-    WhenGiven // a point without a code says nothing of its code
-};
-
 class NetworkModel
 {
 public:
@@ -89,10 +83,9 @@ public:
 
     // --- Points. `place`: above that row, at the end without it.
     NetworkChange AddFixed(CONSTPNT_STC point, std::optional<std::size_t> place = {},
-                           CodeComparison codes = CodeComparison::Always, OnConflict conflict = OnConflict::Ask);
+                           OnConflict conflict = OnConflict::Ask);
     // A fixed point of that number gets the coordinates as its own.
-    NetworkChange AddComputed(RESULT_STC point, CodeComparison codes = CodeComparison::Always,
-                              OnConflict conflict = OnConflict::Ask);
+    NetworkChange AddComputed(RESULT_STC point, OnConflict conflict = OnConflict::Ask);
     // A new number is taken over by all observations.
     NetworkChange ChangeFixed(std::size_t row, CONSTPNT_STC changed);
     NetworkChange ChangeComputed(std::size_t row, const RESULT_STC& changed);

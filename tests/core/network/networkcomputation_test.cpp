@@ -368,6 +368,29 @@ TEST_F(NetworkComputation, ABookTellsItselfHowWellItWasMeasured)
         }
 }
 
+TEST_F(NetworkComputation, ABookTakesNothingFromThePointsThatItNames)
+{
+    model.AddFixed({"SZC", "1", 10, 20});
+    const auto sight = [](const char* number) {
+        return REGISTERDATA_STC{
+            .kind = RegisterKind::Measured, .code = "POM", .number = number, .dist = "30", .direction = "5"};
+    };
+    const auto station = [](const char* number) {
+        return REGISTERDATA_STC{.kind = RegisterKind::Station, .number = number};
+    };
+    const qv::Observations records{station("2"), sight("1"), station("1"), sight("2")};
+    qv::AddFieldBookObservations(model, records, [](const std::string& question) {
+        ADD_FAILURE() << question;
+        return qv::ConflictAnswer::Replace;
+    });
+    EXPECT_THAT(model.FixedPoints(), ElementsAre(CONSTPNT_STC{"SZC", "1", 10, 20}));
+    EXPECT_EQ(model.ComputedPoints()[0].code, "POM");
+
+    EXPECT_EQ(model.AddFixed({"POM", "1"}).outcome, qv::NetworkChange::Outcome::Ask);
+    model.AddFixed({"POM", "1"}, {}, qv::OnConflict::Replace);
+    EXPECT_THAT(model.FixedPoints(), ElementsAre(CONSTPNT_STC{"POM", "1", 10, 20}));
+}
+
 TEST_F(NetworkComputation, ARemarkGoesWithItsObservations)
 {
     model.Add(Sight("S"));
