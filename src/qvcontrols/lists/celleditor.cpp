@@ -97,7 +97,7 @@ bool CellEditor::IsOurs(const QObject* receiver, const QKeyEvent& key) const
         return !isOnButton && !key.modifiers().testFlag(Qt::ControlModifier); // with it, the window acts
     case Qt::Key_Up:
     case Qt::Key_Down:
-        return IsLeftByArrows();
+        return IsLeftByArrows() && !key.modifiers().testFlag(Qt::AltModifier);
     default:
         return false;
     }
@@ -113,26 +113,8 @@ bool CellEditor::eventFilter(QObject* receiver, QEvent* event)
         }
         if (IsOurs(receiver, key))
             return HandleKey(key.key());
-        if (event->type() == QEvent::KeyPress && qobject_cast<QToolButton*>(receiver) && TypeIntoNext(key))
-            return true;
     }
     return QWidget::eventFilter(receiver, event);
-}
-
-// Tab has led to the button, which has no use for signs: they are the value of the next cell.
-bool CellEditor::TypeIntoNext(const QKeyEvent& key)
-{
-    if (key.text().isEmpty() || !key.text().front().isPrint() || key.text().front().isSpace())
-        return false;
-    const QPointer<QWidget> cells(parentWidget());
-    const int openedBefore = Program().openedWindows;
-    End(CellEdit::AcceptedByTab);
-    QWidget* next = QApplication::focusWidget();
-    if (cells && next && cells->isAncestorOf(next) && openedBefore == Program().openedWindows) {
-        const std::unique_ptr<QKeyEvent> typed(key.clone());
-        QApplication::sendEvent(next, typed.get());
-    }
-    return true;
 }
 
 bool CellEditor::HandleKey(int key)
@@ -143,8 +125,7 @@ bool CellEditor::HandleKey(int key)
         return true;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (!MoveInside(key == Qt::Key_Tab))
-            End(key == Qt::Key_Tab ? CellEdit::AcceptedByTab : CellEdit::AcceptedByBackTab);
+        End(key == Qt::Key_Tab ? CellEdit::AcceptedByTab : CellEdit::AcceptedByBackTab);
         return true;
     case Qt::Key_Up:
     case Qt::Key_Down:
@@ -248,7 +229,10 @@ TextCellEditor::TextCellEditor(CQvListCtrlEx& list, const CellEdit& edit, CellTy
         return;
     button_ = new QToolButton(this);
     button_->setText(u"..."_s);
-    button_->setFocusPolicy(Qt::StrongFocus);
+    button_->setShortcut(Qt::ALT | Qt::Key_Down);
+    button_->setToolTip(u"Wybierz z listy (Alt+strzałka w dół)"_s);
+    // Whoever types without looking counts the cells: Tab leads from one to the next, past the button.
+    button_->setFocusPolicy(kind == OnlyButton ? Qt::StrongFocus : Qt::NoFocus);
     layout()->addWidget(button_);
     connect(button_, &QToolButton::clicked, this, &TextCellEditor::OnButton);
     if (kind == OnlyButton)
@@ -285,14 +269,6 @@ QString TextCellEditor::Problem() const
     if (type_ == CellType::Integer)
         return CheckValueStr(text, ValueLong) ? QString() : u"Wprowadź liczbę całkowitą!"_s;
     return CheckValueStr(text, ValueDouble) ? QString() : u"Wprowadź liczbę."_s;
-}
-
-bool TextCellEditor::MoveInside(bool forward)
-{
-    if (!button_ || field_->isReadOnly() || forward != field_->hasFocus())
-        return false;
-    forward ? button_->setFocus() : field_->setFocus();
-    return true;
 }
 
 void TextCellEditor::OnTyped()

@@ -51,8 +51,6 @@ protected:
     virtual void ReadValue() = 0;
     // What is wrong with the value; empty when nothing is.
     virtual QString Problem() const { return {}; }
-    // A key that moves inside the editor.
-    virtual bool MoveInside(bool /*forward*/) { return false; }
     // The arrows lead to the rows above and below, unless they change the value.
     virtual bool IsLeftByArrows() const { return false; }
 
@@ -80,7 +78,6 @@ protected:
 private:
     bool IsOurs(const QObject* receiver, const QKeyEvent& key) const;
     bool HandleKey(int key);
-    bool TypeIntoNext(const QKeyEvent& key);
     void OnFocusChanged(const QWidget* now);
     void LeaveOnceClicked();
     bool IsTaken(CellEdit::End end);
@@ -108,7 +105,6 @@ protected:
     void Begin() override;
     void ReadValue() override;
     QString Problem() const override;
-    bool MoveInside(bool forward) override;
 
 private:
     std::string Typed() const;

@@ -6,7 +6,6 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTest>
-#include <QToolButton>
 
 #include <gmock/gmock.h>
 
@@ -75,6 +74,11 @@ struct Editing : testing::Test
 
     QWidget* Field() { return QApplication::focusWidget(); }
     void Type(const QString& text) { QTest::keyClicks(Field(), text); }
+    void OpenChoice()
+    {
+        QTest::keyClick(Field(), Qt::Key_Down, Qt::AltModifier);
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !messages.empty(); }));
+    }
 
     QWidget window;
     EditedList list{SomeParcels(), &window};
@@ -105,10 +109,8 @@ TEST_F(Editing, TabGoesFromCellToCell)
     list.OnCellEdit(0, 2, false);
     Type(u"1"_s);
     QTest::keyClick(Field(), Qt::Key_Tab);
-    // The next cell with an editor has a button, which Tab meets first.
+    // The next cell with an editor has a button, which is none of the cells.
     Type(u"44"_s);
-    QTest::keyClick(Field(), Qt::Key_Tab);
-    EXPECT_TRUE(qobject_cast<QToolButton*>(Field()));
     QTest::keyClick(Field(), Qt::Key_Tab);
     Type(u"2"_s);
     QTest::keyClick(Field(), Qt::Key_Backtab);
@@ -148,8 +150,7 @@ TEST_F(Editing, LeavingTheCellAcceptsIt)
 TEST_F(Editing, TheWindowOfTheButtonKeepsTheEditorOpen)
 {
     list.OnCellEdit(0, 0, false);
-    QTest::keyClick(Field(), Qt::Key_Tab);
-    QTest::keyClick(Field(), Qt::Key_Space);
+    OpenChoice();
     EXPECT_THAT(list.ended, IsEmpty());
     QTest::keyClick(Field(), Qt::Key_Return);
     EXPECT_EQ(list.parcels[0].number, "12/3/A");
@@ -176,8 +177,7 @@ TEST_F(Editing, TheWindowOfTheButtonMayDeleteTheRow)
 {
     list.deleteRows = true;
     list.OnCellEdit(0, 0, false);
-    QTest::keyClick(Field(), Qt::Key_Tab);
-    QTest::keyClick(Field(), Qt::Key_Space);
+    OpenChoice();
     ASSERT_EQ(list.ended.size(), 1u);
     EXPECT_EQ(list.ended[0].end, CellEdit::Cancelled);
 }
