@@ -380,6 +380,9 @@ void CAdjustmentHorizontalNetworkDlg::ComputeAdjusted()
         if (qv::IsSet(desk_.results.unitError))
             summary += u"\nBłąd średni obserwacji o wadze jednostkowej (Mo): %1"_s.arg(
                 ToQt(qv::FormatFixed(desk_.results.unitError, 6)));
+        if (desk_.results.terrainHeight == 0 && !desk_.results.lengths.empty() &&
+            Database().GetJob().ucs.IsCorrection())
+            summary += u"\nWysokość terenu: 0 m. Boki policzono jak na poziomie morza."_s;
         summary_->setText(summary);
         ShowRows({{qv::NetworkTable::ComputedPoints, 0}});
     }
@@ -394,12 +397,13 @@ void CAdjustmentHorizontalNetworkDlg::Report()
         CHNetworkReportDlg(desk_, this).exec();
 }
 
+// Results can be stored again: the points may have been deleted from the map meanwhile, to make room for better ones.
 bool CAdjustmentHorizontalNetworkDlg::CanSave() const
 {
     const auto isInFront = [this](qv::NetworkTable table) {
         return std::ranges::find(pages_, table, &Page::table)->page == &CurrentPage();
     };
-    return (areResultsComputed_ && !areResultsSaved_ && isInFront(qv::NetworkTable::ComputedPoints)) ||
+    return (areResultsComputed_ && isInFront(qv::NetworkTable::ComputedPoints)) ||
            (!desk_.model.FixedPoints().empty() && isInFront(qv::NetworkTable::FixedPoints));
 }
 
@@ -408,12 +412,11 @@ void CAdjustmentHorizontalNetworkDlg::Save()
     if (!TakeInput())
         return;
     const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
-    const bool hasComputed = areResultsComputed_ && !areResultsSaved_;
     const bool goesOn = std::exchange(isSavingComputed_, false);
     CHNetworkSave2BaseDlg dialog(
-        {.hasComputed = hasComputed,
+        {.hasComputed = areResultsComputed_,
          .hasFixed = !desk_.model.FixedPoints().empty(),
-         .hasSelectedComputed = hasComputed && selected(qv::NetworkTable::ComputedPoints),
+         .hasSelectedComputed = areResultsComputed_ && selected(qv::NetworkTable::ComputedPoints),
          .hasSelectedFixed = selected(qv::NetworkTable::FixedPoints),
          .prefersComputed = goesOn || &CurrentPage() == FindPage(qv::NetworkTable::ComputedPoints)->page,
          .prefersSelected = goesOn && savesOnlySelected_},

@@ -17,6 +17,7 @@
 #include "qvcontrols/test/windows.h"
 
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTabWidget>
 #include <QTest>
@@ -173,6 +174,8 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     ASSERT_EQ(computed.GetRowCount(), 2);
     EXPECT_NEAR(qv::LeadingReal(computed.GetDisplayInfo(0, 4).text), Truth()[2].x, 0.02);
     EXPECT_EQ(List("adjustedSides").GetRowCount(), 6);
+    const auto* summary = window->findChild<QLabel*>(u"summary"_s);
+    EXPECT_TRUE(summary->text().contains(u"jak na poziomie morza"_s));
     EXPECT_GT(std::filesystem::file_size(job.parent_path() / "WYZN_WSP.TXT"), 1000U);
 
     // Without a code nothing is stored; the window leads to the point.
@@ -208,6 +211,14 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
     EXPECT_TRUE(program.Document().IsModified());
 
+    // He makes room for better ones, and these are stored without computing anything again.
+    for (const OBJHANDLE old : std::vector(stored.end() - 2, stored.end()))
+        EXPECT_FALSE(program.Database().EraseObject(old).IsError());
+    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(5);
+    WhenAsked<QDialog>(ok);
+    Click("save");
+    EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
+
     // One of the fixed points, then the other one, too.
     window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(0);
     List("networkRows1").SetSelected({0});
@@ -236,7 +247,9 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_TRUE(window->isVisible());
 
     // The map takes points, but no observations.
+    window->findChild<QLineEdit*>(u"terrainHeight"_s)->setText(u"190"_s);
     Click("adjust");
+    EXPECT_FALSE(summary->text().contains(u"jak na poziomie morza"_s));
     WhenAsked<QDialog>(ok);
     Click("save");
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 0."));
