@@ -117,8 +117,10 @@ public:
         Merge(lengths, lengths_);
         Merge(azimuths, azimuths_);
         Merge(angles, angles_);
-        if (fault_)
+        if (fault_) {
+            fault_->message += "\n\nPopraw te wartości. Jeżeli są dobre, podaj ich większe błędy średnie."_pl;
             return {{}, std::move(fault_), std::move(idle_)};
+        }
         for (const Observed& one : lengths_)
             result_.distances.push_back({one.points[0], one.points[1], Reduced(one), one.error});
         for (const Observed& one : azimuths_)
@@ -295,7 +297,8 @@ private:
             if (row.number == reference->number)
                 continue;
             hasAngle = true;
-            const double error = isAdjustment_ ? std::hypot(row.angleError, reference->angleError) : 0;
+            const bool areErrorsGiven = IsSet(row.angleError) && IsSet(reference->angleError);
+            const double error = areErrorsGiven ? std::hypot(row.angleError, reference->angleError) : NotSet;
             if (!TakeAngle({NetworkTable::Directions, i}, {reference->number, station->number, row.number},
                            row.angle - zero, error))
                 return false;

@@ -107,6 +107,15 @@ TEST_F(NetworkComputation, WhatWasTypedTwiceCountsAsItsMean)
     EXPECT_THAT(prepared.averaged, ElementsAre(HasSubstr("Bok 2 - 1: różnica 0.0059 m"_pl),
                                                HasSubstr("Kąt 3, 1, 2: różnica 0.0008 g"_pl)));
 
+    // Another instrument did not measure better than this.
+    DIRECTIONDATA_STC rough = model.Rows<DIRECTIONDATA_STC>()[7];
+    rough.angle = 150.0050;
+    model.Change(7, rough);
+    EXPECT_THAT(Prepare().fault->message, HasSubstr("większe błędy średnie"_pl));
+    for (const std::size_t row : {3, 4, 6, 7})
+        model.SetError<DIRECTIONDATA_STC>(row, &DIRECTIONDATA_STC::angleError, 0.0015);
+    EXPECT_FALSE(Prepare().fault);
+
     // Three times the mean error that the user gave.
     for (const std::size_t row : {1, 4})
         model.SetError<DIRECTIONDATA_STC>(row, &DIRECTIONDATA_STC::lengthError, 0.001);
