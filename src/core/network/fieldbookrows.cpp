@@ -179,6 +179,14 @@ private:
     std::vector<double> differences_;
 };
 
+struct Averaged
+{
+    const char* text;
+    bool isSide;
+};
+constexpr Averaged averagedDirection{"Kierunek %s - %s: różnica %.4lf g"_pl, false};
+constexpr Averaged averagedSide{"Bok %s - %s: różnica %.4lf m"_pl, true};
+
 class Rows
 {
 public:
@@ -233,7 +241,7 @@ public:
             const auto [least, greatest] = std::ranges::minmax(lengths);
             if (greatest - least > lengths_.Get())
                 continue;
-            Average(lengths, lengths_, "Bok %s - %s: różnica %.4lf m"_pl, ends.first, ends.second);
+            Average(lengths, lengths_, averagedSide, ends.first, ends.second);
             for (const std::size_t row : rows)
                 result_.rows[row].row.length = lengths.front();
         }
@@ -293,8 +301,8 @@ private:
     void AddPoint(std::string_view station, SeenPoint& point)
     {
         std::vector<double>& lengths = point.lengths;
-        Average(point.directions, directions_, "Kierunek %s - %s: różnica %.4lf g"_pl, station, point.number);
-        Average(lengths, lengths_, "Bok %s - %s: różnica %.4lf m"_pl, station, point.number);
+        Average(point.directions, directions_, averagedDirection, station, point.number);
+        Average(lengths, lengths_, averagedSide, station, point.number);
         for (std::size_t i = 0; i < std::max({std::size_t{1}, point.directions.size(), lengths.size()}); ++i) {
             NetworkSight row{.number = std::string(point.number)};
             if (i < point.directions.size())
@@ -308,7 +316,7 @@ private:
     }
 
     // What contradicts most of the values stays apart, behind their mean.
-    void Average(std::vector<double>& values, const Tolerance& tolerance, const char* text, std::string_view from,
+    void Average(std::vector<double>& values, const Tolerance& tolerance, const Averaged& kind, std::string_view from,
                  std::string_view to)
     {
         constexpr double rounding = 1e-9;
@@ -323,7 +331,8 @@ private:
             return;
         const auto [least, greatest] = std::ranges::minmax(near);
         if (greatest - least > rounding)
-            result_.averaged.push_back({std::string(from), std::string(to), Format(text, from, to, greatest - least)});
+            result_.averaged.push_back(
+                {std::string(from), std::string(to), Format(kind.text, from, to, greatest - least), kind.isSide});
         values.front() = MeanOf(near);
         values.erase(values.begin() + 1, others.begin());
     }

@@ -368,16 +368,18 @@ void NetworkModel::DropRemarks()
 {
     if (remarks_.empty())
         return;
-    std::set<std::pair<std::string_view, std::string_view>> sights;
+    std::set<std::pair<std::string_view, std::string_view>> sights, sides;
     std::string_view station;
     for (const DIRECTIONDATA_STC& row : Rows<DIRECTIONDATA_STC>()) {
         if (row.isFirst)
             station = row.number;
-        else
+        else if (IsSet(row.angle))
             sights.emplace(station, row.number);
+        if (IsSet(row.length))
+            sides.insert({{station, row.number}, {row.number, station}});
     }
     std::erase_if(remarks_, [&](const NetworkRemark& remark) {
-        return !sights.contains({remark.from, remark.to}) && !sights.contains({remark.to, remark.from});
+        return !(remark.isSide ? sides : sights).contains({remark.from, remark.to});
     });
 }
 

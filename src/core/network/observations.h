@@ -95,8 +95,9 @@ namespace qv {
 // What the report is to say about observations that became one.
 struct NetworkRemark
 {
-    std::string from, to; // it holds while a direction or side of this station to this target is entered
+    std::string from, to; // it holds while a direction of this station to this target is entered
     std::string text;
+    bool isSide = false; // or a length from either end
 };
 
 // The lists of the network, in the order of their tabs.

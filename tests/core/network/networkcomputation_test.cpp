@@ -402,9 +402,10 @@ TEST_F(NetworkComputation, ABookTakesNothingFromThePointsThatItNames)
 
 TEST_F(NetworkComputation, ARemarkGoesWithItsObservations)
 {
-    model.Add(Sight("S"));
-    model.Add(Sight("1", 10));
-    model.AddRemarks(std::vector<qv::NetworkRemark>{{"S", "1", "Kierunek S - 1"}});
+    // The direction back was typed, and is another one.
+    for (const DIRECTIONDATA_STC& row : {Sight("S"), Sight("1", 10), Sight("1"), Sight("S", 20)})
+        model.Add(row);
+    model.AddRemarks(std::vector<qv::NetworkRemark>{{"S", "1", "Kierunek S - 1"}, {"S", "1", "Bok S - 1", true}});
     model.Remove<DIRECTIONDATA_STC>(std::vector<std::size_t>{0, 1});
     model.Add(Sight("S"));
     model.Add(Sight("1", 20));
