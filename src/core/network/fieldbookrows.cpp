@@ -20,6 +20,9 @@ namespace {
 // Beyond it is no instrument's but the surveyor's error; grads.
 constexpr double soundAngle = 0.02;
 
+// The mean error of one sight in one position, when the mean of both is good to 5"; grads.
+constexpr double sightOfPlainInstrument = 0.0022;
+
 // One of the values, so that few wrong ones do not touch it.
 double MiddleOf(std::vector<double> values)
 {
@@ -148,11 +151,15 @@ std::optional<double> TurnBetween(const SeenStation& earlier, const SeenStation&
 }
 
 // How far values of one thing may lie from each other. The usual mean error is that of a good instrument: the book
-// itself tells how well it was measured, as half of its differences do, whatever the other half is like.
+// itself tells how well it was measured, as half of its differences do, whatever the other half is like. A short one,
+// of a free station, tells nothing, and the instrument may be a plain one.
 class Tolerance
 {
 public:
-    explicit Tolerance(double meanError) : usual_(3 * std::numbers::sqrt2 * meanError) {}
+    Tolerance(double ofGoodInstrument, double ofPlainInstrument)
+        : good_(Greatest(ofGoodInstrument)), plain_(Greatest(ofPlainInstrument))
+    {
+    }
 
     void Learn(const std::vector<double>& values)
     {
@@ -171,11 +178,13 @@ public:
         constexpr std::size_t fewest = 5;
         constexpr double sure = 5;        // times the mean error, which few differences tell only roughly
         constexpr double ofHalf = 0.6745; // of the mean error: half of all errors are less
-        return differences_.size() < fewest ? usual_ : std::max(usual_, sure * MiddleOf(differences_) / ofHalf);
+        return differences_.size() < fewest ? plain_ : std::max(good_, sure * MiddleOf(differences_) / ofHalf);
     }
 
 private:
-    double usual_;
+    static double Greatest(double meanError) { return 3 * std::numbers::sqrt2 * meanError; }
+
+    double good_, plain_;
     std::vector<double> differences_;
 };
 
@@ -341,8 +350,8 @@ private:
     bool isMarked_;
     FieldBookRows result_;
     std::vector<SeenStation> stations_;
-    Tolerance directions_{UsualAngleError};
-    Tolerance lengths_{UsualLengthError};
+    Tolerance directions_{UsualAngleError, sightOfPlainInstrument};
+    Tolerance lengths_{UsualLengthError, UsualLengthError};
     std::map<std::pair<std::string_view, std::string_view>, std::vector<std::size_t>> sides_; // rows with a length
 };
 

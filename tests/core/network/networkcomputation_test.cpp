@@ -377,6 +377,26 @@ TEST_F(NetworkComputation, ABookTellsItselfHowWellItWasMeasured)
         }
 }
 
+// Both positions of a 5" instrument.
+TEST_F(NetworkComputation, AFreeStationIsTooShortToTellHowWellItWasMeasured)
+{
+    const auto directionsAfter = [this](const char* last) {
+        qv::Observations records{{.kind = RegisterKind::Station, .number = "S"}};
+        const std::pair<const char*, const char*> readings[] = {{"1", "182.2149"}, {"2", "273.0832"}, {"3", "74.8220"},
+                                                                {"3", "274.8159"}, {"2", "73.0908"},  {"1", last}};
+        for (const auto& [number, direction] : readings)
+            records.push_back({.kind = RegisterKind::Measured,
+                               .vertKind = RegisterVertical::Zenith,
+                               .number = number,
+                               .direction = direction,
+                               .vert = records.size() > 3 ? "300" : "100"});
+        model = qv::NetworkModel();
+        return qv::AddFieldBookObservations(model, records, {}).directions;
+    };
+    EXPECT_EQ(directionsAfter("382.2129"), 4u);
+    EXPECT_EQ(directionsAfter("382.2629"), 5u) << "sighted beside the point";
+}
+
 TEST_F(NetworkComputation, ABookTakesNothingFromThePointsThatItNames)
 {
     model.AddFixed({"SZC", "1", 10, 20});
