@@ -258,7 +258,8 @@ std::vector<std::size_t> qv::FindFreeStations(const CGDatabase& database, const 
     };
     std::vector<std::size_t> free;
     for (std::size_t i = 0; i < records.size(); ++i) {
-        if (records[i].kind != RegisterKind::Station || HasCoordinates(records[i]) || listed.IsObserved(i))
+        if (records[i].kind != RegisterKind::Station || HasCoordinates(records[i]) || listed.IsObserved(i) ||
+            !map.Find(records[i]).empty())
             continue;
         std::set<std::string> known;
         for (std::size_t k = i + 1; k < records.size() && records[k].kind != RegisterKind::Station; ++k)

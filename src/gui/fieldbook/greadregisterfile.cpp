@@ -136,8 +136,8 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
         told += "Jeżeli to ten punkt, podaj jego kod.\n\n"_pl;
     }
     if (!result.ambiguous.empty())
-        told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nPodaj kod punktu albo wpisz jego "
-                           "współrzędne.\n\n"_pl,
+        told += qv::Format("Pod jednym numerem są różne miejsca: %i.\n%s\nOznacz punkty nawiązania stanowiska, podaj "
+                           "kod punktu albo wpisz jego współrzędne.\n\n"_pl,
                            result.ambiguous.size(), Names(records, result.ambiguous));
     if (!result.confirmed.empty())
         told += qv::Format("Z różnych miejsc pod jednym numerem wzięto to, do którego pasują pomierzone odległości: "

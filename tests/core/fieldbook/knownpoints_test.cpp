@@ -159,6 +159,18 @@ TEST_F(KnownPointsOfFiles, APointOfAnotherVillageIsNotTaken)
 }
 
 // One day in two villages. Only the first sight to 1001 has a length.
+TEST_F(KnownPointsOfFiles, AStationOfSeveralVillagesIsNoFreeOne)
+{
+    Add("OSPPOM", "2001", {9000, 9000});
+    records = {{.kind = RegisterKind::Station, .number = "2001"},
+               {.kind = RegisterKind::Measured, .number = "1001", .direction = "0"},
+               {.kind = RegisterKind::Measured, .number = "1002", .direction = "100"}};
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).ambiguous, ElementsAre(0));
+    EXPECT_THAT(qv::FindFreeStations(database, records), IsEmpty());
+    records[0].number = "2002";
+    EXPECT_THAT(qv::FindFreeStations(database, records), ElementsAre(0));
+}
+
 TEST_F(KnownPointsOfFiles, WhatWasFoundInOneVillageSaysNothingOfTheNext)
 {
     Add("OSPPOM", "1001", {12000, 6000});
