@@ -254,8 +254,10 @@ private:
     template <typename Row>
     bool TakeRow(const Section& section, std::string_view line, std::size_t& count)
     {
-        if (!model_.Has(TableOf<Row>))
+        if (!model_.Has(TableOf<Row>)) {
+            ++result_.withoutList;
             return true;
+        }
         const std::optional<Row> row = ToRow<Row>(section, line);
         return !row || Enter(*row, count);
     }

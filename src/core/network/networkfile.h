@@ -43,6 +43,7 @@ struct NetworkImport
     std::size_t angles = 0;
     std::size_t edges = 0;
     std::size_t computedPoints = 0;
+    std::size_t withoutList = 0; // observations of a kind that this network does not have
     std::string refusal = {};
     std::string loss = {};
 

@@ -36,9 +36,11 @@ RESULT_STC ApproximateOf(const REGISTERDATA_STC& record)
 NetworkImport AddFieldBookObservations(NetworkModel& model, const Observations& records, const ConflictQuestion& ask)
 {
     NetworkImport result;
-    if (!model.Has(NetworkTable::Directions))
-        return result;
     FieldBookRows book = RowsOfFieldBook(records);
+    if (!model.Has(NetworkTable::Directions)) {
+        result.withoutList = book.rows.size();
+        return result;
+    }
     for (const auto& [row, record] : book.rows) {
         RESULT_STC point = ApproximateOf(records[record]);
         if (model.FindFixed(point.number))

@@ -150,7 +150,10 @@ void CAdjustmentHorizontalNetworkDlg::Load()
         text += u"\n\nWczytywanie przerwano:\n"_s + ToQt(import.refusal);
     if (!import.loss.empty())
         text += u"\n\n"_s + ToQt(import.loss);
-    const bool isWhole = import.refusal.empty() && import.loss.empty();
+    if (import.withoutList > 0)
+        text += u"\n\nWiersze obserwacji, na które to okno nie ma listy: %1.\nPrzyjmie je polecenie 'Ścisłe wyrównanie "
+                "poziomej sieci geodezyjnej', które oblicza także ciągi i wcięcia."_s.arg(import.withoutList);
+    const bool isWhole = import.refusal.empty() && import.loss.empty() && import.withoutList == 0;
     QvMessageBox(text, {.icon = isWhole ? QvIcon::Information : QvIcon::Warning, .parent = this});
 }
 

@@ -172,6 +172,7 @@ TEST(NetworkFile, TakesSectionsWithoutMeanErrorsAndPassesOverTheRest)
     const auto import = qv::ReadNetworkData(model, text, [](const std::string&) { return qv::ConflictAnswer::Stop; });
     EXPECT_EQ(import.directions, 2u);
     EXPECT_EQ(import.traverses, 0u);
+    EXPECT_EQ(import.withoutList, 1u) << "the row of the traverse";
     EXPECT_EQ(import.angles, 0u);
     const DIRECTIONDATA_STC& target = model.Rows<DIRECTIONDATA_STC>()[1];
     EXPECT_TRUE(model.Rows<DIRECTIONDATA_STC>()[0].isFirst);

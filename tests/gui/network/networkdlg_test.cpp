@@ -313,6 +313,16 @@ TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
     EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(NetworkJob, DirectionsAreLedToTheWindowThatTakesThem)
+{
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
+    window->show();
+    const std::filesystem::path data = job.parent_path() / "dane.txt";
+    ASSERT_FALSE(qv::WriteTextFile(data, MeasuredNetwork()).IsError());
+    Load(data);
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("nie ma listy: 16.\nPrzyjmie je polecenie 'Ścisłe wyrównanie"));
+}
+
 TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
 {
     window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
