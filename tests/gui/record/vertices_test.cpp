@@ -1,5 +1,6 @@
 // The geometry of an object is drawn on the map and changed in the list of its record.
 #include "../shell/shellfixture.h"
+#include "core/attributes/attributes.h"
 #include "core/editing/vertexedit.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/editing/record/recordvertsadddlg.h"
@@ -8,7 +9,9 @@
 #include "gui/program/tesseraapp.h"
 #include "qvcontrols/test/windows.h"
 
+#include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -185,6 +188,30 @@ TEST_F(RecordVertices, MayBeNamed)
     dialog->reject();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_TRUE(record.isVisible());
+    record.reject();
+}
+
+// The centre's boundary mark 2 stands somewhere else.
+TEST_F(RecordVertices, CannotBeAMeasuredPointOfAnotherCodeAndItIsNamed)
+{
+    const CGCodeRegister& codes = program.Document().Register();
+    MapObject measured(*codes.GetCodeByName("BOPPIS"), corner);
+    SetAttrValue(database(), measured, "_number", "2");
+    ASSERT_TRUE(database().AddObject(measured));
+    CRecordDlg& record = Open(*codes.GetCodeByName("BOSPAR"));
+    Press(record, u"add"_s);
+    auto* dialog = program.Frame().findChild<CRecordVertsAddDlg*>();
+    ASSERT_TRUE(dialog);
+    auto* name = dialog->findChild<QLineEdit*>(u"name"_s);
+    name->setText(u"2"_s);
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_TRUE(Vertices(record).empty());
+    const QString problem = dialog->findChild<QLabel*>(u"found"_s)->text();
+    EXPECT_TRUE(problem.startsWith(u"Punkt 2 ma kod BOPPIS"_s)) << problem.toStdString();
+    dialog->findChild<QCheckBox*>(u"newOnly"_s)->setChecked(false);
+    EXPECT_TRUE(dialog->findChild<QLineEdit*>(u"code"_s)->text().startsWith(u"GEPPGD"_s));
+    dialog->reject();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     record.reject();
 }
 

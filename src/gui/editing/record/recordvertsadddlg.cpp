@@ -29,7 +29,7 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
     step_ = Make<QSpinBox>("step");
     count_ = Make<QLabel>("found");
     count_->setWordWrap(true);
-    count_->setMinimumHeight(3 * fontMetrics().lineSpacing()); // says why none is found
+    count_->setMinimumHeight(4 * fontMetrics().lineSpacing()); // says why none is found
     code_ = show("code");
     code_->setMinimumWidth(260);
     x_ = show("x");
@@ -74,7 +74,7 @@ void CRecordVertsAddDlg::Search()
     for (const int number : codes_)
         for (const OBJHANDLE point : FindPointsByName(Database(), FromQt(name_->text()),
                                                       Database().GetRegister().GetCodeByNumber(number)->name))
-            if (!newOnly_->isChecked() || Database().GetLiveObject(point)->flags.Has(ObjectFlag::Entered))
+            if (!newOnly_->isChecked() || IsEntered(point))
                 found_.push_back(point);
     const MapObject* from = previous_();
     qv::SortByDistance(Database(), found_, qv::PlaceOfWork(Place().View(), from ? from->position : CQvPoint2()));
@@ -82,6 +82,11 @@ void CRecordVertsAddDlg::Search()
     step_->setValue(1);
     step_->setVisible(found_.size() > 1);
     ShowPoint();
+}
+
+bool CRecordVertsAddDlg::IsEntered(OBJHANDLE point) const
+{
+    return Database().GetLiveObject(point)->flags.Has(ObjectFlag::Entered);
 }
 
 const MapObject* CRecordVertsAddDlg::Point() const
@@ -115,18 +120,23 @@ QString CRecordVertsAddDlg::WhyNoneIsFound() const
     if (!found_.empty() || name.empty())
         return {};
     const std::vector<OBJHANDLE> others = FindPointsByName(Database(), name, {});
+    if (others.empty())
+        return u"W robocie nie ma punktu %1."_s.arg(ToQt(name));
+    // He means the point that he has measured, not a boundary mark of the same number.
+    const auto own = std::ranges::find_if(others, [this](OBJHANDLE one) { return IsEntered(one); });
+    const bool isOwnMeant = newOnly_->isChecked() && own != others.end();
     std::string allowed;
     for (const int number : codes_) {
         const CODESTC* code = Database().GetRegister().GetCodeByNumber(number);
-        if (std::ranges::any_of(others, [&](OBJHANDLE one) { return Database().GetLiveObject(one)->code == code; }))
+        if (!isOwnMeant &&
+            std::ranges::any_of(others, [&](OBJHANDLE one) { return Database().GetLiveObject(one)->code == code; }))
             return u"Punktu %1 nie wprowadzono w tym programie. Aby go dodać, odznacz \"Tylko nowy\"."_s.arg(
                 ToQt(name));
         allowed += (allowed.empty() ? "" : ", ") + code->name;
     }
-    if (others.empty())
-        return u"W robocie nie ma punktu %1."_s.arg(ToQt(name));
-    return u"Punkt %1 ma kod %2, a wierzchołkiem może być tu tylko punkt o kodzie: %3."_s.arg(
-        ToQt(name), ToQt(Database().GetLiveObject(others.front())->code->name), ToQt(allowed));
+    const MapObject& meant = *Database().GetLiveObject(isOwnMeant ? *own : others.front());
+    return u"Punkt %1 ma kod %2, a wierzchołkiem może być tu tylko punkt o kodzie: %3. "
+           "Jego miejsce wskaż na mapie."_s.arg(ToQt(name), ToQt(meant.code->name), ToQt(allowed));
 }
 
 // Whoever types a list of numbers would go on behind the gap.

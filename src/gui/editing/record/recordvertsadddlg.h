@@ -29,6 +29,7 @@ public:
 private:
     void Search();
     void ShowPoint();
+    bool IsEntered(OBJHANDLE point) const; // in this program
     const MapObject* Point() const;
     QString WhyNoneIsFound() const; // empty when nothing is looked for
 
