@@ -274,7 +274,7 @@ public:
 
     void CheckElevations()
     {
-        if (object_.Kind() != ObjectKind::Point || object_.code->codeClass != elevations)
+        if (!qv::NeedsElevation(*object_.code))
             return;
         const std::string_view lower = object_.ValueOf(SystemField::LowerHeight),
                                upper = object_.ValueOf(SystemField::UpperHeight);
@@ -362,6 +362,11 @@ private:
 };
 
 } // namespace
+
+bool qv::NeedsElevation(const CODESTC& code)
+{
+    return CodeTypeToKind(code.type) == ObjectKind::Point && code.codeClass == elevations;
+}
 
 CQvError CheckObjectAttributes(const CGDatabase& database, const MapObject& object)
 {

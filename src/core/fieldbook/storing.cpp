@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
 #include "core/attributes/precincts.h"
+#include "core/checks/attributerules.h"
 #include "core/coretext.h"
 #include "core/database/positioncheck.h"
 #include "core/editing/objectedit.h"
@@ -173,7 +174,10 @@ private:
     {
         if (!qv::NumberIn(record.h))
             return true;
-        const bool isBoth = record.heightSource == RegisterHeight::HAndUpper;
+        // Recorders say H, or nothing, of every point.
+        const bool isPlain = record.heightSource == RegisterHeight::None || record.heightSource == RegisterHeight::H;
+        const bool isBoth =
+            record.heightSource == RegisterHeight::HAndUpper || (isPlain && qv::NeedsElevation(*object.code));
         const bool isUpper = (isBoth || record.heightSource == RegisterHeight::Upper) &&
                              HasNumberField(database_, *object.code, SystemField::UpperHeight);
         const bool isLower = record.heightSource == RegisterHeight::Lower &&

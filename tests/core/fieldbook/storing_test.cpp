@@ -152,7 +152,8 @@ TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)
         return std::string(stored.ValueOf("_H")) + "|" + std::string(stored.ValueOf("RZG")) + "|" +
                std::string(stored.ValueOf("RZD"));
     };
-    EXPECT_EQ(heights(RegisterHeight::H, "5700001"), "101.25||");
+    EXPECT_EQ(heights(RegisterHeight::H, "5700001"), "101.25|101.25|") << "the map shows no other one of a manhole";
+    EXPECT_EQ(heights(RegisterHeight::None, "5700005"), "101.25|101.25|");
     EXPECT_EQ(heights(RegisterHeight::Upper, "5700002"), "|101.25|");
     EXPECT_EQ(heights(RegisterHeight::Lower, "5700003"), "||101.25");
     EXPECT_EQ(heights(RegisterHeight::HAndUpper, "5700004"), "101.25|101.25|");
@@ -189,12 +190,12 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
         const char* wanted; // _H|RZG|RZD
         bool isRefused = false;
     };
-    const Case cases[] = {{H, H, "98.95", "101.25||", true},
+    const Case cases[] = {{H, H, "98.95", "101.25|101.25|", true},
                           {Upper, H, "98.95", "|101.25|", true},
                           {HAndUpper, Lower, "98.95", "101.25|101.25|98.95"},
-                          {H, Lower, "98.95", "101.25||98.95"},
+                          {H, Lower, "98.95", "101.25|101.25|98.95"},
                           {Lower, Lower, "98.95", "||101.25", true},
-                          {H, H, "101.26", "101.25||"}};
+                          {H, H, "101.26", "101.25|101.25|"}};
     int number = 0;
     for (const bool isOneList : {true, false})
         for (const Case& one : cases) {
