@@ -53,9 +53,10 @@ struct REGISTERDATA_STC
     RegisterHeight heightSource = RegisterHeight::None;
     // x, y and h come from the observations; with a known point, from another record of the list.
     bool computed = false;
-    bool recorded = false;   // the instrument computed x, y and h; they hold as long as nothing better is known
-    bool stored = false;     // the map has the point with this place and height
-    bool onlyHeight = false; // the point of the map has its place from another sighting
+    bool recorded = false; // the instrument computed x, y and h; they hold as long as nothing better is known
+    bool stored = false;   // the map has the point with this place and height
+    // The point of the map has its place from another sighting; a known point has only its height from another record.
+    bool onlyHeight = false;
     std::string code;
     std::string number;
     std::string dist;

@@ -53,6 +53,10 @@ void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
 {
     if (record.kind != before.kind && (record.computed || record.recorded))
         qv::ForgetPlace(record);
+    if (record.kind != before.kind && record.onlyHeight) {
+        record.h.clear();
+        record.onlyHeight = false;
+    }
 }
 
 // The notebook tells once for all how its distances and heights are meant. Rows without such values do not say it.
@@ -145,6 +149,7 @@ void CGReadRegisterFile::ChangeOne(std::size_t i)
     const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
     changed.computed = record.computed && !isPlaceTyped;
     changed.recorded = record.recorded && !isPlaceTyped;
+    changed.onlyHeight = record.onlyHeight && !isPlaceTyped;
     ForgetOwnPlace(changed, record);
     isListTyped_ |= changed != record;
     const bool isComputed = isComputed_ && IsSameObservation(changed, record);
