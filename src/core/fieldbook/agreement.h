@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/fieldbook/observation.h"
+#include "core/fieldbook/orientation.h"
 #include "qvcommon/base/qvpoint.h"
 
 #include <functional>
@@ -12,8 +13,14 @@ namespace qv {
 // The places that the point of another record may have.
 using PossiblePlaces = std::function<std::vector<CQvPoint2>(std::size_t record)>;
 
-// False also where no length was measured to tell it.
-bool AgreesWithLengths(const Observations& records, std::size_t record, const CQvPoint2& place,
-                       const PossiblePlaces& placesOf);
+struct LengthsToPlace
+{
+    std::size_t fitting = 0;
+    std::size_t contradicting = 0;
+
+    bool Confirm() const { return fitting > 0 && contradicting == 0; }
+};
+LengthsToPlace CompareLengths(const Observations& records, std::size_t record, const CQvPoint2& place,
+                              const PossiblePlaces& placesOf, double tolerance = DoubtfulLength);
 
 } // namespace qv

@@ -3,11 +3,13 @@
 #include "core/fieldbook/agreement.h"
 #include "core/fieldbook/mappoints.h"
 #include "core/fieldbook/orientation.h"
+#include "core/fieldbook/sight.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -92,7 +94,10 @@ private:
         using enum qv::ListedPlaces::Source;
         const REGISTERDATA_STC& record = records_[i];
         const auto station = StationOf(i);
-        Candidates found{PlacesOf(map_.Find(record)), true};
+        const std::vector<MapPoint> onMap = map_.Find(record);
+        if (IsElsewhere(i, onMap))
+            return {};
+        Candidates found{PlacesOf(onMap), true};
         const std::vector<PointPlace> listed =
             found.places.empty() ? listed_.Find(i) : (station ? listed_ : givenPlaces_).Find(i, Known);
         // In a commune several points have the number; the book itself may tell which it means.
@@ -100,6 +105,8 @@ private:
                             (!station || IsNearest(*station, listed.front(), found.places));
         if (found.places.empty())
             found = {listed, false};
+        else if (const auto back = qv::CommonPlace(found.places) ? std::nullopt : SightedFrom(i))
+            found = {{*back}, IsOneOf(*back, found.places)};
         else if (isTold) // another one of this number must not unsettle it
             found = {listed, IsOneOf(listed.front(), found.places)};
         else
@@ -175,6 +182,8 @@ private:
 
     void NameNamesakes(std::size_t i)
     {
+        if (!map_.Find(records_[i]).empty())
+            return; // its code is right, only the place is not
         std::set<std::string> codes;
         for (const MapPoint& point : map_.FindNamesakes(records_[i]))
             codes.insert(point.code->name);
@@ -185,8 +194,7 @@ private:
             result_.namesakes.push_back({i, std::move(names)});
     }
 
-    // Control points of other villages lie far from where the instrument stood. False: the lengths leave a choice.
-    bool KeepConfirmed(std::size_t i, std::vector<PointPlace>& places) const
+    qv::LengthsToPlace Compare(std::size_t i, const PointPlace& place, double tolerance = qv::DoubtfulLength) const
     {
         const auto placesOf = [this](std::size_t other) {
             const auto known = qv::PlaceOf(records_[other]);
@@ -197,10 +205,55 @@ private:
                                    [](const MapPoint& point) { return PositionOf(point.place); });
             return possible;
         };
-        std::vector<PointPlace> confirmed;
-        std::ranges::copy_if(places, std::back_inserter(confirmed), [&](const PointPlace& place) {
-            return qv::AgreesWithLengths(records_, i, PositionOf(place), placesOf);
+        return qv::CompareLengths(records_, i, PositionOf(place), placesOf, tolerance);
+    }
+
+    // A new station may have the number of an old one in the next village. One length alone may be a wrong backsight.
+    bool IsElsewhere(std::size_t i, const std::vector<MapPoint>& onMap) const
+    {
+        constexpr double farOff = 20; // metres; old coordinates may be poor, but not so poor
+        const REGISTERDATA_STC& station = records_[i];
+        if (station.kind != RegisterKind::Station || onMap.empty())
+            return false;
+        const bool isSighted = std::ranges::any_of(records_, [&](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Measured && qv::EqualNoCase(record.number, station.number) &&
+                   qv::EqualNoCase(record.code, onMap.front().code->name);
         });
+        return std::ranges::all_of(onMap, [&](const MapPoint& point) {
+            const qv::LengthsToPlace lengths = Compare(i, point.place, farOff);
+            return lengths.fitting == 0 && lengths.contradicting >= (isSighted ? 1u : 2u);
+        });
+    }
+
+    // The known station that a new one looks back to, having been sighted from there.
+    std::optional<PointPlace> SightedFrom(std::size_t i) const
+    {
+        const std::optional<double> length = qv::SightOf(records_[i]).length;
+        std::size_t own = i;
+        while (own > 0 && records_[own].kind != RegisterKind::Station)
+            --own;
+        if (records_[i].kind != RegisterKind::Reference || !length || !records_[own].computed)
+            return {};
+        std::size_t station = 0;
+        for (std::size_t k = 0; k < records_.size(); ++k) {
+            const REGISTERDATA_STC &record = records_[k], &from = records_[station];
+            if (record.kind == RegisterKind::Station)
+                station = k;
+            else if (qv::EqualNoCase(record.number, records_[own].number) &&
+                     qv::EqualNoCase(from.number, records_[i].number) && qv::HasCoordinates(from) &&
+                     !LacksKnownPlace(from) &&
+                     std::abs(qv::SightOf(record).length.value_or(0) - *length) <= qv::DoubtfulLength)
+                return PointPlace{from.x, from.y, from.h};
+        }
+        return {};
+    }
+
+    // Control points of other villages lie far from where the instrument stood. False: the lengths leave a choice.
+    bool KeepConfirmed(std::size_t i, std::vector<PointPlace>& places) const
+    {
+        std::vector<PointPlace> confirmed;
+        std::ranges::copy_if(places, std::back_inserter(confirmed),
+                             [&](const PointPlace& place) { return Compare(i, place).Confirm(); });
         if (!qv::CommonPlace(confirmed))
             return false;
         places = std::move(confirmed);
@@ -222,8 +275,9 @@ private:
     {
         std::vector<PointPlace> places = PlacesOf(map_.FindNamesakes(records_[i]));
         std::erase_if(places, [&](const PointPlace& place) {
-            return !qv::AgreesWithLengths(records_, i, PositionOf(place),
-                                          [this](std::size_t other) { return PossiblePlaces(other); });
+            return !qv::CompareLengths(records_, i, PositionOf(place), [this](std::size_t other) {
+                        return PossiblePlaces(other);
+                    }).Confirm();
         });
         return places;
     }

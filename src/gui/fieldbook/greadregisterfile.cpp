@@ -145,7 +145,7 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
                            result.confirmed.size(), Names(records, result.confirmed));
     if (!result.awaited.empty())
         told +=
-            qv::Format("Punkty, których nie ma na mapie, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "
+            qv::Format("Punkty, których mapa tu nie ma, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "
                        "znajdzie przycisk 'Oblicz'.\n\n"_pl,
                        result.awaited.size(), Names(records, result.awaited));
     if (!result.elsewhere.empty())

@@ -158,6 +158,39 @@ TEST_F(KnownPointsOfFiles, APointOfAnotherVillageIsNotTaken)
     EXPECT_EQ(PlaceOf("1"), "5000.00 6050.00");
 }
 
+// The next village has stations of the same numbers. A free one is for a resection, one hung on it is computed.
+TEST_F(KnownPointsOfFiles, ANewStationIsNotTheOldOneOfItsNumber)
+{
+    Add("OSPPOM", "3005", {12000, 6000});
+    Add("OSPPOM", "3006", {12000, 6100});
+    const std::string free = "STN 3005,1.5,\nFS 1001,1.5,OSPPOM\nSD 0,100,50\nFS 2001,1.5,OSPPOM\nSD 200,100,50\n"
+                             "SS 3006,1.5,OSPPOM\nSD 100,100,40\n",
+                      hung = "STN 3006,1.5,\nFS 3005,1.5,OSPPOM\nSD 300,100,40\nSS 1,1.5,BUD\nSD 0,100,10\n";
+    Read(gts700, free + hung);
+    Compute();
+    EXPECT_THAT(qv::FindFreeStations(database, records), ElementsAre(0));
+    EXPECT_THAT(completion.namesakes, IsEmpty());
+    EXPECT_EQ(PlaceOf("1"), "-");
+
+    Add("OSPPOM", "3005", {5050, 6000}); // the resection
+    Read(gts700, free + hung);
+    Compute();
+    EXPECT_THAT(completion.missing, IsEmpty());
+    EXPECT_THAT(completion.awaited, ElementsAre(4));
+    EXPECT_EQ(PlaceOf("1"), "5060.00 6040.00");
+
+    // Old coordinates a metre off are still those of the station; neither does a wrong backsight move it.
+    Add("OSPPOM", "4001", {5051, 6001});
+    Read(gts700, free);
+    records[0].number = "4001";
+    Compute();
+    EXPECT_EQ(records[0].x, "5051");
+    Read(gts700, "STN 2001,1.5,\nFS 1001,1.5,OSPPOM\nSD 0,100,70\nSS 1,1.5,BUD\nSD 0,100,10\n");
+    Compute();
+    EXPECT_EQ(records[0].x, "5000");
+    EXPECT_THAT(messages, Contains(HasSubstr("zmierzono 70.00 m")));
+}
+
 // One day in two villages. Only the first sight to 1001 has a length.
 TEST_F(KnownPointsOfFiles, AStationOfSeveralVillagesIsNoFreeOne)
 {
