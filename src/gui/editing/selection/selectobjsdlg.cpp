@@ -100,6 +100,7 @@ void CSelectObjsDlg::MakeControls()
     inRegion_ = box("inRegion", u"Filtruj geome&trycznie"_s);
     drawRegion_ = button("drawRegion", u"Z o&bszaru>"_s, &CSelectObjsDlg::PickRegion);
     changedOnly_ = box("changedOnly", u"Tylko nowe lub zmodyfikowane w PLANORIS &Orvex"_s);
+    changedOnly_->setToolTip(u"Bez tego, co przekazano już do ODGiK: to wybierz według dnia"_s);
     since_ = box("since", u"Tylko zmodyfikowane od d&nia"_s);
     sinceDate_ = Make<CQvDateTimeCtrl>("sinceDate", CQvDateTimeCtrl::DateAndTime);
     connect(sinceDate_, &CQvDateTimeCtrl::dateTimeChanged, this, [this] { SetModified(); });
