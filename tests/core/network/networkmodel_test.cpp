@@ -94,6 +94,39 @@ TEST(NetworkModel, CompletesWhatItKnowsAndAsksWhereItContradicts)
     EXPECT_EQ(model.Add(Angle("3", "2", "1", 349)).outcome, Outcome::Added);
 }
 
+// A list of coordinates and a field book tell of the same points, in either order and however it is answered.
+TEST(NetworkModel, TakesCodesAndCoordinatesOfOnePointFromDifferentFiles)
+{
+    using enum qv::OnConflict;
+    const CONSTPNT_STC listed{"", "1", 10, 20}, sighted{"PKT", "1"}, both{"PKT", "1", 10, 20}, moved{"", "1", 10, 21};
+    struct Case
+    {
+        CONSTPNT_STC first, second;
+        qv::OnConflict conflict;
+        Outcome outcome;
+        CONSTPNT_STC kept;
+    };
+    for (const Case& one : {Case{listed, sighted, Ask, Outcome::Merged, both},
+                            {sighted, listed, Ask, Outcome::Merged, both},
+                            {both, sighted, Replace, Outcome::Kept, both},
+                            {both, moved, Ask, Outcome::Ask, both},
+                            {both, moved, Keep, Outcome::Kept, both},
+                            {both, moved, Replace, Outcome::Merged, {"PKT", "1", 10, 21}},
+                            {both, {"INNY", "1"}, Replace, Outcome::Merged, {"INNY", "1", 10, 20}}}) {
+        qv::NetworkModel fixed;
+        fixed.AddFixed(one.first);
+        EXPECT_EQ(fixed.AddComputed({one.second.code, "1", one.second.x, one.second.y}, one.conflict).outcome,
+                  one.outcome);
+        EXPECT_EQ(fixed.FixedPoints(), std::vector{one.kept});
+        qv::NetworkModel computed;
+        computed.AddComputed({one.first.code, "1", one.first.x, one.first.y});
+        EXPECT_EQ(computed.AddComputed({one.second.code, "1", one.second.x, one.second.y}, one.conflict).outcome,
+                  one.outcome);
+        EXPECT_EQ(computed.ComputedPoints()[0].code, one.kept.code);
+        EXPECT_EQ(computed.ComputedPoints()[0].yApprox, one.kept.y);
+    }
+}
+
 TEST(NetworkModel, RefusesPointsWithoutNumberAndSidesWithoutLength)
 {
     qv::NetworkModel model;
