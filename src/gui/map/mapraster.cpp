@@ -13,7 +13,10 @@ namespace {
 // A raster no larger than this shows only its frame.
 constexpr double smallestDrawn = 20;
 // Paper is printed in parts, so that a large sheet is never unpacked whole.
-constexpr double largestPart = 1024;
+constexpr int largestPart = 4096;
+// Parts that only touched would leave a pale line between them, and a gap in every line of the map there, wherever a
+// viewer draws the page smaller than the scan.
+constexpr int overlap = 16;
 
 } // namespace
 
@@ -24,7 +27,7 @@ MapRaster::MapRaster(std::shared_ptr<const RasterPyramid> picture, const IMGGeor
 {
 }
 
-void MapRaster::DrawPart(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const
+void MapRaster::DrawParts(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const
 {
     // Whole pixels of the picture, one more around the visible part, so that neighbouring tiles blend alike.
     const double width = target.width() / picture_->Width() * (1 << level);
@@ -34,11 +37,13 @@ void MapRaster::DrawPart(QPainter& painter, const QRectF& target, const QRectF& 
                              .toAlignedRect()
                              .adjusted(-1, -1, 1, 1)
                              .intersected(QRect(QPoint(), picture_->Size(level)));
-    if (source.isEmpty())
-        return;
-    painter.drawImage(QRectF(target.left() + source.left() * width, target.top() + source.top() * height,
-                             source.width() * width, source.height() * height),
-                      picture_->Part(level, source));
+    for (int top = source.top(); top <= source.bottom(); top += largestPart)
+        for (int left = source.left(); left <= source.right(); left += largestPart) {
+            const QRect part = QRect(left, top, largestPart + overlap, largestPart + overlap).intersected(source);
+            painter.drawImage(QRectF(target.left() + part.left() * width, target.top() + part.top() * height,
+                                     part.width() * width, part.height() * height),
+                              picture_->Part(level, part));
+        }
 }
 
 void MapRaster::Draw(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style) const
@@ -60,18 +65,7 @@ void MapRaster::Draw(QPainter& painter, const MapToDevice& toDevice, const QRect
     painter.save();
     painter.setRenderHint(QPainter::SmoothPixmapTransform, style.smoothRasters || reduction > 1);
     painter.setClipRect(target, Qt::IntersectClip); // the last pixels of a reduced copy may reach further
-    for (double top = visible.top(); top < visible.bottom(); top += largestPart)
-        for (double left = visible.left(); left < visible.right(); left += largestPart) {
-            const QRectF part(left, top, std::min(largestPart, visible.right() - left),
-                              std::min(largestPart, visible.bottom() - top));
-            if (part != visible) {
-                painter.save();
-                painter.setClipRect(part, Qt::IntersectClip);
-            }
-            DrawPart(painter, target, part, level);
-            if (part != visible)
-                painter.restore();
-        }
+    DrawParts(painter, target, visible, level);
     painter.restore();
 }
 

@@ -25,7 +25,7 @@ public:
     void Draw(QPainter& painter, const MapToDevice& toDevice, const QRectF& area, const MapStyle& style) const;
 
 private:
-    void DrawPart(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const;
+    void DrawParts(QPainter& painter, const QRectF& target, const QRectF& visible, int level) const;
 
     std::shared_ptr<const RasterPyramid> picture_;
     CQvRect extent_;

@@ -2,7 +2,10 @@
 #include "qvimage/codecs/qtimage.h"
 #include "samplemap.h"
 
+#include <QPaintEngine>
+
 #include <gmock/gmock.h>
+#include <span>
 
 using namespace qv;
 using namespace qv::test;
@@ -29,6 +32,31 @@ QImage Show(std::vector<std::shared_ptr<const MapRaster>> rasters, double scale,
     return Draw({{}, {}, std::move(rasters)}, style, {{110, -10}, scale}, size, corner);
 }
 
+// Notes what can be seen of each picture.
+class Document : public QPaintDevice, private QPaintEngine
+{
+public:
+    Document() : QPaintEngine(AllFeatures) {}
+
+    QPaintEngine* paintEngine() const override { return const_cast<Document*>(this); }
+    std::vector<QRectF> pictures;
+
+private:
+    int metric(PaintDeviceMetric metric) const override
+    {
+        return metric == PdmWidth || metric == PdmHeight ? 100'000 : metric == PdmDevicePixelRatioScaled ? 0x10000 : 1;
+    }
+    bool begin(QPaintDevice*) override { return true; }
+    bool end() override { return true; }
+    void updateState(const QPaintEngineState&) override {}
+    void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
+    void drawImage(const QRectF& place, const QImage&, const QRectF&, Qt::ImageConversionFlags) override
+    {
+        pictures.push_back(place & painter()->clipBoundingRect());
+    }
+    Type type() const override { return User; }
+};
+
 } // namespace
 
 TEST(MapRaster, LiesWhereItBelongs)
@@ -53,6 +81,26 @@ TEST(MapRaster, TilesFitTogetherAtAnyScale)
                 different += whole.pixel(x + 128, y + 128) != part.pixel(x, y);
         EXPECT_LE(different, 128) << "a row where two pixels of the raster meet, at scale " << scale;
     }
+}
+
+// A viewer shrinks each picture of a document for itself, and the paper shines through where two of them only touch.
+TEST(MapRaster, PartsOfAPrintedOneOverlap)
+{
+    QImage grey(9000, 100, QImage::Format_RGB32);
+    grey.fill(Qt::gray);
+    const MapRaster raster(std::make_shared<RasterPyramid>(FromQImage(grey), std::nullopt), {0, 0, 1, 1});
+    const double dots = 6; // of the printer in a pixel of the scan
+    Document document;
+    QPainter printer(&document);
+    raster.Draw(printer, {{100, 0}, dots}, {0, 0, grey.width() * dots, grey.height() * dots}, PlainStyle());
+    printer.end();
+    ASSERT_GT(document.pictures.size(), 1U);
+    double end = document.pictures.front().right();
+    for (const QRectF& picture : std::span(document.pictures).subspan(1)) {
+        EXPECT_LT(picture.left(), end - 10 * dots);
+        end = picture.right();
+    }
+    EXPECT_EQ(end, grey.width() * dots);
 }
 
 TEST(MapRaster, ItsTransparentColourLetsTheLowerOneThrough)
