@@ -408,6 +408,8 @@ qv::Distortion qv::FindDistortion(const PointTransformation& places, const CQvPo
 qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const JobTransformation& transformation,
                                               const CQvUcs& target)
 {
+    // Exchange files round both places to centimetres.
+    constexpr double rounding = 0.02;
     AuxiliaryOffsets offsets;
     database.WithRemoved().ForEachObject(OBJSEL::Points, [&](const MapObject& point) {
         const auto x = ParseReal(point.ValueOf(SystemField::OtherX)), y = ParseReal(point.ValueOf(SystemField::OtherY));
@@ -415,9 +417,11 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
             !EqualNoCase(point.ValueOf(SystemField::OtherSystem), target.GetName()))
             return;
         ++offsets.of;
-        const Result<CQvPoint2> computed = transformation.places(point.position);
+        const auto tie = transformation.ties.find({point.position.x, point.position.y});
+        const Result<CQvPoint2> computed = tie != transformation.ties.end() ? Result<CQvPoint2>(tie->second.target)
+                                                                            : transformation.places(point.position);
         const double offset = computed.IsError() ? 0 : std::hypot(computed.value.x - *x, computed.value.y - *y);
-        offsets.count += offset > database.GetSettings().checkPrecision;
+        offsets.count += offset > rounding;
         if (offset > offsets.farthest) {
             offsets.farthest = offset;
             offsets.point = point.handle;

@@ -66,7 +66,7 @@ struct AuxiliaryOffsets
     OBJHANDLE point;     // that one
 };
 // Points whose auxiliary coordinates in the target system lie elsewhere than the computed ones: a point that was moved
-// since keeps its former place there.
+// since keeps its former place there, and so do all of them when a wrong tie point has been mended.
 AuxiliaryOffsets FindAuxiliaryOffsets(const CGDatabase& database, const JobTransformation& transformation,
                                       const CQvUcs& target);
 

@@ -378,11 +378,11 @@ TEST_F(Coordinates, OfPointsMovedSinceAreNotTakenOverWithoutAWord)
         return !moved.code;
     });
     ASSERT_TRUE(moved.code);
-    moved.position.x += 3;
+    moved.position.x += 0.04;
     SetAttrValue(database, moved, "_H", "101.5"); // known since
     SetAttrValue(database, moved, "_aux_H", "");
     ASSERT_FALSE(database.CommitObjectChange(moved).IsError());
-    EXPECT_THAT(go("1992-" + home), testing::AllOf(testing::HasSubstr("Punktów: 1 z"), testing::HasSubstr("3.00 m")));
+    EXPECT_THAT(go("1992-" + home), testing::AllOf(testing::HasSubstr("Punktów: 1 z"), testing::HasSubstr("0.04 m")));
     EXPECT_EQ(database.GetLiveObject(moved.handle)->ValueOf("_H"), "101.5");
 }
 
