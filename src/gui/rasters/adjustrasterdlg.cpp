@@ -5,6 +5,7 @@
 #include "core/transformation/jobtransformation.h"
 #include "core/transformation/tiereport.h"
 #include "gui/rasters/rasterlist.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -13,6 +14,7 @@
 #include <QPushButton>
 
 #include <cmath>
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -65,6 +67,23 @@ void CAdjustRasterDlg::UpdateButtons()
 
 // --- Points
 
+CQvPoint2 CAdjustRasterDlg::OnRaster(const qv::TiePoint& point) const
+{
+    if (!point.primary.IsNull())
+        return point.primary;
+    // A scan that waits to be fitted lies beside its place, but neighbours lie beside theirs alike.
+    CQvPoint2 shift{0, 0};
+    double nearest = std::numeric_limits<double>::max();
+    for (const TiePointPanel::Row& row : points_->Table().Rows()) {
+        const double distance = GMVectLen(row.point.secondary, point.secondary);
+        if (row.point.primary.IsNull() || distance >= nearest)
+            continue;
+        nearest = distance;
+        shift = {row.point.primary.x - row.point.secondary.x, row.point.primary.y - row.point.secondary.y};
+    }
+    return {point.secondary.x + shift.x, point.secondary.y + shift.y};
+}
+
 void CAdjustRasterDlg::ZoomTo(const CQvPoint2& point)
 {
     const double half =
@@ -100,8 +119,7 @@ qv::MapSteps CAdjustRasterDlg::PickAgain(std::vector<int> rows)
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
     for (const int index : rows) {
-        qv::TiePoint& point = points_->Table().Rows()[static_cast<std::size_t>(index)].point;
-        ZoomTo(point.primary.IsNull() ? point.secondary : point.primary);
+        ZoomTo(OnRaster(points_->Table().Rows()[static_cast<std::size_t>(index)].point));
         qv::PointAsk ask{.prompt = u"Wskaż punkt rastra"_s};
         ask.way = onRaster_;
         const auto picked = co_await map.PickPoint(ask);

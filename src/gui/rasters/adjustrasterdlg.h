@@ -30,6 +30,8 @@ private:
     qv::MapSteps PickByGrid();
     CQvError WriteReport() const;
 
+    // Where the raster shows the point, as far as that is known.
+    CQvPoint2 OnRaster(const qv::TiePoint& point) const;
     void ZoomTo(const CQvPoint2& point);
 
     std::size_t raster_;

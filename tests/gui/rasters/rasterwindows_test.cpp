@@ -220,6 +220,29 @@ TEST_F(RasterWindows, FourPointsFitAScan)
     std::filesystem::remove(report);
 }
 
+TEST_F(RasterWindows, AfterTheFirstCrossOfAGridTheMapShowsWhereTheScanHasTheNext)
+{
+    Load(Scan("mapa.png", 8));
+    Press(Manager(), "fit");
+    auto* fit = Opened<CAdjustRasterDlg>();
+    QTimer::singleShot(0, [&] {
+        auto* grid = qobject_cast<CCalibNetParamDlg*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(grid);
+        Type(grid, "x", QString::number(corner.x + 500, 'f', 0));
+        grid->accept();
+    });
+    Press(fit, "pickGrid");
+    const CQvRect first = program.View().GetWindow();
+    EXPECT_NEAR((first.minX + first.maxX) / 2, corner.x + 500, 1);
+    program.View().ZoomToRect({corner.x, corner.y, corner.x + 30, corner.y + 30});
+    Click(10, 4);
+    const CQvRect next = program.View().GetWindow();
+    const double cell = 50; // ten centimetres in 1:500
+    EXPECT_NEAR((next.minX + next.maxX) / 2, corner.x + 10 + cell, 1);
+    EXPECT_NEAR((next.minY + next.maxY) / 2, corner.y + 4, 1);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+}
+
 TEST_F(RasterWindows, AnAreaIsCutOut)
 {
     Load(Scan("mapa.png", 8));
