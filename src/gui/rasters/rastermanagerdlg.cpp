@@ -78,6 +78,16 @@ CRasterManagerDlg::~CRasterManagerDlg()
     Database().ForgetRasterHistory();
 }
 
+// Who has just cut off too much expects that giving up brings it back.
+void CRasterManagerDlg::reject()
+{
+    const bool hasChanges = std::ranges::any_of(qv::RastersOf(Database()),
+                                                [](const RASTERSTC& raster) { return raster.previous != nullptr; });
+    if (!hasChanges || QvAskYesNo(u"Zmienione rastry pozostaną zmienione. Przycisk „Cofnij” przywraca je tylko do "
+                                  "zamknięcia tego okna.\nCzy zamknąć okno?"_s))
+        MapDialog::reject();
+}
+
 QWidget* CRasterManagerDlg::MakeList()
 {
     list_ = Make<CQvCheckListBox>("list");

@@ -21,6 +21,8 @@ public:
     explicit CRasterManagerDlg(qv::Workplace& place);
     ~CRasterManagerDlg() override;
 
+    void reject() override;
+
 protected:
     CQvError Apply() override;
 

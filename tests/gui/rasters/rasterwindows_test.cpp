@@ -260,6 +260,18 @@ TEST_F(RasterWindows, AnAreaIsCutOut)
     const RasterImage image = Rasters()[0].picture->GetImage().value;
     EXPECT_NEAR(image.Width(), 201, 30 / program.View().GetView().scale);
     EXPECT_EQ(image.GetPixel(image.Width() - 2, 2), 255u) << "paper beside the area";
+
+    boxes.texts.clear();
+    CRasterManagerDlg* manager = Manager();
+    boxes.answer = QvButton::No;
+    manager->reject(); // gives the cut up, as it seems
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Cofnij")));
+    ASSERT_TRUE(manager->isVisible());
+    Press(manager, "undo");
+    EXPECT_EQ(Rasters()[0].picture->GetImage().value.Width(), 400);
+    manager->reject();
+    EXPECT_EQ(boxes.texts.size(), 1U) << "nothing is left to be undone";
+    EXPECT_FALSE(manager->isVisible());
 }
 
 TEST_F(RasterWindows, OrderAndVisibilityFollowTheList)
