@@ -125,6 +125,7 @@ bool PaintAsPicture(QPainter& painter, const CTesseraView& view, const MapSheet&
     for (int top = 0; top < height; top += usualHeight) {
         // Strips have a row in common: else the paper would shine through between them.
         QImage strip(width, std::min(usualHeight + 1, height - top), QImage::Format_RGB32);
+        strip.fill(Qt::white); // its last column reaches beyond the map
         QPainter stripPainter(&strip);
         if (!Paint(stripPainter, view, sheet, picture, top, strip.height(),
                    [&](double part) { return progress((top + part * strip.height()) / height); }))
