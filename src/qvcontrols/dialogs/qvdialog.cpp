@@ -23,6 +23,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWhatsThis>
+#include <QWindow>
 
 #include <algorithm>
 #include <array>
@@ -74,6 +75,16 @@ void KeepOnScreen(QDialog& dialog, bool wasKept)
         dialog.setGeometry({place, dialog.size()});
     else
         dialog.move(place);
+}
+
+// A desktop keeps a window above the one that it belongs to, but not above others. While its opener is hidden, as a
+// survey method is behind its point, a click on the map would put it behind the main window, out of reach.
+QWindow* WindowBelow(const QWidget& dialog)
+{
+    const QWidget* below = dialog.parentWidget();
+    while (below && !below->window()->isVisible())
+        below = below->window()->parentWidget();
+    return below ? below->window()->windowHandle() : nullptr;
 }
 
 // A field checks its value when it loses the keyboard, also when it loses it because the window closes. This one is
@@ -141,6 +152,8 @@ void CQvDialog::setVisible(bool visible)
         const bool wasKept = placement && restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()),
                                                                      qsizetype(placement->size())));
         KeepOnScreen(*this, wasKept);
+        create(); // Qt names the opener then, hidden or not
+        windowHandle()->setTransientParent(WindowBelow(*this));
     } else if (!visible && isVisible()) {
         KeepPlacement();
     }

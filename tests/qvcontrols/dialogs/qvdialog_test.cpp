@@ -14,6 +14,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 
 #include <gmock/gmock.h>
 
@@ -191,6 +192,23 @@ TEST(CQvDialog, BelongsToTheActiveWindowElseToTheMainWindow)
     active.show();
     QApplication::setActiveWindow(&active);
     EXPECT_EQ(StationDlg(station).parentWidget(), &active);
+}
+
+TEST(CQvDialog, StaysAboveTheMainWindowWhileItsOpenerIsHidden)
+{
+    QWidget mainWindow;
+    mainWindow.show();
+    CQvDialog opener("opener", {}, &mainWindow);
+    opener.show();
+    CQvDialog dialog("opened", {}, &opener);
+    opener.hide();
+    dialog.show();
+    EXPECT_EQ(dialog.windowHandle()->transientParent(), mainWindow.windowHandle());
+
+    dialog.hide();
+    opener.show();
+    dialog.show();
+    EXPECT_EQ(dialog.windowHandle()->transientParent(), opener.windowHandle());
 }
 
 TEST(CQvDialog, ScrollsWhatTheScreenCannotHold)
