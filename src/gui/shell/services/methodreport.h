@@ -5,7 +5,8 @@
 //     report.PutText("Metoda biegunowa", {.style = CQvReport::Bold});
 //     ...
 //
-// The entries are written when the window goes, or with Save.
+// The entries are written when the window goes, or with Save. Those of a job without a name follow it into its folder
+// when it gets one.
 #pragma once
 
 #include "gui/shell/tesseradoc.h"
@@ -18,7 +19,7 @@
 class CGMethodCommon
 {
 public:
-    explicit CGMethodCommon(const CTesseraDoc& document);
+    explicit CGMethodCommon(CTesseraDoc& document);
     // Shows what went wrong with the file; nobody is left to be told otherwise.
     ~CGMethodCommon();
     CGMethodCommon(const CGMethodCommon&) = delete;
@@ -35,7 +36,7 @@ public:
     CQvError Save();
 
 private:
-    const CTesseraDoc& document_;
+    CTesseraDoc& document_;
     QObject untilNextJob_; // whose report the entries must not reach
     bool isReported_ = false;
     CQvReport report_;

@@ -191,3 +191,39 @@ TEST(MethodReport, HoldsWhatWindowsSideBySideComputedForTheJob)
     EXPECT_THAT(content(fieldBook.GetReportPath()),
                 AllOf(HasSubstr("of the next job"), Not(HasSubstr("from the field book"))));
 }
+
+TEST(MethodReport, OfAJobWithoutANameFollowsItWhenItGetsOne)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::Script script;
+    CTesseraDoc document(script.Questions());
+    const QTemporaryDir temporary;
+    const std::filesystem::path folder = qv::PathFromQt(temporary.path());
+    DocumentSettings changed = document.GetSettings();
+    changed.jobsFolder = folder / "former client";
+    document.SetSettings(changed);
+    const auto reports = [&](const char* place) {
+        std::vector<std::string> texts;
+        for (const auto& file : std::filesystem::directory_iterator(folder / place))
+            if (std::string text; file.path().extension() == ".html" && !qv::ReadTextFile(file, text).IsError())
+                texts.push_back(text);
+        return texts;
+    };
+    std::filesystem::create_directory(folder / "former client");
+    std::filesystem::create_directory(folder / "client");
+    const auto measure = [&](const char* text) {
+        CGMethodCommon window(document);
+        window.StartReportEntry().PutText(text);
+    };
+
+    measure("given up");
+    document.NewJob();
+    measure("at first");
+    measure("before lunch");
+    script.savePath = folder / "client" / "Nowa.pqf";
+    ASSERT_FALSE(document.SaveJob().IsError());
+    measure("after lunch");
+    EXPECT_THAT(reports("client"), ElementsAre(AllOf(HasSubstr("at first"), HasSubstr("before lunch"),
+                                                     HasSubstr("after lunch"), Not(HasSubstr("given up")))));
+    EXPECT_THAT(reports("former client"), ElementsAre(HasSubstr("given up")));
+}
