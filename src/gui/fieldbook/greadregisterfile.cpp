@@ -207,7 +207,7 @@ CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
         qv::RenewStored(document.Database(), records_);
         isListTyped_ = !records_.empty();
     }
-    ListChanged({}, false);
+    ListChanged({}, isListTyped_ && IsCoordinateList() && !HasStations(records_));
     resize(1270, 600);
 }
 

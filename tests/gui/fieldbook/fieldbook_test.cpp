@@ -421,6 +421,23 @@ TEST_F(FieldBookWindow, WhatWasTypedOutlivesTheProgram)
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 1); // the empty one
 }
 
+TEST_F(FieldBookWindow, AListOfCoordinatesThatOutlivedTheProgramCanBeStoredAtOnce)
+{
+    std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", Folder() / "praca.pqf");
+    ASSERT_FALSE(document.OpenJob(Folder() / "praca.pqf").IsError());
+    Write("points.txt", "7 5701300.00 6498700.00 111.11\n");
+    {
+        CGReadRegisterFile window(document);
+        Load(window, "Numer   X   Y   H", "points.txt");
+        window.findChild<ObservationList*>()->SelectRow(0);
+        Edit(window, "change", {{"code", u"GUPGZA"_s}});
+        document.SecureWork();
+    } // nobody closed it
+    CGReadRegisterFile window(document);
+    ASSERT_EQ(Cell(window, 0, 2), "7");
+    EXPECT_TRUE(window.findChild<QPushButton*>(u"ok"_s)->isEnabled());
+}
+
 TEST_F(FieldBookWindow, LooksRightInEveryTextSize)
 {
     Write("survey.gts7", Book());
