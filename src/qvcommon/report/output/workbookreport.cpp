@@ -20,11 +20,12 @@ std::unique_ptr<CQvReportWriterSheet> MakeWriter(CQvReport::Style style)
     return std::make_unique<CQvReportWriterXlsx>(fs::path());
 }
 
-// Longer numbers, say of documents, would lose their last digits.
+// Longer numbers, say of documents, would lose their last digits, and codes like 007 their first ones.
 int DecimalsOf(std::string_view text)
 {
     constexpr std::size_t exactDigits = 15;
-    if (text.size() > exactDigits || !ParseReal(text))
+    const bool isCode = text.size() > 1 && text[0] == '0' && text[1] != '.';
+    if (text.size() > exactDigits || isCode || !ParseReal(text))
         return SheetCell::TextCell;
     const std::size_t point = text.find('.');
     return point == text.npos ? 0 : int(text.size() - point - 1);
