@@ -35,12 +35,15 @@ std::vector<Precinct> PrecinctsAround(const CGDatabase& database, const MapObjec
     if (place.IsNull())
         return found;
     constexpr double arcStep = 5 * qv::Degree;
-    for (const OBJHANDLE handle : database.FindInExtent({place.x, place.y, place.x, place.y}, OBJSEL::Areas)) {
+    // A point computed on a boundary is written in centimetres: half of one off each way.
+    constexpr double rounding = 0.0072;
+    const CQvRect window = CQvRect{place.x, place.y, place.x, place.y}.Enlarged(rounding);
+    for (const OBJHANDLE handle : database.FindInExtent(window, OBJSEL::Areas)) {
         const MapObject& area = *database.GetObjectByHandle(handle);
         const Precinct precinct(area);
         if (!precinct.name.empty() &&
             std::ranges::none_of(found, [&](const Precinct& one) { return one.IsSame(precinct); }) &&
-            GMInPoly(VerticesToPolyline(database, area.DrawnVertices(), ObjectKind::Area, arcStep), place) !=
+            GMInPoly(VerticesToPolyline(database, area.DrawnVertices(), ObjectKind::Area, arcStep), place, rounding) !=
                 GMPosition::Outside)
             found.push_back(precinct);
     }
@@ -71,7 +74,7 @@ MapObject qv::InPrecinctOfPlace(const CGDatabase& database, MapObject object)
     if (own.name.empty() || own.name != database.GetJob().cadastralPrecinct)
         return object;
     const std::vector<Precinct> around = PrecinctsAround(database, object);
-    if (around.size() != 1 || around.front().IsSame(own))
+    if (around.empty() || std::ranges::any_of(around, [&](const Precinct& one) { return one.IsSame(own); }))
         return object;
     const std::string identifier = MakeParcelIdentifier(object);
     SetAttrValue(database, object, precinctName, around.front().name);

@@ -123,13 +123,15 @@ TEST_F(NumbersOfPoints, CountInThePrecinctInWhichTheyLie)
     MapObject inside = parcel;
     SetAttrValue(database, parcel, "_s.Obręb.n"_pl, "0003");
     ASSERT_TRUE(database.AddObject(parcel));
-    qv::Observations records{Point("GEPPGD", "1", "5700050", "6500050"), Point("GEPPGD", "2", "5700050", "6500150")};
-    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(2));
+    qv::Observations records{Point("GEPPGD", "1", "5700050", "6500050"), Point("GEPPGD", "2", "5700050", "6500150"),
+                             Point("GEPPGD", "3", "5700100.005", "6500030")};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(3));
     const auto precinctOf = [this](const char* number) {
         return database.GetObjectByHandle(FindPointsByName(database, number).front())->ValueOf("_s.Obręb.n"_pl);
     };
     EXPECT_EQ(precinctOf("1"), "0003");
     EXPECT_EQ(precinctOf("2"), "0001") << "the map says nothing there";
+    EXPECT_EQ(precinctOf("3"), "0003") << "rounded off the parcel's boundary";
 
     // A parcel gets its values before its outline is drawn.
     SetAttrValue(database, inside, "_s.Jednostka_ewidencyjna.n", "029902_2");
