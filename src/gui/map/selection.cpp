@@ -1,5 +1,6 @@
 #include "gui/map/selection.h"
 
+#include "core/database/geometry.h"
 #include "core/presentation/primitiveitems.h"
 #include "gui/map/hittest.h"
 #include "gui/map/patientquery.h"
@@ -8,6 +9,7 @@
 #include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qv {
 
@@ -30,6 +32,16 @@ public:
 
     std::vector<OBJHANDLE> Run()
     {
+        std::vector<OBJHANDLE> found = Find();
+        if (selection_.single)
+            for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line})
+                PutNearestFirst(found, kind);
+        return found;
+    }
+
+private:
+    std::vector<OBJHANDLE> Find()
+    {
         // What stands for an object most clearly comes first.
         Try(ObjectKind::Point, [this](const DrawnObject& object) {
             return Labels(object) || test_.Test(database_.GetLiveObject(object.key.object)->position).found ||
@@ -48,8 +60,27 @@ public:
         AddSurroundings();
         return std::move(found_);
     }
-
-private:
+    // Each kind keeps its places in the list.
+    void PutNearestFirst(std::vector<OBJHANDLE>& found, ObjectKind kind) const
+    {
+        std::vector<std::pair<double, OBJHANDLE>> ofKind;
+        for (const OBJHANDLE object : found)
+            if (object.Kind() == kind)
+                ofKind.emplace_back(DistanceTo(object), object);
+        std::ranges::stable_sort(ofKind, {}, &std::pair<double, OBJHANDLE>::first);
+        auto next = ofKind.begin();
+        for (OBJHANDLE& object : found)
+            if (object.Kind() == kind)
+                object = next++->second;
+    }
+    double DistanceTo(OBJHANDLE handle) const
+    {
+        const MapObject& object = *database_.GetObjectByHandle(handle);
+        const CQvRect& window = selection_.window;
+        const CQvPoint2 centre{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
+        return handle.Kind() == ObjectKind::Point ? GMVectLen(centre, object.position)
+                                                  : GetDistanceToOutline(database_, object, centre);
+    }
     template <typename Test>
     void Try(ObjectKind kind, Test test)
     {
@@ -99,12 +130,8 @@ private:
             const MapObject& point = *database_.GetObjectByHandle(handle);
             return !point.IsVertexPoint() || !AreaQueryMatchesObject(database_, selection_, point);
         });
-        const CQvRect& window = selection_.window;
-        const CQvPoint2 centre{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
         if (selection_.single && !points.empty())
-            points = {std::ranges::min(points, {}, [&](OBJHANDLE handle) {
-                return GMVectLen(centre, database_.GetObjectByHandle(handle)->position);
-            })};
+            points = {std::ranges::min(points, {}, [this](OBJHANDLE point) { return DistanceTo(point); })};
         found_.insert(found_.end(), points.begin(), points.end());
     }
     // Areas without a line of their own, and those in which the place lies.

@@ -32,7 +32,8 @@ public:
         SetObjects(found);
     }
 
-    // Who clicks into a building means the building, not the village around it.
+    // Who clicks into a building means the building, not the village around it. How far a line goes tells nothing: of
+    // the lines the first is the nearest.
     int Likeliest() const
     {
         const auto size = [&](const Row& row) {
@@ -42,7 +43,12 @@ public:
             const CQvRect extent = database_.GetExtent(*object);
             return extent.IsEmpty() ? 0 : (extent.maxX - extent.minX) * (extent.maxY - extent.minY);
         };
-        return static_cast<int>(std::ranges::min_element(GetRows(), {}, size) - GetRows().begin());
+        auto likeliest = std::ranges::min_element(GetRows(), {}, size);
+        if (likeliest->object.Kind() == ObjectKind::Line)
+            likeliest = std::ranges::find_if(GetRows(), [&](const Row& row) {
+                return row.object.Kind() == ObjectKind::Line && size(row) < std::numeric_limits<double>::max();
+            });
+        return static_cast<int>(likeliest - GetRows().begin());
     }
 
     ListCell GetDisplayInfo(int dataRow, int column) override
