@@ -51,6 +51,16 @@ constexpr std::string_view coverHeights[] = {SystemField::Height, SystemField::U
 constexpr std::string_view bottomHeights[] = {SystemField::LowerHeight};
 constexpr std::span<const std::string_view> separateHeights[] = {coverHeights, bottomHeights};
 
+// Only who names the height means to correct it: a bottom that is sighted later comes without a name.
+std::span<const std::string_view> NamedHeights(const REGISTERDATA_STC& record)
+{
+    if (record.heightSource == RegisterHeight::Upper)
+        return coverHeights;
+    if (record.heightSource == RegisterHeight::Lower)
+        return bottomHeights;
+    return {};
+}
+
 std::optional<double> FirstNumber(const MapObject& object, std::span<const std::string_view> fields)
 {
     for (const std::string_view field : fields)
@@ -123,10 +133,12 @@ public:
     {
         const bool mayBeBottom =
             HasNumberField(database_, *point.code, SystemField::LowerHeight) && !FirstNumber(measured, bottomHeights);
-        const char* wayOut = !mayBeBottom ? "Popraw numer albo usuń ten wiersz."_pl
-                             : heights.sighted < heights.there
-                                 ? "Jeżeli to dno, zapisz je do 'Rzędnej dolnej' (przycisk 'Zmień')."_pl
-                                 : "Jeżeli na mapie jest wysokość dna, przenieś ją tam do 'Rzędnej dolnej'."_pl;
+        const char* wayOut =
+            !mayBeBottom ? "Popraw numer albo usuń ten wiersz."_pl
+            : heights.sighted < heights.there
+                ? "Dno zapisz do 'Rzędnej dolnej', poprawioną pokrywę do 'Rzędnej górnej' (przycisk 'Zmień')."_pl
+                : "Poprawioną pokrywę zapisz do 'Rzędnej górnej' (przycisk 'Zmień'). Jeżeli na mapie jest wysokość "
+                  "dna, przenieś ją tam do 'Rzędnej dolnej'."_pl;
         return CQvError(qv::Format("Ten punkt ma już wysokość %.2lf m, a zmierzono %.2lf m. %s"_pl, heights.there,
                                    heights.sighted, wayOut))
             .SetErrFileAndLine();
@@ -148,6 +160,24 @@ public:
     bool IsFurtherSighting(MapObject point, const MapObject& measured) const
     {
         return FindOtherHeight(point, measured) || AddHeights(point, measured);
+    }
+
+    static std::optional<HeightPair> FindCorrection(const MapObject& point, const MapObject& measured,
+                                                    const REGISTERDATA_STC& record)
+    {
+        constexpr double same = 0.005; // heights are typed to the centimetre
+        const auto fields = NamedHeights(record);
+        const auto there = FirstNumber(point, fields), sighted = FirstNumber(measured, fields);
+        return there && sighted && std::abs(*there - *sighted) > same ? std::optional(HeightPair{*there, *sighted})
+                                                                      : std::nullopt;
+    }
+
+    // Whatever the point has of this height follows, so that H and the cover never contradict each other.
+    void Correct(MapObject& point, const MapObject& measured, const REGISTERDATA_STC& record) const
+    {
+        for (const std::string_view field : NamedHeights(record))
+            if (!point.ValueOf(field).empty() || !measured.ValueOf(field).empty())
+                Set(point, field, record.h);
     }
 
 private:
@@ -292,8 +322,12 @@ private:
         const MapObject measured = maker_.Make(record, isWhole);
         if (const ListedPoints::Point* point = listed_.Find(record, measured))
             return SeeAgain(i, *point, measured);
-        if (const MapObject* point = maker_.FindSighted(measured); point && maker_.IsFurtherSighting(*point, measured))
-            return Complete(i, *point, measured);
+        if (const MapObject* point = maker_.FindSighted(measured)) {
+            if (storing_.replaceHeights && maker_.FindCorrection(*point, measured, record))
+                return Correct(i, *point, measured);
+            if (maker_.IsFurtherSighting(*point, measured))
+                return Complete(i, *point, measured);
+        }
         if (storing_.skipSimilar && qv::FindTwin(database_, measured) != qv::PointTwin::None) {
             result_.skipped.push_back(i);
             return;
@@ -346,12 +380,23 @@ private:
         if (const auto heights = PointMaker::FindOtherHeight(point, measured))
             return Refuse(i, maker_.OtherHeight(point, measured, *heights));
         MapObject completed = point;
-        if (!maker_.AddHeights(completed, measured))
-            return;
-        if (CQvError error = qv::StoreChanged(database_, std::move(completed)); error.IsError())
+        if (maker_.AddHeights(completed, measured))
+            StoreHeights(i, std::move(completed));
+    }
+
+    void Correct(std::size_t i, MapObject point, const MapObject& measured)
+    {
+        maker_.Correct(point, measured, records_[i]);
+        StoreHeights(i, std::move(point));
+    }
+
+    void StoreHeights(std::size_t i, MapObject point)
+    {
+        const OBJHANDLE handle = point.handle;
+        if (CQvError error = qv::StoreChanged(database_, std::move(point)); error.IsError())
             return Refuse(i, std::move(error));
         records_[i].onlyHeight = true;
-        Stored(i, point);
+        Stored(i, *database_.GetLiveObject(handle));
     }
 
     CGDatabase& database_;
@@ -403,11 +448,11 @@ void qv::RenewStored(const CGDatabase& database, Observations& records)
     }
 }
 
-qv::TwinPoints qv::FindSimilarPoints(const CGDatabase& database, const Observations& records)
+qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observations& records)
 {
     const ListedPoints listed(database, records);
     const PointMaker maker(database, {});
-    TwinPoints twins;
+    PointsOfMap found;
     for (const REGISTERDATA_STC& record : records) {
         if (!IsToStore(record) || !record.object.empty())
             continue;
@@ -416,10 +461,12 @@ qv::TwinPoints qv::FindSimilarPoints(const CGDatabase& database, const Observati
         if (listed.Find(record, measured))
             continue;
         const MapObject* point = maker.FindSighted(measured);
-        if (!point || !maker.IsFurtherSighting(*point, measured))
-            twins.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);
+        if (const auto heights = point ? maker.FindCorrection(*point, measured, record) : std::nullopt)
+            found.corrected.push_back({record.number, heights->there, heights->sighted});
+        else if (!point || !maker.IsFurtherSighting(*point, measured))
+            found.similar.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);
     }
-    return twins;
+    return found;
 }
 
 qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& records,

@@ -21,12 +21,23 @@ CodeCheck CheckMeasuredCodes(const CGDatabase& database, const Observations& rec
 void RenewStored(const CGDatabase& database, Observations& records);
 
 // The points to store that the map has already, though not from this list. Those that complete one are no question.
-TwinPoints FindSimilarPoints(const CGDatabase& database, const Observations& records);
+struct PointsOfMap
+{
+    struct Height
+    {
+        std::string number;
+        double there, measured;
+    };
+    TwinPoints similar;
+    std::vector<Height> corrected; // the surveyor names a cover's or a bottom's height, and the map has another
+};
+PointsOfMap FindPointsOfMap(const CGDatabase& database, const Observations& records);
 
 struct FieldBookStoring
 {
     std::string jobNumber = {};
-    bool skipSimilar = false; // leave out points that the map has already
+    bool skipSimilar = false;    // leave out points that the map has already
+    bool replaceHeights = false; // those that were found to be corrected
 };
 
 struct StoredFieldBook
@@ -45,8 +56,8 @@ struct StoredFieldBook
 
 // As one change of the job. Records that the map has are passed over, and points that were stored with another place or
 // height follow; the stored ones are marked. Who sights a point of this code, number and place once more, of this list
-// or of an earlier one, only adds a height that it lacks. Another height is refused, and so is a number that comes
-// again elsewhere in its precinct: it may be a second point.
+// or of an earlier one, only adds a height that it lacks. Another height is refused unless it is to be replaced, and so
+// is a number that comes again elsewhere in its precinct: it may be a second point.
 StoredFieldBook StoreMeasuredPoints(CGDatabase& database, Observations& records, const FieldBookStoring& storing);
 
 } // namespace qv

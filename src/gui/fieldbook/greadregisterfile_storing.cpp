@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +36,18 @@ CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& res
     if (result.refused.size() > named)
         points += "\n...";
     return CQvError(text, points).SetErrFileAndLine();
+}
+
+bool AgreesToCorrect(const std::vector<qv::PointsOfMap::Height>& heights)
+{
+    constexpr std::size_t shown = 10;
+    if (heights.empty())
+        return true;
+    std::string question = qv::Format("Punkty, które mają na mapie inną wysokość: %i."_pl, heights.size());
+    for (const auto& [number, there, measured] : std::span(heights).first(std::min(shown, heights.size())))
+        question += qv::Format("\n%s: %.2lf m, zmierzono %.2lf m"_pl, number, there, measured);
+    question += heights.size() > shown ? "\n..." : "";
+    return QvAskYesNo(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl, QvButton::No);
 }
 
 } // namespace
@@ -63,13 +76,17 @@ CQvError CGReadRegisterFile::Apply()
     if (open > 0 &&
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
-    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::FindSimilarPoints(database, records_), this);
+    const qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
+    if (!AgreesToCorrect(known.corrected))
+        return CQvError::Cancelled();
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(known.similar, this);
     if (!storesSimilar)
         return CQvError::Cancelled();
 
     const CQvWaitCursor wait;
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
-        database, records_, {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar});
+        database, records_,
+        {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar, .replaceHeights = true});
     std::vector<std::size_t> reported;
     std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
     Report(reported);

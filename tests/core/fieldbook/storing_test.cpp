@@ -58,7 +58,7 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
     EXPECT_FALSE(records[0].stored);
 
     qv::Observations near{Point("STONE", "3", "5700000", "6500000")};
-    EXPECT_THAT(qv::FindSimilarPoints(database, near).atPlace, ElementsAre("3"));
+    EXPECT_THAT(qv::FindPointsOfMap(database, near).similar.atPlace, ElementsAre("3"));
     EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
 }
 
@@ -215,7 +215,7 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
                 ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
                 records = {second};
                 const bool isRepeated = std::string_view(one.height) == "101.26";
-                EXPECT_EQ(qv::FindSimilarPoints(database, records).IsEmpty(), !isRepeated) << number;
+                EXPECT_EQ(qv::FindPointsOfMap(database, records).similar.IsEmpty(), !isRepeated) << number;
             }
             const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {.skipSimilar = true});
             EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << number;
@@ -236,6 +236,40 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
             EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("RZD"), "99.95");
             EXPECT_EQ(database.GetLiveObject(found[0])->position.x, 5700000 + number);
         }
+}
+
+// A wrong rod was found out when the pipes hung on their manholes already.
+TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThem)
+{
+    using enum RegisterHeight;
+    REGISTERDATA_STC manhole = Point("USPPRE", "12", "5700001", "6500000");
+    manhole.h = "101.25";
+    manhole.heightSource = HAndUpper;
+    qv::Observations earlier{manhole};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
+    struct Case
+    {
+        RegisterHeight source;
+        const char* height;
+        bool isCorrection;
+        const char* wanted; // _H|RZG|RZD
+    };
+    for (const Case& one :
+         {Case{HAndUpper, "98.95", false, "101.25|101.25|"}, Case{Upper, "101.25", false, "101.25|101.25|"},
+          Case{Upper, "101.28", true, "101.28|101.28|"}, Case{Upper, "101.78", true, "101.78|101.78|"},
+          Case{Lower, "98.95", false, "101.78|101.78|98.95"}, Case{Lower, "99.45", true, "101.78|101.78|99.45"}}) {
+        manhole.h = one.height;
+        manhole.heightSource = one.source;
+        qv::Observations records{manhole};
+        EXPECT_THAT(qv::FindPointsOfMap(database, records).corrected, SizeIs(one.isCorrection)) << one.wanted;
+        qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .replaceHeights = true});
+        const auto found = FindPointsByName(database, "12", "USPPRE");
+        ASSERT_THAT(found, SizeIs(1));
+        const MapObject& point = *database.GetLiveObject(found[0]);
+        EXPECT_EQ(std::string(point.ValueOf("_H")) + "|" + std::string(point.ValueOf("RZG")) + "|" +
+                      std::string(point.ValueOf("RZD")),
+                  one.wanted);
+    }
 }
 
 TEST_F(HeightsOfPipes, AreThoseOfTheCoverInWhateverOrderTheyWereMeasured)
