@@ -104,6 +104,11 @@ CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
         add(u"Nie wczytano żadnego elementu rysunku."_s);
     if (report.added == 0 && report.fills > 0)
         add(u"Wypełnienia pominięto, bo zakryłyby mapę. Ich liczba: %1."_s.arg(report.fills));
+    if (report.repeated > report.added / 2) // neighbouring sheets only share their frame
+        add(u"Robota ma już większość tego rysunku: %1 z %2 elementów. Dawny rysunek pozostał pod nowym.\n"
+            "Jeżeli nowy jest poprawiony, usuń ich warstwy poleceniem 'Warstwy DXF' i wczytaj go jeszcze raz."_s
+                .arg(report.repeated)
+                .arg(report.added));
     if (report.added > 0 && !map.IsEmpty() && !map.Overlaps(report.extent))
         add(u"Rysunek leży poza mapą, może więc mieć inny układ współrzędnych.\n"
             "Jego warstwy można usunąć poleceniem 'Warstwy DXF'."_s);

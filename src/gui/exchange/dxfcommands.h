@@ -1,4 +1,4 @@
-// Drawings in DXF: chosen objects go into one, and others are laid under the map.
+// Drawings in DXF: chosen objects go into one, and others are laid on the map.
 #pragma once
 
 namespace qv {

@@ -264,6 +264,15 @@ TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
     EXPECT_FALSE(report.isCutShort);
 }
 
+TEST_F(DxfTest, ADrawingThatTheJobHasAlreadyIsTold)
+{
+    const std::string pipe = "0 SECTION|2 ENTITIES|0 LINE|8 PIPES|10 1|20 2|11 3|21 4|0 LINE|8 PIPES|10 3|20 4|11 ";
+    EXPECT_EQ(Import(pipe + "9|21 4|0 ENDSEC").value.repeated, 0U);
+    const qv::DxfImportReport corrected = Import(pipe + "8|21 4|0 ENDSEC").value;
+    EXPECT_EQ(corrected.added, 2U);
+    EXPECT_EQ(corrected.repeated, 1U) << "the other one has moved";
+}
+
 TEST_F(DxfTest, LayersChangeAllAtOnce)
 {
     static_cast<void>(

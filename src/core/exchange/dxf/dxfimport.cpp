@@ -17,6 +17,7 @@
 #include <cmath>
 #include <deque>
 #include <optional>
+#include <tuple>
 
 namespace qv {
 
@@ -36,6 +37,19 @@ std::vector<QvPoints3> LinesOfJob(std::span<const CQvPoint3> points)
     }
     lines.emplace_back(points.begin(), points.end());
     return lines;
+}
+
+CQvRect ExtentOf(const CPrimPolyline& line)
+{
+    CQvRect extent;
+    for (const CQvPoint3& point : line.points)
+        extent.Include(point);
+    return extent;
+}
+template <typename Placed>
+CQvRect ExtentOf(const Placed& element)
+{
+    return {element.position.x, element.position.y, element.position.x, element.position.y};
 }
 
 // An element waits until all others are known.
@@ -85,6 +99,33 @@ private:
     CQvRect near_;
 };
 
+// What lies on the layers of the job before an import.
+class FormerElements
+{
+public:
+    explicit FormerElements(const JobDrawing& drawing)
+    {
+        for (const PRIMHANDLE handle : drawing.Elements())
+            std::visit([this](const auto& element) { keys_.push_back(KeyOf(element.layer, ExtentOf(element))); },
+                       *drawing.Find(handle));
+        std::ranges::sort(keys_);
+    }
+
+    bool Have(const PrimitiveLayer* layer, const CQvRect& extent) const
+    {
+        return std::ranges::binary_search(keys_, KeyOf(layer, extent));
+    }
+
+private:
+    using Key = std::tuple<std::uintptr_t, double, double, double, double>;
+    static Key KeyOf(const PrimitiveLayer* layer, const CQvRect& extent)
+    {
+        return {reinterpret_cast<std::uintptr_t>(layer), extent.minX, extent.minY, extent.maxX, extent.maxY};
+    }
+
+    std::vector<Key> keys_;
+};
+
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
 public:
@@ -100,7 +141,12 @@ public:
     {
         const auto goesOn = [this] { return host_.Progress(100); };
         std::optional<FarOff> isFarOff;
-        if (!RunAside([&] { isFarOff.emplace(elements_); }, goesOn))
+        std::optional<FormerElements> former;
+        const auto compare = [&] {
+            isFarOff.emplace(elements_);
+            former.emplace(database_.Drawing());
+        };
+        if (!RunAside(compare, goesOn))
             return false;
         for (ReadElement& one : elements_) {
             if (!goesOn())
@@ -112,6 +158,7 @@ public:
             }
             report.extent.Include(one.extent);
             const PrimitiveLayer* layer = database_.Drawing().FindOrAddLayer(one.layer);
+            report.repeated += former->Have(layer, one.extent);
             std::visit([layer](CPrimElement& element) { element.layer = layer; }, one.element);
             database_.Drawing().Add(std::move(one.element));
             ++report.added;
@@ -232,19 +279,6 @@ private:
         const CQvRect extent = ExtentOf(element);
         element.colour = ColourOf(entity);
         elements_.push_back({std::move(element), std::string(DxfLayerStart) + entity.layer, extent});
-    }
-
-    static CQvRect ExtentOf(const CPrimPolyline& line)
-    {
-        CQvRect extent;
-        for (const CQvPoint3& point : line.points)
-            extent.Include(point);
-        return extent;
-    }
-    template <typename Placed>
-    static CQvRect ExtentOf(const Placed& element)
-    {
-        return {element.position.x, element.position.y, element.position.x, element.position.y};
     }
 
     Colour ColourOf(const CQvDxfGraphEntity& entity) const

@@ -1,4 +1,4 @@
-// Lays a drawing under the map: lines, texts, points and symbols on layers of their own. No map objects are made of it.
+// Lays a drawing on the map: lines, texts, points and symbols on layers of their own. No map objects are made of it.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -15,6 +15,7 @@ class OperationHost;
 struct DxfImportReport
 {
     std::size_t added = 0;
+    std::size_t repeated = 0;  // of them: lie where the layer had one of the same size already
     std::size_t fills = 0;     // are left out, since they would hide the map
     std::size_t misplaced = 0; // lie where no map can show them
     std::size_t faulty = 0;    // could not be read, or name a block that the drawing lacks
