@@ -66,6 +66,7 @@ QWidget* CConfigDlg::MakeJobPage()
         ShowFoundation(form);
     scale_ = Make<CQvComboBox>("scale");
     form.Row(u"&Skala mapy:"_s, scale_);
+    connect(scale_, &QComboBox::activated, this, [this] { wantedScale_ = scale_->currentData().toInt(); });
     if (isNew_)
         OfficeChosen();
     else
@@ -141,9 +142,8 @@ void CConfigDlg::SystemChosen()
         scale_->clear();
         return;
     }
-    const int chosen = scale_->count() > 0 ? scale_->currentData().toInt() : document_.Database().GetJob().mapScale;
-    qv::FillScaleCombo(*scale_, *ucs, chosen);
-    // The scale of a new job is a mere default, and the system may not have it.
+    qv::FillScaleCombo(*scale_, *ucs, wantedScale_);
+    // The system may not have it; the next one may.
     if (scale_->currentIndex() < 0)
         scale_->setCurrentIndex(0);
 }

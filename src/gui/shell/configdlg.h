@@ -73,6 +73,7 @@ private:
     bool needsOffice_ = true; // not where none is installed, nor for a job that names another one
     QComboBox* system_ = nullptr;
     QComboBox* scale_ = nullptr;
+    int wantedScale_ = document_.Database().GetJob().mapScale;
     QLabel* font_ = nullptr;
     QCheckBox* fullPrecision_ = nullptr;
     QCheckBox* autoSave_ = nullptr;

@@ -181,6 +181,8 @@ TEST_F(Configuration, SystemsOfferTheirOwnScales)
     Choose(*dialog, "system", u"1992"_s);
     EXPECT_EQ(scale->findText(u"1:500"_s), -1);
     EXPECT_GE(scale->currentIndex(), 0);
+    Choose(*dialog, "system", u"2000_18"_s);
+    EXPECT_EQ(scale->currentText(), u"1:500"_s) << "nobody has chosen another one";
     office->setCurrentIndex(0);
     EXPECT_EQ(scale->count(), 0);
 }
