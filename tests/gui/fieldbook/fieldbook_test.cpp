@@ -99,6 +99,18 @@ protected:
         Press(window, button);
     }
 
+    // Where the heights of the selected points go.
+    static void NameHeight(CGReadRegisterFile& window, const QString& field)
+    {
+        QTimer::singleShot(0, &window, [&] {
+            auto* dialog = qobject_cast<CGDataRegister*>(QApplication::activeModalWidget());
+            auto* source = dialog->findChild<QComboBox*>(u"heightSource"_s);
+            source->setCurrentIndex(source->findText(field));
+            dialog->accept();
+        });
+        Press(window, "change");
+    }
+
     const qv::test::OwnSettings settings;
     QTemporaryDir folder;
     qv::test::BoxAnswers boxes;
@@ -311,19 +323,42 @@ TEST_F(FieldBookWindow, ABottomWaitsOnTheListForItsField)
     ASSERT_THAT(boxes.texts, ElementsAre(HasSubstr("Nie zapisano punktów: 1")));
     EXPECT_THAT(boxes.texts[0], HasSubstr("Rzędnej dolnej"));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetSelected(), std::vector{1});
-    QTimer::singleShot(0, &window, [] {
-        auto* dialog = qobject_cast<CGDataRegister*>(QApplication::activeModalWidget());
-        auto* source = dialog->findChild<QComboBox*>(u"heightSource"_s);
-        source->setCurrentIndex(source->findText(u"Rzędnej dolnej"_s));
-        dialog->accept();
-    });
-    Press(window, "change");
+    NameHeight(window, u"Rzędnej dolnej"_s);
     Press(window, "ok");
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(window.WhatWasStored().toStdString(), HasSubstr("Zapisano punktów: 1. Uzupełniono wysokości: 1."));
     const auto stored = document.Database().FindByNumber(*document.Register().GetCodeByName("USPPRE"), "12");
     ASSERT_THAT(stored, SizeIs(1));
     EXPECT_EQ(document.Database().GetLiveObject(stored[0])->ValueOf("RZD"), "98.95");
+}
+
+TEST_F(FieldBookWindow, ACorrectedCoverReplacesTheFormerOneOnlyWhenTheSurveyorAgrees)
+{
+    const CODESTC& code = *document.Register().GetCodeByName("USPPRE");
+    for (const char* height : {"101.25", "101.75"}) {
+        Write("points.txt", std::string("USPPRE;12;5701000;6498000;") + height);
+        CGReadRegisterFile window(document);
+        window.show();
+        Load(window, "Kod Numer X Y H", "points.txt");
+        Press(window, "compute");
+        window.findChild<ObservationList*>()->SetSelected({0});
+        NameHeight(window, u"Rzędnej górnej"_s);
+        boxes.answer = QvButton::No;
+        Press(window, "ok");
+        const bool isCorrection = window.isVisible();
+        EXPECT_EQ(isCorrection, boxes.texts.size() == 1);
+        const auto cover = [&] {
+            return document.Database().GetLiveObject(document.Database().FindByNumber(code, "12")[0])->ValueOf("RZG");
+        };
+        EXPECT_EQ(cover(), "101.25");
+        if (!isCorrection)
+            continue;
+        EXPECT_THAT(boxes.texts[0], HasSubstr("12: 101.25 m, zmierzono 101.75 m"));
+        boxes.answer = QvButton::Yes;
+        Press(window, "ok");
+        EXPECT_EQ(cover(), height);
+    }
+    EXPECT_THAT(boxes.texts, SizeIs(2));
 }
 
 // Only a place that was typed can be wrong.
