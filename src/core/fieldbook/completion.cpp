@@ -82,6 +82,13 @@ public:
         return std::move(result_);
     }
 
+    // The map has the point in no place where it can be.
+    bool IsNew(std::size_t i) const
+    {
+        const std::vector<MapPoint> onMap = map_.Find(records_[i]);
+        return onMap.empty() || IsElsewhere(i, onMap);
+    }
+
 private:
     struct Candidates
     {
@@ -310,10 +317,12 @@ std::vector<std::size_t> qv::FindFreeStations(const CGDatabase& database, const 
                ((target.kind == RegisterKind::Reference && !target.recorded && HasCoordinates(target)) ||
                 !map.Find({.number = target.number}).empty()); // many recorders mark no reference points
     };
+    Observations unchanged = records;
+    const CoordinateCompletion completion(database, unchanged);
     std::vector<std::size_t> free;
     for (std::size_t i = 0; i < records.size(); ++i) {
         if (records[i].kind != RegisterKind::Station || HasCoordinates(records[i]) || listed.IsObserved(i) ||
-            !map.Find(records[i]).empty())
+            !completion.IsNew(i))
             continue;
         std::set<std::string> known;
         for (std::size_t k = i + 1; k < records.size() && records[k].kind != RegisterKind::Station; ++k)

@@ -163,7 +163,7 @@ const Series AllSeries[] = {
      &Notebook::NetworkRows},
     {"a tap on a button ends the last row",
      &Notebook::FixedPoints,
-     "GUPGZA{Tab}{Tab}K1{click new}{Esc}",
+     "GUPGZA{Tab}K1{click new}{Esc}",
      {"GUPGZA|K1||", "|||"},
      &Notebook::NetworkRows},
     {"directions typed into the list",
@@ -245,9 +245,8 @@ const Slip slips[] = {
      "{click remove}", "{Alt+U}", "{click lines}"},
     {"a code", &Notebook::FixedPoints, "", "XX", "Nieprawidłowy", "networkRows1", "{click new}", "{Alt+N}",
      "{click pages 1}"},
-    {"a taken number", &Notebook::FixedPoints,
-     "GUPGZA{Tab}{Tab}K1{Tab}{Tab}{Tab}GUPGZA{Tab}{Tab}K2{Enter}{Up}{F2}{Tab}{Tab}", "K1", "Istnieje", "networkRows1",
-     "{click delete}", "{Alt+U}", "{click pages 1}"},
+    {"a taken number", &Notebook::FixedPoints, "GUPGZA{Tab}K1{Tab}{Tab}{Tab}GUPGZA{Tab}K2{Enter}{Up}{F2}{Tab}", "K1",
+     "Istnieje", "networkRows1", "{click delete}", "{Alt+U}", "{click pages 1}"},
     {"a computed code", &Notebook::Directions,
      "1{Down}2{Tab}0{Tab}{Tab}57,5{Enter}{click pages 5}{click computedPoints}", "XX", "Nieprawidłowy",
      "computedPoints", "{click change}", "{Alt+M}", "{click pages 1}"},
@@ -270,7 +269,7 @@ struct WayOn
 };
 const WayOn waysOn[] = {
     {"Enter", Place::Cell, "{Enter}"},
-    {"Tab", Place::Cell, "{Tab}{Tab}"}, // a code has a button beside it
+    {"Tab", Place::Cell, "{Tab}"},
     {"a letter", Place::Cell, "", &Slip::letter},
     {"a tap on a button", Place::Cell, "", &Slip::tap},
     {"another place", Place::Elsewhere, "", &Slip::otherPlace},
