@@ -109,6 +109,8 @@ bool HasOtherJobsBeside(const std::filesystem::path& target)
 CQvError AskAboutRegister(const std::filesystem::path& target, const CGCodeRegister& codeRegister,
                           qv::OperationHost& host)
 {
+    if (codeRegister.HasCopyIn(target.parent_path()))
+        return {};
     const bool replaces = codeRegister.WouldReplaceFiles(target.parent_path());
     if (!replaces && !HasOtherJobsBeside(target))
         return {};

@@ -61,13 +61,6 @@ std::filesystem::path FindNamed(std::string_view named, const std::filesystem::p
     return IsFile(path) ? path : FindInstalled(named);
 }
 
-bool IsSameText(const std::filesystem::path& one, const std::filesystem::path& other)
-{
-    std::string text, otherText;
-    return !qv::ReadWholeFile(one, text).IsError() && !qv::ReadWholeFile(other, otherText).IsError() &&
-           text == otherText;
-}
-
 } // namespace
 
 std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dataFile,
@@ -80,7 +73,7 @@ std::optional<qv::CodeSetWish> qv::FindRegister(const std::filesystem::path& dat
     const std::filesystem::path ofFile = FindNamed(named.value_or(""), folder);
     if (!IsFile(wish.registerFile))
         wish.registerFile = IsFile(ofFile) ? ofFile : std::filesystem::path();
-    else if (IsFile(ofFile) && LiesBelow(ofFile, CodeSetFolder()) && !IsSameText(ofFile, wish.registerFile))
+    else if (IsFile(ofFile) && LiesBelow(ofFile, CodeSetFolder()) && !HaveSameContent(ofFile, wish.registerFile))
         wish.otherRegister = ofFile; // whoever put a set there may have meant only his own job
     if (wish.registerFile.empty() && named)
         wish.missingSet = NameOfSet(*named);
@@ -112,7 +105,8 @@ std::string qv::RegisterNamedForOthers(const std::filesystem::path& registerFile
 
 bool qv::HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
 {
-    return IsFile(FindWithoutCase(dataFile.parent_path() / registerName)) && !LiesBeside(registerFile, dataFile);
+    const auto beside = FindWithoutCase(dataFile.parent_path() / registerName);
+    return IsFile(beside) && !LiesBeside(registerFile, dataFile) && !HaveSameContent(registerFile, beside);
 }
 
 bool qv::LiesBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)

@@ -134,6 +134,8 @@ public:
     CQvError RestoreNameFormats();
     // Whether another code set lies in the folder, or a part of one.
     bool WouldReplaceFiles(const std::filesystem::path& folder) const;
+    // Whether this very code set lies in the folder.
+    bool HasCopyIn(const std::filesystem::path& folder) const;
     // All files or none. `adopt`: the register is that of the folder from now on.
     CQvError CopyRegisterFiles(const std::filesystem::path& folder, bool adopt);
     // The same in two steps, for copies that wait for another file.

@@ -176,6 +176,14 @@ bool CGCodeRegister::WouldReplaceFiles(const fs::path& folder) const
                                [&](const fs::path& name) { return Exists(qv::FindWithoutCase(folder / name)); });
 }
 
+bool CGCodeRegister::HasCopyIn(const fs::path& folder) const
+{
+    return std::ranges::all_of(RequiredFiles(content_->registerFile), [&](const fs::path& name) {
+        return qv::HaveSameContent(qv::FindWithoutCase(content_->registerFile.parent_path() / name),
+                                   qv::FindWithoutCase(folder / name));
+    });
+}
+
 CQvError CGCodeRegister::CopyRegisterFiles(const fs::path& folder, bool adopt)
 {
     const fs::path source = content_->registerFile.parent_path();

@@ -242,6 +242,13 @@ CQvError ReadWholeFile(const fs::path& path, std::string& content, std::uint64_t
     return error.SetErrFileAndLine();
 }
 
+bool HaveSameContent(const fs::path& one, const fs::path& other)
+{
+    std::string content, otherContent;
+    return !ReadWholeFile(one, content).IsError() && !ReadWholeFile(other, otherContent).IsError() &&
+           content == otherContent;
+}
+
 CQvError RemoveForGood(const fs::path& file)
 {
     std::error_code error;

@@ -56,6 +56,8 @@ CQvError WriteWholeFile(const std::filesystem::path& target, const FilePieces& c
 // `sizeLimit` guards against files that no sensible caller means.
 CQvError ReadWholeFile(const std::filesystem::path& path, std::string& content,
                        std::uint64_t sizeLimit = std::uint64_t(4) << 30);
+// False also when one of them cannot be read.
+bool HaveSameContent(const std::filesystem::path& one, const std::filesystem::path& other);
 // Names of files stand in their folder. Until that is on the disk, a power cut brings back what it held before.
 bool DidFolderReachTheDisk(const std::filesystem::path& file);
 // Returns when no power cut can bring the file back. One that is not there is no failure.

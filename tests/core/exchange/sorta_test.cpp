@@ -698,6 +698,23 @@ TEST_F(SortaTest, TheRegisterFollowsItsJobToAnotherFolder)
     EXPECT_EQ(codes->GetRegisterFile(), there / "QvOrvex.ini");
 }
 
+TEST_F(SortaTest, NobodyIsAskedAboutTheSameRegisterInAnotherFolder)
+{
+    const std::filesystem::path here = folder / "here", there = folder / "there";
+    for (const auto& place : {here, there})
+        std::filesystem::create_directories(place);
+    ASSERT_FALSE(codes->CopyRegisterFiles(there, false).IsError());
+    std::ofstream(there / "other.pqf") << "a job on this code set";
+    for (const bool liesBesideTheJob : {false, true}) {
+        if (liesBesideTheJob) {
+            ASSERT_FALSE(codes->CopyRegisterFiles(here, true).IsError());
+        }
+        const CQvError error = qv::SaveJobFile(database, there / "job.pqf",
+                                               {.codeRegister = codes.get(), .currentFile = here / "job.pqf"}, host);
+        EXPECT_FALSE(error.IsError()) << liesBesideTheJob;
+    }
+}
+
 TEST_F(SortaTest, RefusesForeignFiles)
 {
     const std::string good = "[OPCJE]\nWersjaFormatu=1.00\nSystem=PLANORIS V\nUkład=2000_18\n[OBIEKTY]\n"_pl;
