@@ -3,6 +3,7 @@
 #include "core/database/takenback.h"
 #include "core/presentation/drawkeys.h"
 #include "core/presentation/itemextent.h"
+#include "core/presentation/labels.h"
 #include "core/presentation/objectdrawing.h"
 #include "core/presentation/objectlists.h"
 #include "core/register/presentation.h"
@@ -12,6 +13,7 @@
 #include <array>
 #include <atomic>
 #include <chrono>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -42,6 +44,29 @@ bool MayBeShown(const MapObject* object)
            !object->flags.Has(ObjectFlag::Erased);
 }
 
+struct ArrangedLabel
+{
+    std::string key; // of the definition, which goes with its scale
+    OBJDESCSTC label;
+};
+
+// Labels stay where they were put, and away when they were taken off, but with the texts that they have now.
+std::vector<OBJDESCSTC> Arrange(const std::vector<OBJDESCSTC>& derived, const std::vector<ArrangedLabel>& arranged)
+{
+    std::vector<OBJDESCSTC> labels;
+    for (const auto& [key, label] : arranged) {
+        const auto now = std::ranges::find_if(derived, [&](const OBJDESCSTC& one) {
+            return one.number == label.number && PlacementKey(*one.definition) == key;
+        });
+        if (now == derived.end())
+            continue;
+        OBJDESCSTC& one = labels.emplace_back(label);
+        one.definition = now->definition;
+        one.text = now->text;
+    }
+    return labels;
+}
+
 } // namespace
 
 struct MapContent::Content
@@ -61,6 +86,9 @@ struct MapContent::Content
     DrawingContent drawing;
     std::atomic<double> widestOwnPen = 0;
     std::optional<CQvRect> whole; // of everything, until something changes
+    // Labels for this map only, by scale.
+    std::map<int, std::map<OBJHANDLE, std::vector<ArrangedLabel>>> arranged;
+    const CGCodeRegister* codes = nullptr; // for which they were arranged
 
     void Reset();
     bool IsFilled();
@@ -75,7 +103,9 @@ struct MapContent::Content
     // Gives the part of the map that looks different now.
     CQvRect DeriveAnew(const std::vector<OBJHANDLE>& objects);
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
-    void ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels);
+    std::map<OBJHANDLE, std::vector<ArrangedLabel>>& ArrangedNow() { return arranged[database.GetJob().mapScale]; }
+    void ArrangeAgain(OBJHANDLE object);
+    void ForgetArranged(const std::vector<OBJHANDLE>& objects);
     // Of the shown objects in some squares, without labels.
     CQvRect GroundOf(const std::vector<std::uint32_t>& some) const;
     CQvRect FindWholeExtent();
@@ -93,6 +123,12 @@ void MapContent::Content::Reset()
     look.reach = DrawingReach(database, *look.measure);
     drawing.Drop();
     widestOwnPen = 0;
+    if (codes != &database.GetRegister()) {
+        codes = &database.GetRegister();
+        arranged.clear();
+    }
+    for (const auto& [object, labels] : ArrangedNow())
+        ArrangeAgain(object);
 }
 
 void MapContent::Content::ForgetPlaces()
@@ -136,11 +172,13 @@ bool MapContent::Content::Fill(const ProgressFunction& goesOn)
 MapSquares::Reach MapContent::Content::ReachOf(const MapObject& object)
 {
     const CQvRect usual = look.reach.Of(database, object);
-    if (!object.Parts().ownPrimitives)
+    const bool isArranged = look.withTemporaryLabels.contains(object.handle);
+    if (!object.Parts().ownPrimitives && !isArranged)
         return {usual, usual};
-    // Its own form may lie anywhere.
-    const DisplayList list = DrawObject(database, object, BuildPresentation(database, object), look.options,
-                                        *look.measure, std::make_shared<SymbolCopies>());
+    // Its own form may lie anywhere, and so may labels that somebody moved.
+    const DisplayList list = DrawObject(
+        database, object, isArranged ? *look.presentations.at(object.handle) : BuildPresentation(database, object),
+        look.options, *look.measure, std::make_shared<SymbolCopies>());
     const double pen = WidestPenOf(list.body);
     for (double widest = widestOwnPen; widest < pen && !widestOwnPen.compare_exchange_weak(widest, pen);) {
     }
@@ -242,30 +280,21 @@ std::vector<OBJHANDLE> MapContent::Content::ObjectsOf(std::span<const CODESTC* c
     return objects;
 }
 
-// With the texts that the labels have now.
-void MapContent::Content::ArrangeAgain(OBJHANDLE object, const std::vector<OBJDESCSTC>& labels)
+void MapContent::Content::ArrangeAgain(OBJHANDLE object)
 {
-    const std::optional<ObjectLists::Place> place = Find(object);
-    if (!place)
-        return;
     auto presentation =
         std::make_unique<ObjectPresentation>(BuildPresentation(database, *database.GetObjectByHandle(object)));
-    for (OBJDESCSTC& label : presentation->labels) {
-        const auto arranged = std::ranges::find_if(labels, [&](const OBJDESCSTC& old) {
-            return old.definition == label.definition && old.number == label.number;
-        });
-        if (arranged == labels.end())
-            continue;
-        label.position = arranged->position;
-        label.angle = arranged->angle;
-        label.leader = arranged->leader;
-        label.horizontalAlignment = arranged->horizontalAlignment;
-        label.verticalAlignment = arranged->verticalAlignment;
-    }
+    presentation->labels = Arrange(presentation->labels, ArrangedNow().at(object));
     look.presentations[object] = std::move(presentation);
     look.withTemporaryLabels.insert(object);
-    whole.reset();
-    lists.Make(std::array{*place});
+}
+
+// In the other scales, too: there they would come back around an object that is another one now.
+void MapContent::Content::ForgetArranged(const std::vector<OBJHANDLE>& objects)
+{
+    for (auto& [scale, labels] : arranged)
+        for (const OBJHANDLE object : objects)
+            labels.erase(object);
 }
 
 CQvRect MapContent::Content::GroundOf(const std::vector<std::uint32_t>& some) const
@@ -407,8 +436,6 @@ void MapContent::SetOptions(const MapOptions& options)
     onlyLabels.pointNameHeight = options.pointNameHeight;
     onlyLabels.pointCoordinates = options.pointCoordinates;
     look.options = options;
-    look.presentations.clear();
-    look.withTemporaryLabels.clear();
     content_->whole.reset();
     content_->lists.Drop();
     if (onlyLabels != options)
@@ -433,20 +460,25 @@ CQvRect MapContent::Update(const ChangeNotice& notice)
     Content& content = *content_;
     if (notice.everything) {
         const bool hadObjects = content.squares.Size() > 0;
+        content.arranged.clear();
         content.Reset();
         return hadObjects || !GetWholeExtent().IsEmpty() ? Everywhere : CQvRect();
     }
     if (notice.added.size() + notice.changed.size() + notice.removed.size() > manyObjects) {
-        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed})
+        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed}) {
+            content.ForgetArranged(*list);
             for (const OBJHANDLE object : *list) {
                 content.look.presentations.erase(object);
                 content.look.withTemporaryLabels.erase(object);
             }
+        }
         // Found again when the map is asked for, and then in steps.
         content.ForgetPlaces();
         return Everywhere;
     }
-    return content.DeriveAnew(content.Affected(notice));
+    const std::vector<OBJHANDLE> affected = content.Affected(notice);
+    content.ForgetArranged(affected);
+    return content.DeriveAnew(affected);
 }
 
 CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
@@ -455,10 +487,6 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
     const auto hasSuchCode = [&](OBJHANDLE object) {
         return std::ranges::find(codes, content.database.GetObjectByHandle(object)->code) != codes.end();
     };
-    std::vector<std::pair<OBJHANDLE, std::vector<OBJDESCSTC>>> arranged;
-    for (const OBJHANDLE object : content.look.withTemporaryLabels)
-        if (hasSuchCode(object))
-            arranged.emplace_back(object, GetPresentation(object).labels);
     std::size_t count = 0;
     for (const CODESTC* code : codes)
         count += content.database.WithRemoved().GetObjectsOfCode(*code).size();
@@ -471,11 +499,14 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
         content.lists.Drop();
         std::ranges::fill(content.parts, nullptr);
     }
-    for (const auto& [object, labels] : arranged) {
-        content.ArrangeAgain(object, labels);
-        if (const auto list = GetList(object))
-            part.Include(list->extent);
-    }
+    for (const auto& [object, labels] : content.ArrangedNow())
+        if (hasSuchCode(object)) {
+            content.ArrangeAgain(object);
+            if (const std::optional<ObjectLists::Place> place = content.Find(object)) {
+                content.lists.Make(std::array{*place});
+                part.Include(content.lists.At(*place).reach);
+            }
+        }
     return part;
 }
 
@@ -484,6 +515,10 @@ CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC>
     const std::optional<ObjectLists::Place> place = content_->Find(object);
     if (!place)
         return {};
+    std::vector<ArrangedLabel>& arranged = content_->ArrangedNow()[object];
+    arranged.clear();
+    for (const OBJDESCSTC& label : labels)
+        arranged.push_back({std::string(PlacementKey(*label.definition)), label});
     static_cast<void>(GetPresentation(object));
     content_->look.presentations[object]->labels = std::move(labels);
     content_->look.withTemporaryLabels.insert(object);
@@ -496,6 +531,7 @@ CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC>
 
 CQvRect MapContent::DropTemporaryLabels()
 {
+    content_->arranged.clear();
     const std::set<OBJHANDLE>& objects = content_->look.withTemporaryLabels;
     return content_->DeriveAnew({objects.begin(), objects.end()});
 }

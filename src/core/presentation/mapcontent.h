@@ -56,8 +56,8 @@ public:
     // Valid until the next change.
     const ObjectPresentation& GetPresentation(OBJHANDLE object) const;
 
-    // Labels as the user arranged them for this map only; they last until the object changes or is derived anew. Both
-    // give the part of the map that looks different now.
+    // Labels as the user arranged them for this map only, in each scale for itself; they last until the object changes.
+    // Both give the part of the map that looks different now.
     CQvRect SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
     CQvRect DropTemporaryLabels();
     bool HasTemporaryLabels() const;

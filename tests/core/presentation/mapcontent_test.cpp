@@ -1,5 +1,6 @@
 #include "presentationfixture.h"
 
+#include <functional>
 #include <gmock/gmock.h>
 #include <optional>
 
@@ -146,6 +147,57 @@ TEST_F(PresentationTest, ACodeInAnotherLookKeepsLabelsWhereTheyWerePut)
     EXPECT_TRUE(content.UpdateCodes(changed).Contains({300, 300}));
     EXPECT_FALSE(content.GetList(parcel));
     EXPECT_TRUE(content.GetList(house));
+}
+
+TEST_F(PresentationTest, LabelsForThisMapOnlyLastInTheirScale)
+{
+    const OBJHANDLE parcel = Add("GESDZI", "0,0+ 0,30 30,30 30,0 0,0", {{"_number", "7"}});
+    const OBJHANDLE other = Add("GESDZI", "0,50+ 0,80 30,80 30,50 0,50", {{"_number", "8"}});
+    MapContent content(database, measure);
+    std::vector<OBJDESCSTC> labels = content.GetPresentation(parcel).labels;
+    labels.at(0).position = {300, 300};
+    labels.push_back(labels[0]); // a copy
+    labels.back().position = {900, 900};
+    static_cast<void>(content.SetTemporaryLabels(parcel, labels));
+    static_cast<void>(content.SetTemporaryLabels(other, {}));
+    const auto isArranged = [&] {
+        return ObjectsIn(content, {299, 299, 301, 301}) == std::vector{parcel} &&
+               ObjectsIn(content, {899, 899, 901, 901}) == std::vector{parcel} &&
+               content.GetPresentation(other).labels.empty();
+    };
+    const std::array codesOfBoth = {Get(parcel).code};
+    const std::vector<std::pair<const char*, std::function<void()>>> ways = {
+        {"changes coloured",
+         [&] {
+             MapOptions options;
+             options.colourChanges = true;
+             content.SetOptions(options);
+         }},
+        {"names of points", [&] { content.SetOptions({.pointNames = true}); }},
+        {"a code in another look", [&] { static_cast<void>(content.UpdateCodes(codesOfBoth)); }},
+        {"another drawing below", [&] { content.Reset(); }},
+        {"another scale and back",
+         [&] {
+             SetScale(4);
+             content.Reset();
+             EXPECT_FALSE(isArranged());
+             EXPECT_FALSE(content.HasTemporaryLabels());
+             SetScale(2);
+             content.Reset();
+         }},
+    };
+    for (const auto& [way, go] : ways) {
+        go();
+        EXPECT_TRUE(isArranged()) << way;
+    }
+    database.AddListener([&](const ChangeNotice& notice) { static_cast<void>(content.Update(notice)); });
+    SetScale(4);
+    content.Reset();
+    EXPECT_FALSE(database.EraseObject(parcel).IsError());
+    SetScale(2);
+    content.Reset();
+    EXPECT_TRUE(content.HasTemporaryLabels());
+    EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), IsEmpty());
 }
 
 // Their labels tell nothing about where they lie.
