@@ -541,6 +541,14 @@ bool MapContent::HasTemporaryLabels() const
     return !content_->look.withTemporaryLabels.empty();
 }
 
+std::map<OBJHANDLE, std::vector<OBJDESCSTC>> MapContent::GetTemporaryLabels() const
+{
+    std::map<OBJHANDLE, std::vector<OBJDESCSTC>> labels;
+    for (const OBJHANDLE object : content_->look.withTemporaryLabels)
+        labels[object] = GetPresentation(object).labels;
+    return labels;
+}
+
 std::vector<DrawnObject> MapContent::Query(const CQvRect& window) const
 {
     return *content_->Query(window, {});

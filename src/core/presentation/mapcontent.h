@@ -10,6 +10,7 @@
 #include "core/presentation/objectpresentation.h"
 #include "core/presentation/overview.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -61,6 +62,7 @@ public:
     CQvRect SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels);
     CQvRect DropTemporaryLabels();
     bool HasTemporaryLabels() const;
+    std::map<OBJHANDLE, std::vector<OBJDESCSTC>> GetTemporaryLabels() const;
 
     // The job's own drawing. Valid until the next change.
     const DrawingContent& GetDrawing() const;

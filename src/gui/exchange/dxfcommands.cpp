@@ -21,15 +21,16 @@ const QvFileType drawings{u"Pliki w formacie DXF"_s, u"dxf"_s};
 
 // --- Export
 
-qv::DxfExportOptions OptionsOf(const qv::Workplace& place, CTesseraView& view)
+qv::DxfExportOptions OptionsOf(qv::Workplace& place)
 {
     const DocumentSettings& settings = place.Document().GetSettings();
-    const QFont& font = view.GetSettings().font;
+    const QFont& font = place.View().GetSettings().font;
     qv::DxfExportOptions options;
     options.transparentObjects = settings.showTransparentObjects;
     options.transparentLabels = settings.showTransparentLabels;
     options.map.pointNames = settings.showPointNames;
     options.map.pointNameHeight = settings.pointNameHeight;
+    options.arrangedLabels = place.Map().Shown().content.GetTemporaryLabels();
     options.font = FromQt(font.family());
     options.isItalic = font.italic();
     return options;
@@ -54,7 +55,7 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
                                     .proposed = ProposedName(place.Document())});
     if (!answer)
         return;
-    qv::DxfExportOptions options = OptionsOf(place, place.View());
+    qv::DxfExportOptions options = OptionsOf(place);
     options.usesRegulationNames = QvAskYesNo(u"Czy nazwy warstw generować wg rozporządzeń?"_s, QvButton::No);
     CQvError error;
     {

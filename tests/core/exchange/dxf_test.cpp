@@ -115,6 +115,17 @@ TEST_F(DxfTest, EveryCodeHasItsLayers)
     EXPECT_THAT(other.fills, testing::IsEmpty());
 }
 
+TEST_F(DxfTest, LabelsStandWhereTheMapHasThem)
+{
+    const std::vector<OBJHANDLE> objects = FillJob();
+    std::vector<OBJDESCSTC> labels = qv::BuildPresentation(database, *database.GetObjectByHandle(objects[1])).labels;
+    labels.at(0).position = {5700021, 6500999};
+    ASSERT_FALSE(Export(objects, {.arrangedLabels = {{objects[1], labels}}}).IsError());
+    std::string drawing;
+    ASSERT_FALSE(qv::ReadWholeFile(path, drawing).IsError());
+    EXPECT_THAT(drawing, testing::HasSubstr("6500999"));
+}
+
 TEST_F(DxfTest, AStoppedExportLeavesNoFile)
 {
     const std::vector<OBJHANDLE> objects = FillJob();

@@ -127,6 +127,14 @@ private:
         return object && object->active ? object : nullptr;
     }
 
+    ObjectPresentation PresentationOf(const MapObject& object) const
+    {
+        ObjectPresentation presentation = BuildPresentation(database_, object);
+        if (const auto labels = options_.arrangedLabels.find(object.handle); labels != options_.arrangedLabels.end())
+            presentation.labels = labels->second;
+        return presentation;
+    }
+
     // What the map shows of the next objects, made on all cores. Gives their number.
     std::size_t TakeObjects()
     {
@@ -137,8 +145,7 @@ private:
             const auto symbols = std::make_shared<SymbolCopies>();
             for (std::size_t i = first; i < last; ++i)
                 if (const MapObject* object = Present(objects[i]))
-                    lists[i] = DrawObject(database_, *object, BuildPresentation(database_, *object), options_.map,
-                                          measure_, symbols);
+                    lists[i] = DrawObject(database_, *object, PresentationOf(*object), options_.map, measure_, symbols);
         });
         for (std::size_t i = 0; i < objects.size(); ++i)
             if (const MapObject* object = Present(objects[i]))

@@ -7,8 +7,10 @@
 #include "core/presentation/objectpresentation.h"
 
 #include <filesystem>
+#include <map>
 #include <span>
 #include <string>
+#include <vector>
 
 namespace qv {
 
@@ -20,7 +22,8 @@ struct DxfExportOptions
     bool transparentObjects = false;  // what lies below objects and symbols is seen
     bool transparentLabels = false;
     MapOptions map;
-    std::string font = "Arial"; // of labels
+    std::map<OBJHANDLE, std::vector<OBJDESCSTC>> arrangedLabels; // for the map only, in place of the objects' own
+    std::string font = "Arial";                                  // of labels
     bool isItalic = false;
 };
 
