@@ -1,5 +1,6 @@
 #include "core/exchange/unknowndata.h"
 
+#include "core/database/exportmarks.h"
 #include "core/database/unknownvalues.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
@@ -41,6 +42,27 @@ std::vector<std::string> qv::DescribeUnknown(const UnknownCounts& counts)
     for (const auto& [what, count] : counts)
         lines.push_back(Format("Zestaw kodów nie zna %s. Zachowane wartości: %i."_pl, what, count));
     return lines;
+}
+
+qv::UnknownAtCentre::UnknownAtCentre(const CGDatabase& database)
+{
+    const auto note = [this](const MapObject& object) {
+        if (!IsKnownToCentre(object.flags) || object.flags.HasAny(AnyChange | AnyExportedChange))
+            return;
+        const PartsView parts = object.Parts();
+        for (const ATTRVALSTC& entry : parts.attributes)
+            if (entry.field->isUnknown)
+                fields_.emplace(object.code, UnknownName(entry.field->name).stem);
+        for (const OBJRELSTC& entry : parts.relations)
+            if (entry.relation->isUnknown)
+                relations_.insert(entry.relation);
+    };
+    database.WithRemoved().ForEachObject(OBJSEL::All, note, true);
+}
+
+bool qv::UnknownAtCentre::HasField(const CODESTC& code, const FIELDDEFSTC& field) const
+{
+    return fields_.contains({&code, UnknownName(field.name).stem});
 }
 
 std::string qv::NameCodeSet(const CGCodeRegister& codeRegister)

@@ -1,12 +1,14 @@
 // What a data file holds and the code set does not know. It stays with its objects; the user is told of it.
 #pragma once
 
-#include "core/database/mapobject.h"
+#include "core/database/gdatabase.h"
 #include "core/register/coderegister.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace qv {
@@ -20,6 +22,21 @@ void CountUnknownRelation(UnknownCounts& counts, std::string_view relation);
 void AddCounts(UnknownCounts& counts, const UnknownCounts& further);
 // A line for each.
 std::vector<std::string> DescribeUnknown(const UnknownCounts& counts);
+
+// What the centre has of that: its own objects tell, as it sent them.
+class UnknownAtCentre
+{
+public:
+    UnknownAtCentre() = default;
+    explicit UnknownAtCentre(const CGDatabase& database);
+
+    bool HasField(const CODESTC& code, const FIELDDEFSTC& field) const;
+    bool HasRelation(const RELATIONSTC& relation) const { return relations_.contains(&relation); }
+
+private:
+    std::set<std::pair<const CODESTC*, std::string_view>> fields_; // by their stem, which the register keeps
+    std::set<const RELATIONSTC*> relations_;
+};
 
 // Behind the message of an unknown code: the same file may read well with another set.
 std::string NameCodeSet(const CGCodeRegister& codeRegister);

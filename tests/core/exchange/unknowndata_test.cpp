@@ -6,6 +6,7 @@
 #include "core/editing/attributeform.h"
 #include "core/editing/codechange.h"
 #include "core/editing/objectedit.h"
+#include "core/editing/objectparts.h"
 #include "qvcommon/text/codepage.h"
 #include "updatefile.h"
 
@@ -204,7 +205,17 @@ TEST_F(UnknownData, AColleagueWithTheOldSetTakesNothingAway)
         EXPECT_EQ(Known(*OpenWhole("new/after.pqf").database), all);
     }
 
-    // What the one with the new set changes there reaches the centre through the other one, too.
+    // What the one with the new set changes there reaches the centre through the other one, too; of new objects only
+    // what the centre has elsewhere, since its set may be older.
+    std::vector<std::string> added;
+    for (const char* code : {"GESBUD", "GESBWB"}) {
+        MapObject next = CopyObjectParts(*own.database, MapObject(*own.codeRegister->GetCodeByName(code)),
+                                         Find(*own.database, "PL.B"), ObjectPart::Geometry | ObjectPart::Relations);
+        ASSERT_EQ(SetAttrValue(*own.database, next, "RFB", "g"), SetResult::Stored);
+        const OBJHANDLE stored = own.database->AddObject(std::move(next));
+        ASSERT_TRUE(stored);
+        added.emplace_back(own.database->GetLiveObject(stored)->ValueOf("_identifier"));
+    }
     MapObject house = Find(*own.database, "PL.B");
     ASSERT_EQ(SetAttrValue(*own.database, house, "RFB", "g"), SetResult::Stored);
     ASSERT_EQ(SetAttrValue(*own.database, house, "_modification_date", "2100-01-01"), SetResult::Stored);
@@ -214,6 +225,9 @@ TEST_F(UnknownData, AColleagueWithTheOldSetTakesNothingAway)
     EXPECT_EQ(Find(*his.database, "PL.B").ValueOf("_number"), "15");
     EXPECT_TRUE(Find(*his.database, "PL.B").flags.Has(ObjectFlag::Changed));
     EXPECT_THAT(PackageOf(*his.database, "PL.B"), HasSubstr("C,RFB.n=g"));
+    EXPECT_THAT(PackageOf(*his.database, added[0].c_str()),
+                AllOf(HasSubstr("C,RFB.n=g"), HasSubstr("E,PL.A,Adresy budynków"_pl)));
+    EXPECT_THAT(PackageOf(*his.database, added[1].c_str()), Not(HasSubstr("RFB")));
 }
 
 TEST_F(UnknownData, IsNothingThatOtherObjectsGet)
@@ -228,8 +242,9 @@ TEST_F(UnknownData, IsNothingThatOtherObjectsGet)
     EXPECT_TRUE(qv::UnknownValues(changed.value).empty());
     EXPECT_TRUE(changed.value.Parts().relations.empty());
 
-    MapObject copy = Find(job, "PL.B");
-    RemoveAttrValue(copy, "_identifier");
+    const MapObject& house = Find(job, "PL.B");
+    MapObject copy = CopyObjectParts(job, MapObject(*house.code), house,
+                                     ObjectPart::Values | ObjectPart::Geometry | ObjectPart::Relations);
     const OBJHANDLE added = job.AddObject(std::move(copy));
     ASSERT_TRUE(added);
     EXPECT_THAT(PackageOf(job, added), AllOf(HasSubstr("C,LOK=3"), Not(HasSubstr("RFB")), Not(HasSubstr("\nE,"))));

@@ -238,16 +238,25 @@ void AppendUnknown(std::string& text, std::string_view stem, const std::vector<A
 
 } // namespace
 
-// The centre sent what it knows of its objects; about new ones nobody here can say more than the code set allows.
+// The centre sent what it knows of its objects.
 bool qv::SortaObjectWriter::TellsUnknown(const MapObject& object) const
 {
     return !writing_.package || IsKnownToCentre(object.flags);
 }
 
+// A new one has such values from somebody with another code set. That may be newer than the centre's, or older.
+std::vector<ATTRVALSTC> qv::SortaObjectWriter::UnknownToTell(const MapObject& object) const
+{
+    std::vector<ATTRVALSTC> values = UnknownValues(object);
+    if (!TellsUnknown(object))
+        std::erase_if(values, [&](const ATTRVALSTC& value) { return !atCentre_.HasField(*object.code, *value.field); });
+    return values;
+}
+
 void qv::SortaObjectWriter::AppendValues(std::string& text, const MapObject& object) const
 {
     const FieldNames& names = names_[*object.code];
-    std::vector<ATTRVALSTC> unknown = TellsUnknown(object) ? UnknownValues(object) : std::vector<ATTRVALSTC>();
+    std::vector<ATTRVALSTC> unknown = UnknownToTell(object);
     const auto appendUnknown = [&](std::string_view stem) {
         AppendUnknown(text, stem, unknown);
         std::erase_if(unknown, [stem](const ATTRVALSTC& entry) { return UnknownName(entry.field->name).stem == stem; });
@@ -359,7 +368,8 @@ void qv::SortaObjectWriter::AppendRelations(std::string& text, FieldWriter& writ
         text += '\n';
     };
     const auto mayName = [&](const RELATIONSTC& relation, const MapObject* other) {
-        return !relation.isUnknown || (TellsUnknown(object) && (!other || TellsUnknown(*other)));
+        return !relation.isUnknown || atCentre_.HasRelation(relation) ||
+               (TellsUnknown(object) && (!other || TellsUnknown(*other)));
     };
     for (const OBJRELSTC& entry : parts.relations)
         if (const MapObject* other = database_.GetLiveObject(entry.other);

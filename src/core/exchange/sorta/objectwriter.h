@@ -5,8 +5,10 @@
 #include "core/database/objectset.h"
 #include "core/exchange/sorta/fieldnames.h"
 #include "core/exchange/sorta/records.h"
+#include "core/exchange/unknowndata.h"
 
 #include <string>
+#include <vector>
 
 namespace qv {
 
@@ -22,7 +24,8 @@ class SortaObjectWriter
 {
 public:
     SortaObjectWriter(const CGDatabase& database, const FieldNamesOfCodes& names, const SortaWriting& writing)
-        : database_(database), names_(names), writing_(writing)
+        : database_(database), names_(names), writing_(writing),
+          atCentre_(writing.package ? UnknownAtCentre(database) : UnknownAtCentre())
     {
     }
 
@@ -43,12 +46,14 @@ private:
     void AppendField(std::string& text, const MapObject& object, const NamedField& named,
                      std::span<const ATTRVALSTC> unknown) const;
     bool TellsUnknown(const MapObject& object) const;
+    std::vector<ATTRVALSTC> UnknownToTell(const MapObject& object) const;
     void AppendPlacements(std::string& text, FieldWriter& writer, const PartsView& parts) const;
     void AppendRelations(std::string& text, FieldWriter& writer, const MapObject& object) const;
 
     const CGDatabase& database_;
     const FieldNamesOfCodes& names_;
     SortaWriting writing_;
+    UnknownAtCentre atCentre_; // of a package only
 };
 
 // The records M and their details.
