@@ -299,6 +299,31 @@ TEST_F(UnknownData, OfCodesNamesTheSurveyorsOwnWork)
                 AllOf(HasSubstr("'77' (PL.B)"), Not(HasSubstr("PL.A")), HasSubstr("poprzednim zestawem")));
 }
 
+// He gave his house another code, as he was told to: it can still go back to what the centre sent.
+TEST_F(UnknownData, OfCodesLeavesTheFormerVersionOfWhatHasANewCode)
+{
+    std::optional<qv::OpenedJob> job = OpenWhole("old/job.pqv");
+    Renumber(*job->database, "77");
+    auto recoded =
+        ChangeObjectCode(*job->database, Find(*job->database, "PL.B"), *job->codeRegister->GetCodeByName("GESBWB"),
+                         [](const MapObject&) { return CQvError(); });
+    ASSERT_FALSE(recoded.IsError()) << recoded.error.GetMessageExt();
+    ASSERT_FALSE(job->database->CommitObjectChange(std::move(recoded.value)).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / "old/job.pqf", {}, host).IsError());
+    job.reset();
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    text.replace(text.find("KOD=1401,GESBUD"), 4, ";KOD");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    const qv::OpenedJob later = OpenWhole("old/job.pqf");
+    const MapObject& house = Find(*later.database, "PL.B");
+    EXPECT_EQ(house.ValueOf("_number"), "77");
+    const MapObject* former = later.database->GetObjectByHandle(house.original);
+    ASSERT_TRUE(former);
+    EXPECT_EQ(former->code->name, "GESBWB");
+    EXPECT_EQ(former->ValueOf("_number"), "12");
+}
+
 TEST_F(UnknownData, OfCodesTellsTheWayOutWhereAnUpdateFails)
 {
     const qv::OpenedJob job = OpenWhole("old/job.pqv");

@@ -93,6 +93,14 @@ private:
     std::unordered_map<std::string, std::size_t> indexes_;
 };
 
+// A record whose code the register lacks, and its place among the objects.
+struct StrayRecord
+{
+    std::size_t index;
+    qv::ByteReader record;
+    CQvError error;
+};
+
 class JobFileReader
 {
 public:
@@ -122,6 +130,8 @@ private:
     void NoteRecords(const qv::RecordFinder& records);
     CQvError ReadObjects(const qv::ReadNames& names);
     void ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress);
+    std::vector<CQvError> ReadFormerVersions(const std::vector<std::vector<StrayRecord>>& strays,
+                                             const qv::ReadNames& names);
     CQvError BindObjects(JobData job);
     void TellOfLostWork(const std::vector<std::vector<std::string>>& objects);
     void ReadDrawing(const qv::ReadNames& names);
@@ -273,6 +283,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
     std::vector<qv::UnknownCounts> unknown(errors.size());
     std::vector<std::vector<std::string>> lostWork(errors.size());
+    std::vector<std::vector<StrayRecord>> strays(errors.size());
     std::atomic<std::size_t> nameless = 0;
     const bool finished = qv::ForBlocks(
         objects.size(), blockSize,
@@ -280,9 +291,11 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
             qv::ObjectRecordReader reader(header_.version, names, *job_.codeRegister, job_.database->Texts());
             qv::ByteReader bytes = records.WaitFor(first / blockSize);
             for (std::size_t i = first; bytes.Left() > 0; ++i) {
-                qv::Result<MapObject> object =
-                    reader.Read(bytes.ReadBlock(qv::MeasureObjectRecord(bytes, header_.version)));
-                if (object.IsError())
+                const qv::ByteReader record = bytes.ReadBlock(qv::MeasureObjectRecord(bytes, header_.version));
+                qv::Result<MapObject> object = reader.Read(record);
+                if (object.IsError() && !object.value.code && object.value.flags.Has(ObjectFlag::Original))
+                    strays[first / blockSize].push_back({i, record, std::move(object.error)});
+                else if (object.IsError())
                     errors[first / blockSize].push_back(std::move(object.error));
                 objects[i] = std::move(object.value);
             }
@@ -296,6 +309,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
         return;
     NoteRecords(records);
     objects.resize(records.Found());
+    errors.push_back(ReadFormerVersions(strays, names));
 
     // As the user counts them: a changed object and its former version are one.
     const auto countObjects = [&objects] {
@@ -327,6 +341,35 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     job_.report.unknown = qv::DescribeUnknown(all);
 }
 
+// The surveyor gave these objects a code that the set knows. Without its former version, in the code of today, nobody
+// could tell later what else he changed.
+std::vector<CQvError> JobFileReader::ReadFormerVersions(const std::vector<std::vector<StrayRecord>>& strays,
+                                                        const qv::ReadNames& names)
+{
+    std::unordered_map<OBJHANDLE, const CODESTC*> codes;
+    for (const std::vector<StrayRecord>& ofBlock : strays)
+        for (const StrayRecord& stray : ofBlock)
+            codes.emplace(objects_[stray.index].handle, nullptr);
+    if (codes.empty())
+        return {};
+    for (const MapObject& object : objects_)
+        if (const auto former = codes.find(object.original); object.original && former != codes.end())
+            former->second = object.code;
+    std::vector<CQvError> errors;
+    qv::ObjectRecordReader reader(header_.version, names, *job_.codeRegister, job_.database->Texts());
+    for (const std::vector<StrayRecord>& ofBlock : strays)
+        for (const StrayRecord& stray : ofBlock) {
+            MapObject& object = objects_[stray.index];
+            const CODESTC* code = codes[object.handle];
+            qv::Result<MapObject> read = code ? reader.Read(stray.record, code) : stray.error;
+            if (read.IsError())
+                errors.push_back(std::move(read.error));
+            else
+                object = std::move(read.value);
+        }
+    return errors;
+}
+
 // First of all, since the centre sends everything else again.
 void JobFileReader::TellOfLostWork(const std::vector<std::vector<std::string>>& objects)
 {
@@ -345,8 +388,7 @@ void JobFileReader::TellOfLostWork(const std::vector<std::vector<std::string>>& 
                        count) +
                 shown + (count > mostShown ? "\n..." : "") +
                 "\n\nSą nadal w pliku. Otwórz go z poprzednim zestawem, zmień kody tych obiektów na takie, które zna "
-                "nowy zestaw, i zapisz swoją pracę jako plik PQV. Wprowadź go poleceniem Plik > Import do roboty, "
-                "którą ośrodek wyda ponownie."_pl,
+                "nowy zestaw, i zapisz. Potem otwórz go z nowym zestawem, zapisz pod inną nazwą i zaktualizuj mapę."_pl,
             {}, qv::ErrorUnknownCode));
 }
 

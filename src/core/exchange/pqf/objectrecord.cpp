@@ -400,20 +400,21 @@ CQvError qv::ObjectRecordReader::UnknownCode(JobReader& stream, const ObjectHead
                     ErrorUnknownCode);
 }
 
-qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record)
+qv::Result<MapObject> qv::ObjectRecordReader::Read(ByteReader record, const CODESTC* code)
 {
     JobReader stream(record, names_, pool_);
     ObjectHead head;
     TransferHead(stream, head, version_);
-    const CODESTC* code = register_.GetCodeByNumber(static_cast<int>(head.code));
     if (!code)
-        return UnknownCode(stream, head).SetErrFileAndLine();
-    MapObject object(*code);
-    if (object.Kind() == ObjectKind::None)
+        code = register_.GetCodeByNumber(static_cast<int>(head.code));
+    MapObject object = code ? MapObject(*code) : MapObject();
+    if (code && object.Kind() == ObjectKind::None)
         return DamagedFile();
     object.handle = OBJHANDLE::FromValue(head.handle);
     object.original = OBJHANDLE::FromValue(head.original);
     object.flags = FlagsFromFile(head.flags);
+    if (!code)
+        return {std::move(object), UnknownCode(stream, head).SetErrFileAndLine()};
     const auto damaged = [&](std::string_view message) {
         object.SetPackedParts(parts_, packer_); // the message names the object
         return DamagedObject(object, message);

@@ -47,8 +47,9 @@ public:
                     members_[member] = i;
     }
 
-    // Handles and point numbers are those of the file.
-    Result<MapObject> Read(ByteReader record);
+    // Handles and point numbers are those of the file. An object of a code that the register lacks has its marks only;
+    // it can be read again with another one.
+    Result<MapObject> Read(ByteReader record, const CODESTC* code = nullptr);
     UnknownCounts TakeUnknown() { return std::move(unknown_); }
     // Values whose name is damaged, so that nothing can be done with them.
     std::size_t CountNameless() const { return nameless_; }
