@@ -133,17 +133,33 @@ CQvError SetValue(const CGDatabase& database, const qv::CarriedChanges::Value& v
                : Refusal(object, " nie dopuszcza takiej wartości pola „"_pl + field->label + "”."_pl);
 }
 
-// In place of what stands there; an entry is whole, so nothing of the old one stays beside the new.
-CQvError SetEntry(const CGDatabase& database, const ChangedEntry& change, MapObject& object, std::uint32_t occurrence)
+// In place of what these fields say there.
+CQvError SetEntry(const CGDatabase& database, const Entry& entry, const GroupFields& fields, MapObject& object,
+                  std::uint32_t occurrence)
 {
-    for (const FIELDDEFSTC* field : change.fields) {
+    for (const FIELDDEFSTC* field : fields) {
         SetNilReason(database, object, field->name, NILREASON::None, occurrence);
         RemoveAttrValue(object, field->name, occurrence);
     }
-    for (const qv::CarriedChanges::Value& value : change.after->values)
-        if (CQvError refused = SetValue(database, value, object, occurrence); refused.IsError())
-            return refused;
+    for (const qv::CarriedChanges::Value& value : entry.values)
+        if (std::ranges::find(fields, value.field) != fields.end())
+            if (CQvError refused = SetValue(database, value, object, occurrence); refused.IsError())
+                return refused;
     return {};
+}
+
+GroupFields ChangedFields(const ChangedEntry& change)
+{
+    const auto said = [](const Entry& entry, const FIELDDEFSTC* field) {
+        const auto found = std::ranges::find(entry.values, field, &qv::CarriedChanges::Value::field);
+        return found == entry.values.end() ? std::pair(std::string(), NILREASON::None)
+                                           : std::pair(found->text, found->reason);
+    };
+    GroupFields changed;
+    std::ranges::copy_if(change.fields, std::back_inserter(changed), [&](const FIELDDEFSTC* field) {
+        return said(*change.before, field) != said(*change.after, field);
+    });
+    return changed;
 }
 
 CQvError Apply(const CGDatabase& database, const ChangedEntry& change, MapObject& object)
@@ -159,13 +175,14 @@ CQvError Apply(const CGDatabase& database, const ChangedEntry& change, MapObject
     if (old != entries.end() && (!change.after || isThere))
         RemoveAttrOccurrence(object, first.group, old->occurrence);
     else if (old != entries.end())
-        return SetEntry(database, change, object, old->occurrence);
+        return SetEntry(database, *change.after, change.fields, object, old->occurrence);
     else if (!change.after || isThere)
         return {};
     else if (!change.before)
-        return SetEntry(database, change, object, static_cast<std::uint32_t>(ObjCountFieldValues(object, first)));
+        return SetEntry(database, *change.after, change.fields, object,
+                        static_cast<std::uint32_t>(ObjCountFieldValues(object, first)));
     else if (change.wasOnly && entries.size() == 1)
-        return SetEntry(database, change, object, entries.front().occurrence);
+        return SetEntry(database, *change.after, ChangedFields(change), object, entries.front().occurrence);
     else
         return CQvError("Obiekt nie ma zmienionej pozycji „"_pl + first.group + ": " + change.before->text + "”."_pl);
     return {};
@@ -199,8 +216,11 @@ std::string DescribeEntry(const ChangedEntry& change)
         return group + ", dodano: " + quoted(*change.after) + ".";
     if (!change.after)
         return group + ", usunięto: "_pl + quoted(*change.before) + ".";
-    return group + ", zmieniono: " + quoted(*change.before) + " na " + quoted(*change.after) +
-           (change.wasOnly ? ", także w miejsce jedynej innej pozycji."_pl : "."_pl);
+    return group + ", zmieniono: " + quoted(*change.before) + " na " + quoted(*change.after) + "." +
+           (change.wasOnly
+                ? " Obiekty z jedną inną pozycją dostaną tylko: "_pl +
+                      Joined(ChangedFields(change), [](const FIELDDEFSTC* field) { return field->label; }) + "."
+                : std::string());
 }
 
 } // namespace

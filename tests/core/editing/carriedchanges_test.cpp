@@ -106,6 +106,8 @@ TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
         {"changed where the same stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"b7.0", "a1.0"}, {"b7.0", "a1.5"}},
         {"changed where another one stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"a1.2"}, refused},
         {"changed where both have one", {"a1.0"}, {"b2.0"}, {"a7.0"}, {"b2.0"}},
+        {"one of its values changed, where the other one has its own", {"a1.0"}, {"b1.0"}, {"a7.0"}, {"b7.0"}},
+        {"one of its values taken out there", {"a1.0"}, {"a"}, {"b7.0"}, {"b"}},
         {"changed where the other one has more", {"a1.0"}, {"b2.0"}, {"a7.0", "a8.0"}, refused},
         {"changed where it is so already", {"a1.0"}, {"b2.0"}, {"a7.0", "b2.0"}, {"a7.0", "b2.0"}},
         {"one taken away, another one added", {"a1.0", "b2.0"}, {"b2.0", "a3.0"}, {"a7.0", "a1.0"}, {"a7.0", "a3.0"}},
